@@ -1,0 +1,59 @@
+/**
+ * Runs before every npm command, on whatever Node the machine has: installs the locked packages, which
+ * bring the Node that everything else runs on, and hands the rest to prepare.ts. When nothing has changed
+ * it only compares a few times and ends.
+ */
+import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const root = fileURLToPath(new URL('..', import.meta.url))
+const purpose = process.argv[2] ?? 'start'
+const installed = join(root, 'node_modules/.installed')
+const prepared = join(root, `node_modules/.prepared-${purpose}`)
+const page = join(root, 'build/page/index.html')
+
+const lock = createHash('sha256')
+  .update(readFileSync(join(root, 'package-lock.json')))
+  .digest('hex')
+if (read(installed) !== lock) {
+  console.log('Installing packages…')
+  run('npm', ['ci', '--no-fund', '--no-audit'])
+  writeFileSync(installed, lock)
+}
+
+const needsPage = purpose === 'start' || purpose === 'test'
+if (read(prepared) !== lock || (needsPage && isPageStale())) {
+  run(join(root, 'node_modules/.bin/node'), ['scripts/prepare.ts', purpose])
+  writeFileSync(prepared, lock)
+}
+
+function read(file) {
+  return existsSync(file) ? readFileSync(file, 'utf8') : ''
+}
+
+function isPageStale() {
+  if (!existsSync(page)) return true
+  const built = statSync(page).mtimeMs
+  const sources = ['src/renderer', 'src/shared', 'vite.config.ts', 'package-lock.json']
+  return sources.some((source) => changedSince(join(root, source), built))
+}
+
+/** A folder's own time tells of files that were removed. */
+function changedSince(path, time) {
+  const found = statSync(path)
+  if (found.mtimeMs > time) return true
+  return found.isDirectory() && readdirSync(path).some((name) => changedSince(join(path, name), time))
+}
+
+function run(command, args) {
+  const { status, error } = spawnSync(command, args, {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  })
+  if (error) console.error(error.message)
+  if (status !== 0) process.exit(status ?? 1)
+}

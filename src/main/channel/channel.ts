@@ -1,0 +1,98 @@
+/**
+ * The host's end of the channel. There is one page at a time, since the agents run in it: a second one
+ * takes over and the first is told. Events that occur while a page reloads are kept for it.
+ */
+import type { WebSocket } from 'ws'
+import { decode, encode } from '#shared/channel/codec.ts'
+import type { HostFrame, RequestFrame } from '#shared/channel/frames.ts'
+import type { EventName, Payload, Served, ServiceName } from '#shared/channel/names.ts'
+
+export interface Channel {
+  serve<Service extends ServiceName>(service: Service, operations: Served<Service>): void
+  /** Reaches the page, or the next one when it is just reloading. */
+  emit<Name extends EventName>(name: Name, payload: Payload<Name>): void
+  hasPage(): boolean
+}
+
+type Operations = Record<string, (...args: unknown[]) => unknown>
+
+interface KeptEvent {
+  sequence: number
+  frame: string | Uint8Array
+}
+
+/** Enough for a page that reloads or wakes up; a page that stays away longer reads the state afresh. */
+const KEPT_BYTES = 16 * 1024 * 1024
+
+export function createChannel(): Channel & { attach(socket: WebSocket, after: number | null): void } {
+  const services = new Map<string, Operations>()
+  const kept: KeptEvent[] = []
+  let keptBytes = 0
+  let sequence = 0
+  /** The last event that went to a page before it left: a page without a memory starts behind it. */
+  let seenByLastPage = 0
+  let page: WebSocket | undefined
+
+  const post = (socket: WebSocket, frame: HostFrame) => {
+    if (socket.readyState === socket.OPEN) socket.send(encode(frame))
+  }
+
+  const handle = async (socket: WebSocket, { id, name, args }: RequestFrame) => {
+    try {
+      const value = await findOperation(name)(...args)
+      if (id !== undefined) post(socket, { answer: id, value })
+    } catch (error) {
+      const { message, code } =
+        error instanceof Error ? (error as NodeJS.ErrnoException) : { message: String(error) }
+      if (id === undefined) console.error(`[Channel] ${name}:`, error)
+      else post(socket, { answer: id, error: { message, code } })
+    }
+  }
+
+  const findOperation = (name: string) => {
+    const [service = '', verb = ''] = name.split('.')
+    const operations = services.get(service)
+    if (!operations)
+      throw Object.assign(new Error(`The host has no service ${service}.`), { code: 'NO_SERVICE' })
+    const operation = Object.hasOwn(operations, verb) && operations[verb]
+    if (!operation)
+      throw Object.assign(new Error(`${service} has no operation ${verb}.`), { code: 'NO_OPERATION' })
+    return operation
+  }
+
+  return {
+    serve(service, operations) {
+      services.set(service, operations as unknown as Operations)
+    },
+
+    emit(event, payload) {
+      sequence++
+      const frame = encode({ event, payload, sequence } satisfies HostFrame)
+      kept.push({ sequence, frame })
+      keptBytes += frame.length
+      while (keptBytes > KEPT_BYTES && kept.length > 1) keptBytes -= kept.shift()?.frame.length ?? 0
+      if (page && page.readyState === page.OPEN) page.send(frame)
+    },
+
+    hasPage: () => page !== undefined,
+
+    attach(socket, after) {
+      if (page) {
+        post(page, { replaced: true })
+        page.close()
+        seenByLastPage = sequence
+      }
+      page = socket
+      for (const event of kept) if (event.sequence > (after ?? seenByLastPage)) socket.send(event.frame)
+
+      socket.on('message', (data: Buffer, isBinary) => {
+        void handle(socket, decode(isBinary ? data : data.toString()) as RequestFrame)
+      })
+      socket.on('close', () => {
+        if (page !== socket) return
+        page = undefined
+        seenByLastPage = sequence
+      })
+    },
+  }
+}

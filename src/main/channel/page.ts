@@ -1,0 +1,87 @@
+/** Answers the page's own files, or in development passes the request on to the server that builds them. */
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { type IncomingMessage, request as requestHttp, type ServerResponse } from 'node:http'
+import { extname, join, normalize, sep } from 'node:path'
+
+export type PageSource = { directory: string } | { devServer: string }
+
+const MEDIA_TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.wasm': 'application/wasm',
+}
+
+export function servePage(source: PageSource, request: IncomingMessage, response: ServerResponse): void {
+  if ('devServer' in source) passOn(source.devServer, request, response)
+  else void serveFile(source.directory, request, response)
+}
+
+async function serveFile(
+  directory: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const path = decodePath(request.url)
+  const file = path && join(directory, normalize(path === '/' ? '/index.html' : path))
+  const found = file?.startsWith(directory + sep) ? await stat(file).catch(() => null) : null
+  if (!file || !found?.isFile() || request.method !== 'GET') {
+    response.writeHead(404, { 'Content-Type': 'text/plain' }).end('Not Found')
+    return
+  }
+  response.writeHead(200, {
+    'Content-Type': MEDIA_TYPES[extname(file)] ?? 'application/octet-stream',
+    'Content-Length': found.size,
+    // The build names these files after their content.
+    'Cache-Control': path?.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+    'Content-Security-Policy': contentPolicy(request.headers.host ?? ''),
+    'X-Content-Type-Options': 'nosniff',
+    'Referrer-Policy': 'no-referrer',
+  })
+  createReadStream(file)
+    .on('error', () => response.destroy())
+    .pipe(response)
+}
+
+function decodePath(url = '/'): string | undefined {
+  try {
+    return decodeURIComponent(new URL(url, 'http://page').pathname)
+  } catch {
+    return undefined
+  }
+}
+
+function contentPolicy(host: string): string {
+  return [
+    "default-src 'self'",
+    "script-src 'self' 'wasm-unsafe-eval'",
+    // The controls place themselves with inline styles.
+    "style-src 'self' 'unsafe-inline'",
+    "img-src 'self' data: blob: http: https:",
+    "font-src 'self' data:",
+    `connect-src 'self' ws://${host}`,
+    "worker-src 'self' blob:",
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+    "frame-ancestors 'none'",
+  ].join('; ')
+}
+
+function passOn(devServer: string, request: IncomingMessage, response: ServerResponse): void {
+  const { method, headers } = request
+  const target = new URL(request.url ?? '/', devServer)
+  const forwarded = requestHttp(target, { method, headers: { ...headers, host: target.host } }, (answer) => {
+    response.writeHead(answer.statusCode ?? 502, answer.headers)
+    answer.pipe(response)
+  })
+  forwarded.on('error', (error) => response.writeHead(502).end(error.message))
+  request.pipe(forwarded)
+}

@@ -1,0 +1,86 @@
+/**
+ * The loopback server behind the window: the page's files, and the socket of the channel. Whoever holds the
+ * key of this start may use the channel; it stands in the address's fragment, which no request carries.
+ */
+import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { WebSocketServer } from 'ws'
+import type { createChannel } from './channel.ts'
+import { type PageSource, servePage } from './page.ts'
+
+export interface PageServer {
+  /** Opens the application, key included. */
+  address: string
+  origin: string
+  close(): void
+}
+
+/** Pictures and documents cross as base64 text within one message. */
+const LARGEST_MESSAGE = 1024 ** 3
+
+export async function startPageServer(
+  channel: Pick<ReturnType<typeof createChannel>, 'attach'>,
+  { page, dataDir }: { page: PageSource; dataDir: string },
+): Promise<PageServer> {
+  const key = randomBytes(24).toString('base64url')
+  const server = createServer((request, response) => {
+    if (request.headers.host !== host) response.writeHead(421).end()
+    else servePage(page, request, response)
+  })
+  const port = await listen(server, preferredPort(dataDir))
+  const host = `127.0.0.1:${port}`
+  const origin = `http://${host}`
+
+  const sockets = new WebSocketServer({
+    noServer: true,
+    maxPayload: LARGEST_MESSAGE,
+    perMessageDeflate: false,
+  })
+  server.on('upgrade', (request, socket, head) => {
+    const query = new URL(request.url ?? '/', origin).searchParams
+    if (
+      request.headers.host !== host ||
+      request.headers.origin !== origin ||
+      !matches(query.get('key'), key)
+    ) {
+      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+      return
+    }
+    const after = query.get('after')
+    sockets.handleUpgrade(request, socket, head, (page) => channel.attach(page, after ? Number(after) : null))
+  })
+
+  return {
+    address: `${origin}/#key=${key}`,
+    origin,
+    close() {
+      for (const client of sockets.clients) client.terminate()
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}
+
+/**
+ * The page's local storage belongs to its address, so the same user gets the same port at every start as
+ * long as it is free.
+ */
+function preferredPort(dataDir: string): number {
+  return 42_000 + (createHash('sha256').update(dataDir).digest().readUInt16BE() % 6000)
+}
+
+function listen(server: Server, port: number): Promise<number> {
+  return new Promise((resolve, reject) => {
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      if (port && (error.code === 'EADDRINUSE' || error.code === 'EACCES')) resolve(listen(server, 0))
+      else reject(error)
+    })
+    server.listen(port, '127.0.0.1', () => resolve((server.address() as AddressInfo).port))
+  })
+}
+
+function matches(given: string | null, key: string): boolean {
+  const [a, b] = [Buffer.from(given ?? ''), Buffer.from(key)]
+  return a.length === b.length && timingSafeEqual(a, b)
+}

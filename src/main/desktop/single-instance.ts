@@ -1,0 +1,3 @@
+export async function claimSingleInstance(_dataDir: string, _onSecondStart: () => void): Promise<boolean> {
+  return true
+}

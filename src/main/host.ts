@@ -1,0 +1,18 @@
+/** What every service module is given. */
+import type { Channel } from './channel/channel.ts'
+import type { Desktop } from './desktop/desktop.ts'
+
+export interface Host {
+  channel: Channel
+  desktop: Desktop
+  /** Registers what has to be released at the end; the stages run in the order of `STOP_STAGES`. */
+  whenStopping(stage: StopStage, stop: () => void): void
+}
+
+export const STOP_STAGES = ['bots', 'mcp servers', 'processes', 'jobs', 'ssh sessions', 'database'] as const
+export type StopStage = (typeof STOP_STAGES)[number]
+
+/** A start that cannot go on. Its message is one sentence for the user: what is wrong and what to do. */
+export class StartError extends Error {
+  override readonly name = 'StartError'
+}

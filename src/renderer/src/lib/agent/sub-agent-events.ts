@@ -1,0 +1,19 @@
+import type { TokenUsage } from '../api/messages.ts'
+import type { ToolCallState } from './tool-calls.ts'
+
+export type SubAgentEvent = { subAgentName: string; toolUseId: string } & (
+  | { type: 'sub_agent_start'; input: Record<string, unknown> }
+  | { type: 'sub_agent_iteration'; iteration: number }
+  | { type: 'sub_agent_tool_call'; toolCall: ToolCallState }
+  | { type: 'sub_agent_text_delta'; text: string }
+  | { type: 'sub_agent_end'; result: SubAgentResult }
+)
+
+export interface SubAgentResult {
+  success: boolean
+  output: string
+  toolCallCount: number
+  iterations: number
+  usage: TokenUsage
+  error?: string
+}

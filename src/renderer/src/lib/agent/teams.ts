@@ -1,0 +1,60 @@
+/** A team of agents that share a task board. Its state changes through `TeamEvent`s alone. */
+import type { TokenUsage } from '../api/messages.ts'
+import type { ToolCallState } from './tool-calls.ts'
+
+export interface Team {
+  name: string
+  description: string
+  sessionId?: string
+  members: TeamMember[]
+  tasks: TeamTask[]
+  messages: TeamMessage[]
+  createdAt: number
+}
+
+export interface TeamMember {
+  id: string
+  name: string
+  /** "default" or a model id. */
+  model: string
+  status: 'idle' | 'waiting' | 'working' | 'stopped'
+  currentTaskId: string | null
+  iteration: number
+  toolCalls: ToolCallState[]
+  streamingText: string
+  startedAt: number
+  completedAt: number | null
+  usage?: TokenUsage
+}
+
+export interface TeamTask {
+  id: string
+  subject: string
+  description: string
+  status: 'pending' | 'in_progress' | 'completed'
+  owner: string | null
+  dependsOn: string[]
+  activeForm?: string
+  report?: string
+}
+
+export interface TeamMessage {
+  id: string
+  from: string
+  /** A member's name, "all" or "lead". */
+  to: string
+  type: 'message' | 'broadcast' | 'shutdown_request' | 'shutdown_response'
+  content: string
+  summary?: string
+  timestamp: number
+}
+
+export type TeamEvent =
+  | { type: 'team_start'; teamName: string; description: string }
+  | { type: 'team_member_add'; member: TeamMember }
+  | { type: 'team_member_update'; memberId: string; patch: Partial<TeamMember> }
+  | { type: 'team_member_remove'; memberId: string }
+  | { type: 'team_task_add'; task: TeamTask }
+  | { type: 'team_task_update'; taskId: string; patch: Partial<TeamTask> }
+  | { type: 'team_message'; message: TeamMessage }
+  | { type: 'team_end' }

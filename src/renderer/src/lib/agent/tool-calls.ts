@@ -1,0 +1,16 @@
+import type { ToolResultContent } from '../api/messages.ts'
+
+export type ToolCallStatus = 'streaming' | 'pending_approval' | 'running' | 'completed' | 'error'
+
+export interface ToolCallState {
+  /** The id of the tool_use block. */
+  id: string
+  name: string
+  input: Record<string, unknown>
+  status: ToolCallStatus
+  requiresApproval?: boolean
+  output?: ToolResultContent
+  error?: string
+  startedAt?: number
+  completedAt?: number
+}

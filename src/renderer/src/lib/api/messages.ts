@@ -1,0 +1,72 @@
+/** A conversation as the page keeps it and as `data.db` stores it. */
+
+export interface UnifiedMessage {
+  id: string
+  role: 'user' | 'assistant' | 'system'
+  content: string | ContentBlock[]
+  createdAt: number
+  usage?: TokenUsage
+  /** Where a turn came from when the user did not just type it; kept in memory only. */
+  source?: 'team' | 'queued'
+}
+
+export type ContentBlock = TextBlock | ThinkingBlock | ToolUseBlock | ToolResultBlock | ImageBlock
+
+export interface TextBlock {
+  type: 'text'
+  text: string
+}
+
+export interface ThinkingBlock {
+  type: 'thinking'
+  thinking: string
+  startedAt?: number
+  /** Absent while the model still thinks. */
+  completedAt?: number
+  /** What the provider wants back unread: a signature, or its reasoning in a form of its own. */
+  encryptedContent?: string
+  encryptedContentProvider?: EncryptedContentProvider
+}
+
+export type EncryptedContentProvider = 'anthropic' | 'openai-responses'
+
+export interface ToolUseBlock {
+  type: 'tool_use'
+  id: string
+  name: string
+  input: Record<string, unknown>
+}
+
+export interface ToolResultBlock {
+  type: 'tool_result'
+  toolUseId: string
+  content: ToolResultContent
+  isError?: boolean
+}
+
+export type ToolResultContent = string | (TextBlock | ImageBlock)[]
+
+export interface ImageBlock {
+  type: 'image'
+  source: { type: 'base64'; mediaType: string; data: string } | { type?: 'url'; url: string }
+}
+
+export interface TokenUsage {
+  inputTokens: number
+  outputTokens: number
+  cacheCreationTokens?: number
+  cacheReadTokens?: number
+  reasoningTokens?: number
+  /** How much of the context window the last request filled. */
+  contextTokens?: number
+  requestTimings?: RequestTiming[]
+  totalDurationMs?: number
+}
+
+export interface RequestTiming {
+  totalMs: number
+  /** Time to the first token. */
+  ttftMs?: number
+  /** Tokens per second, from the first token on. */
+  tps?: number
+}

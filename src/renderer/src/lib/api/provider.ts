@@ -1,0 +1,94 @@
+/** What a wire adapter is given and what it yields, whatever format it speaks. */
+import type { EncryptedContentProvider, RequestTiming, TokenUsage, UnifiedMessage } from './messages.ts'
+
+/** The wire format of a request. */
+export type ProviderType = 'anthropic' | 'openai-chat' | 'openai-responses'
+
+export interface APIProvider {
+  readonly name: string
+  readonly type: ProviderType
+  sendMessage(
+    messages: UnifiedMessage[],
+    tools: ToolDefinition[],
+    config: ProviderConfig,
+    signal?: AbortSignal,
+  ): AsyncIterable<StreamEvent>
+}
+
+export interface ToolDefinition {
+  name: string
+  description: string
+  inputSchema: JsonSchema
+}
+
+export type JsonSchema = Record<string, unknown>
+
+/** One request's configuration: the connection comes from the provider store, the rest from who asks. */
+export interface ProviderConfig {
+  type: ProviderType
+  apiKey: string
+  baseUrl?: string
+  model: string
+  providerId?: string
+  providerBuiltinId?: string
+  requiresApiKey?: boolean
+  useSystemProxy?: boolean
+  userAgent?: string
+  requestOverrides?: RequestOverrides
+  /** Names the prompt that is sent as the instructions of a Responses request. */
+  instructionsPrompt?: string
+  responseSummary?: ResponseSummary
+  enablePromptCache?: boolean
+  enableSystemPromptCache?: boolean
+
+  maxTokens?: number
+  temperature?: number
+  systemPrompt?: string
+  thinkingEnabled?: boolean
+  thinkingConfig?: ThinkingConfig
+  reasoningEffort?: string
+  sessionId?: string
+}
+
+export type ResponseSummary = 'auto' | 'concise' | 'detailed'
+
+export interface RequestOverrides {
+  /** Values may hold the templates {{sessionId}} and {{model}}. */
+  headers?: Record<string, string>
+  body?: Record<string, unknown>
+  omitBodyKeys?: string[]
+}
+
+/** How thinking is switched on and off in a model's requests. */
+export interface ThinkingConfig {
+  bodyParams: Record<string, unknown>
+  disabledBodyParams?: Record<string, unknown>
+  reasoningEffortLevels?: string[]
+  defaultReasoningEffort?: string
+  forceTemperature?: number
+}
+
+export type StreamEvent =
+  | { type: 'request_debug'; debugInfo: RequestDebugInfo }
+  | { type: 'message_start' }
+  | { type: 'thinking_delta'; thinking: string }
+  | {
+      type: 'thinking_encrypted'
+      thinkingEncryptedContent: string
+      thinkingEncryptedProvider: EncryptedContentProvider
+    }
+  | { type: 'text_delta'; text: string }
+  | { type: 'tool_call_start'; toolCallId: string; toolName: string }
+  | { type: 'tool_call_delta'; toolCallId?: string; argumentsDelta: string }
+  | { type: 'tool_call_end'; toolCallId?: string; toolName?: string; toolCallInput: Record<string, unknown> }
+  | { type: 'message_end'; stopReason?: string; usage?: TokenUsage; timing?: RequestTiming }
+  | { type: 'error'; error: { type: string; message: string } }
+
+/** A request as developer mode shows it, its credentials masked. */
+export interface RequestDebugInfo {
+  url: string
+  method: string
+  headers: Record<string, string>
+  body?: string
+  timestamp: number
+}

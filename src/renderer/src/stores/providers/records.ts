@@ -1,0 +1,119 @@
+/** The configured model providers and their models, as the provider store keeps them. */
+import type {
+  ProviderType,
+  RequestOverrides,
+  ResponseSummary,
+  ThinkingConfig,
+} from '../../lib/api/provider.ts'
+
+export interface ProviderRecord {
+  id: string
+  name: string
+  type: ProviderType
+  /** Secret. Signed in by OAuth or by code, it holds a copy of the current access token. */
+  apiKey: string
+  /** Empty: the adapter's own default address. */
+  baseUrl: string
+  enabled: boolean
+  models: ModelRecord[]
+  /** Ties the record to the preset it was made from. */
+  builtinId?: string
+  createdAt: number
+  /** Absent counts as true. */
+  requiresApiKey?: boolean
+  /** Absent counts as "apiKey". */
+  authMode?: AuthMode
+  useSystemProxy?: boolean
+  userAgent?: string
+  defaultModel?: string
+  oauthConfig?: OAuthConfig
+  oauth?: OAuthToken
+  channelConfig?: ChannelConfig
+  channel?: ChannelAuth
+  requestOverrides?: RequestOverrides
+  instructionsPrompt?: string
+  ui?: { hideOAuthSettings?: boolean }
+}
+
+export type AuthMode = 'apiKey' | 'oauth' | 'channel'
+
+export interface ModelRecord {
+  id: string
+  name: string
+  icon?: string
+  enabled: boolean
+  /** Absent counts as "chat". */
+  category?: 'chat' | 'speech'
+  /** Overrides the provider's wire format. */
+  type?: ProviderType
+  contextLength?: number
+  /** Absent or 0: no bound. */
+  maxOutputTokens?: number
+  supportsVision?: boolean
+  supportsFunctionCall?: boolean
+  /** Prices are dollars per million tokens. */
+  inputPrice?: number
+  outputPrice?: number
+  cacheCreationPrice?: number
+  cacheHitPrice?: number
+  supportsThinking?: boolean
+  thinkingConfig?: ThinkingConfig
+  responseSummary?: ResponseSummary
+  enablePromptCache?: boolean
+  enableSystemPromptCache?: boolean
+}
+
+export interface OAuthConfig {
+  authorizeUrl: string
+  tokenUrl: string
+  clientId: string
+  clientIdLocked?: boolean
+  /** Separated by spaces. */
+  scope?: string
+  redirectPath?: string
+  redirectPort?: number
+  usePkce?: boolean
+  extraParams?: Record<string, string>
+  includeScopeInTokenRequest?: boolean
+  tokenRequestMode?: 'form' | 'json'
+  tokenRequestHeaders?: Record<string, string>
+  refreshRequestMode?: 'form' | 'json'
+  refreshRequestHeaders?: Record<string, string>
+  refreshScope?: string
+  useSystemProxy?: boolean
+}
+
+export interface OAuthToken {
+  /** Secret. */
+  accessToken: string
+  /** Secret. */
+  refreshToken?: string
+  expiresAt?: number
+  scope?: string
+  tokenType?: string
+  accountId?: string
+}
+
+export type ChannelType = 'sms' | 'email'
+
+/** A login by a code that the provider sends. */
+export interface ChannelConfig {
+  vcodeUrl: string
+  tokenUrl: string
+  userUrl: string
+  defaultAppId?: string
+  appIdLocked?: boolean
+  requiresAppToken?: boolean
+  defaultChannelType?: ChannelType
+}
+
+export interface ChannelAuth {
+  appId: string
+  /** Secret. */
+  appToken: string
+  /** Secret. */
+  accessToken?: string
+  accessTokenExpiresAt?: number
+  channelType: ChannelType
+  userInfo?: Record<string, unknown>
+}

@@ -1,0 +1,166 @@
+/**
+ * The page's end of the channel; tests use it from Node as well. After a break it connects again by itself
+ * and asks for the events that it missed. Requests that were under way fail, since nobody can tell how far
+ * they got.
+ */
+import { decode, encode } from './codec.ts'
+import type { HostFrame, RequestFrame } from './frames.ts'
+import type { Answer, Arguments, EventName, OperationName, Payload } from './names.ts'
+
+export interface ChannelClient {
+  /** A request with exactly one answer; fails when the host's handler does. */
+  invoke<Name extends OperationName>(name: Name, ...args: Arguments<Name>): Promise<Awaited<Answer<Name>>>
+  /** A one-way message: no answer, no failure reported. */
+  send<Name extends OperationName>(name: Name, ...args: Arguments<Name>): void
+  /** Answers the function that ends this subscription and no other. */
+  on<Name extends EventName>(name: Name, listener: (payload: Payload<Name>) => void): () => void
+  onStatus(listener: (status: ChannelStatus) => void): () => void
+  close(): void
+}
+
+/** "replaced": another window has taken over, and this one rests. */
+export type ChannelStatus = 'connecting' | 'open' | 'replaced' | 'closed'
+
+export class ChannelError extends Error {
+  override readonly name = 'ChannelError'
+  readonly code: string | undefined
+  constructor(message: string, code?: string) {
+    super(message)
+    this.code = code
+  }
+}
+
+type Listener = (payload: never) => void
+
+interface Waiting {
+  resolve(value: never): void
+  reject(reason: Error): void
+}
+
+/** Events of a name that nobody has ever subscribed to wait for the first subscriber, up to this many. */
+const HELD_EVENTS = 500
+const LONGEST_PAUSE_MS = 2000
+
+export function createChannelClient(open: (after: number | null) => WebSocket): ChannelClient {
+  const waiting = new Map<number, Waiting>()
+  const listeners = new Map<string, Set<{ call: Listener }>>()
+  const held = new Map<string, unknown[]>()
+  const statusListeners = new Set<(status: ChannelStatus) => void>()
+  const unsent: RequestFrame[] = []
+  let status: ChannelStatus = 'connecting'
+  let socket: WebSocket
+  let nextId = 1
+  let lastSequence: number | null = null
+  let pause = 50
+
+  const setStatus = (next: ChannelStatus) => {
+    status = next
+    for (const listener of statusListeners) listener(next)
+  }
+
+  const connect = () => {
+    socket = open(lastSequence)
+    socket.binaryType = 'arraybuffer'
+    socket.onopen = () => {
+      pause = 50
+      for (const frame of unsent.splice(0)) socket.send(encode(frame))
+      setStatus('open')
+    }
+    socket.onmessage = ({ data }) => {
+      receive(decode(typeof data === 'string' ? data : new Uint8Array(data as ArrayBuffer)) as HostFrame)
+    }
+    socket.onclose = () => {
+      if (status === 'replaced' || status === 'closed') return
+      if (status === 'open') failWaiting('The connection to the application was interrupted.')
+      setStatus('connecting')
+      setTimeout(() => status === 'connecting' && connect(), pause)
+      pause = Math.min(pause * 2, LONGEST_PAUSE_MS)
+    }
+  }
+
+  const failWaiting = (message: string) => {
+    for (const { reject } of waiting.values()) reject(new ChannelError(message, 'CONNECTION_LOST'))
+    waiting.clear()
+  }
+
+  const receive = (frame: HostFrame) => {
+    if ('answer' in frame) {
+      const request = waiting.get(frame.answer)
+      waiting.delete(frame.answer)
+      if ('error' in frame) request?.reject(new ChannelError(frame.error.message, frame.error.code))
+      else request?.resolve(frame.value as never)
+    } else if ('event' in frame) {
+      lastSequence = frame.sequence
+      deliver(frame.event, frame.payload)
+    } else {
+      setStatus('replaced')
+      failWaiting('The application is open in another window.')
+    }
+  }
+
+  const deliver = (name: string, payload: unknown) => {
+    const subscribed = listeners.get(name)
+    if (!subscribed) {
+      const kept = held.get(name) ?? []
+      kept.push(payload)
+      if (kept.length > HELD_EVENTS) kept.shift()
+      held.set(name, kept)
+      return
+    }
+    for (const { call } of [...subscribed]) {
+      try {
+        call(payload as never)
+      } catch (error) {
+        // Its own fault alone: the other listeners still hear the event, and the error reaches the page's handler.
+        queueMicrotask(() => {
+          throw error
+        })
+      }
+    }
+  }
+
+  const post = (frame: RequestFrame) => {
+    if (status === 'open') socket.send(encode(frame))
+    else if (status === 'connecting') unsent.push(frame)
+  }
+
+  connect()
+
+  return {
+    invoke(name, ...args) {
+      if (status === 'replaced' || status === 'closed') {
+        return Promise.reject(new ChannelError('This window is no longer connected.', 'CONNECTION_LOST'))
+      }
+      const id = nextId++
+      return new Promise((resolve, reject) => {
+        waiting.set(id, { resolve, reject })
+        post({ id, name, args })
+      })
+    },
+    send: (name, ...args) => post({ name, args }),
+    on(name, listener) {
+      const entry = { call: listener as Listener }
+      const subscribed = listeners.get(name)
+      if (subscribed) subscribed.add(entry)
+      else {
+        listeners.set(name, new Set([entry]))
+        const kept = held.get(name)
+        held.delete(name)
+        queueMicrotask(() => {
+          for (const payload of kept ?? []) deliver(name, payload)
+        })
+      }
+      return () => listeners.get(name)?.delete(entry)
+    },
+    onStatus(listener) {
+      statusListeners.add(listener)
+      listener(status)
+      return () => statusListeners.delete(listener)
+    },
+    close() {
+      setStatus('closed')
+      failWaiting('The connection was closed.')
+      socket.close()
+    },
+  }
+}

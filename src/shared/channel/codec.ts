@@ -1,0 +1,80 @@
+/**
+ * What crosses the channel is JSON text, which loses keys whose value is undefined (many patches clear a
+ * field that way), numbers that are not finite, and bytes. Their places are listed beside the text and
+ * filled in again on arrival. A message with bytes travels as one binary frame: the length of the text as
+ * four bytes, the text, then the bytes.
+ */
+type Place = (string | number)[]
+type Restored = 'undefined' | 'NaN' | 'Infinity' | '-Infinity' | { bytes: number }
+
+interface Envelope {
+  value: unknown
+  restore?: [Place, Restored][]
+}
+
+export function encode(value: unknown): string | Uint8Array<ArrayBuffer> {
+  const restore: [Place, Restored][] = []
+  const chunks: Uint8Array[] = []
+
+  const place: Place = []
+  const find = (node: unknown, key: string | number): void => {
+    place.push(key)
+    if (node === undefined) restore.push([[...place], 'undefined'])
+    else if (typeof node === 'number') {
+      if (!Number.isFinite(node)) restore.push([[...place], String(node) as Restored])
+    } else if (node instanceof Uint8Array) {
+      restore.push([[...place], { bytes: node.byteLength }])
+      chunks.push(node)
+    } else if (Array.isArray(node)) {
+      for (let index = 0; index < node.length; index++) find(node[index], index)
+    } else if (typeof node === 'object' && node !== null) {
+      for (const name of Object.keys(node)) find((node as Record<string, unknown>)[name], name)
+    }
+    place.pop()
+  }
+  find(value, 'value')
+
+  const envelope: Envelope = restore.length ? { value, restore } : { value }
+  const text = JSON.stringify(envelope, (_key, node) => (node instanceof Uint8Array ? null : node))
+  if (!chunks.length) return text
+
+  const head = new TextEncoder().encode(text)
+  const size = chunks.reduce((sum, chunk) => sum + chunk.byteLength, 4 + head.byteLength)
+  const frame = new Uint8Array(size)
+  new DataView(frame.buffer).setUint32(0, head.byteLength)
+  frame.set(head, 4)
+  let offset = 4 + head.byteLength
+  for (const chunk of chunks) {
+    frame.set(chunk, offset)
+    offset += chunk.byteLength
+  }
+  return frame
+}
+
+export function decode(frame: string | Uint8Array): unknown {
+  if (typeof frame === 'string') return fill(JSON.parse(frame) as Envelope, new Uint8Array())
+  const length = new DataView(frame.buffer, frame.byteOffset).getUint32(0)
+  const text = new TextDecoder().decode(frame.subarray(4, 4 + length))
+  return fill(JSON.parse(text) as Envelope, frame.subarray(4 + length))
+}
+
+function fill(envelope: Envelope, bytes: Uint8Array): unknown {
+  let offset = 0
+  for (const [place, kind] of envelope.restore ?? []) {
+    let holder = envelope as unknown as Record<string | number, unknown>
+    for (const key of place.slice(0, -1)) holder = holder[key] as typeof holder
+    let value: unknown
+    if (typeof kind === 'object') {
+      value = bytes.slice(offset, offset + kind.bytes)
+      offset += kind.bytes
+    } else if (kind !== 'undefined') value = Number(kind)
+    // Defined, not assigned: a key may be called "__proto__".
+    Object.defineProperty(holder, place.at(-1) ?? '', {
+      value,
+      writable: true,
+      enumerable: true,
+      configurable: true,
+    })
+  }
+  return envelope.value
+}

@@ -1,0 +1,15 @@
+/** The messages that travel on the socket between the page and the host. */
+
+/** Without an `id` nobody waits for an answer. */
+export interface RequestFrame {
+  id?: number
+  name: string
+  args: unknown[]
+}
+
+export type HostFrame =
+  | { answer: number; value: unknown }
+  | { answer: number; error: { message: string; code?: string } }
+  | { event: string; payload: unknown; sequence: number }
+  /** Another page has taken over; this one gets nothing more. */
+  | { replaced: true }

@@ -1,0 +1,53 @@
+/**
+ * Every host service and its events. This is the table of message names: `FsService.readFile` is the
+ * operation `readFile` of `FsService`, on both sides. A new service adds its contract here and its module
+ * to the list in `src/main/services.ts`.
+ */
+import type { AgentCatalog } from './services/agents.ts'
+import type { ApiProxy, ApiProxyEvents } from './services/api-proxy.ts'
+import type { AppInfo } from './services/app-info.ts'
+import type { ClipboardService } from './services/clipboard.ts'
+import type { DbService } from './services/db.ts'
+import type { DialogEvents, DialogService } from './services/dialogs.ts'
+import type { FsEvents, FsService } from './services/fs.ts'
+import type { ConfigStore, SettingsFile } from './services/key-value-files.ts'
+import type { MainWindow, MainWindowEvents } from './services/main-window.ts'
+import type { NotifyEvents, NotifyService } from './services/notify.ts'
+import type { OAuthCallbackServer, OAuthEvents } from './services/oauth.ts'
+import type { ProcessEvents, ProcessManager } from './services/processes.ts'
+import type { PromptLibrary } from './services/prompts.ts'
+import type { SecretEvents, SecretStore } from './services/secrets.ts'
+import type { ShellEvents, ShellService } from './services/shell.ts'
+import type { WebSearchService } from './services/web-search.ts'
+
+export interface Services {
+  AppInfo: AppInfo
+  MainWindow: MainWindow
+  DialogService: DialogService
+  SecretStore: SecretStore
+  ApiProxy: ApiProxy
+  FsService: FsService
+  ShellService: ShellService
+  ProcessManager: ProcessManager
+  SettingsFile: SettingsFile
+  ConfigStore: ConfigStore
+  DbService: DbService
+  AgentCatalog: AgentCatalog
+  PromptLibrary: PromptLibrary
+  NotifyService: NotifyService
+  ClipboardService: ClipboardService
+  WebSearchService: WebSearchService
+  OAuthCallbackServer: OAuthCallbackServer
+}
+
+export interface ServiceEvents {
+  MainWindow: MainWindowEvents
+  DialogService: DialogEvents
+  SecretStore: SecretEvents
+  ApiProxy: ApiProxyEvents
+  FsService: FsEvents
+  ShellService: ShellEvents
+  ProcessManager: ProcessEvents
+  NotifyService: NotifyEvents
+  OAuthCallbackServer: OAuthEvents
+}

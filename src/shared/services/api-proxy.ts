@@ -1,0 +1,56 @@
+/** Every request to a model provider leaves through the host; it never parses what streams back. */
+export interface ApiProxy {
+  /** Never fails: a transport failure answers `statusCode` 0 with its `error`. */
+  request(args: HttpRequest): HttpAnswer
+  /** Answers with events alone, each carrying the `requestId` that the caller chose. */
+  startStream(args: StreamRequest): void
+  abortStream(args: { requestId: string }): void
+}
+
+export interface ApiProxyEvents {
+  quotaUpdate: {
+    requestId: string
+    url: string
+    providerId?: string
+    providerBuiltinId?: string
+    quota: QuotaInfo
+  }
+  streamChunk: { requestId: string; data: string }
+  streamEnd: { requestId: string }
+  streamError: { requestId: string; error: string }
+}
+
+export interface HttpRequest {
+  url: string
+  method: string
+  headers: Record<string, string>
+  body?: string
+  useSystemProxy?: boolean
+}
+
+export interface StreamRequest extends HttpRequest {
+  requestId: string
+  providerId?: string
+  providerBuiltinId?: string
+}
+
+export type HttpAnswer =
+  { statusCode: number; body: string; error?: undefined } | { statusCode: 0; error: string; body?: undefined }
+
+/** Account quota that a provider reports in its response headers; a missing header leaves its field out. */
+export interface QuotaInfo {
+  type: 'codex'
+  planType?: string
+  primary?: QuotaWindow
+  secondary?: QuotaWindow
+  primaryOverSecondaryLimitPercent?: number
+  credits?: { hasCredits?: boolean; balance?: number; unlimited?: boolean }
+  fetchedAt: number
+}
+
+export interface QuotaWindow {
+  usedPercent?: number
+  windowMinutes?: number
+  resetAt?: string
+  resetAfterSeconds?: number
+}

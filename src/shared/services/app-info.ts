@@ -1,0 +1,4 @@
+export interface AppInfo {
+  getHomeDir(): string
+  ping(): void
+}

@@ -1,0 +1,20 @@
+import type { FileFilter } from './fs.ts'
+
+/** File dialogs are drawn by the page when the host asks for one. */
+export interface DialogService {
+  answer(args: { id: string; path: string | null }): void
+}
+
+export interface DialogEvents {
+  requested: FileDialog
+  /** The host no longer waits for an answer. */
+  withdrawn: { id: string }
+}
+
+export interface FileDialog {
+  id: string
+  kind: 'folder' | 'open' | 'save'
+  /** The folder to start in, or for "save" the proposed path. */
+  defaultPath?: string
+  filters?: FileFilter[]
+}

@@ -1,0 +1,13 @@
+/** Key-value access to one JSON file of the data directory; its values are the stores' own business. */
+interface KeyValueFile {
+  /** The value under `key`, or the whole object without one. */
+  get(key?: string): unknown
+  /** An undefined `value` removes the key. */
+  set(args: { key: string; value: unknown }): { success: true } | { success: false; error: string }
+}
+
+/** `settings.json` */
+export interface SettingsFile extends KeyValueFile {}
+
+/** `config.json` */
+export interface ConfigStore extends KeyValueFile {}

@@ -1,0 +1,22 @@
+import type { Done, Failed } from '../answers.ts'
+
+/** Receives the browser's redirect at the end of a provider's sign-in. */
+export interface OAuthCallbackServer {
+  start(args: {
+    requestId: string
+    port?: number
+    path?: string
+    expectedState?: string
+  }): { port: number; redirectUri: string; error?: undefined } | Failed
+  stop(args: { requestId?: string }): Done
+}
+
+export interface OAuthEvents {
+  callbackReceived: {
+    requestId: string
+    code: string | null
+    state: string | null
+    error: string | null
+    errorDescription: string | null
+  }
+}

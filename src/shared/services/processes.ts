@@ -1,0 +1,43 @@
+import type { Done, Failed } from '../answers.ts'
+
+/** Commands that go on in the background, such as development servers. */
+export interface ProcessManager {
+  spawnProcess(args: { command: string; cwd?: string; metadata?: ProcessMetadata }): { id: string }
+  killProcess(args: { id: string }): Done | Failed
+  sendInput(args: { id: string; input: string; appendNewline?: boolean }): Done | Failed
+  getStatus(args: { id: string }): ProcessStatus
+  listProcesses(): ManagedProcess[]
+}
+
+export interface ProcessEvents {
+  processOutput: {
+    id: string
+    data: string
+    port?: number
+    metadata?: ProcessMetadata
+    exited?: true
+    exitCode?: number
+  }
+}
+
+export interface ProcessMetadata {
+  source?: string
+  sessionId?: string
+  toolUseId?: string
+  description?: string
+}
+
+export interface ProcessStatus {
+  running: boolean
+  port?: number
+  metadata?: ProcessMetadata
+  createdAt?: number
+  exitCode?: number
+}
+
+export interface ManagedProcess extends ProcessStatus {
+  id: string
+  command: string
+  cwd: string
+  createdAt: number
+}

@@ -1,0 +1,20 @@
+/**
+ * Keys, tokens and passwords in the system's protected storage, each under its owner and field, such as a
+ * provider's id and "apiKey". "No entry" is null; a storage that cannot be read fails the request, so that
+ * nobody takes a locked keychain for an empty one.
+ */
+export interface SecretStore {
+  get(args: SecretName): string | null
+  set(args: SecretName & { value: string }): void
+  delete(args: SecretName): void
+}
+
+export interface SecretEvents {
+  /** The system offers no protected storage: what is entered now lasts until the application quits. */
+  keptInMemory: Record<string, never>
+}
+
+export interface SecretName {
+  owner: string
+  field: string
+}

@@ -1,0 +1,100 @@
+/**
+ * The real host process on an empty home directory, for every test that enters where a user or the page
+ * does. Without a display it only prints its address, so no window opens.
+ */
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { type ChannelClient, createChannelClient } from '#shared/channel/client.ts'
+
+export interface Application extends ChannelClient {
+  /** Opens the page in a browser, key included. */
+  address: string
+  home: string
+  dataDir: string
+  process: ChildProcess
+  /** All that the host has printed. */
+  log(): string
+  /** Ends the host as the user would, and starts it again on the same home directory. */
+  restart(): Promise<Application>
+  /** Ends the host and removes its home directory. */
+  close(): Promise<void>
+}
+
+const ENTRY = fileURLToPath(new URL('../../src/main/index.ts', import.meta.url))
+
+export async function startApplication({
+  home,
+  env = {},
+}: {
+  home?: string
+  env?: Record<string, string>
+} = {}): Promise<Application> {
+  const directory = home ?? (await mkdtemp(join(tmpdir(), 'zenthari-test-')))
+  const child = spawn(process.execPath, [ENTRY], {
+    env: {
+      ...process.env,
+      DISPLAY: '',
+      WAYLAND_DISPLAY: '',
+      HOME: directory,
+      USERPROFILE: directory,
+      ...env,
+    },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  const output = { text: '' }
+  const address = await findAddress(child, output)
+  const client = connect(address)
+
+  const stop = async () => {
+    client.close()
+    if (child.exitCode !== null || child.signalCode !== null) return
+    child.kill('SIGTERM')
+    await once(child, 'exit')
+  }
+
+  return {
+    ...client,
+    address,
+    home: directory,
+    dataDir: join(directory, '.Zenthari'),
+    process: child,
+    log: () => output.text,
+    async restart() {
+      await stop()
+      return startApplication({ home: directory, env })
+    },
+    async close() {
+      await stop()
+      await rm(directory, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+}
+
+/** A typed client such as the page has. The newest one takes the host over from the others. */
+export function connect(address: string): ChannelClient {
+  const { origin, host, hash } = new URL(address)
+  return createChannelClient((after) => {
+    const query = new URLSearchParams(hash.slice(1))
+    if (after !== null) query.set('after', String(after))
+    // Node's own option; a browser sends the header by itself.
+    const options = { headers: { origin } } as unknown as string[]
+    return new WebSocket(`ws://${host}/?${query}`, options)
+  })
+}
+
+function findAddress(child: ChildProcess, output: { text: string }): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const read = (piece: Buffer) => {
+      output.text += piece
+      const address = output.text.match(/http:\/\/127\.0\.0\.1:\d+\/#key=[\w-]+(?=\s)/)?.[0]
+      if (address) resolve(address)
+    }
+    child.stdout?.on('data', read)
+    child.stderr?.on('data', read)
+    child.once('exit', (code) => reject(new Error(`The host ended with ${code}:\n${output.text}`)))
+  })
+}

@@ -1,0 +1,53 @@
+/**
+ * Lets the page's own modules run in a test against the real host: gives Node the few browser facilities
+ * that they touch. Import stores dynamically after this, since `ipcClient` connects when it is loaded; after
+ * `vi.resetModules()` a second import is the page after a reload.
+ */
+import { type Application, startApplication } from './application.ts'
+
+class MemoryStorage implements Storage {
+  #items = new Map<string, string>()
+  get length() {
+    return this.#items.size
+  }
+  key = (index: number) => [...this.#items.keys()][index] ?? null
+  getItem = (key: string) => this.#items.get(key) ?? null
+  setItem = (key: string, value: string) => void this.#items.set(key, value)
+  removeItem = (key: string) => void this.#items.delete(key)
+  clear = () => this.#items.clear()
+}
+
+/** The page's events, such as "pagehide", for a test to dispatch. */
+export const pageEvents = new EventTarget()
+
+export async function startApplicationForPage(
+  options?: Parameters<typeof startApplication>[0],
+): Promise<Application> {
+  const app = await startApplication(options)
+  openPage(app.address)
+  return app
+}
+
+const NodeWebSocket = WebSocket
+
+class PageWebSocket extends NodeWebSocket {
+  constructor(url: string) {
+    // Node's own option; a browser sends the header by itself.
+    super(url, { headers: { origin: location.origin } } as unknown as string[])
+  }
+}
+
+const localStorage = new MemoryStorage()
+
+/** Points the page's modules at a host; call it again after `restart`. */
+export function openPage(address: string): void {
+  const { hash, host, origin, pathname } = new URL(address)
+  Object.assign(globalThis, {
+    location: { hash, host, origin, pathname },
+    sessionStorage: new MemoryStorage(),
+    localStorage,
+    addEventListener: pageEvents.addEventListener.bind(pageEvents),
+    removeEventListener: pageEvents.removeEventListener.bind(pageEvents),
+    WebSocket: PageWebSocket,
+  })
+}

@@ -1,0 +1,15 @@
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vite'
+
+export default defineConfig({
+  root: 'src/renderer',
+  plugins: [react(), tailwindcss()],
+  build: {
+    outDir: '../../build/page',
+    emptyOutDir: true,
+    // The page runs in the Chromium-family browser that set-up found, never in an old one.
+    target: 'chrome120',
+    chunkSizeWarningLimit: 2000,
+  },
+})
