@@ -1,0 +1,119 @@
+import { mkdtemp, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { ChannelClient, ChannelStatus } from '#shared/channel/client.ts'
+import { connect } from '../../../tests/support/application.ts'
+import { type Channel, createChannel } from './channel.ts'
+import { type PageServer, startPageServer } from './server.ts'
+
+let channel: Channel
+let server: PageServer
+const clients: ChannelClient[] = []
+
+const openPage = () => {
+  const client = connect(server.address)
+  clients.push(client)
+  return client
+}
+
+const reached = (client: ChannelClient, wanted: ChannelStatus) =>
+  new Promise<void>((resolve) => client.onStatus((status) => status === wanted && resolve()))
+
+beforeEach(async () => {
+  const directory = await mkdtemp(join(tmpdir(), 'zenthari-channel-'))
+  await writeFile(join(directory, 'index.html'), '<title>page</title>')
+  const created = createChannel()
+  channel = created
+  server = await startPageServer(created, { page: { directory }, dataDir: directory })
+})
+afterEach(() => {
+  for (const client of clients.splice(0)) client.close()
+  server.close()
+})
+
+test('a large answer arrives whole', async () => {
+  const content = '漢字 and text\n'.repeat(700_000)
+  channel.serve('PromptLibrary', { listPrompts: () => [], loadPrompt: async () => ({ content }) })
+  const answer = await openPage().invoke('PromptLibrary.loadPrompt', { name: 'long' })
+  expect('content' in answer && answer.content === content).toBe(true)
+})
+
+test('a service that is not there and a handler that fails are told apart by their codes', async () => {
+  channel.serve('AppInfo', {
+    ping: () => undefined,
+    getHomeDir: () => {
+      throw Object.assign(new Error('no home'), { code: 'ENOENT' })
+    },
+  })
+  const page = openPage()
+  await expect(page.invoke('AppInfo.getHomeDir')).rejects.toMatchObject({
+    message: 'no home',
+    code: 'ENOENT',
+  })
+  await expect(page.invoke('FsService.listDir', { path: '/' })).rejects.toMatchObject({
+    message: 'The host has no service FsService.',
+    code: 'NO_SERVICE',
+  })
+  await expect(page.invoke('AppInfo.toString' as 'AppInfo.ping')).rejects.toMatchObject({
+    code: 'NO_OPERATION',
+  })
+})
+
+test('events that occur while the page reloads reach it afterwards, once and in order', async () => {
+  const before = openPage()
+  await reached(before, 'open')
+  const seen = new Promise((resolve) => before.on('NotifyService.sessionMessage', resolve))
+  channel.emit('NotifyService.sessionMessage', { sessionId: 's', title: 'seen', body: '' })
+  await seen
+  before.close()
+  while (channel.hasPage()) await new Promise((resolve) => setTimeout(resolve, 1))
+  for (const title of ['first', 'second'])
+    channel.emit('NotifyService.sessionMessage', { sessionId: 's', title, body: '' })
+
+  const titles: string[] = []
+  const after = openPage()
+  await reached(after, 'open')
+  await new Promise<void>((resolve) => {
+    after.on('NotifyService.sessionMessage', ({ title }) => {
+      titles.push(title)
+      if (title === 'third') resolve()
+    })
+    channel.emit('NotifyService.sessionMessage', { sessionId: 's', title: 'third', body: '' })
+  })
+  expect(titles).toEqual(['first', 'second', 'third'])
+})
+
+test('a second page takes over and the first one rests', async () => {
+  channel.serve('AppInfo', { ping: () => undefined, getHomeDir: () => '/home' })
+  const first = openPage()
+  await reached(first, 'open')
+  const second = openPage()
+  await reached(first, 'replaced')
+  expect(await second.invoke('AppInfo.getHomeDir')).toBe('/home')
+  await expect(first.invoke('AppInfo.getHomeDir')).rejects.toMatchObject({ code: 'CONNECTION_LOST' })
+})
+
+test.each([
+  ['without the key', { key: '', origin: (own: string) => own }],
+  ['from another origin', { key: undefined, origin: () => 'http://evil.example' }],
+])('a connection %s is refused', async (_name, { key, origin }) => {
+  const { host, hash, origin: own } = new URL(server.address)
+  const query = new URLSearchParams(key === undefined ? hash.slice(1) : { key })
+  const options = { headers: { origin: origin(own) } } as unknown as string[]
+  const socket = new WebSocket(`ws://${host}/?${query}`, options)
+  const outcome = await new Promise((resolve) => {
+    socket.onopen = () => resolve('open')
+    socket.onclose = () => resolve('refused')
+  })
+  expect(outcome).toBe('refused')
+})
+
+test('the page server answers its own files alone', async () => {
+  const page = await fetch(server.origin)
+  expect(await page.text()).toBe('<title>page</title>')
+  expect(page.headers.get('content-security-policy')).toContain("script-src 'self'")
+  for (const path of ['/../../etc/passwd', '/%2e%2e/%2e%2e/etc/passwd', '/missing.js', '/%']) {
+    expect((await fetch(server.origin + path)).status, path).toBe(404)
+  }
+})
