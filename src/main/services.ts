@@ -1,11 +1,19 @@
 /** The host's services, in the order in which they start. A service joins by adding its module here. */
 import type { Host } from './host.ts'
 import { registerAppInfoHandlers } from './ipc/app-info.ts'
+import { registerDbHandlers } from './ipc/db.ts'
 import { registerFsHandlers } from './ipc/fs.ts'
+import { registerConfigHandlers, registerSettingsHandlers } from './ipc/key-value-files.ts'
+import { registerSecretHandlers } from './ipc/secrets.ts'
 
 export const services: ((host: Host) => void | Promise<void>)[] = [
   registerAppInfoHandlers,
   registerFsHandlers,
-  // shell, model requests, settings, agents, prompts, processes, database, configuration,
+  // shell, model requests
+  registerSecretHandlers,
+  registerSettingsHandlers,
+  // agents, prompts, processes
+  registerDbHandlers,
+  registerConfigHandlers,
   // notices, web search, sign-in
 ]

@@ -19,6 +19,8 @@ export interface DbService {
   addMessage(args: NewMessage): Done
   updateMessage(args: { id: string; patch: { content?: string; usage?: string | null } }): Done
   clearMessages(sessionId: string): Done
+  /** The whole transcript at once: a crash leaves the old one or the new one, never half of either. */
+  replaceMessages(args: { sessionId: string; messages: NewMessage[] }): Done
   truncateMessagesFrom(args: { sessionId: string; fromSortOrder: number }): Done
   countMessages(sessionId: string): number
 

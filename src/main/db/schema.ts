@@ -1,0 +1,169 @@
+/**
+ * Every table as a new file gets it. An older file keeps its tables and gains what it lacks, so the same
+ * steps serve files of every age and the file needs no version number.
+ */
+import type { DatabaseSync } from 'node:sqlite'
+
+/** Opens the way for everything else: all or nothing, so that a failure leaves the file as it was. */
+export function updateSchema(db: DatabaseSync): void {
+  db.exec('BEGIN IMMEDIATE')
+  try {
+    db.exec(TABLES)
+    for (const [table, column] of LATER_COLUMNS) {
+      if (!hasColumn(db, table, column)) db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT`)
+    }
+    db.exec(INDEXES)
+    db.exec('COMMIT')
+  } catch (error) {
+    if (db.isTransaction) db.exec('ROLLBACK')
+    throw error
+  }
+}
+
+export function hasColumn(db: DatabaseSync, table: string, column: string): boolean {
+  return db.prepare('SELECT 1 FROM pragma_table_info(?) WHERE name = ?').get(table, column) !== undefined
+}
+
+const TABLES = `
+  CREATE TABLE IF NOT EXISTS sessions (
+    id TEXT PRIMARY KEY,
+    title TEXT NOT NULL,
+    mode TEXT NOT NULL DEFAULT 'chat',
+    created_at INTEGER NOT NULL,
+    updated_at INTEGER NOT NULL,
+    working_folder TEXT,
+    pinned INTEGER DEFAULT 0,
+    icon TEXT,
+    plugin_id TEXT,
+    external_chat_id TEXT,
+    plan_id TEXT,
+    provider_id TEXT,
+    model_id TEXT,
+    ssh_connection_id TEXT
+  );
+  CREATE TABLE IF NOT EXISTS messages (
+    id TEXT PRIMARY KEY,
+    session_id TEXT NOT NULL REFERENCES sessions(id) ON DELETE CASCADE,
+    role TEXT NOT NULL,
+    content TEXT NOT NULL,
+    created_at INTEGER NOT NULL,
+    usage TEXT,
+    sort_order INTEGER NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS plans (
+    id TEXT PRIMARY KEY,
+    session_id TEXT NOT NULL REFERENCES sessions(id) ON DELETE CASCADE,
+    title TEXT NOT NULL,
+    status TEXT NOT NULL DEFAULT 'drafting',
+    file_path TEXT,
+    content TEXT,
+    spec_json TEXT,
+    created_at INTEGER NOT NULL,
+    updated_at INTEGER NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS tasks (
+    id TEXT PRIMARY KEY,
+    session_id TEXT NOT NULL REFERENCES sessions(id) ON DELETE CASCADE,
+    plan_id TEXT REFERENCES plans(id) ON DELETE SET NULL,
+    subject TEXT NOT NULL,
+    description TEXT NOT NULL DEFAULT '',
+    active_form TEXT,
+    status TEXT NOT NULL DEFAULT 'pending',
+    owner TEXT,
+    blocks TEXT DEFAULT '[]',
+    blocked_by TEXT DEFAULT '[]',
+    metadata TEXT,
+    sort_order INTEGER NOT NULL DEFAULT 0,
+    created_at INTEGER NOT NULL,
+    updated_at INTEGER NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS cron_jobs (
+    id TEXT PRIMARY KEY,
+    name TEXT NOT NULL,
+    schedule_kind TEXT NOT NULL,
+    schedule_at INTEGER,
+    schedule_every INTEGER,
+    schedule_expr TEXT,
+    schedule_tz TEXT DEFAULT 'UTC',
+    prompt TEXT NOT NULL,
+    agent_id TEXT,
+    model TEXT,
+    working_folder TEXT,
+    session_id TEXT REFERENCES sessions(id) ON DELETE SET NULL,
+    delivery_mode TEXT DEFAULT 'desktop',
+    delivery_target TEXT,
+    enabled INTEGER DEFAULT 1,
+    delete_after_run INTEGER DEFAULT 0,
+    max_iterations INTEGER DEFAULT 15,
+    last_fired_at INTEGER,
+    fire_count INTEGER DEFAULT 0,
+    created_at INTEGER NOT NULL,
+    updated_at INTEGER NOT NULL,
+    plugin_id TEXT,
+    plugin_chat_id TEXT
+  );
+  CREATE TABLE IF NOT EXISTS cron_runs (
+    id TEXT PRIMARY KEY,
+    job_id TEXT NOT NULL REFERENCES cron_jobs(id) ON DELETE CASCADE,
+    started_at INTEGER NOT NULL,
+    finished_at INTEGER,
+    status TEXT DEFAULT 'running',
+    tool_call_count INTEGER DEFAULT 0,
+    output_summary TEXT,
+    error TEXT
+  );
+  -- Unused since SSH connections moved to ssh.json; kept so that every file has the same tables.
+  CREATE TABLE IF NOT EXISTS ssh_groups (
+    id TEXT PRIMARY KEY,
+    name TEXT NOT NULL,
+    sort_order INTEGER NOT NULL DEFAULT 0,
+    created_at INTEGER NOT NULL,
+    updated_at INTEGER NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS ssh_connections (
+    id TEXT PRIMARY KEY,
+    group_id TEXT REFERENCES ssh_groups(id) ON DELETE SET NULL,
+    name TEXT NOT NULL,
+    host TEXT NOT NULL,
+    port INTEGER NOT NULL DEFAULT 22,
+    username TEXT NOT NULL,
+    auth_type TEXT NOT NULL DEFAULT 'password',
+    encrypted_password TEXT,
+    private_key_path TEXT,
+    encrypted_passphrase TEXT,
+    startup_command TEXT,
+    default_directory TEXT,
+    proxy_jump TEXT,
+    keep_alive_interval INTEGER DEFAULT 60,
+    sort_order INTEGER NOT NULL DEFAULT 0,
+    last_connected_at INTEGER,
+    created_at INTEGER NOT NULL,
+    updated_at INTEGER NOT NULL
+  );
+`
+
+/** Columns that older files may lack, in the order in which they came. */
+const LATER_COLUMNS = [
+  ['sessions', 'icon'],
+  ['sessions', 'plugin_id'],
+  ['sessions', 'external_chat_id'],
+  ['sessions', 'plan_id'],
+  ['sessions', 'provider_id'],
+  ['sessions', 'model_id'],
+  ['sessions', 'ssh_connection_id'],
+  ['cron_jobs', 'plugin_id'],
+  ['cron_jobs', 'plugin_chat_id'],
+  ['cron_jobs', 'session_id'],
+] as const
+
+const INDEXES = `
+  CREATE INDEX IF NOT EXISTS idx_messages_session ON messages(session_id, sort_order);
+  CREATE INDEX IF NOT EXISTS idx_sessions_plugin ON sessions(plugin_id);
+  CREATE INDEX IF NOT EXISTS idx_sessions_external_chat ON sessions(external_chat_id);
+  CREATE INDEX IF NOT EXISTS idx_plans_session ON plans(session_id);
+  CREATE INDEX IF NOT EXISTS idx_tasks_session ON tasks(session_id);
+  CREATE INDEX IF NOT EXISTS idx_tasks_plan ON tasks(plan_id);
+  CREATE INDEX IF NOT EXISTS idx_cron_runs_job ON cron_runs(job_id, started_at);
+  CREATE INDEX IF NOT EXISTS idx_ssh_connections_group ON ssh_connections(group_id);
+  CREATE INDEX IF NOT EXISTS idx_cron_jobs_session ON cron_jobs(session_id);
+`
