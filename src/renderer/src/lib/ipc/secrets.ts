@@ -1,0 +1,210 @@
+/**
+ * Keys, tokens and passwords of the page's stores. They live in the system's protected storage and never in
+ * a store's file. That storage may be locked when the page starts, so a secret has three states: present,
+ * absent, and not yet read, which is never taken for absent.
+ */
+import { produce } from 'immer'
+import type { PersistStorage, StateStorage, StorageValue } from 'zustand/middleware'
+import type { SecretName } from '#shared/services/secrets.ts'
+import { ipcClient } from './ipc-client.ts'
+
+export interface SecretFields<State> {
+  /** The records that hold secrets, each with the name of its owner in the protected storage. */
+  owners(state: State): [owner: string, record: object][]
+  /** Where a record holds them, such as "apiKey" or "oauth.accessToken". */
+  fields: string[]
+}
+
+/** What `persist` makes of a store, as far as it matters here. */
+interface PersistedStore<State> {
+  getState(): State
+  setState(patch: Partial<State>): void
+  persist: {
+    onFinishHydration(listener: (state: State) => void): () => void
+  }
+}
+
+interface Secret {
+  name: SecretName
+  /** Its value in the store; undefined when the store no longer has a place for it. */
+  value: string | undefined
+  /** Its value in the protected storage, null for none, undefined until that could be read. */
+  stored?: string | null
+  /** What an earlier version left in the file. It stays there until the protected storage has a value. */
+  left?: string
+}
+
+/**
+ * Splits a persisted store between its file and the protected storage: give `persist` the `storage`, then
+ * `attach` the store. `attach` answers a function that asks again for secrets which could not be read yet.
+ */
+export function keepSecretsApart<State extends object>(
+  file: StateStorage<Promise<void>>,
+  fields: SecretFields<State>,
+) {
+  const secrets = new Map<string, Secret>()
+  let store: PersistedStore<State> | undefined
+  let loaded = false
+  let fileText: string | null = null
+  let saving = Promise.resolve()
+  let reading: Promise<void> | undefined
+
+  const storage: PersistStorage<State> = {
+    async getItem(key) {
+      fileText = await file.getItem(key)
+      loaded = true
+      return parseEnvelope<State>(key, fileText)
+    },
+    setItem(key, { state, version }) {
+      // What changes before the file is loaded gives way to the file.
+      if (!loaded) return
+      noteValues(state)
+      const fileState = produce(state, (draft) => {
+        for (const { id, holder, key } of placesOf(draft as State, fields)) {
+          const left = secrets.get(id)?.left
+          if (left === undefined) delete holder[key]
+          else holder[key] = left
+        }
+      })
+      saving = saving.then(saveSecrets)
+      const text = JSON.stringify({ state: fileState, version })
+      if (text === fileText) return
+      fileText = text
+      return file.setItem(key, text)
+    },
+    removeItem: (key) => file.removeItem(key),
+  }
+
+  function noteValues(state: State) {
+    for (const secret of secrets.values()) secret.value = undefined
+    for (const { id, name, holder, key } of placesOf(state, fields)) {
+      const value = typeof holder[key] === 'string' ? holder[key] : ''
+      const secret = secrets.get(id)
+      if (secret) secret.value = value
+      else secrets.set(id, { name, value })
+    }
+  }
+
+  async function saveSecrets() {
+    for (const [id, secret] of secrets) {
+      try {
+        if (secret.value === undefined) {
+          if (secret.stored !== null) await ipcClient.invoke('SecretStore.delete', secret.name)
+          secrets.delete(id)
+        } else await saveSecret(secret, secret.value)
+      } catch (error) {
+        console.error(`[Secrets] ${id} was not saved; the next change tries again:`, error)
+      }
+    }
+  }
+
+  async function saveSecret(secret: Secret, value: string) {
+    const isUnread = secret.stored === undefined
+    if (isUnread && (value === '' || value === secret.left)) return
+    if (value !== (secret.stored ?? '')) {
+      if (value) await ipcClient.invoke('SecretStore.set', { ...secret.name, value })
+      else await ipcClient.invoke('SecretStore.delete', secret.name)
+      secret.stored = value || null
+    }
+    if (secret.left === undefined) return
+    secret.left = undefined
+    // Writes the file again, now without it.
+    store?.setState({})
+  }
+
+  async function readSecrets() {
+    const unread = [...secrets.values()].filter(({ stored }) => stored === undefined)
+    const read = async (secret: Secret) => {
+      const { name } = secret
+      answers.set(secret, await ipcClient.invoke('SecretStore.get', name))
+    }
+    const answers = new Map<Secret, string | null>()
+    try {
+      // A locked storage asks the user to open it: once, not for every secret.
+      for (const secret of unread.splice(0, 1)) await read(secret)
+      await Promise.all(unread.map(read))
+    } catch (error) {
+      console.error('[Secrets] The protected storage could not be read:', error)
+    }
+    if (!store || !answers.size) return
+    // In one step with the store: a known secret that the store lacks counts as deleted by the user.
+    for (const [secret, stored] of answers) secret.stored = stored
+    const state = produce(store.getState(), (draft) => {
+      for (const { id, holder, key } of placesOf(draft as State, fields)) {
+        const secret = secrets.get(id)
+        if (secret?.stored && (!holder[key] || holder[key] === secret.left)) holder[key] = secret.stored
+      }
+    })
+    if (state === store.getState()) saving = saving.then(saveSecrets)
+    else store.setState(state)
+  }
+
+  function attach(persisted: PersistedStore<State>): () => Promise<void> {
+    store = persisted
+    const recall = () => {
+      reading ??= readSecrets().finally(() => {
+        reading = undefined
+      })
+      return reading
+    }
+    const loadedFile = new Promise<void>((resolve) => {
+      persisted.persist.onFinishHydration((state) => {
+        secrets.clear()
+        noteValues(state)
+        for (const secret of secrets.values()) secret.left = secret.value || undefined
+        recall().then(resolve)
+      })
+    })
+    return () => loadedFile.then(recall)
+  }
+
+  return { storage, attach }
+}
+
+/**
+ * Reads a secret that no persisted store holds. The value that an earlier version left elsewhere moves into
+ * the protected storage, unless that has a newer one.
+ */
+export async function readSecret(
+  name: SecretName,
+  earlier: { read(): string | null | Promise<string | null>; remove(): unknown },
+): Promise<string | null> {
+  const stored = await ipcClient.invoke('SecretStore.get', name)
+  const left = await earlier.read()
+  if (!left) return stored
+  if (stored === null) await ipcClient.invoke('SecretStore.set', { ...name, value: left })
+  await earlier.remove()
+  return stored ?? left
+}
+
+interface Place {
+  id: string
+  name: SecretName
+  holder: Record<string, unknown>
+  key: string
+}
+
+function placesOf<State>(state: State, { owners, fields }: SecretFields<State>): Place[] {
+  return owners(state).flatMap(([owner, record]) =>
+    fields.flatMap((field) => {
+      const path = field.split('.')
+      const key = path.pop() ?? field
+      let holder: unknown = record
+      for (const part of path) holder = (holder as Record<string, unknown> | undefined)?.[part]
+      if (typeof holder !== 'object' || holder === null) return []
+      return [
+        { id: `${owner} ${field}`, name: { owner, field }, holder: holder as Record<string, unknown>, key },
+      ]
+    }),
+  )
+}
+
+function parseEnvelope<State>(key: string, text: string | null): StorageValue<State> | null {
+  if (text === null) return null
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    console.error(`[Storage] ${key} is damaged:`, error)
+    return null
+  }
+}

@@ -1,0 +1,201 @@
+/**
+ * The configured model providers, their models and the user's choices among them. `config.json` keeps all of
+ * it but the keys and tokens, which live in the system's protected storage.
+ */
+import { create } from 'zustand'
+import { persist } from 'zustand/middleware'
+import { immer } from 'zustand/middleware/immer'
+import type { ProviderConfig, ThinkingConfig } from '../lib/api/provider.ts'
+import { configStorage } from '../lib/ipc/ipc-storage.ts'
+import { keepSecretsApart } from '../lib/ipc/secrets.ts'
+import {
+  chooseProvider,
+  chooseSpeechProvider,
+  chooseTranslationProvider,
+  dropProvider,
+  findProvider,
+  type ProviderState,
+} from './providers/choices.ts'
+import type { ModelRecord, ProviderRecord } from './providers/records.ts'
+import { createProviderConfig, resolveProviderDefaultModelId } from './providers/request-config.ts'
+
+interface ProviderActions {
+  addProvider(provider: ProviderRecord): void
+  /** A field that the patch holds as undefined is removed. */
+  updateProvider(id: string, patch: Partial<ProviderRecord>): void
+  removeProvider(id: string): void
+  toggleProviderEnabled(id: string): void
+
+  addModel(providerId: string, model: ModelRecord): void
+  updateModel(providerId: string, modelId: string, patch: Partial<ModelRecord>): void
+  removeModel(providerId: string, modelId: string): void
+  toggleModelEnabled(providerId: string, modelId: string): void
+  setProviderModels(providerId: string, models: ModelRecord[]): void
+
+  /** Also chooses the provider's default model. */
+  setActiveProvider(id: string): void
+  setActiveModel(modelId: string): void
+  setActiveFastModel(modelId: string): void
+  setActiveTranslationProvider(id: string): void
+  setActiveTranslationModel(modelId: string): void
+  setActiveSpeechProvider(id: string): void
+  setActiveSpeechModel(modelId: string): void
+  _markMigrated(): void
+}
+
+/** None of them looks at the `enabled` flags: those steer only the pickers and the default choices. */
+interface ProviderGetters {
+  getActiveProvider(): ProviderRecord | null
+  getActiveModelConfig(): ModelRecord | null
+  getActiveModelSupportsThinking(): boolean
+  getActiveModelThinkingConfig(): ThinkingConfig | undefined
+  getActiveProviderConfig(): ProviderConfig | null
+  getProviderConfigById(providerId: string, modelId: string): ProviderConfig | null
+  getFastProviderConfig(): ProviderConfig | null
+  /** The active configuration where no translation provider or model is chosen. */
+  getTranslationProviderConfig(): ProviderConfig | null
+  getSpeechProviderConfig(): ProviderConfig | null
+  /** The user's maximum, cut to what the active provider's model can give. */
+  getEffectiveMaxTokens(maxTokens: number, modelId?: string): number
+}
+
+export type ProviderStore = ProviderState & ProviderActions & ProviderGetters
+
+const secrets = keepSecretsApart<ProviderState>(configStorage, {
+  owners: ({ providers }) => providers.map((provider) => [provider.id, provider]),
+  fields: ['apiKey', 'oauth.accessToken', 'oauth.refreshToken', 'channel.appToken', 'channel.accessToken'],
+})
+
+export const useProviderStore = create<ProviderStore>()(
+  persist(
+    immer((set, get) => {
+      const changeProvider = (id: string, change: (provider: ProviderRecord) => void) =>
+        set((state) => {
+          const provider = findProvider(state, id)
+          if (provider) change(provider)
+        })
+      const changeModels = (providerId: string, modelId: string, change: (model: ModelRecord) => void) =>
+        changeProvider(providerId, ({ models }) => {
+          for (const model of models) if (model.id === modelId) change(model)
+        })
+
+      return {
+        providers: [],
+        activeProviderId: null,
+        activeModelId: '',
+        activeFastModelId: '',
+        activeTranslationProviderId: null,
+        activeTranslationModelId: '',
+        activeSpeechProviderId: null,
+        activeSpeechModelId: '',
+        _migrated: false,
+
+        addProvider: (provider) => set(({ providers }) => void providers.push(provider)),
+        updateProvider: (id, patch) => changeProvider(id, (provider) => layOver(provider, patch)),
+        removeProvider: (id) => set((state) => dropProvider(state, id)),
+        toggleProviderEnabled: (id) =>
+          changeProvider(id, (provider) => {
+            provider.enabled = !provider.enabled
+          }),
+
+        addModel: (providerId, model) => changeProvider(providerId, ({ models }) => void models.push(model)),
+        updateModel: (providerId, modelId, patch) =>
+          changeModels(providerId, modelId, (model) => layOver(model, patch)),
+        removeModel: (providerId, modelId) =>
+          changeProvider(providerId, (provider) => {
+            provider.models = provider.models.filter(({ id }) => id !== modelId)
+          }),
+        toggleModelEnabled: (providerId, modelId) =>
+          changeModels(providerId, modelId, (model) => {
+            model.enabled = !model.enabled
+          }),
+        setProviderModels: (providerId, models) =>
+          changeProvider(providerId, (provider) => {
+            provider.models = models
+          }),
+
+        setActiveProvider: (id) => set((state) => chooseProvider(state, id)),
+        setActiveModel: (activeModelId) => set({ activeModelId }),
+        setActiveFastModel: (activeFastModelId) => set({ activeFastModelId }),
+        setActiveTranslationProvider: (id) => set((state) => chooseTranslationProvider(state, id)),
+        setActiveTranslationModel: (activeTranslationModelId) => set({ activeTranslationModelId }),
+        setActiveSpeechProvider: (id) => set((state) => chooseSpeechProvider(state, id)),
+        setActiveSpeechModel: (activeSpeechModelId) => set({ activeSpeechModelId }),
+        _markMigrated: () => set({ _migrated: true }),
+
+        getActiveProvider: () => findProvider(get(), get().activeProviderId) ?? null,
+        getActiveModelConfig: () =>
+          get()
+            .getActiveProvider()
+            ?.models.find(({ id }) => id === get().activeModelId) ?? null,
+        getActiveModelSupportsThinking: () => get().getActiveModelConfig()?.supportsThinking ?? false,
+        getActiveModelThinkingConfig: () => get().getActiveModelConfig()?.thinkingConfig,
+        getActiveProviderConfig() {
+          const provider = get().getActiveProvider()
+          return provider && createProviderConfig(provider, get().activeModelId)
+        },
+        getProviderConfigById(providerId, modelId) {
+          const provider = findProvider(get(), providerId)
+          return provider ? createProviderConfig(provider, modelId) : null
+        },
+        getFastProviderConfig() {
+          const provider = get().getActiveProvider()
+          if (!provider) return null
+          return createProviderConfig(provider, get().activeFastModelId || (provider.models[0]?.id ?? ''))
+        },
+        getTranslationProviderConfig() {
+          const { activeTranslationProviderId, activeTranslationModelId, getActiveProviderConfig } = get()
+          const provider = findProvider(get(), activeTranslationProviderId)
+          const modelId = provider && (activeTranslationModelId || resolveProviderDefaultModelId(provider))
+          return provider && modelId ? createProviderConfig(provider, modelId) : getActiveProviderConfig()
+        },
+        getSpeechProviderConfig() {
+          const { activeSpeechProviderId, activeSpeechModelId, getProviderConfigById } = get()
+          if (!activeSpeechProviderId || !activeSpeechModelId) return null
+          return getProviderConfigById(activeSpeechProviderId, activeSpeechModelId)
+        },
+        getEffectiveMaxTokens(maxTokens, modelId = get().activeModelId) {
+          const model = get()
+            .getActiveProvider()
+            ?.models.find(({ id }) => id === modelId)
+          return model?.maxOutputTokens ? Math.min(maxTokens, model.maxOutputTokens) : maxTokens
+        },
+      }
+    }),
+    {
+      name: 'Zenthari-providers',
+      storage: secrets.storage,
+      partialize: ({
+        providers,
+        activeProviderId,
+        activeModelId,
+        activeFastModelId,
+        activeTranslationProviderId,
+        activeTranslationModelId,
+        activeSpeechProviderId,
+        activeSpeechModelId,
+        _migrated,
+      }): ProviderState => ({
+        providers,
+        activeProviderId,
+        activeModelId,
+        activeFastModelId,
+        activeTranslationProviderId,
+        activeTranslationModelId,
+        activeSpeechProviderId,
+        activeSpeechModelId,
+        _migrated,
+      }),
+    },
+  ),
+)
+
+/** Settles once the stored providers are here with their keys, as far as the protected storage hands them out. */
+export const recallProviderSecrets = secrets.attach(useProviderStore)
+
+function layOver<Value extends object>(record: Value, patch: Partial<Value>): void {
+  for (const key of Object.keys(patch) as (keyof Value)[]) {
+    if (patch[key] === undefined) delete record[key]
+    else record[key] = patch[key] as Value[typeof key]
+  }
+}

@@ -1,0 +1,54 @@
+/** What a request needs to know of a provider and one of its models. */
+import type { ProviderConfig, ProviderType } from '../../lib/api/provider.ts'
+import type { ModelRecord, ProviderRecord } from './records.ts'
+
+/** The connection part of a request's configuration; who asks adds the generation settings. */
+export function createProviderConfig(provider: ProviderRecord, modelId: string): ProviderConfig {
+  const model = provider.models.find(({ id }) => id === modelId)
+  const type = resolveRequestType(provider, model)
+  const { useSystemProxy, userAgent, requestOverrides, instructionsPrompt } = provider
+  return {
+    type,
+    apiKey: provider.apiKey,
+    baseUrl: provider.baseUrl ? normalizeProviderBaseUrl(provider.baseUrl, type) : undefined,
+    model: modelId,
+    providerId: provider.id,
+    providerBuiltinId: provider.builtinId,
+    requiresApiKey: provider.requiresApiKey,
+    responseSummary: model?.responseSummary,
+    enablePromptCache: model?.enablePromptCache,
+    enableSystemPromptCache: model?.enableSystemPromptCache,
+    ...(useSystemProxy !== undefined && { useSystemProxy }),
+    ...(userAgent && { userAgent }),
+    ...(requestOverrides && { requestOverrides }),
+    ...(instructionsPrompt && { instructionsPrompt }),
+  }
+}
+
+/** The Anthropic adapter appends "/v1/messages" itself, so an address that ends in it loses that end. */
+export function normalizeProviderBaseUrl(baseUrl: string, type: ProviderType): string {
+  const address = baseUrl.trim().replace(/\/+$/, '')
+  return type === 'anthropic' ? address.replace(/\/v1(\/messages)?$/i, '') : address
+}
+
+export function resolveRequestType(provider: ProviderRecord, model?: ModelRecord): ProviderType {
+  // Records of this plan from earlier versions still say "anthropic"; its address takes Chat Completions only.
+  if (provider.builtinId === 'bigmodel-coding') return 'openai-chat'
+  return model?.type ?? provider.type
+}
+
+export function resolveProviderDefaultModelId({ models, defaultModel }: ProviderRecord): string {
+  if (defaultModel && models.some(({ id }) => id === defaultModel)) return defaultModel
+  return firstEnabled(models)
+}
+
+export function resolveProviderDefaultModelIdByCategory(
+  { models }: ProviderRecord,
+  category: NonNullable<ModelRecord['category']>,
+): string {
+  return firstEnabled(models.filter((model) => (model.category ?? 'chat') === category))
+}
+
+function firstEnabled(models: ModelRecord[]): string {
+  return (models.find(({ enabled }) => enabled) ?? models[0])?.id ?? ''
+}
