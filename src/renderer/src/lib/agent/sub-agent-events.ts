@@ -1,7 +1,8 @@
 import type { TokenUsage } from '../api/messages.ts'
 import type { ToolCallState } from './tool-calls.ts'
 
-export type SubAgentEvent = { subAgentName: string; toolUseId: string } & (
+/** All runs share one bus: who listens for one run takes only the events of its session. */
+export type SubAgentEvent = { subAgentName: string; toolUseId: string; sessionId: string | undefined } & (
   | { type: 'sub_agent_start'; input: Record<string, unknown> }
   | { type: 'sub_agent_iteration'; iteration: number }
   | { type: 'sub_agent_tool_call'; toolCall: ToolCallState }

@@ -1,4 +1,7 @@
-/** A team of agents that share a task board. Its state changes through `TeamEvent`s alone. */
+/**
+ * A team of agents that share a task board. Its state changes through `TeamEvent`s alone. Each session may
+ * have a team at work, so every event names the session whose team it is about.
+ */
 import type { TokenUsage } from '../api/messages.ts'
 import type { ToolCallState } from './tool-calls.ts'
 
@@ -49,7 +52,7 @@ export interface TeamMessage {
   timestamp: number
 }
 
-export type TeamEvent =
+export type TeamEvent = { sessionId: string | undefined } & (
   | { type: 'team_start'; teamName: string; description: string }
   | { type: 'team_member_add'; member: TeamMember }
   | { type: 'team_member_update'; memberId: string; patch: Partial<TeamMember> }
@@ -58,3 +61,4 @@ export type TeamEvent =
   | { type: 'team_task_update'; taskId: string; patch: Partial<TeamTask> }
   | { type: 'team_message'; message: TeamMessage }
   | { type: 'team_end' }
+)

@@ -1,0 +1,93 @@
+/** The user's general preferences, one flat record. */
+import { create } from 'zustand'
+import { persist } from 'zustand/middleware'
+import { ipcStorage } from '../lib/ipc/ipc-storage.ts'
+import { keepSecretsApart } from '../lib/ipc/secrets.ts'
+
+export interface AppSettings {
+  /** `provider`, `apiKey`, `baseUrl`, `model`, `fastModel`: the request configuration when no provider is set up. */
+  provider: string
+  /** Never written to the settings file. */
+  apiKey: string
+  baseUrl: string
+  model: string
+  fastModel: string
+  maxTokens: number
+  temperature: number
+  /** The user's own instructions, added to every system prompt. */
+  systemPrompt: string
+  theme: 'light' | 'dark' | 'system'
+  language: 'zh' | 'en'
+  /** Tool calls run without asking. */
+  autoApprove: boolean
+  devMode: boolean
+  thinkingEnabled: boolean
+  reasoningEffort: string
+  teamToolsEnabled: boolean
+  contextCompressionEnabled: boolean
+  /** Read by the host, in the file. */
+  enableUpdateCheck: boolean
+  userName: string
+  /** A data URL. */
+  userAvatar: string
+  skillsMarketApiKey: string
+  webSearchEnabled: boolean
+  webSearchProvider: string
+  webSearchApiKey: string
+  webSearchEngine: string
+  webSearchMaxResults: number
+  /** In milliseconds. */
+  webSearchTimeout: number
+}
+
+export interface SettingsActions {
+  updateSettings(patch: Partial<AppSettings>): void
+}
+
+const INITIAL_SETTINGS: AppSettings = {
+  provider: 'anthropic',
+  apiKey: '',
+  baseUrl: '',
+  model: 'claude-sonnet-4-20250514',
+  fastModel: 'claude-3-5-haiku-20241022',
+  maxTokens: 32000,
+  temperature: 0.7,
+  systemPrompt: '',
+  theme: 'system',
+  language: 'zh',
+  autoApprove: false,
+  devMode: false,
+  thinkingEnabled: false,
+  reasoningEffort: 'medium',
+  teamToolsEnabled: false,
+  contextCompressionEnabled: true,
+  enableUpdateCheck: false,
+  userName: '',
+  userAvatar: '',
+  skillsMarketApiKey: '',
+  webSearchEnabled: false,
+  webSearchProvider: 'tavily',
+  webSearchApiKey: '',
+  webSearchEngine: 'google',
+  webSearchMaxResults: 5,
+  webSearchTimeout: 30000,
+}
+
+const secrets = keepSecretsApart<Omit<AppSettings, 'apiKey'>>(ipcStorage, {
+  owners: (settings) => [['settings', settings]],
+  fields: ['skillsMarketApiKey', 'webSearchApiKey'],
+})
+
+export const useSettingsStore = create<AppSettings & SettingsActions>()(
+  persist(
+    (set) => ({
+      ...INITIAL_SETTINGS,
+      updateSettings: (patch) => set(patch),
+    }),
+    {
+      name: 'mendril-settings',
+      storage: secrets.storage,
+      partialize: ({ apiKey, updateSettings, ...kept }) => kept,
+    },
+  ),
+)

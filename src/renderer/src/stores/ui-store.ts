@@ -1,0 +1,192 @@
+/** Layout and navigation of the window. In memory only: every start begins from the values below. */
+import { create } from 'zustand'
+import { type PreviewPanelState, previewFile, type ViewMode } from './ui/preview.ts'
+
+export type WorkMode = 'chat' | 'tavrin' | 'code'
+
+export type RightPanelTab = 'steps' | 'team' | 'files' | 'artifacts' | 'context' | 'skills' | 'plan' | 'cron'
+
+export type DetailPanelContent =
+  | { type: 'team' }
+  | { type: 'subagent'; toolUseId: string }
+  | { type: 'terminal'; processId: string }
+  | { type: 'document'; content: string }
+  | { type: 'report'; data: unknown }
+
+export interface UIState {
+  mode: WorkMode
+  /** The selected item of the navigation rail. */
+  activeNavItem: string
+  leftSidebarOpen: boolean
+  rightPanelOpen: boolean
+  rightPanelTab: RightPanelTab
+  /** The quick settings dialog; the full page is `settingsPageOpen`. */
+  settingsOpen: boolean
+  settingsPageOpen: boolean
+  settingsTab: string
+  skillsPageOpen: boolean
+  translatePageOpen: boolean
+  sshPageOpen: boolean
+  shortcutsOpen: boolean
+  /** Handed over to the composer, which takes it into its text and sets null. */
+  pendingInsertText: string | null
+  detailPanelOpen: boolean
+  detailPanelContent: DetailPanelContent | null
+  previewPanelOpen: boolean
+  previewPanelState: PreviewPanelState | null
+  selectedFiles: string[]
+  planMode: boolean
+  chatView: 'home' | 'session'
+}
+
+export interface UIActions {
+  /** Opens the right panel for "tavrin" and closes it for the other modes. */
+  setMode(mode: WorkMode): void
+  setActiveNavItem(item: string): void
+  toggleLeftSidebar(): void
+  setLeftSidebarOpen(open: boolean): void
+  toggleRightPanel(): void
+  setRightPanelOpen(open: boolean): void
+  setRightPanelTab(tab: RightPanelTab): void
+  setSettingsOpen(open: boolean): void
+  openSettingsPage(tab?: string): void
+  closeSettingsPage(): void
+  setSettingsTab(tab: string): void
+  openSkillsPage(): void
+  closeSkillsPage(): void
+  openTranslatePage(): void
+  closeTranslatePage(): void
+  openSshPage(): void
+  closeSshPage(): void
+  setShortcutsOpen(open: boolean): void
+  setPendingInsertText(text: string | null): void
+  openDetailPanel(content: DetailPanelContent): void
+  closeDetailPanel(): void
+  openFilePreview(filePath: string, viewMode?: ViewMode, sshConnectionId?: string): void
+  openDevServerPreview(projectDir: string, port: number): void
+  openMarkdownPreview(title: string, content: string): void
+  /** Gives the right panel back in "tavrin" mode. */
+  closePreviewPanel(): void
+  setPreviewViewMode(viewMode: ViewMode): void
+  setSelectedFiles(paths: string[]): void
+  toggleFileSelection(path: string): void
+  clearSelectedFiles(): void
+  /** Shows the plan in the right panel. */
+  enterPlanMode(): void
+  exitPlanMode(): void
+  navigateToHome(): void
+  navigateToSession(): void
+}
+
+/** The full pages take the place of the chat, so at most one of them is open. */
+const NO_PAGE = {
+  settingsPageOpen: false,
+  skillsPageOpen: false,
+  translatePageOpen: false,
+  sshPageOpen: false,
+}
+
+export const useUIStore = create<UIState & UIActions>()((set) => ({
+  mode: 'chat',
+  activeNavItem: 'chat',
+  leftSidebarOpen: true,
+  rightPanelOpen: false,
+  rightPanelTab: 'steps',
+  settingsOpen: false,
+  settingsTab: 'general',
+  ...NO_PAGE,
+  shortcutsOpen: false,
+  pendingInsertText: null,
+  detailPanelOpen: false,
+  detailPanelContent: null,
+  previewPanelOpen: false,
+  previewPanelState: null,
+  selectedFiles: [],
+  planMode: false,
+  chatView: 'home',
+
+  setMode: (mode) => set({ mode, rightPanelOpen: mode === 'tavrin' }),
+  setActiveNavItem: (activeNavItem) => set({ activeNavItem, leftSidebarOpen: true }),
+  toggleLeftSidebar: () => set(({ leftSidebarOpen }) => ({ leftSidebarOpen: !leftSidebarOpen })),
+  setLeftSidebarOpen: (leftSidebarOpen) => set({ leftSidebarOpen }),
+  toggleRightPanel: () => set(({ rightPanelOpen }) => ({ rightPanelOpen: !rightPanelOpen })),
+  setRightPanelOpen: (rightPanelOpen) => set({ rightPanelOpen }),
+  setRightPanelTab: (rightPanelTab) => set({ rightPanelTab }),
+
+  setSettingsOpen: (settingsOpen) => set({ settingsOpen }),
+  openSettingsPage: (settingsTab = 'general') =>
+    set({ ...NO_PAGE, settingsPageOpen: true, settingsTab, leftSidebarOpen: false }),
+  closeSettingsPage: () => set({ settingsPageOpen: false }),
+  setSettingsTab: (settingsTab) => set({ settingsTab }),
+  openSkillsPage: () => set({ ...NO_PAGE, skillsPageOpen: true, leftSidebarOpen: false }),
+  closeSkillsPage: () => set({ skillsPageOpen: false }),
+  openTranslatePage: () => set({ ...NO_PAGE, translatePageOpen: true, leftSidebarOpen: false }),
+  closeTranslatePage: () => set({ translatePageOpen: false }),
+  openSshPage: () => set({ ...NO_PAGE, sshPageOpen: true, leftSidebarOpen: false }),
+  closeSshPage: () => set({ sshPageOpen: false }),
+  setShortcutsOpen: (shortcutsOpen) => set({ shortcutsOpen }),
+  setPendingInsertText: (pendingInsertText) => set({ pendingInsertText }),
+
+  openDetailPanel: (detailPanelContent) =>
+    set({ detailPanelOpen: true, detailPanelContent, rightPanelOpen: false }),
+  closeDetailPanel: () => set({ detailPanelOpen: false, detailPanelContent: null }),
+
+  openFilePreview: (filePath, viewMode, sshConnectionId) =>
+    set({
+      previewPanelOpen: true,
+      previewPanelState: previewFile(filePath, viewMode, sshConnectionId),
+      leftSidebarOpen: false,
+      rightPanelOpen: false,
+    }),
+  openDevServerPreview: (projectDir, port) =>
+    set({
+      previewPanelOpen: true,
+      previewPanelState: {
+        source: 'dev-server',
+        filePath: '',
+        viewMode: 'preview',
+        viewerType: 'dev-server',
+        port,
+        projectDir,
+      },
+      leftSidebarOpen: false,
+    }),
+  openMarkdownPreview: (markdownTitle, markdownContent) =>
+    set({
+      previewPanelOpen: true,
+      previewPanelState: {
+        source: 'markdown',
+        filePath: '',
+        viewMode: 'preview',
+        viewerType: 'markdown',
+        markdownContent,
+        markdownTitle,
+      },
+      leftSidebarOpen: false,
+      rightPanelOpen: false,
+    }),
+  closePreviewPanel: () =>
+    set(({ mode, rightPanelOpen }) => ({
+      previewPanelOpen: false,
+      previewPanelState: null,
+      rightPanelOpen: rightPanelOpen || mode === 'tavrin',
+    })),
+  setPreviewViewMode: (viewMode) =>
+    set(({ previewPanelState }) => ({
+      previewPanelState: previewPanelState && { ...previewPanelState, viewMode },
+    })),
+
+  setSelectedFiles: (selectedFiles) => set({ selectedFiles }),
+  toggleFileSelection: (path) =>
+    set(({ selectedFiles }) => ({
+      selectedFiles: selectedFiles.includes(path)
+        ? selectedFiles.filter((selected) => selected !== path)
+        : [...selectedFiles, path],
+    })),
+  clearSelectedFiles: () => set({ selectedFiles: [] }),
+
+  enterPlanMode: () => set({ planMode: true, rightPanelTab: 'plan', rightPanelOpen: true }),
+  exitPlanMode: () => set({ planMode: false }),
+  navigateToHome: () => set({ ...NO_PAGE, chatView: 'home' }),
+  navigateToSession: () => set({ ...NO_PAGE, chatView: 'session' }),
+}))
