@@ -9,7 +9,7 @@ export default defineConfig({
     outDir: '../../build/page',
     emptyOutDir: true,
     // The page runs in the Chromium-family browser that set-up found, never in an old one.
-    target: 'chrome120',
+    target: 'chrome123',
     chunkSizeWarningLimit: 2000,
   },
 })

@@ -1,0 +1,69 @@
+import { LoaderCircle } from 'lucide-react'
+import type { ComponentProps, MouseEvent, ReactNode } from 'react'
+import { classNames } from './class-names.ts'
+import { Tooltip, type TooltipProps } from './Tooltip.tsx'
+
+interface ButtonLook {
+  variant?: 'primary' | 'secondary' | 'ghost' | 'destructive'
+  size?: 'sm' | 'md' | 'lg'
+  /** Takes no clicks and shows it, but keeps the focus, which a disabled button would lose. */
+  busy?: boolean
+}
+
+export interface ButtonProps extends ComponentProps<'button'>, ButtonLook {
+  icon?: ReactNode
+}
+
+export function Button({
+  variant = 'secondary',
+  size = 'md',
+  busy = false,
+  icon,
+  className,
+  onClick,
+  children,
+  ...rest
+}: ButtonProps) {
+  const click = (event: MouseEvent<HTMLButtonElement>) => {
+    if (busy) event.preventDefault()
+    else onClick?.(event)
+  }
+  return (
+    <button
+      type="button"
+      {...rest}
+      className={classNames('ui-button', className)}
+      data-variant={variant}
+      data-size={size}
+      aria-busy={busy || undefined}
+      aria-disabled={busy || rest['aria-disabled']}
+      onClick={click}
+    >
+      {busy ? <LoaderCircle aria-hidden className="ui-spinner" /> : icon}
+      {children !== undefined && <span className="truncate">{children}</span>}
+    </button>
+  )
+}
+
+export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'>, ButtonLook {
+  /** The button's name, which its tooltip shows too. */
+  label: string
+  icon: ReactNode
+  shortcut?: string
+  tooltipSide?: TooltipProps['side']
+}
+
+export function IconButton({
+  label,
+  icon,
+  shortcut,
+  tooltipSide,
+  variant = 'ghost',
+  ...rest
+}: IconButtonProps) {
+  return (
+    <Tooltip content={label} shortcut={shortcut} side={tooltipSide}>
+      <Button {...rest} variant={variant} icon={icon} aria-label={label} data-icon-only />
+    </Tooltip>
+  )
+}

@@ -1,0 +1,89 @@
+import { X } from 'lucide-react'
+import { Dialog as Primitive } from 'radix-ui'
+import { type FormEvent, type ReactNode, useRef } from 'react'
+import { IconButton } from './Button.tsx'
+import { classNames } from './class-names.ts'
+import { rememberFocus } from './return-focus.ts'
+
+export interface DialogProps {
+  open: boolean
+  onOpenChange(open: boolean): void
+  title: string
+  description?: ReactNode
+  children?: ReactNode
+  /** The buttons at the lower right, the one that agrees last. */
+  footer?: ReactNode
+  /** Makes the dialog a form: Enter in a field and the button of type "submit" both end here. */
+  onSubmit?(): void
+  size?: 'sm' | 'md' | 'lg' | 'xl'
+  closeLabel?: string
+  className?: string
+}
+
+export function Dialog({
+  open,
+  onOpenChange,
+  title,
+  description,
+  children,
+  footer,
+  onSubmit,
+  size = 'md',
+  closeLabel = 'Close',
+  className,
+}: DialogProps) {
+  const returnFocus = useRef<() => void>(undefined)
+  const Frame = onSubmit ? 'form' : 'div'
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    // A dialog opened from within another form must not submit that one too.
+    event.stopPropagation()
+    onSubmit?.()
+  }
+
+  return (
+    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+      <Primitive.Portal>
+        <Primitive.Overlay className="ui-scrim" />
+        <Primitive.Content
+          className="ui-dialog"
+          data-size={size}
+          {...(description ? {} : { 'aria-describedby': undefined })}
+          onOpenAutoFocus={() => {
+            returnFocus.current = rememberFocus()
+          }}
+          onCloseAutoFocus={(event) => {
+            event.preventDefault()
+            returnFocus.current?.()
+          }}
+          // A click beside it would throw away what has been typed.
+          onInteractOutside={(event) => onSubmit && event.preventDefault()}
+        >
+          <Frame onSubmit={onSubmit && submit} className="flex min-h-0 flex-1 flex-col">
+            <header className="flex items-start gap-3 px-5 pt-4 pb-3">
+              <div className="min-w-0 flex-1">
+                <Primitive.Title className="text-base font-semibold">{title}</Primitive.Title>
+                {description && (
+                  <Primitive.Description className="mt-0.5 text-ink-soft">
+                    {description}
+                  </Primitive.Description>
+                )}
+              </div>
+              <Primitive.Close asChild>
+                <IconButton label={closeLabel} icon={<X />} size="sm" className="-mr-1.5" />
+              </Primitive.Close>
+            </header>
+            <div className={classNames('min-h-0 flex-1 overflow-y-auto px-5 pb-5', className)}>
+              {children}
+            </div>
+            {footer && (
+              <footer className="flex items-center justify-end gap-2 border-t border-line px-5 py-3">
+                {footer}
+              </footer>
+            )}
+          </Frame>
+        </Primitive.Content>
+      </Primitive.Portal>
+    </Primitive.Root>
+  )
+}

@@ -1,0 +1,32 @@
+import { Tooltip as Primitive } from 'radix-ui'
+import type { ReactNode } from 'react'
+import { Keys } from './Keys.tsx'
+
+/** Once for the page: after the first tooltip its neighbours appear without waiting. */
+export function TooltipProvider({ children }: { children: ReactNode }) {
+  return <Primitive.Provider delayDuration={450}>{children}</Primitive.Provider>
+}
+
+export interface TooltipProps {
+  content: ReactNode
+  shortcut?: string
+  side?: 'top' | 'right' | 'bottom' | 'left'
+  /** 0 for what has no other way to show its text, such as a shortened name. */
+  delay?: number
+  /** One element that takes a ref and the usual attributes. */
+  children: ReactNode
+}
+
+export function Tooltip({ content, shortcut, side = 'top', delay, children }: TooltipProps) {
+  return (
+    <Primitive.Root delayDuration={delay}>
+      <Primitive.Trigger asChild>{children}</Primitive.Trigger>
+      <Primitive.Portal>
+        <Primitive.Content side={side} sideOffset={5} collisionPadding={8} className="ui-tooltip">
+          {content}
+          {shortcut && <Keys keys={shortcut} />}
+        </Primitive.Content>
+      </Primitive.Portal>
+    </Primitive.Root>
+  )
+}

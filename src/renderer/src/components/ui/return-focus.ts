@@ -1,0 +1,26 @@
+/**
+ * Gives the focus back when a layer above the page closes. What had it is often gone by then (the entry of a
+ * menu that opened the dialog), so the page remembers the last few places and takes the newest that is left.
+ */
+const REMEMBERED = 12
+const places: WeakRef<HTMLElement>[] = []
+
+// Modules of the page are also loaded by tests, which have no document.
+globalThis.document?.addEventListener('focusin', ({ target }) => {
+  if (!(target instanceof HTMLElement)) return
+  places.unshift(new WeakRef(target))
+  places.length = Math.min(places.length, REMEMBERED)
+})
+
+/** Call it while the layer opens; the answer gives the focus back. */
+export function rememberFocus(): () => void {
+  const before = [...places]
+  return () => {
+    for (const place of before) {
+      const element = place.deref()
+      if (!element?.isConnected || element.closest('[data-state="closed"]')) continue
+      element.focus()
+      if (document.activeElement === element) return
+    }
+  }
+}
