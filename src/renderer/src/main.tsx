@@ -2,6 +2,7 @@ import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { App } from './App.tsx'
 import { TooltipProvider } from './components/ui/Tooltip.tsx'
+import './locales/texts.ts'
 import './styles/main.css'
 
 const root = document.getElementById('root')

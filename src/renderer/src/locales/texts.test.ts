@@ -1,0 +1,79 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { Application } from '../../../../tests/support/application.ts'
+import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
+
+let app: Application
+let texts: typeof import('./texts.ts').texts
+let settings: typeof import('../stores/settings-store.ts').useSettingsStore
+
+beforeAll(async () => {
+  app = await startApplicationForPage()
+  vi.stubGlobal('document', { documentElement: {} })
+  texts = (await import('./texts.ts')).texts
+  settings = (await import('../stores/settings-store.ts')).useSettingsStore
+})
+afterAll(() => app.close())
+
+test('both languages hold the same texts with the same placeholders', () => {
+  const namespaces = { common: 71, layout: 309, chat: 197, settings: 526, tavrin: 140, agent: 13, ssh: 113 }
+  const all = Object.keys(namespaces).map((namespace) => {
+    const english = listTexts(texts.getResourceBundle('en', namespace))
+    const chinese = listTexts(texts.getResourceBundle('zh', namespace))
+    expect(chinese.map(placeholdersOf)).toEqual(english.map(placeholdersOf))
+    return english.map(([, text], index) => [text, chinese[index]?.[1]])
+  })
+  expect(all.map(({ length }) => length)).toEqual(Object.values(namespaces))
+  // Names such as "GitHub" and examples such as "~/workspace".
+  expect(all.flat().filter(([english, chinese]) => english === chinese)).toHaveLength(45)
+  expect(all.flat(2).filter((text) => !text)).toEqual([])
+})
+
+test('a text follows the language of the settings at once, and so does the document', () => {
+  const read = () => [texts.t('action.cancel'), document.documentElement.lang]
+  expect(read()).toEqual(['取消', 'zh'])
+  settings.getState().updateSettings({ language: 'en' })
+  expect(read()).toEqual(['Cancel', 'en'])
+  // A language that only an edited file can hold.
+  settings.getState().updateSettings({ language: 'fr' as 'en' })
+  expect(texts.t('action.cancel')).toBe('Cancel')
+  settings.getState().updateSettings({ language: 'en' })
+})
+
+test('values are filled in once and as they are', () => {
+  const result = (error?: boolean) =>
+    texts.t('contextCompression.previousToolResult', { ns: 'agent', error, content: '<b>{{error}} $& $t(x)' })
+  expect([
+    result(true),
+    result(false),
+    result(),
+    texts.t('topbar.errorsCount', { ns: 'layout', count: 1 }),
+    texts.t('topbar.errorsCount', { ns: 'layout' }),
+    texts.t('sidebar.deleteConfirm', { ns: 'layout', title: null }),
+  ]).toEqual([
+    '[Previous tool result (error): <b>{{error}} $& $t(x)]',
+    '[Previous tool result: <b>{{error}} $& $t(x)]',
+    '[Previous tool result: <b>{{error}} $& $t(x)]',
+    '1 error(s)',
+    '{{count}} error(s)',
+    'Are you sure you want to delete ""?',
+  ])
+})
+
+test('a key without a text gives the default, else itself, and is looked for in no other namespace', () => {
+  expect([
+    texts.t('topbar.help', 'Help {{name}}', { ns: 'layout', name: 'Center' }),
+    texts.t('action.cancel', { ns: 'layout', defaultValue: 'None' }),
+    texts.t('plugin.wsUrl' as 'plugin.title', { ns: 'settings' }),
+    texts.t('action' as 'action.cancel'),
+  ]).toEqual(['Help Center', 'None', 'plugin.wsUrl', 'action'])
+})
+
+function listTexts(node: object, path = ''): [path: string, text: string][] {
+  return Object.entries(node).flatMap(([name, value]) =>
+    typeof value === 'string' ? [[path + name, value]] : listTexts(value, `${path}${name}.`),
+  )
+}
+
+function placeholdersOf([path, text]: [string, string]) {
+  return [path, ...(text.match(/\{\{.*?\}\}/g) ?? []).sort()]
+}
