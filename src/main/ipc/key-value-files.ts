@@ -1,46 +1,85 @@
-/** `settings.json` and `config.json`: two files of the same make, one for the settings, one for the providers. */
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+/**
+ * `settings.json` and `config.json`, with one entry for each store of the page. Every operation reads the
+ * file afresh, since a user may edit it meanwhile.
+ */
+import { readFileSync, renameSync } from 'node:fs'
+import { join } from 'node:path'
+import type { KeyValueFile } from '#shared/services/key-value-files.ts'
 import { getDataDir } from '../data-directory.ts'
 import type { Host } from '../host.ts'
+import { replaceFile } from '../replace-file.ts'
+
+type Values = Record<string, unknown>
 
 export function registerSettingsHandlers({ channel }: Host): void {
-  channel.serve('SettingsFile', serveFile('settings.json', '[Settings]'))
+  channel.serve('SettingsFile', openKeyValueFile('settings', '[Settings]'))
 }
 
 export function registerConfigHandlers({ channel }: Host): void {
-  channel.serve('ConfigStore', serveFile('config.json', '[ConfigStore]'))
+  channel.serve('ConfigStore', openKeyValueFile('config', '[ConfigStore]'))
 }
 
-function serveFile(name: string, logTag: string) {
-  const path = join(getDataDir(), name)
+function openKeyValueFile(name: string, logTag: string): KeyValueFile {
+  const path = join(getDataDir(), `${name}.json`)
+  /** Whoever got nothing for these goes on with defaults, which must not replace what the file holds. */
+  const unreadKeys = new Set<string>()
+
   return {
-    get(key?: string): unknown {
-      const values = read(path)
-      return key ? values[key] : values
-    },
-    set({ key, value }: { key: string; value: unknown }) {
+    get(key = '') {
       try {
-        write(path, { ...read(path), [key]: value })
-        return { success: true as const }
+        const values = parse(readText(path)) ?? {}
+        unreadKeys.delete(key)
+        if (!key) return values
+        return Object.hasOwn(values, key) ? values[key] : undefined
+      } catch (error) {
+        console.error(logTag, 'Read error:', error)
+        unreadKeys.add(key)
+        return key ? undefined : {}
+      }
+    },
+
+    set({ key, value }) {
+      try {
+        if (unreadKeys.has(key)) throw new Error(`${path} could not be read, so it is not overwritten.`)
+        const before = readText(path)
+        const values = parse(before)
+        if (before && !values) setAside(path, logTag)
+        const after = JSON.stringify({ ...values, [key]: value }, null, 2)
+        // The stores save after every change, most of which concern nothing that they keep.
+        if (after !== before) replaceFile(path, after)
+        return { success: true }
       } catch (error) {
         console.error(logTag, 'Write error:', error)
-        return { success: false as const, error: String(error) }
+        return { success: false, error: error instanceof Error ? error.message : String(error) }
       }
     },
   }
 }
 
-function read(path: string): Record<string, unknown> {
+/** A file that is not there is an empty one; one that cannot be read is a failure. */
+function readText(path: string): string {
   try {
-    return JSON.parse(readFileSync(path, 'utf8'))
-  } catch {
-    return {}
+    return readFileSync(path, 'utf8')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return ''
+    throw error
   }
 }
 
-function write(path: string, values: Record<string, unknown>): void {
-  mkdirSync(dirname(path), { recursive: true })
-  writeFileSync(`${path}.new`, JSON.stringify(values, null, 2), { mode: 0o600 })
-  renameSync(`${path}.new`, path)
+function parse(text: string): Values | undefined {
+  try {
+    // Some editors put a byte order mark in front.
+    const values: unknown = JSON.parse(text.replace(/^\uFEFF/, ''))
+    return typeof values === 'object' && values && !Array.isArray(values) ? (values as Values) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Its user may still mend what an editor or a crash has spoilt. */
+function setAside(path: string, logTag: string): void {
+  const time = new Date().toISOString().replaceAll(':', '-')
+  const kept = path.replace(/\.json$/, `.damaged-${time}.json`)
+  renameSync(path, kept)
+  console.error(logTag, `${path} holds no settings that can be read; it is kept as ${kept}`)
 }

@@ -1,5 +1,5 @@
 /** Key-value access to one JSON file of the data directory; its values are the stores' own business. */
-interface KeyValueFile {
+export interface KeyValueFile {
   /** The value under `key`, or the whole object without one. */
   get(key?: string): unknown
   /** An undefined `value` removes the key. */
