@@ -1,30 +1,30 @@
-import type { MessageRow, NewMessage } from '#shared/services/db.ts'
-import { findAll, findOne, insert, inTransaction, run, update } from './query.ts'
+import type { MessagePatch, MessageRow, NewMessage } from '#shared/services/db.ts'
+import { getDb } from './database.ts'
+import { findAll, findOne, insert, run, update } from './query.ts'
+import { inTransaction } from './transaction.ts'
 
 export function listMessages(sessionId: string): MessageRow[] {
   return findAll('SELECT * FROM messages WHERE session_id = ? ORDER BY sort_order', sessionId)
 }
 
 export function countMessages(sessionId: string): number {
-  return (
-    findOne<{ count: number }>('SELECT COUNT(*) AS count FROM messages WHERE session_id = ?', sessionId)
-      ?.count ?? 0
-  )
+  const sql = 'SELECT COUNT(*) AS count FROM messages WHERE session_id = ?'
+  return findOne<{ count: number }>(sql, sessionId)?.count ?? 0
 }
 
 /** Replaces a message of the same id. A message must never be lost for want of its session. */
 export function addMessage(message: NewMessage): void {
-  inTransaction(() => writeMessage(message))
+  inTransaction(getDb(), () => writeMessage(message))
 }
 
-export function replaceMessages(sessionId: string, messages: NewMessage[]): void {
-  inTransaction(() => {
-    clearMessages(sessionId)
-    for (const message of messages) writeMessage(message)
+export function replaceMessages(transcript: { sessionId: string; messages: NewMessage[] }): void {
+  inTransaction(getDb(), () => {
+    clearMessages(transcript.sessionId)
+    for (const message of transcript.messages) writeMessage(message)
   })
 }
 
-export function updateMessage(id: string, patch: { content?: string; usage?: string | null }): void {
+export function updateMessage({ id, patch }: { id: string; patch: MessagePatch }): void {
   update('messages', id, { content: patch.content, usage: patch.usage })
 }
 
@@ -32,8 +32,8 @@ export function clearMessages(sessionId: string): void {
   run('DELETE FROM messages WHERE session_id = ?', sessionId)
 }
 
-export function truncateMessagesFrom(sessionId: string, fromSortOrder: number): void {
-  run('DELETE FROM messages WHERE session_id = ? AND sort_order >= ?', sessionId, fromSortOrder)
+export function truncateMessagesFrom(cut: { sessionId: string; fromSortOrder: number }): void {
+  run('DELETE FROM messages WHERE session_id = ? AND sort_order >= ?', cut.sessionId, cut.fromSortOrder)
 }
 
 function writeMessage(message: NewMessage): void {
@@ -44,17 +44,14 @@ function writeMessage(message: NewMessage): void {
     message.createdAt,
     message.createdAt,
   )
-  insert(
-    'messages',
-    {
-      id: message.id,
-      session_id: message.sessionId,
-      role: message.role,
-      content: message.content,
-      created_at: message.createdAt,
-      usage: message.usage,
-      sort_order: message.sortOrder,
-    },
-    'INSERT OR REPLACE',
-  )
+  run('DELETE FROM messages WHERE id = ?', message.id)
+  insert('messages', {
+    id: message.id,
+    session_id: message.sessionId,
+    role: message.role,
+    content: message.content,
+    created_at: message.createdAt,
+    usage: message.usage,
+    sort_order: message.sortOrder,
+  })
 }

@@ -28,7 +28,7 @@ export function createPlan(plan: NewPlan): void {
   })
 }
 
-export function updatePlan(id: string, patch: PlanPatch): void {
+export function updatePlan({ id, patch }: { id: string; patch: PlanPatch }): void {
   update('plans', id, {
     title: patch.title,
     status: patch.status,

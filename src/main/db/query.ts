@@ -1,9 +1,9 @@
 /**
- * Statements on the one connection. Values never become part of the SQL; tables and columns come from the
- * code that calls, never from outside.
+ * Statements on the one connection. Values never become part of the SQL; the names of tables and columns
+ * come from the calling code, never from outside.
  */
-import type { SQLInputValue, StatementSync } from 'node:sqlite'
-import { getDb } from './database.ts'
+import type { SQLInputValue } from 'node:sqlite'
+import { prepare } from './database.ts'
 
 type Values = Record<string, SQLInputValue | undefined>
 
@@ -20,38 +20,21 @@ export function run(sql: string, ...values: SQLInputValue[]): void {
 }
 
 /** What is undefined is stored as NULL. */
-export function insert(table: string, values: Values, verb: 'INSERT' | 'INSERT OR REPLACE' = 'INSERT'): void {
+export function insert(table: string, values: Values): void {
   const columns = Object.keys(values)
   run(
-    `${verb} INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
+    `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
     ...Object.values(values).map((value) => value ?? null),
   )
 }
 
 /** What is undefined keeps its column; null clears it. */
 export function update(table: string, id: string, values: Values): void {
-  const changes = Object.entries(values).filter(([, value]) => value !== undefined)
-  if (!changes.length) return
+  const columns = Object.keys(values).filter((column) => values[column] !== undefined)
+  if (!columns.length) return
   run(
-    `UPDATE ${table} SET ${changes.map(([column]) => `${column} = ?`).join(', ')} WHERE id = ?`,
-    ...changes.map(([, value]) => value as SQLInputValue),
+    `UPDATE ${table} SET ${columns.map((column) => `${column} = ?`).join(', ')} WHERE id = ?`,
+    ...columns.map((column) => values[column] ?? null),
     id,
   )
-}
-
-/** All of the work or nothing of it. */
-export function inTransaction(work: () => void): void {
-  const db = getDb()
-  db.exec('BEGIN IMMEDIATE')
-  try {
-    work()
-    db.exec('COMMIT')
-  } catch (error) {
-    if (db.isTransaction) db.exec('ROLLBACK')
-    throw error
-  }
-}
-
-function prepare(sql: string): StatementSync {
-  return getDb().prepare(sql)
 }

@@ -3,21 +3,16 @@
  * steps serve files of every age and the file needs no version number.
  */
 import type { DatabaseSync } from 'node:sqlite'
+import { inTransaction } from './transaction.ts'
 
-/** Opens the way for everything else: all or nothing, so that a failure leaves the file as it was. */
 export function updateSchema(db: DatabaseSync): void {
-  db.exec('BEGIN IMMEDIATE')
-  try {
+  inTransaction(db, () => {
     db.exec(TABLES)
     for (const [table, column] of LATER_COLUMNS) {
       if (!hasColumn(db, table, column)) db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT`)
     }
     db.exec(INDEXES)
-    db.exec('COMMIT')
-  } catch (error) {
-    if (db.isTransaction) db.exec('ROLLBACK')
-    throw error
-  }
+  })
 }
 
 export function hasColumn(db: DatabaseSync, table: string, column: string): boolean {

@@ -1,6 +1,8 @@
 import type { MessageRow, NewSession, SessionPatch, SessionRow } from '#shared/services/db.ts'
+import { getDb } from './database.ts'
 import { listMessages } from './messages.ts'
-import { findAll, findOne, insert, inTransaction, run, update } from './query.ts'
+import { findAll, findOne, insert, run, update } from './query.ts'
+import { inTransaction } from './transaction.ts'
 
 export function listSessions(): SessionRow[] {
   return findAll(`
@@ -33,7 +35,7 @@ export function createSession(session: NewSession): void {
   })
 }
 
-export function updateSession(id: string, patch: SessionPatch): void {
+export function updateSession({ id, patch }: { id: string; patch: SessionPatch }): void {
   update('sessions', id, {
     title: patch.title,
     icon: patch.icon,
@@ -55,7 +57,7 @@ export function deleteSession(id: string): void {
 
 /** Sessions that belong to a bot stay. */
 export function clearAllSessions(): void {
-  inTransaction(() => {
+  inTransaction(getDb(), () => {
     run('DELETE FROM messages WHERE session_id IN (SELECT id FROM sessions WHERE plugin_id IS NULL)')
     run('DELETE FROM sessions WHERE plugin_id IS NULL')
   })

@@ -28,7 +28,7 @@ export function createTask(task: NewTask): void {
   })
 }
 
-export function updateTask(id: string, patch: TaskPatch): void {
+export function updateTask({ id, patch }: { id: string; patch: TaskPatch }): void {
   update('tasks', id, {
     subject: patch.subject,
     description: patch.description,

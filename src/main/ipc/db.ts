@@ -14,38 +14,39 @@ export function registerDbHandlers({ channel, whenStopping }: Host): void {
   channel.serve('DbService', {
     listSessions: sessions.listSessions,
     getSession: sessions.getSession,
-    createSession: (session) => done(sessions.createSession(session)),
-    updateSession: ({ id, patch }) => done(sessions.updateSession(id, patch)),
-    deleteSession: (id) => done(sessions.deleteSession(id)),
-    clearAllSessions: () => done(sessions.clearAllSessions()),
+    createSession: change(sessions.createSession),
+    updateSession: change(sessions.updateSession),
+    deleteSession: change(sessions.deleteSession),
+    clearAllSessions: change(sessions.clearAllSessions),
 
     listMessages: messages.listMessages,
-    addMessage: (message) => done(messages.addMessage(message)),
-    updateMessage: ({ id, patch }) => done(messages.updateMessage(id, patch)),
-    clearMessages: (sessionId) => done(messages.clearMessages(sessionId)),
-    replaceMessages: (transcript) =>
-      done(messages.replaceMessages(transcript.sessionId, transcript.messages)),
-    truncateMessagesFrom: ({ sessionId, fromSortOrder }) =>
-      done(messages.truncateMessagesFrom(sessionId, fromSortOrder)),
+    addMessage: change(messages.addMessage),
+    updateMessage: change(messages.updateMessage),
+    clearMessages: change(messages.clearMessages),
+    replaceMessages: change(messages.replaceMessages),
+    truncateMessagesFrom: change(messages.truncateMessagesFrom),
     countMessages: messages.countMessages,
 
     listPlans: plans.listPlans,
     getPlan: plans.getPlan,
     getPlanBySession: plans.getPlanBySession,
-    createPlan: (plan) => done(plans.createPlan(plan)),
-    updatePlan: ({ id, patch }) => done(plans.updatePlan(id, patch)),
-    deletePlan: (id) => done(plans.deletePlan(id)),
+    createPlan: change(plans.createPlan),
+    updatePlan: change(plans.updatePlan),
+    deletePlan: change(plans.deletePlan),
 
     listTasksBySession: tasks.listTasksBySession,
     getTask: tasks.getTask,
-    createTask: (task) => done(tasks.createTask(task)),
-    updateTask: ({ id, patch }) => done(tasks.updateTask(id, patch)),
-    deleteTask: (id) => done(tasks.deleteTask(id)),
-    deleteTasksBySession: (sessionId) => done(tasks.deleteTasksBySession(sessionId)),
+    createTask: change(tasks.createTask),
+    updateTask: change(tasks.updateTask),
+    deleteTask: change(tasks.deleteTask),
+    deleteTasksBySession: change(tasks.deleteTasksBySession),
   })
 }
 
-/** A write that failed has thrown before it comes here. */
-function done(_written: void): Done {
-  return { success: true }
+/** A change that fails throws, and so fails its request. */
+function change<Args extends unknown[]>(write: (...args: Args) => void): (...args: Args) => Done {
+  return (...args) => {
+    write(...args)
+    return { success: true }
+  }
 }

@@ -17,7 +17,7 @@ export interface DbService {
   listMessages(sessionId: string): MessageRow[]
   /** Replaces a message of the same id, and creates a missing session first. */
   addMessage(args: NewMessage): Done
-  updateMessage(args: { id: string; patch: { content?: string; usage?: string | null } }): Done
+  updateMessage(args: { id: string; patch: MessagePatch }): Done
   clearMessages(sessionId: string): Done
   /** The whole transcript at once: a crash leaves the old one or the new one, never half of either. */
   replaceMessages(args: { sessionId: string; messages: NewMessage[] }): Done
@@ -105,6 +105,11 @@ export interface NewMessage {
   createdAt: number
   usage?: string | null
   sortOrder: number
+}
+
+export interface MessagePatch {
+  content?: string
+  usage?: string | null
 }
 
 export interface PlanRow {
