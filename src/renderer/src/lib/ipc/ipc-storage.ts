@@ -2,7 +2,8 @@
  * Where the persisted stores keep themselves: `settings.json`, or `config.json` for the providers. The file
  * holds a store's envelope as an object, since the host reads single settings from it.
  */
-import type { StateStorage } from 'zustand/middleware'
+import type { PersistStorage, StateStorage, StorageValue } from 'zustand/middleware'
+import { shallow } from 'zustand/shallow'
 import { ipcClient } from './ipc-client.ts'
 
 export const ipcStorage = createFileStorage('SettingsFile')
@@ -30,6 +31,41 @@ function createFileStorage(service: 'SettingsFile' | 'ConfigStore'): StateStorag
     },
     setItem: (key, text) => write(key, parseOrKeep(text)),
     removeItem: (key) => write(key, undefined),
+  }
+}
+
+const LONGEST_DELAY_MS = 500
+
+/**
+ * For the stores that follow the agents, many times a second: writes `settings.json` only when a field that is
+ * kept has changed, and at most twice a second. What changes before the file is read gives way to the file.
+ */
+export function createCalmStorage<Kept extends object>(
+  toFile: (kept: Kept) => Kept = (kept) => kept,
+): PersistStorage<Kept> {
+  /** What the file holds or will hold; undefined until it has been read. */
+  let kept: StorageValue<Kept> | null | undefined
+  let save: (() => void) | undefined
+
+  const saveNow = () => {
+    save?.()
+    save = undefined
+  }
+  addEventListener('pagehide', saveNow)
+
+  return {
+    async getItem(key) {
+      const text = await ipcStorage.getItem(key)
+      kept = text === null ? null : (parseOrKeep(text) as StorageValue<Kept>)
+      return kept
+    },
+    setItem(key, value) {
+      if (kept === undefined || shallow(value.state, kept?.state)) return
+      kept = value
+      if (!save) setTimeout(saveNow, LONGEST_DELAY_MS)
+      save = () => void ipcStorage.setItem(key, JSON.stringify({ ...value, state: toFile(value.state) }))
+    },
+    removeItem: (key) => ipcStorage.removeItem(key),
   }
 }
 

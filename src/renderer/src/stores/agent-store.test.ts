@@ -1,0 +1,190 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { Application } from '../../../../tests/support/application.ts'
+import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
+import type { SubAgentEvent } from '../lib/agent/sub-agent-events.ts'
+import type { ToolCallState } from '../lib/agent/tool-calls.ts'
+
+let app: Application
+let store: typeof import('./agent-store.ts').useAgentStore
+
+beforeAll(async () => {
+  app = await startApplicationForPage()
+  store = (await import('./agent-store.ts')).useAgentStore
+  await vi.waitUntil(() => store.persist.hasHydrated())
+})
+afterAll(() => app.close())
+
+const call = (id: string, status: ToolCallState['status'], more?: Partial<ToolCallState>) => ({
+  id,
+  name: 'Bash',
+  input: { command: id },
+  status,
+  ...more,
+})
+
+/** As a run does it: first into the list, then the question. */
+function ask(sessionId: string, id: string, signal?: AbortSignal) {
+  store.getState().addToolCall(call(id, 'pending_approval'), sessionId)
+  return store.getState().requestApproval(id, sessionId, signal)
+}
+
+const shown = () => {
+  const { pendingToolCalls, executedToolCalls, approvedToolNames } = store.getState()
+  return {
+    pending: pendingToolCalls.map(({ id }) => id),
+    executed: executedToolCalls.map(({ id, status }) => `${id} ${status}`),
+    approved: approvedToolNames,
+  }
+}
+
+test('sessions that run at once keep their calls, answers and allowed tools apart', async () => {
+  const { addToolCall, addApprovedTool, clearToolCalls, clearSessionData, ...actions } = store.getState()
+  actions.switchToolCallSession('first')
+  // Some providers count their call ids anew in every conversation.
+  const answers = { first: ask('first', 'call-0'), second: ask('second', 'call-0') }
+  addToolCall(call('done', 'completed'), 'second')
+  addApprovedTool('Bash', 'second')
+  addToolCall(call('other', 'running'), 'third')
+
+  // Meanwhile the first begins a new turn, and the third is deleted.
+  clearToolCalls('first')
+  clearSessionData('third')
+  expect(shown()).toEqual({ pending: ['call-0'], executed: [], approved: [] })
+  expect(actions.isToolApproved('Bash', 'first')).toBe(false)
+
+  actions.resolveApproval('call-0', false)
+  expect(await answers.first).toBe(false)
+  expect(shown().executed).toEqual(['call-0 error'])
+
+  actions.switchToolCallSession('second')
+  expect(shown()).toEqual({ pending: ['call-0'], executed: ['done completed'], approved: ['Bash'] })
+  actions.resolveApproval('call-0', true)
+  expect(await answers.second).toBe(true)
+  actions.switchToolCallSession('first')
+  actions.switchToolCallSession('second')
+  expect(shown().executed).toEqual(['done completed', 'call-0 running'])
+})
+
+test.each<[string, (stop: AbortController) => void]>([
+  ['its run is stopped', () => store.getState().abort('asking')],
+  ['its own signal is cancelled', (run) => run.abort()],
+  ['its team is deleted', () => store.getState().clearPendingApprovals('asking')],
+  ['its session is deleted', () => store.getState().clearSessionData('asking')],
+  ['the run gives it up', () => store.getState().updateToolCall('call', { status: 'error' }, 'asking')],
+  ['another call takes its id', () => void ask('asking', 'call')],
+])('a call that waits is refused when %s, and no other is', async (_reason, end) => {
+  const run = new AbortController()
+  let isOtherAnswered = false
+  void ask('elsewhere', 'call').then(() => {
+    isOtherAnswered = true
+  })
+  const answer = ask('asking', 'call', run.signal)
+  end(run)
+  expect(await answer).toBe(false)
+  expect(isOtherAnswered).toBe(false)
+  store.getState().clearSessionData('asking')
+  store.getState().clearSessionData('elsewhere')
+})
+
+test('a call asks with its whole input, and what is kept of it afterwards is cut', () => {
+  const { addToolCall, updateToolCall, switchToolCallSession } = store.getState()
+  switchToolCallSession('long')
+  const input = { command: 'x'.repeat(9000), path: { not: 'plain' }, url: null, include: ['a'] }
+  addToolCall(call('long', 'pending_approval', { input }), 'long')
+  expect(store.getState().pendingToolCalls[0]?.input).toEqual(input)
+
+  updateToolCall('long', { status: 'completed', output: 'y'.repeat(12001), error: 'z'.repeat(2001) }, 'long')
+  const json = JSON.stringify(input)
+  expect(store.getState().executedToolCalls).toEqual([
+    call('long', 'completed', {
+      input: {
+        _truncated: true,
+        command: `${'x'.repeat(2000)}\n... [truncated, 9000 chars total]`,
+        url: null,
+        include: ['a'],
+        preview: `${json.slice(0, 8000)}\n... [truncated, ${json.length} chars total]`,
+      },
+      output: `${'y'.repeat(12000)}\n... [truncated, 12001 chars total]`,
+      error: `${'z'.repeat(2000)}\n... [truncated, 2001 chars total]`,
+    }),
+  ])
+})
+
+test('an output of many blocks ends where it has grown too long', () => {
+  const text = (length: number) => ({ type: 'text' as const, text: 't'.repeat(length) })
+  const image = (length: number) => ({
+    type: 'image' as const,
+    source: { type: 'base64' as const, mediaType: 'image/png', data: 'i'.repeat(length) },
+  })
+  const output = [image(4096), image(5000), text(7000), text(7000), text(1)]
+  store.getState().addToolCall(call('blocks', 'completed', { output }), 'blocks')
+  expect(store.getState().sessionToolCallsCache.blocks?.executed[0]?.output).toEqual([
+    image(4096),
+    { type: 'text', text: '[image data omitted, 5000 base64 chars]' },
+    text(7000),
+    text(7000),
+    { type: 'text', text: '[tool output truncated after 12000 chars]' },
+  ])
+})
+
+test('an update that changes nothing reaches nobody, and only the last 300 calls stay', () => {
+  const { addToolCall, updateToolCall, switchToolCallSession } = store.getState()
+  switchToolCallSession('busy')
+  for (let index = 0; index <= 300; index++) addToolCall(call(`call-${index}`, 'running'), 'busy')
+  const { executedToolCalls } = store.getState()
+  expect([executedToolCalls.length, executedToolCalls[0]?.id]).toEqual([300, 'call-1'])
+
+  const listener = vi.fn()
+  const stop = store.subscribe(listener)
+  updateToolCall('call-7', { status: 'running', input: { command: 'call-7' } }, 'busy')
+  updateToolCall('call-0', { status: 'error' }, 'busy')
+  addToolCall(call('call-8', 'running'), 'busy')
+  expect(listener).not.toHaveBeenCalled()
+  stop()
+})
+
+test('finished sub-agents go to the history with the next turn of their session and outlast a restart', async () => {
+  const emit = (sessionId: string, event: Partial<SubAgentEvent> & Pick<SubAgentEvent, 'type'>) =>
+    store.getState().handleSubAgentEvent({
+      subAgentName: 'explorer',
+      toolUseId: `task of ${sessionId}`,
+      sessionId,
+      ...event,
+    } as SubAgentEvent)
+  for (const session of ['one', 'two']) {
+    emit(session, { type: 'sub_agent_start', input: {} })
+    emit(session, { type: 'sub_agent_text_delta', text: 'found ' })
+    emit(session, { type: 'sub_agent_text_delta', text: 'it' })
+    emit(session, { type: 'sub_agent_tool_call', toolCall: call('inner', 'running') })
+    emit(session, { type: 'sub_agent_tool_call', toolCall: call('inner', 'completed', { output: 'ok' }) })
+    emit(session, { type: 'sub_agent_end' })
+  }
+  store.getState().clearToolCalls('one')
+
+  const file = join(app.dataDir, 'settings.json')
+  const saved = async () => JSON.parse(await readFile(file, 'utf8').catch(() => '{}'))['Zenthari-agent']
+  await vi.waitUntil(async () => (await saved())?.state.subAgentHistory.length)
+  vi.resetModules()
+  const { useAgentStore: reopened } = await import('./agent-store.ts')
+  await vi.waitUntil(() => reopened.persist.hasHydrated())
+
+  const record = (sessionId: string) => ({
+    name: 'explorer',
+    toolUseId: `task of ${sessionId}`,
+    sessionId,
+    isRunning: false,
+    iteration: 0,
+    toolCalls: [call('inner', 'completed', { output: 'ok' })],
+    streamingText: 'found it',
+    startedAt: expect.any(Number),
+    completedAt: expect.any(Number),
+  })
+  expect(reopened.getState().subAgentHistory).toEqual([record('one')])
+  expect(reopened.getState().completedSubAgents).toEqual({ 'task of two': record('two') })
+  expect(await saved()).toEqual({
+    state: { completedSubAgents: { 'task of two': record('two') }, subAgentHistory: [record('one')] },
+    version: 0,
+  })
+})

@@ -1,0 +1,65 @@
+/** The page's picture of the host's background processes, drawn from its list and its output events. */
+import type { Payload } from '#shared/channel/names.ts'
+import type { ManagedProcess } from '#shared/services/processes.ts'
+import type { BackgroundProcess } from './records.ts'
+import { cutText } from './tool-call-limits.ts'
+
+export type BackgroundProcesses = Record<string, BackgroundProcess>
+
+const PROCESS_LIMIT = 120
+const OUTPUT_LIMIT = 20000
+
+/** Stores the process as the latest change; what changed longest ago goes when there are too many. */
+export function putProcess(
+  processes: BackgroundProcesses,
+  process: BackgroundProcess,
+  now: number,
+): BackgroundProcesses {
+  const all = { ...processes, [process.id]: { ...process, updatedAt: now } }
+  const excess = Object.keys(all).length - PROCESS_LIMIT
+  if (excess <= 0) return all
+  const oldest = Object.values(all).sort((one, other) => one.updatedAt - other.updatedAt)
+  for (const { id } of oldest.slice(0, excess)) delete all[id]
+  return all
+}
+
+export function appendOutput(process: BackgroundProcess, text: string): BackgroundProcess {
+  return { ...process, output: cutText(process.output + text, OUTPUT_LIMIT) }
+}
+
+/** An entry of the host's list, over what is already known of it. */
+export function fromListed(
+  known: BackgroundProcess | undefined,
+  { id, running, metadata, ...listed }: ManagedProcess,
+  now: number,
+): BackgroundProcess {
+  return {
+    ...(known ?? emptyProcess(id, now)),
+    ...definedOf(listed),
+    ...definedOf(metadata),
+    status: running ? 'running' : 'exited',
+  }
+}
+
+export function fromOutputEvent(
+  known: BackgroundProcess | undefined,
+  event: Payload<'ProcessManager.processOutput'>,
+  now: number,
+): BackgroundProcess {
+  const { id, data, port, metadata, exited, exitCode } = event
+  const process = appendOutput(known ?? emptyProcess(id, now), data)
+  const next = { ...process, ...definedOf({ port }), ...definedOf(metadata) }
+  if (!exited) return next
+  // Whoever stopped it wants to see that, not that it then ended.
+  return { ...next, status: process.status === 'stopped' ? 'stopped' : 'exited', exitCode }
+}
+
+export function emptyProcess(id: string, now: number): BackgroundProcess {
+  return { id, command: '', status: 'running', output: '', createdAt: now, updatedAt: now }
+}
+
+function definedOf<Fields extends object>(fields: Fields | undefined): Partial<Fields> {
+  return Object.fromEntries(
+    Object.entries(fields ?? {}).filter(([, value]) => value !== undefined),
+  ) as Partial<Fields>
+}

@@ -1,0 +1,90 @@
+/** What the user and the shell tool do with background processes. Every outcome is written into their output. */
+import type { Done, Failed } from '#shared/answers.ts'
+import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import {
+  appendOutput,
+  type BackgroundProcesses,
+  emptyProcess,
+  fromListed,
+  fromOutputEvent,
+  putProcess,
+} from './background-processes.ts'
+import type { BackgroundProcess } from './records.ts'
+
+export interface ProcessActions {
+  /** Follows the host's processes; only the first call does anything. */
+  initBackgroundProcessTracking(): Promise<void>
+  /** Records a process that was just started. */
+  registerBackgroundProcess(process: StartedProcess): void
+  stopBackgroundProcess(id: string): Promise<void>
+  sendBackgroundProcessInput(id: string, input: string, appendNewline?: boolean): Promise<void>
+}
+
+export type StartedProcess = Pick<
+  BackgroundProcess,
+  'id' | 'command' | 'cwd' | 'sessionId' | 'toolUseId' | 'description' | 'source'
+>
+
+const CTRL_C = '\u0003'
+
+export function createProcessActions(
+  change: (step: (processes: BackgroundProcesses) => BackgroundProcesses) => void,
+): ProcessActions {
+  let isTracking = false
+
+  const put = (id: string, step: (known: BackgroundProcess | undefined, now: number) => BackgroundProcess) =>
+    change((processes) => putProcess(processes, step(processes[id], Date.now()), Date.now()))
+
+  /** A process that was dropped while the host was asked stays dropped. */
+  const note = (id: string, text: string, patch?: Partial<BackgroundProcess>) =>
+    change((processes) => {
+      const known = processes[id]
+      return known ? putProcess(processes, { ...appendOutput(known, text), ...patch }, Date.now()) : processes
+    })
+
+  return {
+    async initBackgroundProcessTracking() {
+      if (isTracking) return
+      isTracking = true
+      try {
+        for (const listed of await ipcClient.invoke('ProcessManager.listProcesses')) {
+          put(listed.id, (known, now) => fromListed(known, listed, now))
+        }
+      } catch (error) {
+        console.error('[AgentStore] Failed to load process list:', error)
+      }
+      ipcClient.on('ProcessManager.processOutput', (event) => {
+        if (event.id) put(event.id, (known, now) => fromOutputEvent(known, event, now))
+      })
+    },
+
+    registerBackgroundProcess: (started) =>
+      // The output of a short command, and even its end, may have arrived first.
+      put(started.id, (known, now) => ({ ...(known ?? emptyProcess(started.id, now)), ...started })),
+
+    async stopBackgroundProcess(id) {
+      note(id, '\n[Stopping process...]\n', { status: 'stopped' })
+      const failure = await failureOf(ipcClient.invoke('ProcessManager.killProcess', { id }))
+      if (failure === undefined) note(id, '[Stopped by user]\n')
+      else if (failure.includes('Process not found')) note(id, '[Process already exited]\n')
+      else note(id, `[Stop failed: ${failure}]\n`, { status: 'error' })
+    },
+
+    async sendBackgroundProcessInput(id, input, appendNewline = true) {
+      const failure = await failureOf(
+        ipcClient.invoke('ProcessManager.sendInput', { id, input, appendNewline }),
+      )
+      if (failure === undefined) note(id, `\n$ ${input === CTRL_C ? '^C' : input}\n`)
+      else note(id, `\n[Input failed: ${failure}]\n`, { status: 'error' })
+    },
+  }
+}
+
+async function failureOf(request: Promise<Done | Failed>): Promise<string | undefined> {
+  try {
+    const { error } = await request
+    return error === undefined ? undefined : error || 'Unknown error'
+  } catch (error) {
+    return error instanceof Error ? error.message : String(error)
+  }
+}

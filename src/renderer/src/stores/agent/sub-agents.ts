@@ -1,0 +1,111 @@
+/** The sub-agents of all sessions: running, finished in this turn, and of earlier turns. */
+import type { SubAgentEvent } from '../../lib/agent/sub-agent-events.ts'
+import type { SubAgentState } from './records.ts'
+import { cutText, limitToolCall } from './tool-call-limits.ts'
+import { layOver, put } from './tool-call-lists.ts'
+
+const TOOL_CALL_LIMIT = 120
+const FINISHED_LIMIT = 80
+const HISTORY_LIMIT = 200
+const TEXT_LIMIT = 12000
+const FILE_LIMIT = 2_000_000
+
+export interface SubAgents {
+  /** By the id of the tool call that started them, in the order in which they started or ended. */
+  activeSubAgents: Record<string, SubAgentState>
+  completedSubAgents: Record<string, SubAgentState>
+  /** Oldest first. */
+  subAgentHistory: SubAgentState[]
+}
+
+export function applySubAgentEvent(state: SubAgents, event: SubAgentEvent, now: number): Partial<SubAgents> {
+  const { activeSubAgents } = state
+  const { toolUseId } = event
+  if (event.type === 'sub_agent_start') {
+    const { [toolUseId]: _earlier, ...others } = activeSubAgents
+    return { activeSubAgents: { ...others, [toolUseId]: startSubAgent(event, now) } }
+  }
+  const subAgent = activeSubAgents[toolUseId]
+  if (!subAgent) return state
+  const replace = (patch: Partial<SubAgentState>) => ({
+    activeSubAgents: { ...activeSubAgents, [toolUseId]: { ...subAgent, ...patch } },
+  })
+
+  switch (event.type) {
+    case 'sub_agent_iteration':
+      return replace({ iteration: event.iteration })
+    case 'sub_agent_tool_call': {
+      const call = limitToolCall(event.toolCall)
+      const earlier = subAgent.toolCalls.findLast(({ id }) => id === call.id)
+      const toolCalls = put(subAgent.toolCalls, earlier ? layOver(earlier, call) : call, TOOL_CALL_LIMIT)
+      return toolCalls === subAgent.toolCalls ? state : replace({ toolCalls })
+    }
+    case 'sub_agent_text_delta':
+      if (subAgent.streamingText.length > TEXT_LIMIT) return state
+      return replace({ streamingText: cutText(subAgent.streamingText + event.text, TEXT_LIMIT) })
+    case 'sub_agent_end': {
+      const { [toolUseId]: ended, ...others } = activeSubAgents
+      const { [toolUseId]: _earlier, ...finished } = state.completedSubAgents
+      const completed = { ...finished, [toolUseId]: { ...subAgent, isRunning: false, completedAt: now } }
+      return {
+        activeSubAgents: others,
+        completedSubAgents: Object.fromEntries(Object.entries(completed).slice(-FINISHED_LIMIT)),
+      }
+    }
+    default:
+      return event satisfies never
+  }
+}
+
+/** A new turn of the session begins. A teammate's sub-agent may still be running; its own end comes later. */
+export function endTurn(state: SubAgents, sessionId: string): Partial<SubAgents> {
+  const { ofSession, others } = split(state.completedSubAgents, sessionId)
+  if (!ofSession.length) return state
+  return {
+    completedSubAgents: others,
+    subAgentHistory: [...state.subAgentHistory, ...ofSession].slice(-HISTORY_LIMIT),
+  }
+}
+
+export function dropSubAgents(state: SubAgents, sessionId: string): SubAgents {
+  return {
+    activeSubAgents: split(state.activeSubAgents, sessionId).others,
+    completedSubAgents: split(state.completedSubAgents, sessionId).others,
+    subAgentHistory: state.subAgentHistory.filter((subAgent) => subAgent.sessionId !== sessionId),
+  }
+}
+
+/**
+ * The settings file is written whole at every change of a setting, and two hundred long runs would fill it
+ * with many megabytes: the oldest ones stay in memory only.
+ */
+export function fitIntoFile(history: SubAgentState[]): SubAgentState[] {
+  let length = 0
+  const first = history.findLastIndex((subAgent) => {
+    length += JSON.stringify(subAgent).length
+    return length > FILE_LIMIT
+  })
+  return history.slice(first + 1)
+}
+
+function startSubAgent({ subAgentName, toolUseId, sessionId }: SubAgentEvent, now: number): SubAgentState {
+  return {
+    name: subAgentName,
+    toolUseId,
+    sessionId,
+    isRunning: true,
+    iteration: 0,
+    toolCalls: [],
+    streamingText: '',
+    startedAt: now,
+    completedAt: null,
+  }
+}
+
+function split(subAgents: Record<string, SubAgentState>, sessionId: string) {
+  const entries = Object.entries(subAgents)
+  return {
+    ofSession: Object.values(subAgents).filter((subAgent) => subAgent.sessionId === sessionId),
+    others: Object.fromEntries(entries.filter(([, subAgent]) => subAgent.sessionId !== sessionId)),
+  }
+}
