@@ -1,5 +1,6 @@
 /** The host's services, in the order in which they start. A service joins by adding its module here. */
 import type { Host } from './host.ts'
+import { registerApiProxyHandlers } from './ipc/api-proxy/register.ts'
 import { registerAppInfoHandlers } from './ipc/app-info.ts'
 import { registerDbHandlers } from './ipc/db.ts'
 import { registerFsHandlers } from './ipc/fs.ts'
@@ -9,7 +10,8 @@ import { registerSecretHandlers } from './ipc/secrets.ts'
 export const services: ((host: Host) => void | Promise<void>)[] = [
   registerAppInfoHandlers,
   registerFsHandlers,
-  // shell, model requests
+  // shell
+  registerApiProxyHandlers,
   registerSecretHandlers,
   registerSettingsHandlers,
   // agents, prompts, processes

@@ -1,0 +1,23 @@
+/** What of a request may stand in the log. Some providers take their key in the address, some echo it. */
+import type { HttpRequest } from '#shared/services/api-proxy.ts'
+
+/** The address without user info and with the values of its query hidden. */
+export function loggableUrl(url: string): string {
+  return url.replace(/^(\w+:\/\/)[^/?#]*@/, '$1').replace(/([?&][^=&#]*=)[^&#]*/g, '$1***')
+}
+
+const CREDENTIAL_HEADER = /auth|key|token|secret|cookie/i
+
+/** Hides the request's own credentials in a text that came from its server. */
+export function createRedactor({ url, headers }: HttpRequest): (text: string) => string {
+  const secrets = Object.entries(headers)
+    .filter(([name]) => CREDENTIAL_HEADER.test(name))
+    .map(([, value]) => String(value).replace(/^\w+ /, ''))
+  if (URL.canParse(url)) {
+    const address = new URL(url)
+    secrets.push(address.password, ...address.searchParams.values())
+  }
+  // Shorter ones are words such as "true", which a text holds anyway.
+  const hidden = secrets.filter((secret) => secret.length > 7)
+  return (text) => hidden.reduce((safe, secret) => safe.replaceAll(secret, '***'), text)
+}

@@ -1,0 +1,21 @@
+/** Every request to a model provider leaves through here: answered whole, or streamed piece by piece. */
+import type { Host } from '../../host.ts'
+import { requestOnce } from './request-once.ts'
+import { streamRequest } from './stream-request.ts'
+
+export function registerApiProxyHandlers({ channel }: Host): void {
+  const running = new Map<string, AbortController>()
+
+  channel.serve('ApiProxy', {
+    request: requestOnce,
+
+    startStream(request) {
+      const abort = new AbortController()
+      running.set(request.requestId, abort)
+      void streamRequest(request, channel.emit, abort).finally(() => running.delete(request.requestId))
+    },
+
+    // Aborting a request that has just ended is not an error: the user clicked a moment late.
+    abortStream: ({ requestId }) => running.get(requestId)?.abort(),
+  })
+}

@@ -1,0 +1,32 @@
+import type { HttpAnswer, HttpRequest } from '#shared/services/api-proxy.ts'
+import { describeFailure } from './failure.ts'
+import { loggableUrl } from './log-text.ts'
+import { sendBySystemProxy } from './system-proxy.ts'
+import { sendDirectly } from './transport.ts'
+
+const LIMIT_MS = 15_000
+
+/** Answers every status alike; only an exchange that did not come to its end has an `error`. */
+export async function requestOnce(request: HttpRequest): Promise<HttpAnswer> {
+  console.log(`[API Proxy] request ${request.method} ${loggableUrl(request.url)}`)
+  const limit = new AbortController()
+  const giveUp = () => limit.abort()
+  // Straight to the server only silence counts; through a proxy the whole exchange has to fit.
+  const timer = request.useSystemProxy ? setTimeout(giveUp, LIMIT_MS) : undefined
+  let stage = 'fatal error'
+  try {
+    const sent = request.useSystemProxy
+      ? sendBySystemProxy(request, limit.signal)
+      : sendDirectly(request, limit.signal, LIMIT_MS, giveUp)
+    stage = 'error'
+    const { statusCode, body } = await sent
+    return { statusCode, body: new TextDecoder().decode(Buffer.concat(await body.toArray())) }
+  } catch (error) {
+    if (limit.signal.aborted) return { statusCode: 0, error: 'Request timed out (15s)' }
+    const message = describeFailure(error)
+    console.error(`[API Proxy] request ${stage}: ${message}`)
+    return { statusCode: 0, error: message }
+  } finally {
+    clearTimeout(timer)
+  }
+}

@@ -1,0 +1,92 @@
+/** Requests that go the way of the system's proxy settings. */
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import type { Dispatcher } from 'undici'
+import type { HttpRequest } from '#shared/services/api-proxy.ts'
+import {
+  type ProxySettings,
+  proxyFor,
+  readEnvironment,
+  readGnomeSettings,
+  readMacSettings,
+  readWindowsSettings,
+} from './proxy-rules.ts'
+import type { HttpResponse } from './transport.ts'
+
+const run = promisify(execFile)
+
+export async function sendBySystemProxy(request: HttpRequest, signal: AbortSignal): Promise<HttpResponse> {
+  const address = new URL(request.url.trim())
+  const proxy = proxyFor(address, readEnvironment(process.env) ?? (await desktopSettings()))
+  const undici = await import('undici')
+  const { statusCode, headers, body } = await undici.request(address, {
+    method: request.method as Dispatcher.HttpMethod,
+    headers: sanitizeHeaders(request.headers),
+    body: request.body || undefined,
+    signal,
+    dispatcher: await dispatcherFor(proxy),
+  })
+  return { statusCode, headers, body }
+}
+
+/** The caller's own time-outs hold. */
+const NO_LIMITS = { connectTimeout: 0, headersTimeout: 0, bodyTimeout: 0 }
+
+/** Kept, because its connections serve the next request as well. */
+let current: { proxy: string | undefined; dispatcher: Dispatcher } | undefined
+
+async function dispatcherFor(proxy: string | undefined): Promise<Dispatcher> {
+  const { Agent, ProxyAgent } = await import('undici')
+  if (current?.proxy !== proxy || !current) {
+    // Ends when its last request has.
+    void current?.dispatcher.close()
+    current = {
+      proxy,
+      dispatcher: proxy ? new ProxyAgent({ ...NO_LIMITS, uri: proxy }) : new Agent(NO_LIMITS),
+    }
+  }
+  return current.dispatcher
+}
+
+export function sanitizeHeaders(headers: Record<string, unknown>): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(headers)
+      .map(([name, value]) => [name, String(value ?? '')] as const)
+      .filter(([, value]) => value !== '' && !/[\r\n]/.test(value)),
+  )
+}
+
+const SETTINGS_COMMANDS: Partial<
+  Record<NodeJS.Platform, { command: string[]; read(output: string): ProxySettings }>
+> = {
+  darwin: { command: ['scutil', '--proxy'], read: readMacSettings },
+  linux: { command: ['gsettings', 'list-recursively', 'org.gnome.system.proxy'], read: readGnomeSettings },
+  win32: {
+    command: ['reg', 'query', 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings'],
+    read: readWindowsSettings,
+  },
+}
+
+const SETTINGS_KEPT_MS = 10_000
+let desktop: { readAt: number; settings: Promise<ProxySettings> } | undefined
+
+function desktopSettings(): Promise<ProxySettings> {
+  if (!desktop || Date.now() - desktop.readAt > SETTINGS_KEPT_MS) {
+    desktop = { readAt: Date.now(), settings: readDesktopSettings() }
+  }
+  return desktop.settings
+}
+
+async function readDesktopSettings(): Promise<ProxySettings> {
+  const source = SETTINGS_COMMANDS[process.platform]
+  const [command, ...args] = source?.command ?? []
+  if (!source || !command) return { bypass: [] }
+  try {
+    return source.read((await run(command, args, { timeout: 2000 })).stdout)
+  } catch (error) {
+    // A desktop without these settings has no such command; anything else is worth knowing.
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
+      console.warn('[API Proxy] The proxy settings of the system could not be read:', error)
+    return { bypass: [] }
+  }
+}

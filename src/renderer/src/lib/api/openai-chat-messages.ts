@@ -1,0 +1,82 @@
+/** A conversation and its tools in the Chat Completions format. */
+import type { ContentBlock, ImageBlock, TextBlock, UnifiedMessage } from './messages.ts'
+import type { ToolDefinition } from './provider.ts'
+import { toSendableMessages, type WireRules } from './sendable-messages.ts'
+import { normalizeToolSchema } from './tool-schema.ts'
+
+export interface ChatRules extends WireRules {
+  /** OpenAI takes pictures from the user alone: those of a tool then follow in a message of their own. */
+  refusesToolImages?: boolean
+}
+
+export function formatMessages(
+  messages: UnifiedMessage[],
+  systemPrompt?: string,
+  rules: ChatRules = {},
+): object[] {
+  const conversation = toSendableMessages(messages, rules).flatMap(({ role, content }): object[] => {
+    if (typeof content === 'string') return [{ role, content }]
+    if (role !== 'user') return [formatAnswer(content)]
+    return content.some(({ type }) => type === 'tool_result')
+      ? formatResults(content, rules.refusesToolImages)
+      : [{ role, content: formatParts(content) }]
+  })
+  return systemPrompt ? [{ role: 'system', content: systemPrompt }, ...conversation] : conversation
+}
+
+export function formatTools(tools: ToolDefinition[]): object[] {
+  return tools.map(({ name, description, inputSchema }) => ({
+    type: 'function',
+    function: { name, description, parameters: normalizeToolSchema(inputSchema) },
+  }))
+}
+
+function formatAnswer(content: ContentBlock[]): object {
+  const texts = content.flatMap((block) => (block.type === 'text' ? block.text : []))
+  const reasoning = content.map((block) => (block.type === 'thinking' ? block.thinking : '')).join('')
+  const calls = content.flatMap((block) =>
+    block.type === 'tool_use'
+      ? {
+          id: block.id,
+          type: 'function',
+          function: { name: block.name, arguments: JSON.stringify(block.input) },
+        }
+      : [],
+  )
+  return {
+    role: 'assistant',
+    content: texts.length ? texts.join('') : null,
+    ...(reasoning && { reasoning_content: reasoning }),
+    ...(calls.length && { tool_calls: calls }),
+  }
+}
+
+function formatResults(content: ContentBlock[], refusesImages = false): object[] {
+  const results = content.filter((block) => block.type === 'tool_result')
+  const images = results.flatMap(({ content }) =>
+    typeof content === 'string' ? [] : content.filter((part) => part.type === 'image'),
+  )
+  const messages: object[] = results.map(({ toolUseId, content }) => ({
+    role: 'tool',
+    tool_call_id: toolUseId,
+    content: typeof content === 'string' ? content : formatParts(content, refusesImages),
+  }))
+  if (refusesImages && images.length) messages.push({ role: 'user', content: formatParts(images) })
+  return messages
+}
+
+function formatParts(blocks: ContentBlock[], imagesFollow = false): object[] {
+  return blocks
+    .filter((block): block is TextBlock | ImageBlock => block.type === 'text' || block.type === 'image')
+    .map((block) => {
+      if (block.type === 'text') return { type: 'text', text: block.text }
+      if (imagesFollow) return { type: 'text', text: '[Image in the next message]' }
+      return { type: 'image_url', image_url: { url: imageUrl(block) } }
+    })
+}
+
+export function imageUrl({ source }: ImageBlock): string {
+  return source.type === 'base64'
+    ? `data:${source.mediaType || 'image/png'};base64,${source.data}`
+    : source.url
+}

@@ -1,0 +1,20 @@
+/** The wire formats by the request type that they serve. */
+import { createOpenAIChatProvider } from './openai-chat.ts'
+import type { APIProvider, ProviderConfig, ProviderType } from './provider.ts'
+
+const factories = new Map<ProviderType, () => APIProvider>()
+
+export function registerProvider(type: ProviderType, factory: () => APIProvider): void {
+  factories.set(type, factory)
+}
+
+export function createProvider(config: Pick<ProviderConfig, 'type'>): APIProvider {
+  const factory = factories.get(config.type)
+  if (!factory) throw new Error(`Unknown provider type: ${config.type}`)
+  return factory()
+}
+
+/** Called once at the page's start, before anything can send a request. */
+export function registerAllProviders(): void {
+  registerProvider('openai-chat', createOpenAIChatProvider)
+}

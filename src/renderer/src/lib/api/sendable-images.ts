@@ -1,0 +1,26 @@
+/** The picture formats that the model servers take; any other makes them refuse the whole conversation. */
+import type { ImageBlock, TextBlock } from './messages.ts'
+
+/** By how their bytes begin, in base64. */
+const FORMATS = {
+  'image/png': /^iVBORw0KGgo/,
+  'image/jpeg': /^\/9j\//,
+  'image/gif': /^R0lGOD/,
+  'image/webp': /^UklGR.{6}XRUJQ/,
+}
+
+/** What cannot go as a picture is named in a text, so that the model does not answer as if it had seen it. */
+export function toSendableImage(block: ImageBlock): ImageBlock | TextBlock {
+  const { source } = block
+  if (source.type !== 'base64') return source.url ? block : { type: 'text', text: '[Image missing]' }
+  if (!source.data) return { type: 'text', text: '[Image missing]' }
+  const mediaType = imageType(source.data, source.mediaType)
+  if (!mediaType) return { type: 'text', text: `[Image left out: ${source.mediaType} is not supported]` }
+  return mediaType === source.mediaType ? block : { type: 'image', source: { ...source, mediaType } }
+}
+
+/** Files are often named after another format than theirs, which the servers notice and refuse. */
+function imageType(data: string, stated = 'image/png'): string | undefined {
+  const found = Object.entries(FORMATS).find(([, beginning]) => beginning.test(data))?.[0]
+  return found ?? (Object.hasOwn(FORMATS, stated) ? stated : undefined)
+}

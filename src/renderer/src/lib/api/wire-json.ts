@@ -1,0 +1,32 @@
+/** Reads what a model server sends, which may be cut short or shaped otherwise than its format promises. */
+
+export type JsonObject = Record<string, unknown>
+
+export function parseObject(text: string): JsonObject | undefined {
+  try {
+    const value: unknown = JSON.parse(text)
+    return isObject(value) ? value : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** A tool's arguments: without an object that can be read, it gets none. */
+export const parseArguments = (text: unknown): JsonObject => parseObject(textOf(text) ?? '') ?? {}
+
+export const objectOf = (value: unknown): JsonObject => (isObject(value) ? value : {})
+export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+export const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
+export const countOf = (value: unknown): number => (typeof value === 'number' ? value : 0)
+
+/** A count that was not reported, or reported as 0, is left out of a usage. */
+export function countsAboveZero<Name extends string>(
+  counts: Record<Name, unknown>,
+): Partial<Record<Name, number>> {
+  const present = Object.entries(counts).filter(([, count]) => countOf(count) > 0)
+  return Object.fromEntries(present) as Partial<Record<Name, number>>
+}
+
+function isObject(value: unknown): value is JsonObject {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}

@@ -1,0 +1,31 @@
+/** A request as developer mode shows it beside its answer. */
+import type { RequestDebugInfo } from '../api/provider.ts'
+
+export function describeRequest(request: Omit<RequestDebugInfo, 'timestamp'>): RequestDebugInfo {
+  const { url, method, headers, body } = request
+  return { url, method, headers: maskHeaders(headers), body, timestamp: Date.now() }
+}
+
+const CREDENTIAL_HEADERS = new Set(['authorization', 'x-api-key', 'api-key'])
+
+export function maskHeaders(headers: Record<string, string>): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(headers).map(([name, value]) => [
+      name,
+      CREDENTIAL_HEADERS.has(name.toLowerCase()) ? mask(value) : value,
+    ]),
+  )
+}
+
+const mask = (value: string) => (value.length > 8 ? `${value.slice(0, 4)}****${value.slice(-4)}` : '****')
+
+/** One for the whole application: a request's body can hold megabytes of pictures. */
+let last: { messageId: string; info: RequestDebugInfo } | undefined
+
+export function setLastDebugInfo(messageId: string, info: RequestDebugInfo): void {
+  last = { messageId, info }
+}
+
+export function getLastDebugInfo(messageId: string): RequestDebugInfo | undefined {
+  return last?.messageId === messageId ? last.info : undefined
+}

@@ -1,0 +1,48 @@
+/** One event of a stream; its name is the one in its last "event:" line. */
+export interface ServerSentEvent {
+  event?: string
+  data: string
+}
+
+/**
+ * Cuts streamed text into events, however its pieces are cut. An event without data (a keep-alive comment,
+ * a name alone) is no event here. Each piece is looked at once, whatever has gathered before it.
+ */
+export function createEventReader() {
+  let line = ''
+  let name: string | undefined
+  let data: string[] = []
+
+  const endEvent = (): ServerSentEvent[] => {
+    const event = { event: name, data: data.join('\n') }
+    name = undefined
+    data = []
+    return event.data ? [event] : []
+  }
+
+  const endLine = (): ServerSentEvent[] => {
+    const text = line.endsWith('\r') ? line.slice(0, -1) : line
+    line = ''
+    if (!text) return endEvent()
+    const field = text.match(/^(event|data): ?/)
+    if (field?.[1] === 'event') name = text.slice(field[0].length)
+    else if (field) data.push(text.slice(field[0].length))
+    return []
+  }
+
+  return {
+    read(piece: string): ServerSentEvent[] {
+      const events: ServerSentEvent[] = []
+      let start = 0
+      for (let end = piece.indexOf('\n'); end >= 0; end = piece.indexOf('\n', start)) {
+        line += piece.slice(start, end)
+        start = end + 1
+        events.push(...endLine())
+      }
+      line += piece.slice(start)
+      return events
+    },
+    /** The last event counts even when the stream broke off before the blank line behind it. */
+    end: (): ServerSentEvent[] => [...endLine(), ...endEvent()],
+  }
+}

@@ -1,0 +1,72 @@
+/** A streamed request to a model server, made by the host, as a stream of events to pull. */
+import { nanoid } from 'nanoid'
+import type { StreamRequest } from '#shared/services/api-proxy.ts'
+import type { RequestDebugInfo } from '../api/provider.ts'
+import { ipcClient } from './ipc-client.ts'
+import { describeRequest } from './request-debug.ts'
+import { createEventReader, type ServerSentEvent } from './server-sent-events.ts'
+
+export interface ModelRequest extends Omit<StreamRequest, 'requestId'> {
+  body: string
+}
+
+/** What the host said against a request: a refusal ("HTTP 429: …"), a time-out, a broken connection. */
+export class ApiStreamError extends Error {
+  override readonly name = 'ApiStreamError'
+  readonly debugInfo: RequestDebugInfo
+  constructor(message: string, debugInfo: RequestDebugInfo) {
+    super(message)
+    this.debugInfo = debugInfo
+  }
+}
+
+type Item = { text: string } | { end: true } | { error: string }
+
+/**
+ * An abort ends the stream as if the answer had ended there. A signal that was aborted before is not looked
+ * at. Who stops pulling leaves the request to its own end, which for a finished answer comes at once.
+ */
+export async function* ipcStreamRequest(
+  request: ModelRequest,
+  signal?: AbortSignal,
+): AsyncGenerator<ServerSentEvent, void> {
+  const requestId = nanoid()
+  const items: Item[] = []
+  let wake: () => void = () => undefined
+  const put = (item: Item) => {
+    items.push(item)
+    wake()
+  }
+  const abort = () => {
+    ipcClient.send('ApiProxy.abortStream', { requestId })
+    put({ end: true })
+  }
+  const subscriptions = [
+    ipcClient.on('ApiProxy.streamChunk', (event) => {
+      if (event.requestId === requestId) put({ text: event.data })
+    }),
+    ipcClient.on('ApiProxy.streamEnd', (event) => {
+      if (event.requestId === requestId) put({ end: true })
+    }),
+    ipcClient.on('ApiProxy.streamError', (event) => {
+      if (event.requestId === requestId) put({ error: event.error })
+    }),
+  ]
+  signal?.addEventListener('abort', abort, { once: true })
+  ipcClient.send('ApiProxy.startStream', { requestId, ...request })
+
+  const reader = createEventReader()
+  try {
+    while (true) {
+      if (!items.length) await new Promise<void>((resolve) => (wake = resolve))
+      for (const item of items.splice(0)) {
+        if ('text' in item) yield* reader.read(item.text)
+        else if ('error' in item) throw new ApiStreamError(item.error, describeRequest(request))
+        else return yield* reader.end()
+      }
+    }
+  } finally {
+    for (const unsubscribe of subscriptions) unsubscribe()
+    signal?.removeEventListener('abort', abort)
+  }
+}
