@@ -1,0 +1,98 @@
+/**
+ * Writes to the database that nobody waits for. After one has failed, the later ones of the same record no
+ * longer fit what is stored, and the failed one repeated would come too late. So the record is then saved
+ * whole, as memory holds it, until that works. When the first such save fails too, the user is told.
+ */
+import { create } from 'zustand'
+
+type Request = () => Promise<unknown>
+
+export interface UnsavedRecord {
+  kind: 'conversation' | 'plan' | 'task'
+  reason: string
+}
+
+/** By record id: what is on the screen but not in the database. An entry goes when its record is stored. */
+export const useUnsavedStore = create<{ unsaved: Record<string, UnsavedRecord> }>()(() => ({ unsaved: {} }))
+
+const FIRST_PAUSE_MS = 500
+const LONGEST_PAUSE_MS = 30_000
+
+export interface BackgroundWriter {
+  write(id: string, request: Request): void
+  /** A deletion may be repeated as it is, as long as the record has not come back. */
+  remove(id: string, request: Request): void
+  /** A write of the record has failed, and it has not been saved whole since. */
+  isBehind(id: string): boolean
+  /** Tries at once what waits for its next attempt: the page may be about to close. */
+  flush(): void
+}
+
+interface Behind {
+  removal: Request | undefined
+  changed: boolean
+}
+
+/** `saveWhole` answers nothing for a record that memory no longer holds. */
+export function createBackgroundWriter(
+  kind: UnsavedRecord['kind'],
+  saveWhole: (id: string) => Promise<unknown> | undefined,
+): BackgroundWriter {
+  const behind = new Map<string, Behind>()
+
+  const save = async (id: string, { removal }: Behind) => saveWhole(id) ?? removal?.()
+
+  const catchUp = async (id: string, entry: Behind) => {
+    let pause = FIRST_PAUSE_MS
+    while (entry.changed) {
+      await new Promise((resolve) => setTimeout(resolve, pause))
+      entry.changed = false
+      try {
+        await save(id, entry)
+        report(id, undefined)
+        pause = FIRST_PAUSE_MS
+      } catch (error) {
+        entry.changed = true
+        report(id, { kind, reason: error instanceof Error ? error.message : String(error) })
+        pause = Math.min(pause * 2, LONGEST_PAUSE_MS)
+      }
+    }
+    behind.delete(id)
+  }
+
+  const fallBehind = (id: string, removal?: Request) => {
+    const entry = behind.get(id)
+    if (entry) {
+      entry.removal = removal ?? entry.removal
+      entry.changed = true
+    } else {
+      const first = { removal, changed: true }
+      behind.set(id, first)
+      void catchUp(id, first)
+    }
+  }
+
+  const send = (id: string, request: Request, removal?: Request) => {
+    if (behind.has(id)) fallBehind(id, removal)
+    else request().catch(() => fallBehind(id, removal))
+  }
+
+  return {
+    write: (id, request) => send(id, request),
+    remove: (id, request) => send(id, request, request),
+    isBehind: (id) => behind.has(id),
+    flush() {
+      for (const [id, entry] of behind) {
+        save(id, entry).catch((error) => console.error(`[Storage] The ${kind} ${id} is not saved:`, error))
+      }
+    },
+  }
+}
+
+function report(id: string, record: UnsavedRecord | undefined): void {
+  useUnsavedStore.setState(({ unsaved }) => {
+    if (!record && !unsaved[id]) return { unsaved }
+    const { [id]: _previous, ...others } = unsaved
+    return { unsaved: record ? { ...others, [id]: record } : others }
+  })
+}

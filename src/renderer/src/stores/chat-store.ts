@@ -1,0 +1,399 @@
+/**
+ * The conversations: what the user sees of them, in memory and in the database. An action changes memory
+ * first and then sends the same change to the database, without making anyone wait.
+ */
+import { nanoid } from 'nanoid'
+import { create } from 'zustand'
+import type { EncryptedContentProvider, ToolUseBlock, UnifiedMessage } from '../lib/api/messages.ts'
+import { ipcClient } from '../lib/ipc/ipc-client.ts'
+import { useAgentStore } from './agent-store.ts'
+import { sanitizeToolBlocksForResend, stripSystemReminders } from './chat/clean-up.ts'
+import {
+  appendText,
+  appendThinking,
+  appendToolUse,
+  completeThinking,
+  setEncryptedThinking,
+  setToolUseInput,
+} from './chat/content.ts'
+import { createChatDatabase } from './chat/database.ts'
+import { mergeMessages, mergeSessions } from './chat/loading.ts'
+import { copySession, isFullyLoaded, rowToMessage, type Session, UNTITLED } from './chat/session.ts'
+import { adoptModel, dropSideData, showPlan, showTasksAndPlan } from './chat/side-data.ts'
+import { activate, type ChatState, changeMessage, changeSession, findSession } from './chat/state.ts'
+import {
+  addMessage,
+  cutMessages,
+  findLastAnswer,
+  findLastUserText,
+  replaceMessages,
+} from './chat/transcript.ts'
+import { useProviderStore } from './provider-store.ts'
+import { useSettingsStore } from './settings-store.ts'
+import { useTaskStore } from './task-store.ts'
+import { useTeamStore } from './team-store.ts'
+import { useUIStore, type WorkMode } from './ui-store.ts'
+
+export interface ChatActions {
+  getActiveSession(): Session | undefined
+  getSessionMessages(sessionId: string): UnifiedMessage[]
+
+  loadFromDb(): Promise<void>
+  /** Fetches only what is missing, unless forced. */
+  loadSessionMessages(sessionId: string, force?: boolean): Promise<void>
+
+  /** The new session becomes the active one; answers its id. */
+  createSession(mode: WorkMode): string
+  deleteSession(sessionId: string): void
+  clearAllSessions(): void
+  clearSessionMessages(sessionId: string): void
+  /** Brings back a deleted session, or adds one from a backup. */
+  restoreSession(session: Omit<Session, 'messageCount' | 'messagesLoaded'> & Partial<Session>): void
+  /** Answers the copy's id, or null when there is nothing to copy. */
+  duplicateSession(sessionId: string): Promise<string | null>
+  setActiveSession(sessionId: string | null): void
+
+  updateSessionTitle(sessionId: string, title: string): void
+  updateSessionIcon(sessionId: string, icon: string): void
+  /** "code" only in developer mode. */
+  updateSessionMode(sessionId: string, mode: WorkMode): void
+  updateSessionModel(sessionId: string, providerId: string, modelId: string): void
+  setWorkingFolder(sessionId: string, workingFolder: string | undefined): void
+  setSshConnectionId(sessionId: string, connectionId: string | null): void
+  togglePinSession(sessionId: string): void
+
+  setStreamingMessageId(sessionId: string, messageId: string | null): void
+  addMessage(sessionId: string, message: UnifiedMessage): void
+  updateMessage(sessionId: string, messageId: string, patch: Partial<UnifiedMessage>): void
+  appendTextDelta(sessionId: string, messageId: string, text: string): void
+  appendThinkingDelta(sessionId: string, messageId: string, text: string): void
+  setThinkingEncryptedContent(
+    sessionId: string,
+    messageId: string,
+    encryptedContent: string,
+    provider: EncryptedContentProvider,
+  ): void
+  completeThinking(sessionId: string, messageId: string): void
+  appendToolUse(sessionId: string, messageId: string, toolUse: ToolUseBlock): void
+  updateToolUseInput(
+    sessionId: string,
+    messageId: string,
+    toolUseId: string,
+    input: ToolUseBlock['input'],
+  ): void
+
+  /** Removes the last answer and all that follows it; answers the text that it was an answer to. */
+  removeLastAssistantMessage(sessionId: string): string | null
+  removeLastUserMessage(sessionId: string): void
+  /** Removes the message at this position and all later ones. */
+  truncateMessagesFrom(sessionId: string, index: number): void
+  replaceSessionMessages(sessionId: string, messages: UnifiedMessage[]): void
+  /** Removes tool calls that failed or were cut off. */
+  sanitizeToolErrorsForResend(sessionId: string): void
+  stripOldSystemReminders(sessionId: string): void
+}
+
+export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
+  const find = (id: string) => findSession(get(), id)
+  const database = createChatDatabase(find)
+
+  /** At the end of the list, and on screen. */
+  const showNewSession = (session: Session) =>
+    set((state) => {
+      const others = state.sessions.filter(({ id }) => id !== session.id)
+      return activate({ ...state, sessions: [...others, session] }, session.id)
+    })
+
+  const patchSession = (id: string, patch: Partial<Session>) =>
+    set((state) => changeSession(state, id, (session) => ({ ...session, ...patch })))
+
+  /** In memory and in the database. */
+  const editSession = (id: string, fields: Partial<Session>) => {
+    patchSession(id, fields)
+    database.updateSession(id, fields)
+  }
+
+  const changeMessageIn = (
+    sessionId: string,
+    messageId: string,
+    change: (message: UnifiedMessage) => UnifiedMessage,
+    write: (sessionId: string, message: UnifiedMessage) => void,
+  ) => {
+    set((state) => changeMessage(state, sessionId, messageId, change))
+    const message = find(sessionId)?.messages.findLast(({ id }) => id === messageId)
+    if (message) write(sessionId, message)
+  }
+
+  /** Keeps the messages before the index. */
+  const cutSession = (session: Session, index: number) => {
+    const cut = cutMessages(session, index)
+    patchSession(session.id, cut)
+    database.truncateMessages(session.id, cut.messageCount)
+  }
+
+  return {
+    sessions: [],
+    activeSessionId: null,
+    streamingMessageId: null,
+    streamingMessages: {},
+    _loaded: false,
+
+    getActiveSession: () => findSession(get(), get().activeSessionId),
+    getSessionMessages: (sessionId) => find(sessionId)?.messages ?? NO_MESSAGES,
+
+    async loadFromDb() {
+      const asked = get().sessions
+      try {
+        database.flush()
+        const rows = await ipcClient.invoke('DbService.listSessions')
+        set((state) => {
+          const isAhead = (id: string) => id in state.streamingMessages || database.isBehind(id)
+          const sessions = mergeSessions(asked, state.sessions, rows, isAhead)
+          const active = findSession({ sessions }, state.activeSessionId) ?? sessions[0]
+          return activate({ ...state, sessions, _loaded: true }, active?.id ?? null)
+        })
+        const session = get().getActiveSession()
+        if (!session) return showTasksAndPlan(null)
+        adoptModel(session)
+        await get().loadSessionMessages(session.id)
+        await useTaskStore.getState().loadTasksForSession(session.id)
+        if (get().activeSessionId === session.id) showPlan(session.id)
+      } catch (error) {
+        console.error('[ChatStore] Failed to load from DB:', error)
+        set({ _loaded: true })
+      }
+    },
+
+    async loadSessionMessages(sessionId, force = false) {
+      const asked = find(sessionId)
+      if (!asked || (!force && isFullyLoaded(asked))) return
+      try {
+        database.flush()
+        const rows = await ipcClient.invoke('DbService.listMessages', sessionId)
+        const stored = rows.map(rowToMessage)
+        set((state) => {
+          const isAhead = sessionId in state.streamingMessages || database.isBehind(sessionId)
+          return changeSession(state, sessionId, (current) => mergeMessages(asked, current, stored, isAhead))
+        })
+        // Cuts go by position, so an order with gaps or doubles is mended before anyone cuts.
+        const session = find(sessionId)
+        if (session && rows.some((row, index) => row.sort_order !== index)) database.replaceMessages(session)
+      } catch (error) {
+        console.error('[ChatStore] Failed to load session messages:', error)
+      }
+    },
+
+    createSession(mode) {
+      const { activeProviderId, activeModelId } = useProviderStore.getState()
+      const now = Date.now()
+      const session: Session = {
+        id: nanoid(),
+        title: UNTITLED,
+        mode,
+        messages: [],
+        messageCount: 0,
+        messagesLoaded: true,
+        createdAt: now,
+        updatedAt: now,
+        providerId: activeProviderId ?? undefined,
+        modelId: activeModelId || undefined,
+      }
+      showNewSession(session)
+      database.createSession(session)
+      showTasksAndPlan(null)
+      leavePlanMode()
+      return session.id
+    },
+
+    deleteSession(sessionId) {
+      set((state) => {
+        const { [sessionId]: _ended, ...streamingMessages } = state.streamingMessages
+        const sessions = state.sessions.filter(({ id }) => id !== sessionId)
+        const next = state.activeSessionId === sessionId ? (sessions[0]?.id ?? null) : state.activeSessionId
+        return activate({ ...state, sessions, streamingMessages }, next)
+      })
+      const { activeSessionId, loadSessionMessages } = get()
+      if (activeSessionId) void loadSessionMessages(activeSessionId)
+      showTasksAndPlan(activeSessionId)
+      dropSideData(sessionId)
+      database.deleteSession(sessionId)
+    },
+
+    clearAllSessions() {
+      const { sessions } = get()
+      set((state) => activate({ ...state, sessions: [], streamingMessages: {} }, null))
+      showTasksAndPlan(null)
+      for (const { id } of sessions) dropSideData(id)
+      database.clearAllSessions(sessions)
+    },
+
+    clearSessionMessages(sessionId) {
+      patchSession(sessionId, { messages: [], messageCount: 0, messagesLoaded: true })
+      database.clearMessages(sessionId)
+      editSession(sessionId, { title: UNTITLED, updatedAt: Date.now() })
+      dropSideData(sessionId)
+    },
+
+    restoreSession(given) {
+      const session = { ...given, messageCount: given.messages.length, messagesLoaded: true }
+      showNewSession(session)
+      database.createSession(session)
+      database.replaceMessages(session)
+      useTaskStore.getState().clearTasks()
+      showPlan(session.id)
+    },
+
+    async duplicateSession(sessionId) {
+      await get().loadSessionMessages(sessionId)
+      const source = find(sessionId)
+      // When the messages could not be loaded, a copy would silently lack them.
+      if (!source || !isFullyLoaded(source)) return null
+      const copy = copySession(source, Date.now())
+      showNewSession(copy)
+      database.createSession(copy)
+      database.replaceMessages(copy)
+      showTasksAndPlan(null)
+      return copy.id
+    },
+
+    setActiveSession(sessionId) {
+      if (get().activeSessionId !== sessionId) leavePlanMode()
+      set((state) => activate(state, sessionId))
+      const session = get().getActiveSession()
+      if (session) adoptModel(session)
+      if (sessionId) void get().loadSessionMessages(sessionId)
+      showTasksAndPlan(sessionId)
+    },
+
+    updateSessionTitle: (id, title) => editSession(id, { title, updatedAt: Date.now() }),
+    updateSessionIcon: (id, icon) => editSession(id, { icon, updatedAt: Date.now() }),
+    updateSessionModel: (id, providerId, modelId) =>
+      editSession(id, { providerId, modelId, updatedAt: Date.now() }),
+    updateSessionMode(id, mode) {
+      if (mode === 'code' && !useSettingsStore.getState().devMode) {
+        console.warn('[ChatStore] Cannot switch to code mode: devMode is disabled')
+        return
+      }
+      editSession(id, { mode, updatedAt: Date.now() })
+    },
+    setWorkingFolder: (id, workingFolder) => editSession(id, { workingFolder }),
+    setSshConnectionId: (id, connectionId) => editSession(id, { sshConnectionId: connectionId ?? undefined }),
+    togglePinSession(id) {
+      const session = find(id)
+      editSession(id, { pinned: session !== undefined && !session.pinned })
+    },
+
+    setStreamingMessageId: (sessionId, messageId) =>
+      set((state) => {
+        const { [sessionId]: _ended, ...others } = state.streamingMessages
+        const streamingMessages = messageId ? { ...others, [sessionId]: messageId } : others
+        return activate({ ...state, streamingMessages }, state.activeSessionId)
+      }),
+
+    addMessage(sessionId, message) {
+      const sortOrder = find(sessionId)?.messageCount ?? 0
+      const updatedAt = Date.now()
+      set((state) => changeSession(state, sessionId, (session) => addMessage(session, message, updatedAt)))
+      database.addMessage(sessionId, message, sortOrder)
+      database.updateSession(sessionId, { updatedAt })
+    },
+
+    updateMessage: (sessionId, messageId, patch) =>
+      changeMessageIn(sessionId, messageId, (message) => ({ ...message, ...patch }), database.updateMessage),
+    appendTextDelta: (sessionId, messageId, text) =>
+      changeMessageIn(
+        sessionId,
+        messageId,
+        (message) => appendText(message, text),
+        database.updateMessageSoon,
+      ),
+    appendThinkingDelta: (sessionId, messageId, text) =>
+      changeMessageIn(
+        sessionId,
+        messageId,
+        (message) => appendThinking(message, text, Date.now()),
+        database.updateMessageSoon,
+      ),
+    setThinkingEncryptedContent: (sessionId, messageId, encryptedContent, provider) =>
+      changeMessageIn(
+        sessionId,
+        messageId,
+        (message) => setEncryptedThinking(message, encryptedContent, provider, Date.now()),
+        database.updateMessageSoon,
+      ),
+    updateToolUseInput: (sessionId, messageId, toolUseId, input) =>
+      changeMessageIn(
+        sessionId,
+        messageId,
+        (message) => setToolUseInput(message, toolUseId, input),
+        database.updateMessageSoon,
+      ),
+    completeThinking: (sessionId, messageId) =>
+      changeMessageIn(
+        sessionId,
+        messageId,
+        (message) => completeThinking(message, Date.now()),
+        database.updateMessage,
+      ),
+    appendToolUse: (sessionId, messageId, toolUse) =>
+      changeMessageIn(
+        sessionId,
+        messageId,
+        (message) => appendToolUse(message, toolUse),
+        database.updateMessage,
+      ),
+
+    removeLastAssistantMessage(sessionId) {
+      const session = find(sessionId)
+      const index = session ? findLastAnswer(session.messages) : -1
+      if (!session || index < 0) return null
+      cutSession(session, index)
+      return findLastUserText(get().getSessionMessages(sessionId))
+    },
+    removeLastUserMessage(sessionId) {
+      const session = find(sessionId)
+      if (session?.messages.at(-1)?.role === 'user') cutSession(session, session.messages.length - 1)
+    },
+    truncateMessagesFrom(sessionId, index) {
+      const session = find(sessionId)
+      if (!session?.messages[index]) return
+      cutSession(session, index)
+      editSession(sessionId, { updatedAt: Date.now() })
+    },
+    replaceSessionMessages(sessionId, messages) {
+      set((state) => changeSession(state, sessionId, (session) => replaceMessages(session, messages)))
+      const session = find(sessionId)
+      if (!session) return
+      database.replaceMessages(session)
+      editSession(sessionId, { updatedAt: Date.now() })
+    },
+
+    sanitizeToolErrorsForResend(sessionId) {
+      const { messages, changed } = sanitizeToolBlocksForResend(get().getSessionMessages(sessionId))
+      if (changed) get().replaceSessionMessages(sessionId, messages)
+    },
+    stripOldSystemReminders(sessionId) {
+      const before = get().getSessionMessages(sessionId)
+      const messages = before.map(stripSystemReminders)
+      const changed = messages.filter((message, index) => message !== before[index])
+      if (!changed.length) return
+      patchSession(sessionId, { messages })
+      for (const message of changed) database.updateMessage(sessionId, message)
+      editSession(sessionId, { updatedAt: Date.now() })
+    },
+  }
+})
+
+// However the active session changes, the tool calls and the team on screen are its own.
+useChatStore.subscribe(({ activeSessionId }, previous) => {
+  if (activeSessionId === previous.activeSessionId) return
+  useAgentStore.getState().switchToolCallSession(activeSessionId)
+  useTeamStore.getState().switchTeamSession(activeSessionId)
+})
+
+/** One and the same list, so that nobody redraws for it. */
+const NO_MESSAGES: UnifiedMessage[] = []
+
+function leavePlanMode(): void {
+  if (useUIStore.getState().planMode) useUIStore.getState().exitPlanMode()
+}

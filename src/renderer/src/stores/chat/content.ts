@@ -1,0 +1,103 @@
+/** How an answer grows while a model streams it. A step that changes nothing gives back the same message. */
+import type {
+  ContentBlock,
+  EncryptedContentProvider,
+  ThinkingBlock,
+  ToolUseBlock,
+  UnifiedMessage,
+} from '../../lib/api/messages.ts'
+
+const THINK_TAG = /<\s*\/?\s*think\s*>/gi
+
+export function appendText(message: UnifiedMessage, text: string): UnifiedMessage {
+  const { content } = message
+  if (!text) return message
+  if (typeof content === 'string') return { ...message, content: content + text }
+  const last = content.at(-1)
+  if (last?.type !== 'text') return { ...message, content: [...content, { type: 'text', text }] }
+  return { ...message, content: content.with(-1, { ...last, text: last.text + text }) }
+}
+
+/** Some models send their thinking with the tags that enclose it, and a tag may arrive in two pieces. */
+export function appendThinking(message: UnifiedMessage, piece: string, now: number): UnifiedMessage {
+  const text = piece.replace(THINK_TAG, '')
+  if (!text) return message
+  const blocks = asBlocks(message)
+  const open = blocks.findLastIndex((block) => block.type === 'thinking' && !block.completedAt)
+  const block = blocks[open]
+  if (block?.type === 'thinking') {
+    return {
+      ...message,
+      content: blocks.with(open, { ...block, thinking: joinThinking(block.thinking, text) }),
+    }
+  }
+  return addThinkingBlock(message, { type: 'thinking', thinking: text, startedAt: now })
+}
+
+/** Only the end can hold the beginning of a tag; the rest is not searched again for every piece. */
+function joinThinking(thinking: string, piece: string): string {
+  const start = thinking.lastIndexOf('<')
+  if (start < 0) return thinking + piece
+  return thinking.slice(0, start) + (thinking.slice(start) + piece).replace(THINK_TAG, '')
+}
+
+/** Belongs to the latest thinking that has none yet, or else replaces the provider's own latest one. */
+export function setEncryptedThinking(
+  message: UnifiedMessage,
+  encryptedContent: string,
+  encryptedContentProvider: EncryptedContentProvider,
+  now: number,
+): UnifiedMessage {
+  if (!encryptedContent) return message
+  const encrypted = { encryptedContent, encryptedContentProvider }
+  const blocks = asBlocks(message)
+  const missing = blocks.findLastIndex((block) => block.type === 'thinking' && !block.encryptedContent)
+  const index =
+    missing >= 0
+      ? missing
+      : blocks.findLastIndex(
+          (block) => block.type === 'thinking' && block.encryptedContentProvider === encryptedContentProvider,
+        )
+  const block = blocks[index]
+  if (block?.type === 'thinking') {
+    return { ...message, content: blocks.with(index, { ...block, ...encrypted }) }
+  }
+  return addThinkingBlock(message, { type: 'thinking', thinking: '', startedAt: now, ...encrypted })
+}
+
+export function completeThinking(message: UnifiedMessage, now: number): UnifiedMessage {
+  if (!asBlocks(message).some((block) => block.type === 'thinking' && !block.completedAt)) return message
+  const content = asBlocks(message).map((block) =>
+    block.type === 'thinking' && !block.completedAt ? { ...block, completedAt: now } : block,
+  )
+  return { ...message, content }
+}
+
+export function appendToolUse(message: UnifiedMessage, toolUse: ToolUseBlock): UnifiedMessage {
+  const { content } = message
+  const blocks: ContentBlock[] = typeof content === 'string' ? [{ type: 'text', text: content }] : content
+  return { ...message, content: [...blocks, toolUse] }
+}
+
+export function setToolUseInput(
+  message: UnifiedMessage,
+  toolUseId: string,
+  input: ToolUseBlock['input'],
+): UnifiedMessage {
+  const blocks = asBlocks(message)
+  const index = blocks.findLastIndex((block) => block.type === 'tool_use' && block.id === toolUseId)
+  const block = blocks[index]
+  if (block?.type !== 'tool_use') return message
+  return { ...message, content: blocks.with(index, { ...block, input }) }
+}
+
+function asBlocks({ content }: UnifiedMessage): ContentBlock[] {
+  return typeof content === 'string' ? [] : content
+}
+
+/** Thinking comes before the text that a message may already hold as plain text. */
+function addThinkingBlock(message: UnifiedMessage, thinking: ThinkingBlock): UnifiedMessage {
+  const { content } = message
+  if (typeof content !== 'string') return { ...message, content: [...content, thinking] }
+  return { ...message, content: content ? [thinking, { type: 'text', text: content }] : [thinking] }
+}

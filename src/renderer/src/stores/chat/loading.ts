@@ -1,0 +1,41 @@
+/**
+ * What the database answers is older than what happened here while the answer was on its way. The host
+ * handles requests in order, so the answer knows all that was sent before the request, and nothing after it.
+ */
+import type { SessionRow } from '#shared/services/db.ts'
+import type { UnifiedMessage } from '../../lib/api/messages.ts'
+import { firstSortOrder, rowToSession, type Session } from './session.ts'
+
+/** `isAhead`: a session that streams, or that the database could not take yet. */
+export function mergeSessions(
+  asked: Session[],
+  current: Session[],
+  rows: SessionRow[],
+  isAhead: (id: string) => boolean,
+): Session[] {
+  const before = new Map(asked.map((session) => [session.id, session]))
+  const held = new Map(current.map((session) => [session.id, session]))
+  const isNewer = (session: Session) => session !== before.get(session.id) || isAhead(session.id)
+
+  const listed = rows.flatMap((row) => {
+    const session = held.get(row.id)
+    if (session) return isNewer(session) ? session : rowToSession(row)
+    const isDeleted = before.has(row.id) || isAhead(row.id)
+    return isDeleted ? [] : rowToSession(row)
+  })
+  const ids = new Set(rows.map(({ id }) => id))
+  return [...listed, ...current.filter((session) => !ids.has(session.id) && isNewer(session))]
+}
+
+export function mergeMessages(
+  asked: Session,
+  current: Session,
+  stored: UnifiedMessage[],
+  isAhead: boolean,
+): Session {
+  const isNewer =
+    isAhead || current.messages !== asked.messages || current.messageCount !== asked.messageCount
+  // Memory always holds the end of the conversation, so the answer only adds what comes before it.
+  const messages = isNewer ? [...stored.slice(0, firstSortOrder(current)), ...current.messages] : stored
+  return { ...current, messages, messageCount: messages.length, messagesLoaded: true }
+}

@@ -1,0 +1,159 @@
+/** A conversation as the page holds it, and its way from and to the rows of the database. */
+import { nanoid } from 'nanoid'
+import type { MessageRow, NewMessage, NewSession, SessionPatch, SessionRow } from '#shared/services/db.ts'
+import type { UnifiedMessage } from '../../lib/api/messages.ts'
+import type { WorkMode } from '../ui-store.ts'
+
+export interface Session {
+  id: string
+  title: string
+  icon?: string
+  mode: WorkMode
+  /** Empty until loaded. */
+  messages: UnifiedMessage[]
+  /** All messages of the session, also those that are not in memory. */
+  messageCount: number
+  messagesLoaded: boolean
+  createdAt: number
+  updatedAt: number
+  workingFolder?: string
+  sshConnectionId?: string
+  pinned?: boolean
+  /** The bot whose chat this session answers. */
+  pluginId?: string
+  externalChatId?: string
+  providerId?: string
+  modelId?: string
+  /** Type and last sender of a bot chat; kept in memory only. */
+  pluginChatType?: string
+  pluginSenderId?: string
+  pluginSenderName?: string
+}
+
+export const UNTITLED = 'New Conversation'
+
+/**
+ * The sort order of the first message in memory. It is above 0 when messages were added to a session whose
+ * stored ones have not been loaded; memory then holds only the end of the conversation.
+ */
+export function firstSortOrder({ messageCount, messages }: Session): number {
+  return Math.max(0, messageCount - messages.length)
+}
+
+export function isFullyLoaded(session: Session): boolean {
+  return session.messagesLoaded && session.messageCount <= session.messages.length
+}
+
+/** Belongs to no bot, is not pinned and not bound to a host. Its messages are rows of their own. */
+export function copySession(source: Session, now: number): Session {
+  const { title, icon, mode, workingFolder, providerId, modelId } = source
+  const messages = source.messages.map((message) => ({ ...message, id: nanoid() }))
+  return {
+    id: nanoid(),
+    title: `${title} (copy)`,
+    icon,
+    mode,
+    workingFolder,
+    providerId,
+    modelId,
+    messages,
+    messageCount: messages.length,
+    messagesLoaded: true,
+    createdAt: now,
+    updatedAt: now,
+  }
+}
+
+export function rowToSession(row: SessionRow): Session {
+  return {
+    id: row.id,
+    title: row.title,
+    icon: row.icon ?? undefined,
+    mode: row.mode as WorkMode,
+    messages: [],
+    messageCount: row.message_count,
+    messagesLoaded: row.message_count === 0,
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
+    workingFolder: row.working_folder ?? undefined,
+    sshConnectionId: row.ssh_connection_id ?? undefined,
+    pinned: row.pinned === 1,
+    pluginId: row.plugin_id ?? undefined,
+    externalChatId: row.external_chat_id ?? undefined,
+    providerId: row.provider_id ?? undefined,
+    modelId: row.model_id ?? undefined,
+  }
+}
+
+export function sessionToRow(session: Session): NewSession {
+  const { id, title, mode, createdAt, updatedAt, pinned } = session
+  const { icon, workingFolder, sshConnectionId, providerId, modelId } = session
+  return {
+    id,
+    title,
+    mode,
+    createdAt,
+    updatedAt,
+    pinned,
+    icon,
+    workingFolder,
+    sshConnectionId,
+    providerId,
+    modelId,
+  }
+}
+
+/** Every column that a session of this window can change. */
+export function sessionToPatch(session: Session): SessionPatch {
+  const { title, mode, updatedAt, pinned = false } = session
+  const {
+    icon = null,
+    workingFolder = null,
+    sshConnectionId = null,
+    providerId = null,
+    modelId = null,
+  } = session
+  return { title, mode, updatedAt, pinned, icon, workingFolder, sshConnectionId, providerId, modelId }
+}
+
+export function rowToMessage(row: MessageRow): UnifiedMessage {
+  const message: UnifiedMessage = {
+    id: row.id,
+    role: row.role as UnifiedMessage['role'],
+    content: parseContent(row.content),
+    createdAt: row.created_at,
+  }
+  const usage = row.usage && parseUsage(row)
+  return usage ? { ...message, usage } : message
+}
+
+export function messageToRow(sessionId: string, message: UnifiedMessage, sortOrder: number): NewMessage {
+  return {
+    id: message.id,
+    sessionId,
+    role: message.role,
+    content: JSON.stringify(message.content),
+    createdAt: message.createdAt,
+    usage: message.usage ? JSON.stringify(message.usage) : null,
+    sortOrder,
+  }
+}
+
+/** What is no JSON is the text itself. */
+function parseContent(text: string): UnifiedMessage['content'] {
+  try {
+    return JSON.parse(text) as UnifiedMessage['content']
+  } catch {
+    return text
+  }
+}
+
+/** Damaged token counts must not keep anyone from reading the conversation. */
+function parseUsage({ id, usage }: MessageRow): UnifiedMessage['usage'] {
+  try {
+    return JSON.parse(usage ?? 'null') ?? undefined
+  } catch (error) {
+    console.warn(`[ChatStore] Ignored the damaged usage of message ${id}:`, error)
+    return undefined
+  }
+}

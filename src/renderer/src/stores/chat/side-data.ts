@@ -1,0 +1,40 @@
+/** What other stores hold for a session and show beside it: model, tasks, plan, tool calls and team. */
+import { useAgentStore } from '../agent-store.ts'
+import { usePlanStore } from '../plan-store.ts'
+import { useProviderStore } from '../provider-store.ts'
+import { useTaskStore } from '../task-store.ts'
+import { useTeamStore } from '../team-store.ts'
+import type { Session } from './session.ts'
+
+/** The model that the session was last used with becomes the active one. */
+export function adoptModel({ providerId, modelId }: Pick<Session, 'providerId' | 'modelId'>): void {
+  if (!providerId || !modelId) return
+  if (useProviderStore.getState().activeProviderId !== providerId) {
+    useProviderStore.getState().setActiveProvider(providerId)
+  }
+  // Only now, because a change of the provider has chosen its default model.
+  if (useProviderStore.getState().activeModelId !== modelId) {
+    useProviderStore.getState().setActiveModel(modelId)
+  }
+}
+
+export function showTasksAndPlan(sessionId: string | null): void {
+  if (sessionId) void useTaskStore.getState().loadTasksForSession(sessionId)
+  else useTaskStore.getState().clearTasks()
+  showPlan(sessionId)
+}
+
+export function showPlan(sessionId: string | null): void {
+  const { getPlanBySession, setActivePlan } = usePlanStore.getState()
+  setActivePlan((sessionId && getPlanBySession(sessionId)?.id) || null)
+}
+
+/** The session is gone or starts anew. */
+export function dropSideData(sessionId: string): void {
+  useAgentStore.getState().setSessionStatus(sessionId, null)
+  useAgentStore.getState().clearSessionData(sessionId)
+  useTeamStore.getState().clearSessionTeam(sessionId)
+  const { plans, deletePlan } = usePlanStore.getState()
+  for (const plan of Object.values(plans)) if (plan.sessionId === sessionId) deletePlan(plan.id)
+  useTaskStore.getState().deleteSessionTasks(sessionId)
+}

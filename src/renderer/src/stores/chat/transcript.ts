@@ -1,0 +1,46 @@
+/** How the list of messages of a session grows and is cut. */
+import type { UnifiedMessage } from '../../lib/api/messages.ts'
+import { firstSortOrder, type Session } from './session.ts'
+
+export function addMessage(session: Session, message: UnifiedMessage, now: number): Session {
+  return {
+    ...session,
+    messages: [...session.messages, message],
+    messageCount: session.messageCount + 1,
+    // Counts as loaded although the stored ones may be missing: the count above tells that they are.
+    messagesLoaded: true,
+    updatedAt: now,
+  }
+}
+
+/** Keeps the messages before the index. */
+export function cutMessages(session: Session, index: number): Session {
+  return {
+    ...session,
+    messages: session.messages.slice(0, index),
+    messageCount: firstSortOrder(session) + index,
+  }
+}
+
+/** In place of the messages in memory; stored ones before them that were never loaded stay. */
+export function replaceMessages(session: Session, messages: UnifiedMessage[]): Session {
+  const before = session.messagesLoaded ? firstSortOrder(session) : 0
+  return { ...session, messages, messageCount: before + messages.length, messagesLoaded: true }
+}
+
+/** The last answer, with the tool results that follow it; -1 when something else stands at the end. */
+export function findLastAnswer(messages: UnifiedMessage[]): number {
+  const index = messages.findLastIndex((message) => !isToolResults(message))
+  return messages[index]?.role === 'assistant' ? index : -1
+}
+
+export function findLastUserText(messages: UnifiedMessage[]): string | null {
+  const content = messages.findLast(({ role }) => role === 'user')?.content
+  if (content === undefined || typeof content === 'string') return content ?? null
+  const texts = content.flatMap((block) => (block.type === 'text' ? [block.text] : []))
+  return texts.length ? texts.join('\n') : null
+}
+
+function isToolResults({ role, content }: UnifiedMessage): boolean {
+  return role === 'user' && typeof content !== 'string' && content.every(({ type }) => type === 'tool_result')
+}

@@ -1,0 +1,155 @@
+/** The plans that plan mode produces. Memory changes at once; the database follows without anyone waiting. */
+import { nanoid } from 'nanoid'
+import { create } from 'zustand'
+import type { PlanPatch, PlanRow } from '#shared/services/db.ts'
+import { ipcClient } from '../lib/ipc/ipc-client.ts'
+import { createBackgroundWriter } from './background-writes.ts'
+
+export type PlanStatus = 'drafting' | 'approved' | 'rejected' | 'implementing' | 'completed'
+
+export interface Plan {
+  id: string
+  sessionId: string
+  title: string
+  status: PlanStatus
+  filePath?: string
+  content?: string
+  /** The summary in a structured form, as JSON text. */
+  specJson?: string
+  createdAt: number
+  updatedAt: number
+}
+
+export interface PlanState {
+  /** Loaded plans first, the one that changed last at the top; then the new ones as they came. */
+  plans: Record<string, Plan>
+  /** The plan on screen. */
+  activePlanId: string | null
+  /** The load at the start has ended, successfully or not. */
+  _loaded: boolean
+}
+
+type PlanFields = Partial<Omit<Plan, 'id' | 'sessionId' | 'createdAt' | 'updatedAt'>>
+
+export interface PlanActions {
+  loadPlansFromDb(): Promise<void>
+  /** The new plan becomes the active one. */
+  createPlan(
+    sessionId: string,
+    title: string,
+    options?: Pick<PlanFields, 'status' | 'filePath' | 'content' | 'specJson'>,
+  ): Plan
+  /** A field that the patch holds as undefined is removed. */
+  updatePlan(id: string, patch: PlanFields): void
+  approvePlan(id: string): void
+  rejectPlan(id: string): void
+  startImplementing(id: string): void
+  deletePlan(id: string): void
+  /** The first one in the order of `plans`. */
+  getPlanBySession(sessionId: string): Plan | undefined
+  getActivePlan(): Plan | undefined
+  setActivePlan(id: string | null): void
+}
+
+export const usePlanStore = create<PlanState & PlanActions>()((set, get) => {
+  const writer = createBackgroundWriter('plan', (id) => {
+    const plan = get().plans[id]
+    return plan && savePlan(plan)
+  })
+
+  /** A plan that this window does not know is still changed in the database. */
+  const changePlan = (id: string, patch: PlanFields) => {
+    const updatedAt = Date.now()
+    set((state) => {
+      const plan = state.plans[id]
+      return plan ? { plans: { ...state.plans, [id]: { ...plan, ...patch, updatedAt } } } : state
+    })
+    const stored = { ...withNulls(patch), updatedAt }
+    writer.write(id, () => ipcClient.invoke('DbService.updatePlan', { id, patch: stored }))
+  }
+
+  return {
+    plans: {},
+    activePlanId: null,
+    _loaded: false,
+
+    async loadPlansFromDb() {
+      const asked = get().plans
+      try {
+        const rows = await ipcClient.invoke('DbService.listPlans')
+        const loaded = Object.fromEntries(rows.map((row) => [row.id, rowToPlan(row)]))
+        set(({ plans }) => {
+          const newer = Object.entries(plans).filter(([id, plan]) => plan !== asked[id])
+          return { plans: { ...loaded, ...Object.fromEntries(newer) } }
+        })
+      } catch (error) {
+        console.error('[PlanStore] Failed to load from DB:', error)
+      }
+      set({ _loaded: true })
+    },
+
+    createPlan(sessionId, title, options) {
+      const now = Date.now()
+      const plan: Plan = {
+        status: 'drafting',
+        ...options,
+        id: nanoid(),
+        sessionId,
+        title,
+        createdAt: now,
+        updatedAt: now,
+      }
+      set(({ plans }) => ({ plans: { ...plans, [plan.id]: plan }, activePlanId: plan.id }))
+      writer.write(plan.id, () => ipcClient.invoke('DbService.createPlan', plan))
+      return plan
+    },
+
+    updatePlan: changePlan,
+    approvePlan: (id) => changePlan(id, { status: 'approved' }),
+    rejectPlan: (id) => changePlan(id, { status: 'rejected' }),
+    startImplementing: (id) => changePlan(id, { status: 'implementing' }),
+
+    deletePlan(id) {
+      set(({ plans: { [id]: _deleted, ...plans }, activePlanId }) => ({
+        plans,
+        activePlanId: activePlanId === id ? null : activePlanId,
+      }))
+      writer.remove(id, () => ipcClient.invoke('DbService.deletePlan', id))
+    },
+
+    getPlanBySession: (sessionId) => Object.values(get().plans).find((plan) => plan.sessionId === sessionId),
+    getActivePlan: () => get().plans[get().activePlanId ?? ''],
+    setActivePlan: (activePlanId) => set({ activePlanId }),
+  }
+})
+
+async function savePlan(plan: Plan): Promise<unknown> {
+  const { id, title, status, filePath, content, specJson, updatedAt } = plan
+  if (!(await ipcClient.invoke('DbService.getPlan', id)))
+    return ipcClient.invoke('DbService.createPlan', plan)
+  const patch = { ...withNulls({ title, status, filePath, content, specJson }), updatedAt }
+  return ipcClient.invoke('DbService.updatePlan', { id, patch })
+}
+
+/** In the database a field is cleared by null; undefined would keep the old value and bring it back. */
+function withNulls(fields: PlanFields): PlanPatch {
+  const patch: PlanPatch = { ...fields }
+  for (const name of ['filePath', 'content', 'specJson'] as const) {
+    if (name in fields) patch[name] = fields[name] ?? null
+  }
+  return patch
+}
+
+function rowToPlan(row: PlanRow): Plan {
+  return {
+    id: row.id,
+    sessionId: row.session_id,
+    title: row.title,
+    status: row.status as PlanStatus,
+    filePath: row.file_path ?? undefined,
+    content: row.content ?? undefined,
+    specJson: row.spec_json ?? undefined,
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
+  }
+}

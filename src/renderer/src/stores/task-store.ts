@@ -1,0 +1,151 @@
+/**
+ * The task lists that agents keep for their sessions: the one on screen, and all that were seen before.
+ * Memory changes at once; the database follows without anyone waiting.
+ */
+import { create } from 'zustand'
+import type { TaskPatch, TaskRow } from '#shared/services/db.ts'
+import { ipcClient } from '../lib/ipc/ipc-client.ts'
+import { createBackgroundWriter } from './background-writes.ts'
+import {
+  addTask,
+  dropList,
+  findTask,
+  getList,
+  removeTask,
+  replaceTask,
+  setList,
+  showList,
+  type TaskItem,
+  type TaskLists,
+} from './tasks/lists.ts'
+
+type NewTaskItem = Omit<TaskItem, 'blocks' | 'blockedBy' | 'createdAt' | 'updatedAt'> & Partial<TaskItem>
+
+export interface TaskActions {
+  /** Shows what is remembered of the session's list at once, then what is stored. */
+  loadTasksForSession(sessionId: string): Promise<void>
+  addTask(task: NewTaskItem): TaskItem
+  getTask(id: string): TaskItem | undefined
+  updateTask(id: string, patch: Partial<TaskItem>): TaskItem | undefined
+  /** Answers whether there was such a task. */
+  deleteTask(id: string): boolean
+  deleteSessionTasks(sessionId: string): void
+  /** Shows no list; all stay remembered. */
+  clearTasks(): void
+  getTasks(): TaskItem[]
+  getTasksBySession(sessionId: string): TaskItem[]
+}
+
+export const useTaskStore = create<TaskLists & TaskActions>()((set, get) => {
+  const writer = createBackgroundWriter('task', (id) => {
+    const task = findTask(get(), id)
+    return task && saveTask(task, getList(get(), task.sessionId).indexOf(task))
+  })
+
+  const updateRow = (id: string, patch: TaskPatch) =>
+    writer.write(id, () => ipcClient.invoke('DbService.updateTask', { id, patch }))
+
+  return {
+    tasks: [],
+    tasksBySession: {},
+    currentSessionId: null,
+
+    async loadTasksForSession(sessionId) {
+      set((lists) => showList(lists, sessionId))
+      try {
+        let known: TaskItem[] | undefined
+        let rows: TaskRow[]
+        do {
+          // An agent may change the list while the answer is on its way; the next answer knows the change.
+          known = get().tasksBySession[sessionId]
+          if (known?.some(({ id }) => writer.isBehind(id))) return
+          rows = await ipcClient.invoke('DbService.listTasksBySession', sessionId)
+        } while (get().tasksBySession[sessionId] !== known)
+        const tasks = rows.map(rowToTask)
+        set((lists) => setList(lists, sessionId, tasks))
+      } catch (error) {
+        console.error('[TaskStore] Failed to load tasks for session:', error)
+      }
+    },
+
+    addTask(task) {
+      const now = Date.now()
+      const stored: TaskItem = { blocks: [], blockedBy: [], createdAt: now, ...task, updatedAt: now }
+      const sortOrder = getList(get(), stored.sessionId).length
+      set((lists) => addTask(lists, stored))
+      if (stored.sessionId) {
+        writer.write(stored.id, () => ipcClient.invoke('DbService.createTask', { ...stored, sortOrder }))
+      }
+      return stored
+    },
+
+    getTask: (id) => findTask(get(), id),
+
+    updateTask(id, patch) {
+      const task = findTask(get(), id)
+      if (!task) return undefined
+      const updated = { ...task, ...patch, id, sessionId: task.sessionId, updatedAt: Date.now() }
+      set((lists) => replaceTask(lists, updated))
+      updateRow(id, { ...storedFields(patch), updatedAt: updated.updatedAt })
+      return updated
+    },
+
+    deleteTask(id) {
+      const task = findTask(get(), id)
+      if (!task) return false
+      const before = getList(get(), task.sessionId)
+      set((lists) => removeTask(lists, task))
+      writer.remove(id, () => ipcClient.invoke('DbService.deleteTask', id))
+      for (const other of getList(get(), task.sessionId)) {
+        if (!before.includes(other)) updateRow(other.id, { blocks: other.blocks, blockedBy: other.blockedBy })
+      }
+      return true
+    },
+
+    deleteSessionTasks(sessionId) {
+      set((lists) => dropList(lists, sessionId))
+      writer.remove(sessionId, async () => {
+        // A second attempt must not take the tasks that have come since.
+        if (!getList(get(), sessionId).length) {
+          await ipcClient.invoke('DbService.deleteTasksBySession', sessionId)
+        }
+      })
+    },
+
+    clearTasks: () => set({ tasks: [], currentSessionId: null }),
+    getTasks: () => get().tasks,
+    getTasksBySession: (sessionId) => getList(get(), sessionId),
+  }
+})
+
+async function saveTask(task: TaskItem, sortOrder: number): Promise<unknown> {
+  if (!(await ipcClient.invoke('DbService.getTask', task.id))) {
+    return ipcClient.invoke('DbService.createTask', { ...task, sortOrder })
+  }
+  const patch = { ...storedFields(task), updatedAt: task.updatedAt }
+  return ipcClient.invoke('DbService.updateTask', { id: task.id, patch })
+}
+
+function storedFields(patch: Partial<TaskItem>): TaskPatch {
+  const { subject, description, activeForm, status, owner, blocks, blockedBy, metadata } = patch
+  const fields = { subject, description, activeForm, status, owner, blocks, blockedBy, metadata }
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
+}
+
+function rowToTask(row: TaskRow): TaskItem {
+  return {
+    id: row.id,
+    sessionId: row.session_id,
+    planId: row.plan_id ?? undefined,
+    subject: row.subject,
+    description: row.description,
+    activeForm: row.active_form ?? undefined,
+    status: row.status as TaskItem['status'],
+    owner: row.owner,
+    blocks: row.blocks ? JSON.parse(row.blocks) : [],
+    blockedBy: row.blocked_by ? JSON.parse(row.blocked_by) : [],
+    metadata: row.metadata ? JSON.parse(row.metadata) : undefined,
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
+  }
+}
