@@ -1,0 +1,135 @@
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { afterEach, expect, test } from 'vitest'
+import { type Application, startApplication } from '../../../tests/support/application.ts'
+import { updateSchema } from './schema.ts'
+
+let app: Application | undefined
+const homes: string[] = []
+afterEach(async () => {
+  await app?.close()
+  app = undefined
+  for (const home of homes.splice(0)) rmSync(home, { recursive: true, force: true })
+})
+
+/** A home directory whose database is made by this SQL. */
+function homeWith(sql: string): { home: string; file: string } {
+  const home = mkdtempSync(join(tmpdir(), 'zenthari-db-'))
+  homes.push(home)
+  mkdirSync(join(home, '.Zenthari'))
+  const file = join(home, '.Zenthari/data.db')
+  const db = new DatabaseSync(file)
+  db.exec(sql)
+  db.close()
+  return { home, file }
+}
+
+function readSchema(db: DatabaseSync) {
+  const columns = `
+    SELECT tables.name AS "table", columns.name, columns.type, columns."notnull", columns.dflt_value, columns.pk
+    FROM sqlite_schema tables, pragma_table_info(tables.name) columns
+    WHERE tables.type = 'table' ORDER BY tables.name, columns.name`
+  const indexes = "SELECT name, sql FROM sqlite_schema WHERE type = 'index' AND sql IS NOT NULL ORDER BY name"
+  return { columns: db.prepare(columns).all(), indexes: db.prepare(indexes).all() }
+}
+
+const FIRST_TABLES = `
+  CREATE TABLE sessions (id TEXT PRIMARY KEY, title TEXT NOT NULL, mode TEXT NOT NULL DEFAULT 'chat',
+    created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, working_folder TEXT, pinned INTEGER DEFAULT 0);
+  CREATE TABLE messages (id TEXT PRIMARY KEY,
+    session_id TEXT NOT NULL REFERENCES sessions(id) ON DELETE CASCADE, role TEXT NOT NULL,
+    content TEXT NOT NULL, created_at INTEGER NOT NULL, usage TEXT, sort_order INTEGER NOT NULL);
+  CREATE INDEX idx_messages_session ON messages(session_id, sort_order);
+  INSERT INTO sessions VALUES ('s', 'Old', 'code', 1, 2, '/work', 1);
+  INSERT INTO messages VALUES ('m', 's', 'user', '"hello"', 1, NULL, 0);`
+
+/** From before jobs belonged to sessions and bots. */
+const FIRST_JOBS = `
+  CREATE TABLE cron_jobs (id TEXT PRIMARY KEY, name TEXT NOT NULL, schedule_kind TEXT NOT NULL,
+    schedule_at INTEGER, schedule_every INTEGER, schedule_expr TEXT, schedule_tz TEXT DEFAULT 'UTC',
+    prompt TEXT NOT NULL, agent_id TEXT, model TEXT, working_folder TEXT, delivery_mode TEXT DEFAULT 'desktop',
+    delivery_target TEXT, enabled INTEGER DEFAULT 1, delete_after_run INTEGER DEFAULT 0,
+    max_iterations INTEGER DEFAULT 15, last_fired_at INTEGER, fire_count INTEGER DEFAULT 0,
+    created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL);
+  INSERT INTO cron_jobs (id, name, schedule_kind, prompt, created_at, updated_at)
+  VALUES ('j', 'Job', 'cron', 'Go', 1, 1);`
+
+test.each([
+  ['the first version', FIRST_TABLES],
+  ['the version that brought icons', `${FIRST_TABLES} ALTER TABLE sessions ADD COLUMN icon TEXT;`],
+  [
+    'the version that brought jobs',
+    `${FIRST_TABLES} ${FIRST_JOBS} ALTER TABLE sessions ADD COLUMN icon TEXT;
+     ALTER TABLE sessions ADD COLUMN plugin_id TEXT; ALTER TABLE sessions ADD COLUMN plan_id TEXT;`,
+  ],
+])('a file of %s gains what it lacks and keeps its rows', async (_name, sql) => {
+  const fresh = new DatabaseSync(':memory:')
+  updateSchema(fresh)
+
+  const { home, file } = homeWith(sql)
+  for (const _start of ['first', 'second']) {
+    app = await startApplication({ home })
+    expect(await app.invoke('DbService.getSession', 's')).toMatchObject({
+      session: { title: 'Old', mode: 'code', working_folder: '/work', pinned: 1, ssh_connection_id: null },
+      messages: [{ id: 'm', content: '"hello"' }],
+    })
+    const db = new DatabaseSync(file, { readOnly: true })
+    expect(readSchema(db)).toEqual(readSchema(fresh))
+    expect(db.prepare('SELECT id, name, session_id FROM cron_jobs').all()).toEqual(
+      sql.includes('cron_jobs') ? [{ id: 'j', name: 'Job', session_id: null }] : [],
+    )
+    db.close()
+    await stop(app)
+  }
+})
+
+test('a host that is killed loses no message that it has answered', async () => {
+  const running = await startApplication()
+  const answered: string[] = []
+  const write = async (writer: number) => {
+    for (let count = 0; ; count++) {
+      const id = `${writer}-${count}`
+      const content = JSON.stringify('x'.repeat(count * 50))
+      await running.invoke('DbService.addMessage', {
+        id,
+        sessionId: 's',
+        role: 'user',
+        content,
+        createdAt: 1,
+        sortOrder: count,
+      })
+      answered.push(id)
+      if (answered.length === 400) running.process.kill('SIGKILL')
+    }
+  }
+  await Promise.allSettled([1, 2, 3, 4].map(write))
+  app = await running.restart()
+  const stored = new Set((await app.invoke('DbService.listMessages', 's')).map(({ id }) => id))
+  expect(answered.filter((id) => !stored.has(id))).toEqual([])
+  expect(answered.length).toBeGreaterThanOrEqual(400)
+})
+
+const MANY_MESSAGES = `${FIRST_TABLES}
+  WITH RECURSIVE numbers(n) AS (VALUES (1) UNION ALL SELECT n + 1 FROM numbers WHERE n < 2000)
+  INSERT INTO messages SELECT 'many ' || n, 's', 'user', printf('"%.500c"', 'x'), n, NULL, n FROM numbers;`
+
+test.each([
+  ['that is none', () => Buffer.from('these were conversations '.repeat(400))],
+  ['that lost its end', (whole: Buffer) => whole.subarray(0, whole.length / 2)],
+])('a database %s stops the start with advice and stays as it is', async (_name, damage) => {
+  const { home, file } = homeWith(MANY_MESSAGES)
+  const damaged = damage(readFileSync(file))
+  writeFileSync(file, damaged)
+  await expect(startApplication({ home })).rejects.toThrow(
+    `Your conversations in ${file} cannot be read because the file is damaged: put a backup copy in its place`,
+  )
+  expect(readFileSync(file).equals(damaged)).toBe(true)
+})
+
+async function stop(running: Application) {
+  running.process.kill()
+  await once(running.process, 'exit')
+}
