@@ -7,7 +7,7 @@ import { persist } from 'zustand/middleware'
 import type { SubAgentEvent } from '../lib/agent/sub-agent-events.ts'
 import type { ToolCallState } from '../lib/agent/tool-calls.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
-import { createCalmStorage } from '../lib/ipc/ipc-storage.ts'
+import { createCalmStorage, fitIntoFile } from '../lib/ipc/ipc-storage.ts'
 import { answer, denyAll, isWaiting, waitForAnswer } from './agent/approvals.ts'
 import type { BackgroundProcesses } from './agent/background-processes.ts'
 import { createProcessActions, type ProcessActions } from './agent/process-actions.ts'
@@ -19,13 +19,7 @@ import {
   type ToolCallsOfSessions,
   toolCallsOf,
 } from './agent/session-tool-calls.ts'
-import {
-  applySubAgentEvent,
-  dropSubAgents,
-  endTurn,
-  fitIntoFile,
-  type SubAgents,
-} from './agent/sub-agents.ts'
+import { applySubAgentEvent, dropSubAgents, endTurn, type SubAgents } from './agent/sub-agents.ts'
 import { addCall, updateCall } from './agent/tool-call-lists.ts'
 
 export interface AgentState extends ToolCallsOfSessions, SubAgents {

@@ -1,18 +1,25 @@
-/** The agent teams: one at work per session, and those that have finished. */
+/** The agent teams: at most one at work for each session, and those that have finished. */
 import { create } from 'zustand'
+import { persist } from 'zustand/middleware'
 import type { Team, TeamEvent } from '../lib/agent/teams.ts'
+import { createCalmStorage, fitIntoFile } from '../lib/ipc/ipc-storage.ts'
+import { applyTeamEvent } from './team/team-events.ts'
 
-export interface TeamState {
+export interface TeamState extends KeptFields {
+  teamSessionId: string | null
+}
+
+interface KeptFields {
   /** The team on screen: that of the active session, else the one that started last. */
   activeTeam: Team | null
-  /** Teams at work in other sessions. */
+  /** The other teams at work, oldest first. */
   backgroundTeams: Team[]
   /** Finished teams, oldest first. */
   teamHistory: Team[]
 }
 
 export interface TeamActions {
-  /** The active session has changed. */
+  /** Follows the active session, like `switchToolCallSession` of the agent store. */
   switchTeamSession(sessionId: string | null): void
   /** The team at work for a session, on screen or not. */
   getSessionTeam(sessionId: string | undefined): Team | null
@@ -21,13 +28,91 @@ export interface TeamActions {
   clearSessionTeam(sessionId: string): void
 }
 
-export const useTeamStore = create<TeamState & TeamActions>()(() => ({
-  activeTeam: null,
-  backgroundTeams: [],
-  teamHistory: [],
+export const useTeamStore = create<TeamState & TeamActions>()(
+  persist(
+    (set, get) => ({
+      teamSessionId: null,
+      activeTeam: null,
+      backgroundTeams: [],
+      teamHistory: [],
 
-  switchTeamSession: () => undefined,
-  getSessionTeam: () => null,
-  handleTeamEvent: () => undefined,
-  clearSessionTeam: () => undefined,
-}))
+      switchTeamSession: (teamSessionId) =>
+        set((state) => {
+          const teams = arrange(teamsOf(state), teamSessionId)
+          return { teamSessionId, ...(teams.activeTeam === state.activeTeam ? {} : teams) }
+        }),
+
+      getSessionTeam: (sessionId) => teamsOf(get()).find((team) => team.sessionId === sessionId) ?? null,
+
+      handleTeamEvent(event) {
+        const { teamSessionId, teamHistory, getSessionTeam } = get()
+        const team = getSessionTeam(event.sessionId)
+        const others = teamsOf(get()).filter((other) => other !== team)
+        if (event.type === 'team_start') {
+          set(arrange([...others, startTeam(event)], teamSessionId))
+        } else if (team && event.type === 'team_end') {
+          set({ ...arrange(others, teamSessionId), teamHistory: [...teamHistory, team] })
+        } else if (team && event.type !== 'team_end') {
+          const next = applyTeamEvent(team, event)
+          if (next !== team) set((state) => replaceTeam(state, team, next))
+        }
+      },
+
+      clearSessionTeam(sessionId) {
+        const isOther = (team: Team) => team.sessionId !== sessionId
+        set((state) => ({
+          ...arrange(teamsOf(state).filter(isOther), state.teamSessionId),
+          teamHistory: state.teamHistory.filter(isOther),
+        }))
+      },
+    }),
+    {
+      name: 'Zenthari-team',
+      storage: createCalmStorage<KeptFields>(({ teamHistory, ...atWork }) => {
+        // What older teams have used still counts; what their tools answered is shown nowhere any more.
+        const latest = fitIntoFile(teamHistory)
+        const older = teamHistory.slice(0, teamHistory.length - latest.length).map(withoutToolCalls)
+        return { ...atWork, teamHistory: [...older, ...latest] }
+      }),
+      partialize: ({ activeTeam, backgroundTeams, teamHistory }) => ({
+        activeTeam,
+        backgroundTeams,
+        teamHistory,
+      }),
+      // The active session is often known before the file is read.
+      onRehydrateStorage: () => (state) => state?.switchTeamSession(state.teamSessionId),
+    },
+  ),
+)
+
+function arrange(teams: Team[], shownSessionId: string | null) {
+  const activeTeam = teams.find(({ sessionId }) => sessionId === shownSessionId) ?? teams.at(-1) ?? null
+  return { activeTeam, backgroundTeams: teams.filter((team) => team !== activeTeam) }
+}
+
+/** In the order in which they started. */
+function teamsOf({ activeTeam, backgroundTeams }: TeamState): Team[] {
+  const teams = activeTeam ? [...backgroundTeams, activeTeam] : backgroundTeams
+  return teams.toSorted((one, other) => one.createdAt - other.createdAt)
+}
+
+function replaceTeam({ activeTeam, backgroundTeams }: TeamState, team: Team, next: Team): Partial<TeamState> {
+  if (team === activeTeam) return { activeTeam: next }
+  return { backgroundTeams: backgroundTeams.map((other) => (other === team ? next : other)) }
+}
+
+function startTeam({ sessionId, teamName, description }: TeamEvent & { type: 'team_start' }): Team {
+  return {
+    name: teamName,
+    description,
+    sessionId,
+    members: [],
+    tasks: [],
+    messages: [],
+    createdAt: Date.now(),
+  }
+}
+
+function withoutToolCalls(team: Team): Team {
+  return { ...team, members: team.members.map((member) => ({ ...member, toolCalls: [] })) }
+}

@@ -35,6 +35,7 @@ function createFileStorage(service: 'SettingsFile' | 'ConfigStore'): StateStorag
 }
 
 const LONGEST_DELAY_MS = 500
+const HISTORY_LIMIT = 2_000_000
 
 /**
  * For the stores that follow the agents, many times a second: writes `settings.json` only when a field that is
@@ -67,6 +68,19 @@ export function createCalmStorage<Kept extends object>(
     },
     removeItem: (key) => ipcStorage.removeItem(key),
   }
+}
+
+/**
+ * The latest entries of a history, as many as the file can take: it is written whole at every change of a
+ * setting, and the records of long runs would fill it with many megabytes.
+ */
+export function fitIntoFile<Entry>(history: Entry[]): Entry[] {
+  let length = 0
+  const tooMuch = history.findLastIndex((entry) => {
+    length += JSON.stringify(entry).length
+    return length > HISTORY_LIMIT
+  })
+  return history.slice(tooMuch + 1)
 }
 
 function parseOrKeep(text: string): unknown {

@@ -8,7 +8,6 @@ const TOOL_CALL_LIMIT = 120
 const FINISHED_LIMIT = 80
 const HISTORY_LIMIT = 200
 const TEXT_LIMIT = 12000
-const FILE_LIMIT = 2_000_000
 
 export interface SubAgents {
   /** By the id of the tool call that started them, in the order in which they started or ended. */
@@ -73,19 +72,6 @@ export function dropSubAgents(state: SubAgents, sessionId: string): SubAgents {
     completedSubAgents: split(state.completedSubAgents, sessionId).others,
     subAgentHistory: state.subAgentHistory.filter((subAgent) => subAgent.sessionId !== sessionId),
   }
-}
-
-/**
- * The settings file is written whole at every change of a setting, and two hundred long runs would fill it
- * with many megabytes: the oldest ones stay in memory only.
- */
-export function fitIntoFile(history: SubAgentState[]): SubAgentState[] {
-  let length = 0
-  const first = history.findLastIndex((subAgent) => {
-    length += JSON.stringify(subAgent).length
-    return length > FILE_LIMIT
-  })
-  return history.slice(first + 1)
 }
 
 function startSubAgent({ subAgentName, toolUseId, sessionId }: SubAgentEvent, now: number): SubAgentState {
