@@ -1,0 +1,36 @@
+import type { ProviderType, RequestOverrides } from '../../../lib/api/provider.ts'
+import type { AuthMode, ChannelConfig, ModelRecord, OAuthConfig, ProviderRecord } from '../records.ts'
+
+/**
+ * A model provider that the application knows out of the box. Each start lays its preset over the user's
+ * record, so that corrections here reach everybody; which fields follow the preset, `preset-merge.ts` says.
+ */
+export interface ProviderPreset {
+  /** Never changed: it ties the users' records to the preset. */
+  builtinId: string
+  name: string
+  type: ProviderType
+  /** Empty: the user enters the address. */
+  defaultBaseUrl: string
+  /** Former defaults; a record that still has one of them moves to the present one. */
+  earlierBaseUrls?: string[]
+  homepage: string
+  /** Where the user obtains a key. */
+  apiKeyUrl?: string
+  defaultEnabled?: boolean
+  defaultModel?: string
+  defaultModels: ModelRecord[]
+  /** Absent counts as true. */
+  requiresApiKey?: boolean
+  /** Absent counts as "apiKey". */
+  authMode?: AuthMode
+  useSystemProxy?: boolean
+  oauthConfig?: OAuthConfig
+  channelConfig?: ChannelConfig
+  ui?: ProviderRecord['ui']
+  userAgent?: string
+  requestOverrides?: RequestOverrides
+  instructionsPrompt?: string
+  /** Fields that the user cannot keep a value of their own in. */
+  fixed?: ('type' | 'oauthConfig' | 'requestOverrides')[]
+}
