@@ -1,7 +1,8 @@
 /** The Chat Completions format, which most providers speak, each a little differently. */
 import type { ServerSentEvent } from '../ipc/server-sent-events.ts'
-import type { TokenUsage } from './messages.ts'
+import type { TokenUsage, UnifiedMessage } from './messages.ts'
 import { baseAddress, sendRequest } from './model-request.ts'
+import { isOpenAIApi, OPENAI_ADDRESS, servesOpenAIModels, temperatureOf } from './openai-api.ts'
 import { formatMessages, formatTools } from './openai-chat-messages.ts'
 import type { APIProvider, ProviderConfig, StreamEvent, ToolDefinition } from './provider.ts'
 import { type RequestClock, startClock } from './timing.ts'
@@ -16,48 +17,44 @@ import {
   textOf,
 } from './wire-json.ts'
 
-const STANDARD_ADDRESS = 'https://api.openai.com/v1'
-const OWN_API = /^https?:\/\/api\.openai\.com/i
-
 export function createOpenAIChatProvider(): APIProvider {
   return {
     name: 'OpenAI Chat Completions',
     type: 'openai-chat',
     sendMessage(messages, tools, config, signal) {
       const clock = startClock()
-      const base = baseAddress(config.baseUrl, STANDARD_ADDRESS)
-      const isOwnApi = OWN_API.test(base)
-      const rules = isOwnApi ? { refusesToolImages: true, toolCallId: (id: string) => id.slice(0, 40) } : {}
-      const formatted = formatMessages(messages, config.systemPrompt, rules)
+      const base = baseAddress(config.baseUrl, OPENAI_ADDRESS)
       const request = {
         url: `${base}/chat/completions`,
         method: 'POST',
         headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${config.apiKey}` },
-        body: JSON.stringify(buildBody(formatted, tools, config, isOwnApi)),
+        body: JSON.stringify(buildBody(messages, tools, config, base)),
       }
-      return sendRequest(request, signal, (events) => readAnswer(events, clock, isOwnApi))
+      return sendRequest(request, signal, (events) => readAnswer(events, clock, isOpenAIApi(base)))
     },
   }
 }
 
 function buildBody(
-  messages: object[],
+  messages: UnifiedMessage[],
   tools: ToolDefinition[],
   config: ProviderConfig,
-  isOwnApi: boolean,
+  base: string,
 ): JsonObject {
-  const { model, temperature, maxTokens, sessionId, thinkingEnabled, thinkingConfig, reasoningEffort } =
-    config
-  const isReasoningModel = /^o([1-9]|\d+-mini)/.test(model)
+  const { model, maxTokens, sessionId, thinkingEnabled, thinkingConfig, reasoningEffort } = config
+  const isStrict = servesOpenAIModels(base)
+  const rules = isStrict ? { refusesToolImages: true, toolCallId: (id: string) => id.slice(0, 40) } : {}
+  const temperature = temperatureOf(config, base)
+  const countsReasoning = /^o([1-9]|\d+-mini)/.test(model) || (isStrict && model.startsWith('gpt-5'))
   const body: JsonObject = {
     model,
-    messages,
+    messages: formatMessages(messages, config.systemPrompt, rules),
     stream: true,
     stream_options: { include_usage: true },
-    ...(isOwnApi && sessionId && { prompt_cache_key: `Zenthari-${sessionId}` }),
+    ...(isOpenAIApi(base) && sessionId && { prompt_cache_key: `Zenthari-${sessionId}` }),
     ...(tools.length && { tools: formatTools(tools), tool_choice: 'auto' }),
     ...(temperature !== undefined && { temperature }),
-    ...(maxTokens && { [isReasoningModel ? 'max_completion_tokens' : 'max_tokens']: maxTokens }),
+    ...(maxTokens && { [countsReasoning ? 'max_completion_tokens' : 'max_tokens']: maxTokens }),
   }
   if (thinkingEnabled && thinkingConfig) {
     Object.assign(body, thinkingConfig.bodyParams)

@@ -1,5 +1,7 @@
 /** The wire formats by the request type that they serve. */
+import { createAnthropicProvider } from './anthropic.ts'
 import { createOpenAIChatProvider } from './openai-chat.ts'
+import { createOpenAIResponsesProvider } from './openai-responses.ts'
 import type { APIProvider, ProviderConfig, ProviderType } from './provider.ts'
 
 const factories = new Map<ProviderType, () => APIProvider>()
@@ -16,5 +18,7 @@ export function createProvider(config: Pick<ProviderConfig, 'type'>): APIProvide
 
 /** Called once at the page's start, before anything can send a request. */
 export function registerAllProviders(): void {
+  registerProvider('anthropic', createAnthropicProvider)
   registerProvider('openai-chat', createOpenAIChatProvider)
+  registerProvider('openai-responses', createOpenAIResponsesProvider)
 }

@@ -15,7 +15,8 @@ export function toSendableImage(block: ImageBlock): ImageBlock | TextBlock {
   if (source.type !== 'base64') return source.url ? block : { type: 'text', text: '[Image missing]' }
   if (!source.data) return { type: 'text', text: '[Image missing]' }
   const mediaType = imageType(source.data, source.mediaType)
-  if (!mediaType) return { type: 'text', text: `[Image left out: ${source.mediaType} is not supported]` }
+  if (!mediaType)
+    return { type: 'text', text: `[Image left out: the type ${source.mediaType} is not supported]` }
   return mediaType === source.mediaType ? block : { type: 'image', source: { ...source, mediaType } }
 }
 

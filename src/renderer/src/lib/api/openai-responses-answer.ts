@@ -1,0 +1,147 @@
+/**
+ * Reads a streamed answer in the Responses format. Reasoning may come piece by piece, with its item's end,
+ * with the whole response, or with all three: it is passed on once.
+ */
+import type { ServerSentEvent } from '../ipc/server-sent-events.ts'
+import type { TokenUsage } from './messages.ts'
+import type { StreamEvent } from './provider.ts'
+import type { RequestClock } from './timing.ts'
+import {
+  countOf,
+  countsAboveZero,
+  type JsonObject,
+  listOf,
+  objectOf,
+  parseArguments,
+  parseObject,
+  textOf,
+} from './wire-json.ts'
+
+export async function* readAnswer(
+  events: AsyncIterable<ServerSentEvent>,
+  clock: RequestClock,
+): AsyncGenerator<StreamEvent, void> {
+  const reasoning = createReasoningReader(clock)
+
+  for await (const { event: name, data } of events) {
+    const event = parseObject(data)
+    if (!event) continue
+    const item = objectOf(event.item)
+    switch (name) {
+      case 'response.output_text.delta': {
+        clock.sawToken()
+        const text = textOf(event.delta)
+        if (text) yield { type: 'text_delta', text }
+        break
+      }
+      case 'response.reasoning_summary_text.delta':
+        clock.sawToken()
+        yield* reasoning.delta(event.delta)
+        break
+      case 'response.reasoning_summary_text.done':
+        clock.sawToken()
+        yield* reasoning.whole(event.text || event.delta || summaryText(event.summary))
+        break
+      case 'response.output_item.added':
+        if (item.type === 'function_call') {
+          const [toolCallId, toolName] = [textOf(item.call_id) ?? '', textOf(item.name) ?? '']
+          yield { type: 'tool_call_start', toolCallId, toolName }
+        } else if (item.type === 'reasoning') yield* reasoning.encrypted(item)
+        break
+      case 'response.output_item.done':
+        clock.sawToken()
+        yield* reasoning.whole(summaryOf(item))
+        yield* reasoning.encrypted(item)
+        break
+      case 'response.function_call_arguments.delta':
+        yield { type: 'tool_call_delta', argumentsDelta: textOf(event.delta) ?? '' }
+        break
+      case 'response.function_call_arguments.done': {
+        const [toolCallId, toolName] = [textOf(event.call_id), textOf(event.name)]
+        yield {
+          type: 'tool_call_end',
+          ...(toolCallId && { toolCallId }),
+          ...(toolName && { toolName }),
+          toolCallInput: parseArguments(event.arguments),
+        }
+        break
+      }
+      case 'response.completed': {
+        const response = objectOf(event.response)
+        for (const output of listOf(response.output).map(objectOf)) {
+          yield* reasoning.whole(summaryOf(output))
+          yield* reasoning.encrypted(output)
+        }
+        const stopReason = textOf(response.status)
+        const usage = response.usage ? readUsage(objectOf(response.usage)) : undefined
+        yield {
+          type: 'message_end',
+          ...(stopReason && { stopReason }),
+          ...(usage && { usage }),
+          timing: clock.read(usage?.outputTokens ?? 0),
+        }
+        break
+      }
+      case 'response.failed':
+      case 'error':
+        yield { type: 'error', error: { type: 'api_error', message: JSON.stringify(event) } }
+    }
+  }
+}
+
+function createReasoningReader(clock: RequestClock) {
+  const encryptedSeen = new Set<string>()
+  let sawText = false
+
+  function* delta(value: unknown): Generator<StreamEvent> {
+    const thinking = textOf(value)
+    if (!thinking) return
+    sawText = true
+    clock.sawToken()
+    yield { type: 'thinking_delta', thinking }
+  }
+
+  return {
+    delta,
+    /** A text that repeats what the deltas have brought, if there were any. */
+    *whole(value: unknown): Generator<StreamEvent> {
+      if (!sawText) yield* delta(value)
+    },
+    *encrypted(item: JsonObject): Generator<StreamEvent> {
+      const content = (
+        textOf(item.encrypted_content) || textOf(objectOf(item.reasoning).encrypted_content)
+      )?.trim()
+      if (!content || encryptedSeen.has(content)) return
+      encryptedSeen.add(content)
+      yield {
+        type: 'thinking_encrypted',
+        thinkingEncryptedContent: content,
+        thinkingEncryptedProvider: 'openai-responses',
+      }
+    },
+  }
+}
+
+const summaryOf = (item: JsonObject) =>
+  summaryText(item.summary) || summaryText(objectOf(item.reasoning).summary)
+
+function summaryText(summary: unknown): string {
+  return typeof summary === 'string'
+    ? summary
+    : listOf(summary)
+        .map((part) => textOf(part) ?? textOf(objectOf(part).text) ?? '')
+        .join('')
+}
+
+function readUsage(usage: JsonObject): TokenUsage {
+  const inputTokens = countOf(usage.input_tokens)
+  return {
+    inputTokens,
+    outputTokens: countOf(usage.output_tokens),
+    contextTokens: inputTokens,
+    ...countsAboveZero({
+      cacheReadTokens: objectOf(usage.input_tokens_details).cached_tokens,
+      reasoningTokens: objectOf(usage.output_tokens_details).reasoning_tokens,
+    }),
+  }
+}

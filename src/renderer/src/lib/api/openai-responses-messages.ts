@@ -1,0 +1,70 @@
+/** A conversation and its tools in the Responses format: one list of items, each on its own. */
+import type { ContentBlock, ToolResultContent, UnifiedMessage } from './messages.ts'
+import { imageUrl } from './openai-chat-messages.ts'
+import type { ToolDefinition } from './provider.ts'
+import { toSendableMessages, type WireRules } from './sendable-messages.ts'
+import { normalizeToolSchema } from './tool-schema.ts'
+
+export function formatMessages(
+  messages: UnifiedMessage[],
+  systemPrompt: string | undefined,
+  includeEncryptedReasoning: boolean,
+  rules: WireRules = {},
+): object[] {
+  const items = toSendableMessages(messages, {
+    ...rules,
+    takesThinking: ({ encryptedContent, encryptedContentProvider }) =>
+      includeEncryptedReasoning && Boolean(encryptedContent) && encryptedContentProvider !== 'anthropic',
+  }).flatMap(({ role, content }): object[] => {
+    if (typeof content === 'string') return [{ type: 'message', role, content }]
+    const holdsImage = role === 'user' && content.some(({ type }) => type === 'image')
+    return holdsImage
+      ? [{ type: 'message', role, content: content.flatMap(formatPart) }]
+      : content.flatMap((block) => formatItem(block, role))
+  })
+  return systemPrompt ? [{ type: 'message', role: 'developer', content: systemPrompt }, ...items] : items
+}
+
+export function formatTools(tools: ToolDefinition[]): object[] {
+  return tools.map(({ name, description, inputSchema }) => ({
+    type: 'function',
+    name,
+    description,
+    parameters: normalizeToolSchema(inputSchema),
+    strict: false,
+  }))
+}
+
+function formatPart(block: ContentBlock): object[] {
+  if (block.type === 'text') return [{ type: 'input_text', text: block.text }]
+  return block.type === 'image' ? [{ type: 'input_image', image_url: imageUrl(block) }] : []
+}
+
+function formatItem(block: ContentBlock, role: UnifiedMessage['role']): object[] {
+  switch (block.type) {
+    case 'text':
+      return [{ type: 'message', role, content: block.text }]
+    case 'thinking': {
+      const summary = block.thinking ? [{ type: 'summary_text', text: block.thinking }] : []
+      return [{ type: 'reasoning', summary, encrypted_content: block.encryptedContent }]
+    }
+    case 'tool_use': {
+      const args = JSON.stringify(block.input)
+      return [
+        { type: 'function_call', call_id: block.id, name: block.name, arguments: args, status: 'completed' },
+      ]
+    }
+    case 'tool_result':
+      return [{ type: 'function_call_output', call_id: block.toolUseId, output: formatOutput(block.content) }]
+    default:
+      return []
+  }
+}
+
+/** A result is a text here: its pictures are only mentioned. */
+function formatOutput(content: ToolResultContent): string {
+  if (typeof content === 'string') return content
+  const texts = content.flatMap((part) => (part.type === 'text' ? part.text : []))
+  const images = content.flatMap((part) => (part.type === 'image' ? '[Image attached]' : []))
+  return [...texts, ...images].join('\n') || '[Image]'
+}

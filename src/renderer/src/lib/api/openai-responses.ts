@@ -1,0 +1,114 @@
+/** The Responses format. It alone applies a provider's overrides and its named instructions. */
+import { loadPrompt } from './instructions-prompt.ts'
+import type { UnifiedMessage } from './messages.ts'
+import { baseAddress, sendRequest } from './model-request.ts'
+import { OPENAI_ADDRESS, servesOpenAIModels, temperatureOf } from './openai-api.ts'
+import { readAnswer } from './openai-responses-answer.ts'
+import { formatMessages, formatTools } from './openai-responses-messages.ts'
+import type { APIProvider, ProviderConfig, StreamEvent, ToolDefinition } from './provider.ts'
+import { type RequestClock, startClock } from './timing.ts'
+import { type JsonObject, listOf, objectOf } from './wire-json.ts'
+
+export function createOpenAIResponsesProvider(): APIProvider {
+  return {
+    name: 'OpenAI Responses',
+    type: 'openai-responses',
+    sendMessage: (messages, tools, config, signal) => send(messages, tools, config, signal, startClock()),
+  }
+}
+
+async function* send(
+  messages: UnifiedMessage[],
+  tools: ToolDefinition[],
+  config: ProviderConfig,
+  signal: AbortSignal | undefined,
+  clock: RequestClock,
+): AsyncGenerator<StreamEvent, void> {
+  const base = baseAddress(config.baseUrl, OPENAI_ADDRESS)
+  const body = buildBody(messages, tools, config, base)
+
+  const { instructionsPrompt, requestOverrides } = config
+  if (instructionsPrompt && !Object.hasOwn(requestOverrides?.body ?? {}, 'instructions')) {
+    const instructions = await loadPrompt(instructionsPrompt)
+    if (instructions === undefined) {
+      const message = `Instructions prompt "${instructionsPrompt}" not found`
+      yield { type: 'error', error: { type: 'config_error', message } }
+      return
+    }
+    body.instructions = instructions
+  }
+  applyBodyOverrides(body, config)
+
+  const headers: Record<string, string> = {
+    'Content-Type': 'application/json',
+    Authorization: `Bearer ${config.apiKey}`,
+    ...(config.userAgent && { 'User-Agent': config.userAgent }),
+  }
+  applyHeaderOverrides(headers, config)
+
+  const { useSystemProxy, providerId, providerBuiltinId } = config
+  const request = {
+    url: `${base}/responses`,
+    method: 'POST',
+    headers,
+    body: JSON.stringify(body),
+    useSystemProxy,
+    providerId,
+    providerBuiltinId,
+  }
+  yield* sendRequest(request, signal, (events) => readAnswer(events, clock))
+}
+
+function buildBody(
+  messages: UnifiedMessage[],
+  tools: ToolDefinition[],
+  config: ProviderConfig,
+  base: string,
+): JsonObject {
+  const { model, maxTokens, sessionId, systemPrompt, thinkingEnabled = false, thinkingConfig } = config
+  const rules = servesOpenAIModels(base) ? { toolCallId: (id: string) => id.slice(0, 64) } : {}
+  const temperature = temperatureOf(config, base)
+  const body: JsonObject = {
+    model,
+    input: formatMessages(messages, systemPrompt, thinkingEnabled, rules),
+    stream: true,
+    ...(sessionId && { prompt_cache_key: `quorvane-${sessionId}` }),
+    ...(tools.length && { tools: formatTools(tools) }),
+    ...(temperature !== undefined && { temperature }),
+    ...(maxTokens && { max_output_tokens: maxTokens }),
+  }
+  if (thinkingEnabled && thinkingConfig) {
+    Object.assign(body, thinkingConfig.bodyParams)
+    const effort = thinkingConfig.reasoningEffortLevels && config.reasoningEffort
+    body.reasoning = {
+      ...objectOf(body.reasoning),
+      ...(effort && { effort }),
+      summary: config.responseSummary ?? 'auto',
+    }
+    const included = listOf(body.include).filter((entry) => typeof entry === 'string')
+    body.include = [...new Set([...included, 'reasoning.encrypted_content'])]
+    if (thinkingConfig.forceTemperature !== undefined) body.temperature = thinkingConfig.forceTemperature
+  } else if (!thinkingEnabled) Object.assign(body, thinkingConfig?.disabledBodyParams)
+  return body
+}
+
+function applyBodyOverrides(body: JsonObject, { requestOverrides }: ProviderConfig): void {
+  Object.assign(body, requestOverrides?.body)
+  for (const key of requestOverrides?.omitBodyKeys ?? []) delete body[key]
+}
+
+function applyHeaderOverrides(headers: Record<string, string>, config: ProviderConfig): void {
+  for (const [name, template] of Object.entries(config.requestOverrides?.headers ?? {})) {
+    const value = resolveHeaderTemplate(String(template), config).trim()
+    if (value) headers[name] = value
+  }
+}
+
+/** Fills in {{sessionId}} and {{model}}. */
+export function resolveHeaderTemplate(
+  value: string,
+  { sessionId = '', model }: Pick<ProviderConfig, 'sessionId' | 'model'>,
+): string {
+  const values = { sessionId, model }
+  return value.replace(/\{\{\s*(sessionId|model)\s*\}\}/g, (_, name: keyof typeof values) => values[name])
+}

@@ -1,0 +1,190 @@
+/**
+ * A model server for tests: speaks the three wire formats from one script and records each request whole.
+ *
+ *   const model = await startModelServer([{ text: 'first' }, { wait: 'forever' }])
+ */
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { setImmediate, setTimeout } from 'node:timers/promises'
+import type { NewId, ReceivedRequest, Script, Speaker, Step, Usage, WireFormat } from './script.ts'
+import { speakAnthropic } from './speak-anthropic.ts'
+import { speakOpenAIChat } from './speak-openai-chat.ts'
+import { speakOpenAIResponses } from './speak-openai-responses.ts'
+
+export interface ModelServer {
+  /** Without a path, as Anthropic's own address; the other two formats expect "/v1" behind it. */
+  address: string
+  /** Every request to a model, in order. */
+  requests: ReceivedRequest[]
+  /** Waits until that many have come. */
+  received(count: number): Promise<ReceivedRequest[]>
+  /** Replaces the script from the next request on. */
+  setScript(script: Script): void
+  close(): Promise<void>
+}
+
+const FORMATS: Record<string, { format: WireFormat; speak(model: string, newId: NewId): Speaker }> = {
+  messages: { format: 'anthropic', speak: speakAnthropic },
+  completions: { format: 'openai-chat', speak: speakOpenAIChat },
+  responses: { format: 'openai-responses', speak: speakOpenAIResponses },
+}
+
+export async function startModelServer(script: Script = [], port = 0): Promise<ModelServer> {
+  const requests: ReceivedRequest[] = []
+  let current = script
+  let firstOfScript = 0
+  let arrived = Promise.withResolvers<void>()
+  let ids = 0
+  const newId: NewId = (prefix) => `${prefix}${String(++ids).padStart(24, '0')}`
+
+  const server = createServer(async (incoming, response) => {
+    const path = incoming.url ?? '/'
+    const text = await readAll(incoming)
+    if (incoming.method === 'GET') return answerModels(response, path)
+
+    const known = FORMATS[path.replace(/\?.*/, '').split('/').at(-1) ?? '']
+    const request: ReceivedRequest = {
+      method: incoming.method ?? '',
+      path,
+      headers: incoming.headers,
+      body: parseOrKeep(text),
+      format: known?.format,
+      hungUp: new Promise((resolve) => {
+        response.once('close', () => !response.writableFinished && resolve())
+      }),
+    }
+    requests.push(request)
+    arrived.resolve()
+    arrived = Promise.withResolvers()
+
+    const steps = chooseSteps(current, request, requests.length - 1 - firstOfScript)
+    const model = String((request.body as { model?: unknown } | undefined)?.model)
+    if (!steps || !known)
+      response.writeHead(steps ? 404 : 500).end(steps ? `No such path: ${path}` : 'The script has ended')
+    else await answer(response, steps, known.speak(model, newId), newId, text)
+  })
+  server.listen(port, '127.0.0.1')
+  await once(server, 'listening')
+
+  return {
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    requests,
+    async received(count) {
+      while (requests.length < count) await arrived.promise
+      return requests
+    },
+    setScript(next) {
+      current = next
+      firstOfScript = requests.length
+    },
+    async close() {
+      server.close()
+      server.closeAllConnections()
+      await once(server, 'close')
+    },
+  }
+}
+
+function chooseSteps(script: Script, request: ReceivedRequest, index: number): Step[] | undefined {
+  if (typeof script === 'function') return script(request)
+  return isPerRequest(script) ? script[index] : script
+}
+
+const isPerRequest = (script: Step[] | Step[][]): script is Step[][] => Array.isArray(script[0])
+
+async function answer(
+  response: ServerResponse,
+  steps: Step[],
+  speaker: Speaker,
+  newId: NewId,
+  asked: string,
+) {
+  const find = <Key extends string>(key: Key) =>
+    steps.findLast((step): step is Extract<Step, Record<Key, unknown>> => key in step)
+  const usage: Usage = find('usage')?.usage ?? { input: Math.ceil(asked.length / 4), output: steps.length }
+  const refusal = find('status')
+  const headers = Object.assign({}, ...steps.map((step) => ('headers' in step ? step.headers : {})))
+  const write = createWriter(response, find('pieceBytes')?.pieceBytes, find('cutAt'))
+
+  if (refusal) {
+    const { status, body = '' } = refusal
+    response.writeHead(status, { 'Content-Type': 'application/json', ...headers })
+    await write([typeof body === 'string' ? body : JSON.stringify(body)])
+    response.end()
+    return
+  }
+
+  response.writeHead(200, { 'Content-Type': 'text/event-stream', 'Cache-Control': 'no-cache', ...headers })
+  response.flushHeaders()
+  let began = false
+  for (const step of steps) {
+    if (response.destroyed) return
+    const speaks = 'text' in step || 'thinking' in step || 'tool' in step || 'error' in step
+    if (speaks && !began) {
+      began = true
+      await write(speaker.begin(usage))
+    }
+    if ('text' in step) await write(speaker.text(typeof step.text === 'string' ? step.text : step.text()))
+    else if ('thinking' in step) await write(speaker.thinking(step.thinking, step.signature))
+    else if ('tool' in step) {
+      const { tool: name, id = newId('call_'), input = {} } = step
+      await write(speaker.tool({ id, name, args: typeof input === 'string' ? input : JSON.stringify(input) }))
+    } else if ('error' in step) await write(speaker.error(step.error))
+    else if ('raw' in step) await write([step.raw])
+    else if ('delay' in step) await setTimeout(step.delay)
+    else if ('wait' in step) return
+  }
+  // A script in its own words ends in its own words.
+  if (began && !find('error') && !find('raw')) await write(speaker.end(usage, find('stop')?.stop))
+  response.end()
+}
+
+function createWriter(
+  response: ServerResponse,
+  pieceBytes = Number.POSITIVE_INFINITY,
+  cut?: { cutAt: number; how?: 'break' | 'end' },
+) {
+  let left = cut?.cutAt ?? Number.POSITIVE_INFINITY
+  return async (texts: string[]) => {
+    for (const text of texts) {
+      const bytes = Buffer.from(text)
+      for (let start = 0; start < bytes.length && !response.destroyed; start += pieceBytes) {
+        const piece = bytes.subarray(start, Math.min(start + pieceBytes, start + left, bytes.length))
+        left -= piece.length
+        if (piece.length && !response.writableEnded) response.write(piece)
+        if (left === 0 && !response.writableEnded) {
+          if (cut?.how === 'end') response.end()
+          else response.write('', () => response.destroy())
+          return
+        }
+        await setImmediate()
+      }
+    }
+  }
+}
+
+function answerModels(response: ServerResponse, path: string): void {
+  const isList = path.replace(/\?.*/, '').endsWith('/models')
+  const data = ['scripted-model', 'scripted-model-mini'].map((id) => ({
+    id,
+    object: 'model',
+    owned_by: 'local',
+  }))
+  response.writeHead(isList ? 200 : 404, { 'Content-Type': 'application/json' })
+  response.end(
+    JSON.stringify(isList ? { object: 'list', data } : { error: { message: `No such path: ${path}` } }),
+  )
+}
+
+async function readAll(incoming: IncomingMessage): Promise<string> {
+  return Buffer.concat(await incoming.toArray()).toString()
+}
+
+function parseOrKeep(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}

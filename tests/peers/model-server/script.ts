@@ -1,0 +1,66 @@
+/** What a scripted model server answers. */
+
+export type Step =
+  /** A piece of the answer; a function is asked when its turn comes. */
+  | { text: string | (() => string) }
+  /** The signature is what the server wants back unread: encrypted reasoning, in the Responses format. */
+  | { thinking: string; signature?: string }
+  /** An input given as text is sent as it stands, whole or not. */
+  | { tool: string; input?: object | string; id?: string }
+  | { usage: Usage }
+  /** The format's own word for the end, in place of the usual one. */
+  | { stop: string }
+  /** An error within the stream. */
+  | { error: { type: string; message: string } }
+  /** Sent as it stands, for what no orderly server says. */
+  | { raw: string }
+  | { delay: number }
+  | { wait: 'forever' }
+  /** Refuses the request. An object as the body goes out as JSON. */
+  | { status: number; body?: unknown }
+  | { headers: Record<string, string> }
+  /** The body goes out in pieces of this size, so that they cut through events and characters. */
+  | { pieceBytes: number }
+  /** After this many bytes of the body the connection breaks, or the body just ends there. */
+  | { cutAt: number; how?: 'break' | 'end' }
+
+export interface Usage {
+  input: number
+  output: number
+  cacheRead?: number
+  cacheWrite?: number
+  reasoning?: number
+}
+
+/** One answer for every request, one for each in their order, or one worked out from the request. */
+export type Script = Step[] | Step[][] | ((request: ReceivedRequest) => Step[])
+
+export type WireFormat = 'anthropic' | 'openai-chat' | 'openai-responses'
+
+export interface ReceivedRequest {
+  method: string
+  path: string
+  headers: Record<string, string | string[] | undefined>
+  /** The parsed JSON, or the text as it came. */
+  body: unknown
+  format: WireFormat | undefined
+  /** Settles when the client has gone before the answer had ended. */
+  hungUp: Promise<void>
+}
+
+/** Writes an answer in one wire format; each text is one piece on the wire. */
+export interface Speaker {
+  begin(usage: Usage): string[]
+  text(piece: string): string[]
+  thinking(piece: string, signature?: string): string[]
+  tool(call: { id: string; name: string; args: string }): string[]
+  error(error: { type: string; message: string }): string[]
+  end(usage: Usage, stop?: string): string[]
+}
+
+export type NewId = (prefix: string) => string
+
+export const sendEvent = (name: string, data: object) => `event: ${name}\ndata: ${JSON.stringify(data)}\n\n`
+
+/** Arguments arrive in pieces that fall anywhere in their JSON. */
+export const cutArguments = (args: string): string[] => args.match(/[\s\S]{1,12}/g) ?? []
