@@ -1,14 +1,7 @@
 /** The signed-in account and its sign-in dialog. */
 import { create } from 'zustand'
-
-export interface AccountUser {
-  id: string
-  email: string
-  nickname: string
-  avatar: string
-  /** Whatever else the service sends is kept. */
-  [field: string]: unknown
-}
+import { createJSONStorage, persist } from 'zustand/middleware'
+import { type AccountUser, authApi } from './auth/account-api.ts'
 
 export interface AuthState {
   user: AccountUser | null
@@ -29,19 +22,73 @@ export interface AuthActions {
     nickname?: string,
   ): Promise<{ success: true } | { success: false; error: string }>
   logout(): Promise<void>
-  /** Asks the service whether the stored sign-in still holds; signs out when it does not. */
+  /** Asks the service whether the stored sign-in still holds, and signs out when it does not say so. */
   checkAuth(): Promise<void>
 }
 
-export const useAuthStore = create<AuthState & AuthActions>()((set) => ({
-  user: null,
-  isLoading: false,
-  showLoginDialog: false,
-  loginIntent: null,
+export const useAuthStore = create<AuthState & AuthActions>()(
+  persist(
+    (set, get) => ({
+      user: null,
+      isLoading: false,
+      showLoginDialog: false,
+      loginIntent: null,
 
-  openLoginDialog: (intent) => set({ showLoginDialog: true, loginIntent: intent ?? null }),
-  closeLoginDialog: () => set({ showLoginDialog: false, loginIntent: null }),
-  login: async () => ({ success: false, error: '登录失败' }),
-  logout: async () => set({ user: null }),
-  checkAuth: async () => undefined,
-}))
+      openLoginDialog: (intent) => set({ showLoginDialog: true, loginIntent: intent ?? null }),
+      closeLoginDialog: () => set({ showLoginDialog: false, loginIntent: null }),
+
+      async login(email, code, nickname) {
+        set({ isLoading: true })
+        try {
+          const { success, user, error } = await authApi.login(email, code, nickname)
+          if (!success || !user) return { success: false, error: error || '登录失败' }
+          set({ user })
+          get().closeLoginDialog()
+          return { success: true }
+        } catch (error) {
+          console.error('[Account] Sign-in failed:', error)
+          return { success: false, error: '网络错误' }
+        } finally {
+          set({ isLoading: false })
+        }
+      },
+
+      async logout() {
+        set({ user: null })
+        await authApi
+          .logout()
+          .catch((error) => console.error('[Account] The sign-in could not be removed:', error))
+      },
+
+      async checkAuth() {
+        const token = await readToken()
+        if (!token) return
+        set({ isLoading: true })
+        const profile = await authApi.getProfile().catch((error) => {
+          console.error('[Account] The sign-in could not be checked:', error)
+          return { success: false, user: undefined }
+        })
+        set({ isLoading: false })
+        // Somebody who signed in or out while this one was being checked has decided already.
+        if ((await readToken()) !== token) return
+        if (profile.success && profile.user) set({ user: profile.user })
+        else await get().logout()
+      },
+    }),
+    {
+      name: 'zenthari-auth',
+      storage: createJSONStorage(() => localStorage),
+      partialize: ({ user }) => ({ user }),
+    },
+  ),
+)
+
+/** A protected storage that is locked says nothing about the sign-in, which then stays as it is. */
+async function readToken(): Promise<string | null> {
+  try {
+    return await authApi.getToken()
+  } catch (error) {
+    console.error('[Account] The sign-in could not be read:', error)
+    return null
+  }
+}

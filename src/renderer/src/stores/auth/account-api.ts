@@ -1,0 +1,86 @@
+/**
+ * The maker's account service: JSON over HTTP, sent by the host since the service allows no foreign origin.
+ * Its answers say in their `success` field how a request went, whatever the HTTP status.
+ */
+import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+
+/** Used unless `settings.json` names another under "accountServiceUrl". */
+const DEFAULT_ADDRESS = 'https://account.zenthari.example/api'
+
+const TOKEN = { owner: 'account', field: 'token' }
+/** Where an earlier version kept the token, in the clear. */
+const OLD_TOKEN_KEY = 'auth_token'
+
+export interface AccountUser {
+  id: string
+  email: string
+  nickname: string
+  avatar: string
+  /** Whatever else the service sends is kept. */
+  [field: string]: unknown
+}
+
+interface AccountAnswer {
+  success: boolean
+  error?: string
+}
+
+export const authApi = {
+  /** Has a sign-in code sent to the address. */
+  sendCode: (email: string): Promise<AccountAnswer> => request('/auth/send-code', { email }),
+
+  async login(email: string, code: string, nickname?: string) {
+    const answer: AccountAnswer & { token?: string; user?: AccountUser } = await request('/auth/login', {
+      email,
+      code,
+      nickname,
+    })
+    if (answer.success && answer.token) await storeToken(answer.token)
+    return answer
+  },
+
+  getProfile: (): Promise<AccountAnswer & { user?: AccountUser }> => request('/auth/profile'),
+
+  /** Forgets the token; the service is not asked. */
+  async logout(): Promise<void> {
+    localStorage.removeItem(OLD_TOKEN_KEY)
+    await ipcClient.invoke('SecretStore.delete', TOKEN)
+  },
+
+  async getToken(): Promise<string | null> {
+    const oldToken = localStorage.getItem(OLD_TOKEN_KEY)
+    if (oldToken) await storeToken(oldToken)
+    return ipcClient.invoke('SecretStore.get', TOKEN)
+  },
+
+  isAuthenticated: async (): Promise<boolean> => (await authApi.getToken()) !== null,
+}
+
+async function storeToken(value: string): Promise<void> {
+  await ipcClient.invoke('SecretStore.set', { ...TOKEN, value })
+  localStorage.removeItem(OLD_TOKEN_KEY)
+}
+
+async function request<Answer>(path: string, body?: object): Promise<Answer> {
+  const token = await authApi.getToken()
+  const answer = await ipcClient.invoke('ApiProxy.request', {
+    url: (await findAddress()) + path,
+    method: body ? 'POST' : 'GET',
+    headers: {
+      'Content-Type': 'application/json',
+      ...(token && { Authorization: `Bearer ${token}` }),
+    },
+    body: body && JSON.stringify(body),
+  })
+  if (answer.error !== undefined) throw new Error(answer.error)
+  return JSON.parse(answer.body)
+}
+
+async function findAddress(): Promise<string> {
+  const address = await ipcClient.invoke('SettingsFile.get', 'accountServiceUrl')
+  if (typeof address !== 'string' || !address) return DEFAULT_ADDRESS
+  const { protocol, hostname } = new URL(address)
+  const isThisMachine = ['localhost', '127.0.0.1', '[::1]'].includes(hostname)
+  if (protocol === 'https:' || (protocol === 'http:' && isThisMachine)) return address.replace(/\/+$/, '')
+  throw new Error(`The account service must be reached over https, not at ${address}.`)
+}
