@@ -1,10 +1,12 @@
-import { useEffect, useState } from 'react'
-import { ipcClient } from './lib/ipc/ipc-client.ts'
+import { useEffect } from 'react'
+import { Layout } from './components/layout/Layout.tsx'
+import { useChatStore } from './stores/chat-store.ts'
+import { usePlanStore } from './stores/plan-store.ts'
 
 export function App() {
-  const [home, setHome] = useState('')
   useEffect(() => {
-    void ipcClient.invoke('AppInfo.getHomeDir').then(setHome)
+    void useChatStore.getState().loadFromDb()
+    void usePlanStore.getState().loadPlansFromDb()
   }, [])
-  return <main>{home}</main>
+  return <Layout />
 }

@@ -2,8 +2,11 @@ import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { App } from './App.tsx'
 import { TooltipProvider } from './components/ui/Tooltip.tsx'
+import { registerAllProviders } from './lib/api/registry.ts'
 import './locales/texts.ts'
 import './styles/main.css'
+
+registerAllProviders()
 
 const root = document.getElementById('root')
 if (root)

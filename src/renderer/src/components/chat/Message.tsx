@@ -1,0 +1,46 @@
+import { memo } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ContentBlock, UnifiedMessage } from '../../lib/api/messages.ts'
+import { Spinner } from '../ui/Spinner.tsx'
+
+/** Redrawn only when this message changes: every piece of streamed text changes one. */
+export const Message = memo(function Message({ message }: { message: UnifiedMessage }) {
+  const { t } = useTranslation('chat')
+  const blocks: ContentBlock[] =
+    typeof message.content === 'string' ? [{ type: 'text', text: message.content }] : message.content
+  const isEmpty =
+    message.role === 'assistant' && blocks.every((block) => block.type === 'text' && !block.text)
+
+  return (
+    <li
+      data-role={message.role}
+      className="text-base whitespace-pre-wrap data-[role=user]:ml-auto data-[role=user]:w-fit data-[role=user]:max-w-[85%] data-[role=user]:rounded-lg data-[role=user]:bg-accent-soft data-[role=user]:px-3.5 data-[role=user]:py-2"
+    >
+      {isEmpty ? (
+        <Spinner label={t('thinking.thinkingEllipsis')} />
+      ) : (
+        // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
+        blocks.map((block, index) => <Block key={index} block={block} />)
+      )}
+    </li>
+  )
+})
+
+function Block({ block }: { block: ContentBlock }) {
+  const { t } = useTranslation('chat')
+  switch (block.type) {
+    case 'text':
+      return block.text
+    case 'thinking':
+      return (
+        <details className="mb-2 text-sm text-ink-soft">
+          <summary className="cursor-default">{t('thinking.thoughts')}</summary>
+          {block.thinking}
+        </details>
+      )
+    case 'image':
+    case 'tool_use':
+    case 'tool_result':
+      return null
+  }
+}

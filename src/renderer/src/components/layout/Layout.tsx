@@ -1,0 +1,21 @@
+import { useChatActions } from '../../hooks/use-chat-actions.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { Composer } from '../chat/Composer.tsx'
+import { MessageList } from '../chat/MessageList.tsx'
+import { SessionListPanel } from './SessionListPanel.tsx'
+
+export function Layout() {
+  const { sendMessage, stopStreaming } = useChatActions()
+  const sessionId = useChatStore((state) => state.activeSessionId)
+  const isStreaming = useChatStore((state) => state.streamingMessageId !== null)
+
+  return (
+    <div className="flex h-full">
+      <SessionListPanel />
+      <main className="flex min-w-0 flex-1 flex-col">
+        <MessageList key={sessionId} sessionId={sessionId} />
+        <Composer isStreaming={isStreaming} onSend={sendMessage} onStop={stopStreaming} />
+      </main>
+    </div>
+  )
+}

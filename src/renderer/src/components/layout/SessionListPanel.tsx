@@ -1,0 +1,55 @@
+import { Cpu, Plus } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useProviderStore } from '../../stores/provider-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { ProviderDialog } from '../settings/ProviderDialog.tsx'
+import { Button } from '../ui/Button.tsx'
+
+export function SessionListPanel() {
+  const { t } = useTranslation('layout')
+  const sessions = useChatStore((state) => state.sessions)
+  const activeSessionId = useChatStore((state) => state.activeSessionId)
+  const modelId = useProviderStore((state) => state.activeModelId)
+  const [choosesModel, setChoosesModel] = useState(false)
+  const { createSession, setActiveSession } = useChatStore.getState()
+
+  return (
+    <nav
+      aria-label={t('sidebar.conversations')}
+      className="flex w-60 shrink-0 flex-col border-r border-line bg-sunken"
+    >
+      <div className="p-2">
+        <Button className="w-full" icon={<Plus />} onClick={() => createSession(useUIStore.getState().mode)}>
+          {t('sidebar.newChat')}
+        </Button>
+      </div>
+      <ul className="min-h-0 flex-1 space-y-px overflow-y-auto px-2 pb-2">
+        {sessions.map(({ id, title }) => (
+          <li key={id}>
+            <button
+              type="button"
+              aria-current={id === activeSessionId}
+              onClick={() => setActiveSession(id)}
+              className="w-full truncate rounded-md px-2 py-1 text-left hover:bg-hover aria-[current=true]:bg-accent-soft aria-[current=true]:text-accent-ink"
+            >
+              {title}
+            </button>
+          </li>
+        ))}
+      </ul>
+      <div className="border-t border-line p-2">
+        <Button
+          variant="ghost"
+          className="w-full justify-start"
+          icon={<Cpu />}
+          onClick={() => setChoosesModel(true)}
+        >
+          {modelId || t('topbar.noModel')}
+        </Button>
+        {choosesModel && <ProviderDialog onClose={() => setChoosesModel(false)} />}
+      </div>
+    </nav>
+  )
+}

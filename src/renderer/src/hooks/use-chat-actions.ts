@@ -1,0 +1,61 @@
+/** Drives a run from the user's message to the stored transcript. A run outlives the view that started it. */
+import { nanoid } from 'nanoid'
+import { runSimpleChat } from '../lib/agent/simple-chat.ts'
+import type { ProviderConfig } from '../lib/api/provider.ts'
+import { useChatStore } from '../stores/chat-store.ts'
+import { useProviderStore } from '../stores/provider-store.ts'
+import { useSettingsStore } from '../stores/settings-store.ts'
+import { useUIStore } from '../stores/ui-store.ts'
+
+const runs = new Map<string, AbortController>()
+
+export function useChatActions() {
+  return { sendMessage, stopStreaming }
+}
+
+/** Answers false when nothing was sent, so that the composer keeps its text. */
+async function sendMessage(text: string): Promise<boolean> {
+  const store = useChatStore.getState()
+  const sessionId = store.activeSessionId ?? store.createSession(useUIStore.getState().mode)
+  if (runs.has(sessionId)) return false
+  const run = new AbortController()
+  runs.set(sessionId, run)
+
+  await store.loadSessionMessages(sessionId)
+  const config = completeConfig(sessionId)
+  if (!config) {
+    runs.delete(sessionId)
+    return false
+  }
+  const answerId = nanoid()
+  store.addMessage(sessionId, { id: nanoid(), role: 'user', content: text, createdAt: Date.now() })
+  store.addMessage(sessionId, { id: answerId, role: 'assistant', content: '', createdAt: Date.now() })
+  store.setStreamingMessageId(sessionId, answerId)
+  void runSimpleChat(sessionId, answerId, config, run.signal).finally(() => runs.delete(sessionId))
+  return true
+}
+
+function stopStreaming(): void {
+  const { activeSessionId } = useChatStore.getState()
+  if (activeSessionId) runs.get(activeSessionId)?.abort()
+}
+
+function completeConfig(sessionId: string): ProviderConfig | null {
+  const providers = useProviderStore.getState()
+  const { maxTokens, temperature, systemPrompt, thinkingEnabled, reasoningEffort } =
+    useSettingsStore.getState()
+  const config = providers.getActiveProviderConfig()
+  const thinkingConfig = providers.getActiveModelThinkingConfig()
+  return (
+    config && {
+      ...config,
+      maxTokens: providers.getEffectiveMaxTokens(maxTokens),
+      temperature,
+      systemPrompt: systemPrompt || undefined,
+      thinkingEnabled: thinkingEnabled && thinkingConfig !== undefined,
+      thinkingConfig,
+      reasoningEffort,
+      sessionId,
+    }
+  )
+}
