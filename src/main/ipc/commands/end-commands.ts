@@ -1,0 +1,93 @@
+/**
+ * A command is more than its shell: whatever descends from it has to end with it. Each command leads a
+ * session of its own, and programs such as `timeout` open further process groups inside it.
+ */
+import { execFile, spawn } from 'node:child_process'
+import { text } from 'node:stream/consumers'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { promisify } from 'node:util'
+
+/** Asks the commands to end, forces them after `grace`, and answers when nothing of them is left. */
+export async function endCommands(leaders: number[], grace: number): Promise<void> {
+  if (process.platform === 'win32') return endTrees(leaders)
+  const groups = await findGroups(leaders)
+  for (const group of groups) signal(group, 'SIGTERM')
+  await haveEnded(groups, grace)
+  for (const group of groups) signal(group, 'SIGKILL')
+  await haveEnded(groups, 1000)
+}
+
+export function isAlive(leader: number): boolean {
+  return signal(leader, 0)
+}
+
+/** False when the group has no process that could be reached. */
+function signal(group: number, name: NodeJS.Signals | 0): boolean {
+  try {
+    return process.kill(process.platform === 'win32' ? group : -group, name)
+  } catch {
+    return false
+  }
+}
+
+async function haveEnded(groups: number[], limit: number): Promise<void> {
+  const deadline = performance.now() + limit
+  while ((await hasLiving(groups)) && performance.now() < deadline) await sleep(10)
+}
+
+/** A process that has ended still takes signals until its parent has noticed, and some parents are slow. */
+async function hasLiving(groups: number[]): Promise<boolean> {
+  const reached = groups.filter(isAlive)
+  if (!reached.length) return false
+  const processes = await listProcesses()
+  return !processes.length || processes.some(({ group, state }) => reached.includes(group) && state !== 'Z')
+}
+
+async function findGroups(leaders: number[]): Promise<number[]> {
+  const processes = await listProcesses()
+  const members = new Set(leaders)
+  const groups = new Set(leaders)
+  let known = 0
+  while (known < members.size) {
+    known = members.size
+    for (const { id, parent, group, session } of processes) {
+      if (!members.has(parent) && !leaders.includes(session)) continue
+      members.add(id)
+      groups.add(group)
+    }
+  }
+  return [...groups]
+}
+
+async function listProcesses() {
+  // A small system may lack `ps`; the commands' own groups are known without it.
+  const listing = await promisify(execFile)('ps', ['-A', '-o', 'pid=,ppid=,pgid=,sess=,stat=']).catch(
+    () => null,
+  )
+  const rows = listing?.stdout.trim().split('\n') ?? []
+  return rows.map((row) => {
+    const [id, parent, group, session, state] = row.trim().split(/\s+/)
+    return {
+      id: Number(id),
+      parent: Number(parent),
+      group: Number(group),
+      session: Number(session),
+      state: state?.[0],
+    }
+  })
+}
+
+async function endTrees(leaders: number[]): Promise<void> {
+  const processes = leaders.flatMap((leader) => ['/pid', `${leader}`])
+  const taskkill = spawn('taskkill', [...processes, '/f', '/t'], {
+    // Windows ends every other child together with the host, and this one may have to finish after it.
+    detached: true,
+    windowsHide: true,
+    stdio: ['ignore', 'ignore', 'pipe'],
+  })
+  const [reason, code] = await Promise.all([
+    text(taskkill.stderr),
+    new Promise((resolve, reject) => taskkill.once('error', reject).once('close', resolve)),
+  ])
+  if (code !== 0) throw new Error(reason.trim() || `taskkill exited with code ${code}`)
+}

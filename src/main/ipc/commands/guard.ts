@@ -1,0 +1,61 @@
+/**
+ * No command outlives the host, whether that quits, crashes or is killed. A small shell beside it is told
+ * which commands live and waits for the end of its input; only then does it start the program that ends them.
+ * Windows has no such shell: there the commands end with the host when it quits.
+ */
+import { type ChildProcess, spawn } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
+import { endCommands, isAlive } from './end-commands.ts'
+
+const WAIT_FOR_THE_END = 'while read -r list; do living=$list; done; [ "$living" ] && exec "$@" $living'
+const LEFT_BEHIND = fileURLToPath(new URL('./left-behind.ts', import.meta.url))
+const CHECK_MS = 5000
+
+const commands = new Set<number>()
+let guard: ChildProcess | undefined
+let nextCheck: NodeJS.Timeout | undefined
+
+export function guardCommand(leader: number): void {
+  commands.add(leader)
+  tellGuard()
+}
+
+/** What an ended command has left running in the background stays guarded for as long as it lives. */
+export function forgetEndedCommands(): void {
+  // Once a group is gone, its number may soon belong to somebody else's program.
+  for (const leader of commands) if (!isAlive(leader)) commands.delete(leader)
+  tellGuard()
+  clearTimeout(nextCheck)
+  if (commands.size) nextCheck = setTimeout(forgetEndedCommands, CHECK_MS).unref()
+}
+
+/** For the end of the host, which waits for nothing. */
+export function killAllManagedProcesses(): void {
+  if (!commands.size) return
+  if (process.platform === 'win32') {
+    endCommands([...commands], 0).catch((error) => console.error('[ProcessManager]', error))
+    return
+  }
+  tellGuard()
+  guard?.stdin?.end()
+}
+
+function tellGuard(): void {
+  if (process.platform === 'win32') return
+  guard ??= startGuard()
+  guard.stdin?.write(`${[...commands].join(' ')}\n`)
+}
+
+function startGuard(): ChildProcess {
+  const shell = spawn('/bin/sh', ['-c', WAIT_FOR_THE_END, 'sh', process.execPath, LEFT_BEHIND], {
+    // Out of reach of a Ctrl-C or a closed terminal that ends the host.
+    detached: true,
+    stdio: ['pipe', 'ignore', 'ignore'],
+  })
+  const forget = () => {
+    if (guard === shell) guard = undefined
+  }
+  shell.once('error', forget).once('exit', forget)
+  shell.stdin.on('error', forget)
+  return shell
+}

@@ -1,0 +1,46 @@
+/**
+ * The environment for everything that is started on the user's behalf. An application opened from a dock or a
+ * menu does not get the PATH of the user's shell, where nvm, Homebrew or uv have their programs, so that shell
+ * is asked for it once.
+ */
+import { userInfo } from 'node:os'
+import { delimiter } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { endCommands } from './end-commands.ts'
+import { startCommand } from './start-command.ts'
+
+const LIMIT_MS = 10_000
+const MARK = 'zenthari-path'
+const APPLICATION = fileURLToPath(new URL('../../../..', import.meta.url))
+
+let environment: Promise<NodeJS.ProcessEnv> | undefined
+
+export function userEnvironment(): Promise<NodeJS.ProcessEnv> {
+  environment ??= readEnvironment()
+  return environment
+}
+
+async function readEnvironment(): Promise<NodeJS.ProcessEnv> {
+  // npm puts the application's own programs first, among them its Node; the user means theirs.
+  const own = (process.env.PATH ?? '').split(delimiter).filter((folder) => !folder.startsWith(APPLICATION))
+  const shell = process.platform === 'win32' ? [] : await askShell()
+  // In a terminal the user may have changed PATH for just this start, for example by activating an environment.
+  const folders = process.env.TERM ? [...own, ...shell] : [...shell, ...own]
+  return { ...process.env, PATH: [...new Set(folders)].join(delimiter) }
+}
+
+async function askShell(): Promise<string[]> {
+  let answer = ''
+  const question = startCommand(`exec "$SHELL" -ilc 'echo; echo ${MARK}; printenv PATH'`, {
+    env: { ...process.env, SHELL: process.env.SHELL || userInfo().shell || '/bin/sh' },
+    stdin: 'ignore',
+    onOutput: (text, stream) => {
+      if (stream === 'stdout') answer += text
+    },
+  })
+  const leader = question.process.pid
+  const timer = setTimeout(() => leader && endCommands([leader], 0), LIMIT_MS)
+  await question.ended.catch((error) => console.error('[Shell] The login shell did not start:', error))
+  clearTimeout(timer)
+  return answer.match(new RegExp(`^${MARK}\\n(.+)`, 'm'))?.[1]?.split(delimiter) ?? []
+}

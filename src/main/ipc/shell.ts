@@ -1,0 +1,44 @@
+import type { CommandResult } from '#shared/services/shell.ts'
+import type { Host } from '../host.ts'
+import { runCommand } from './commands/run-command.ts'
+import { userEnvironment } from './commands/user-environment.ts'
+
+const DEFAULT_TIMEOUT_MS = 600_000
+const LONGEST_TIMEOUT_MS = 3_600_000
+
+export function registerShellHandlers({ channel, desktop }: Host): void {
+  const running = new Map<string, AbortController>()
+
+  channel.serve('ShellService', {
+    async execCommand({ execId, command, cwd, timeout = DEFAULT_TIMEOUT_MS }): Promise<CommandResult> {
+      const stop = new AbortController()
+      const timer = setTimeout(() => stop.abort(), Math.min(timeout, LONGEST_TIMEOUT_MS))
+      if (execId) running.set(execId, stop)
+      try {
+        return await runCommand({
+          command,
+          cwd,
+          signal: stop.signal,
+          onOutput(chunk) {
+            if (execId) channel.emit('ShellService.commandOutput', { execId, chunk })
+          },
+        })
+      } finally {
+        clearTimeout(timer)
+        if (execId) running.delete(execId)
+      }
+    },
+
+    // A command that has just ended is no error: the user clicked a moment late.
+    abortCommand: ({ execId }) => running.get(execId)?.abort(),
+
+    openLocalPath: (path) => desktop.openPath(path),
+
+    async openUrl(url) {
+      if (/^https?:\/\//.test(url)) await desktop.openUrl(url)
+    },
+  })
+
+  // Not at once, since the window is just opening.
+  setTimeout(userEnvironment, 2000).unref()
+}
