@@ -1,8 +1,9 @@
 /** The user's general preferences, one flat record. */
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
+import { ipcClient } from '../lib/ipc/ipc-client.ts'
 import { ipcStorage } from '../lib/ipc/ipc-storage.ts'
-import { keepSecretsApart } from '../lib/ipc/secrets.ts'
+import { keepSecretsApart, readSecret } from '../lib/ipc/secrets.ts'
 
 export interface AppSettings {
   /** `provider`, `apiKey`, `baseUrl`, `model`, `fastModel`: the request configuration when no provider is set up. */
@@ -90,4 +91,24 @@ export const useSettingsStore = create<AppSettings & SettingsActions>()(
       partialize: ({ apiKey, updateSettings, ...kept }) => kept,
     },
   ),
+)
+
+/** Asks again for keys that could not be read yet: await it before one of them is used. */
+export const recallSettingsSecrets = secrets.attach(useSettingsStore)
+
+/** An early version kept the key of the fallback provider in the clear, at the top of the settings file. */
+readSecret(
+  { owner: 'settings', field: 'apiKey' },
+  {
+    async read() {
+      const value = await ipcClient.invoke('SettingsFile.get', 'apiKey')
+      return typeof value === 'string' ? value : null
+    },
+    remove: () => ipcClient.invoke('SettingsFile.set', { key: 'apiKey', value: undefined }),
+  },
+).then(
+  (apiKey) => {
+    if (apiKey && !useSettingsStore.getState().apiKey) useSettingsStore.getState().updateSettings({ apiKey })
+  },
+  (error) => console.error('[Settings] The API key could not be read:', error),
 )

@@ -3,6 +3,7 @@
  * Its answers say in their `success` field how a request went, whatever the HTTP status.
  */
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { readSecret } from '../../lib/ipc/secrets.ts'
 
 /** Used unless `settings.json` names another under "accountServiceUrl". */
 const DEFAULT_ADDRESS = 'https://account.zenthari.example/api'
@@ -35,7 +36,9 @@ export const authApi = {
       code,
       nickname,
     })
-    if (answer.success && answer.token) await storeToken(answer.token)
+    if (answer.success && answer.token) {
+      await ipcClient.invoke('SecretStore.set', { ...TOKEN, value: answer.token })
+    }
     return answer
   },
 
@@ -47,18 +50,13 @@ export const authApi = {
     await ipcClient.invoke('SecretStore.delete', TOKEN)
   },
 
-  async getToken(): Promise<string | null> {
-    const oldToken = localStorage.getItem(OLD_TOKEN_KEY)
-    if (oldToken) await storeToken(oldToken)
-    return ipcClient.invoke('SecretStore.get', TOKEN)
-  },
+  getToken: (): Promise<string | null> =>
+    readSecret(TOKEN, {
+      read: () => localStorage.getItem(OLD_TOKEN_KEY),
+      remove: () => localStorage.removeItem(OLD_TOKEN_KEY),
+    }),
 
   isAuthenticated: async (): Promise<boolean> => (await authApi.getToken()) !== null,
-}
-
-async function storeToken(value: string): Promise<void> {
-  await ipcClient.invoke('SecretStore.set', { ...TOKEN, value })
-  localStorage.removeItem(OLD_TOKEN_KEY)
 }
 
 async function request<Answer>(path: string, body?: object): Promise<Answer> {

@@ -1,0 +1,53 @@
+import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
+
+test('keys leave the settings file for the protected storage, and the rest comes back as it was', async () => {
+  const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
+  const file = join(home, '.Zenthari', 'settings.json')
+  await mkdir(join(home, '.Zenthari'))
+  // As earlier versions wrote it.
+  const state = { theme: 'dark', webSearchApiKey: 'search key' }
+  await writeFile(
+    file,
+    JSON.stringify({ apiKey: 'old key', other: 1, 'mendril-settings': { state, version: 0 } }),
+  )
+
+  const app = await startApplicationForPage({ home })
+  try {
+    const openPage = async () => {
+      vi.resetModules()
+      const { useSettingsStore, recallSettingsSecrets } = await import('./settings-store.ts')
+      await recallSettingsSecrets()
+      await vi.waitUntil(() => useSettingsStore.getState().apiKey)
+      return useSettingsStore
+    }
+    const store = await openPage()
+    expect(store.getState()).toMatchObject({
+      apiKey: 'old key',
+      theme: 'dark',
+      webSearchApiKey: 'search key',
+      webSearchTimeout: 30000,
+    })
+
+    store.getState().updateSettings({ apiKey: 'typed key', skillsMarketApiKey: 'market key', temperature: 0 })
+    await vi.waitFor(async () => {
+      const { apiKey, skillsMarketApiKey, webSearchApiKey, updateSettings, ...kept } = store.getState()
+      expect(JSON.parse(await readFile(file, 'utf8'))).toEqual({
+        other: 1,
+        'mendril-settings': { state: kept, version: 0 },
+      })
+    })
+
+    expect((await openPage()).getState()).toMatchObject({
+      apiKey: 'old key',
+      temperature: 0,
+      webSearchApiKey: 'search key',
+      skillsMarketApiKey: 'market key',
+    })
+  } finally {
+    await app.close()
+  }
+})
