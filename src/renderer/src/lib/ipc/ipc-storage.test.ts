@@ -1,0 +1,29 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Application } from '../../../../../tests/support/application.ts'
+import { startApplicationForPage } from '../../../../../tests/support/page-modules.ts'
+
+let app: Application
+let storage: typeof import('./ipc-storage.ts')
+
+beforeAll(async () => {
+  app = await startApplicationForPage()
+  storage = await import('./ipc-storage.ts')
+})
+afterAll(() => app.close())
+
+test.each([
+  ['a store', '{"state":{"theme":"dark"},"version":0}', { state: { theme: 'dark' }, version: 0 }],
+  ['a text that is no JSON', 'plain {text', 'plain {text'],
+])('the file holds %s as it is, and the store gets its text back', async (_what, text, value) => {
+  const { ipcStorage, configStorage } = storage
+  const readValues = async (name: string) => JSON.parse(await readFile(join(app.dataDir, name), 'utf8'))
+  expect(await ipcStorage.getItem('key')).toBeNull()
+  await Promise.all([ipcStorage.setItem('key', text), configStorage.setItem('other', text)])
+  expect(await readValues('settings.json')).toEqual({ key: value })
+  expect(await readValues('config.json')).toEqual({ other: value })
+  expect(await ipcStorage.getItem('key')).toBe(text)
+  await ipcStorage.removeItem('key')
+  expect(await readValues('settings.json')).toEqual({})
+})

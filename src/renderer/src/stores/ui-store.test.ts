@@ -1,0 +1,85 @@
+import { beforeEach, expect, test } from 'vitest'
+import { useUIStore } from './ui-store.ts'
+
+beforeEach(() => useUIStore.setState(useUIStore.getInitialState()))
+
+test.each([
+  ['REPORT.PDF', undefined, 'pdf', 'preview'],
+  ['src/main.rs', undefined, 'fallback', 'code'],
+  ['notes.md', 'code', 'markdown', 'code'],
+  ['Makefile', undefined, 'fallback', 'code'],
+  ['site.html/readme', undefined, 'fallback', 'code'],
+  ['main.rs', 'preview', 'fallback', 'preview'],
+] as const)('%s opens beside the chat alone', (filePath, viewMode, viewerType, shownAs) => {
+  useUIStore.setState({ rightPanelOpen: true })
+  useUIStore.getState().openFilePreview(filePath, viewMode, '')
+  expect(useUIStore.getState()).toMatchObject({
+    previewPanelOpen: true,
+    previewPanelState: {
+      source: 'file',
+      filePath,
+      viewerType,
+      viewMode: shownAs,
+      sshConnectionId: undefined,
+    },
+    leftSidebarOpen: false,
+    rightPanelOpen: false,
+  })
+})
+
+test('one full page takes the place of another, and going to the chat closes them all', () => {
+  const ui = useUIStore.getState()
+  const pages = () => {
+    const { settingsPageOpen, skillsPageOpen, translatePageOpen, sshPageOpen, leftSidebarOpen } =
+      useUIStore.getState()
+    return [settingsPageOpen, skillsPageOpen, translatePageOpen, sshPageOpen, leftSidebarOpen]
+      .map(Number)
+      .join('')
+  }
+  const steps = [
+    () => ui.openSettingsPage('provider'),
+    ui.openSkillsPage,
+    ui.openTranslatePage,
+    ui.openSshPage,
+    ui.navigateToSession,
+    () => ui.setActiveNavItem('chat'),
+    () => ui.openSettingsPage(),
+    ui.navigateToHome,
+  ]
+  const seen = steps.map((step) => {
+    step()
+    return pages()
+  })
+  expect(seen).toEqual(['10000', '01000', '00100', '00010', '00000', '00001', '10000', '00000'])
+  expect(useUIStore.getState()).toMatchObject({ settingsTab: 'general', chatView: 'home' })
+})
+
+test('the right panel gives way to others and comes back by itself only while creating', () => {
+  const ui = useUIStore.getState()
+  const steps: [step: () => void, isOpen: boolean][] = [
+    [() => ui.setMode('tavrin'), true],
+    [() => ui.openMarkdownPreview('Title', 'text'), false],
+    [ui.closePreviewPanel, true],
+    [() => ui.openDevServerPreview('/project', 5173), true],
+    [() => ui.openDetailPanel({ type: 'team' }), false],
+    [() => ui.setMode('chat'), false],
+    [ui.closePreviewPanel, false],
+    [ui.enterPlanMode, true],
+    [ui.exitPlanMode, true],
+    [() => ui.setMode('code'), false],
+  ]
+  for (const [step, isOpen] of steps) {
+    step()
+    expect(useUIStore.getState().rightPanelOpen, String(step)).toBe(isOpen)
+  }
+  expect(useUIStore.getState()).toMatchObject({ rightPanelTab: 'plan', planMode: false })
+})
+
+test('selecting a file twice leaves the selection as it was', () => {
+  const { setSelectedFiles, toggleFileSelection } = useUIStore.getState()
+  setSelectedFiles(['a', 'b', 'a'])
+  toggleFileSelection('c')
+  toggleFileSelection('c')
+  toggleFileSelection('a')
+  expect(useUIStore.getState().selectedFiles).toEqual(['b'])
+})
