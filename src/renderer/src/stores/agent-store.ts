@@ -189,8 +189,9 @@ export const useAgentStore = create<AgentState & AgentActions>()(
           get().clearForegroundShellExec(toolUseId)
         },
 
-        ...createProcessActions((step) =>
-          set(({ backgroundProcesses }) => ({ backgroundProcesses: step(backgroundProcesses) })),
+        ...createProcessActions(
+          () => get().backgroundProcesses,
+          (step) => set(({ backgroundProcesses }) => ({ backgroundProcesses: step(backgroundProcesses) })),
         ),
 
         clearToolCalls(sessionId) {
@@ -204,14 +205,8 @@ export const useAgentStore = create<AgentState & AgentActions>()(
         handleSubAgentEvent: (event) => set((state) => applySubAgentEvent(state, event, Date.now())),
         clearSessionData(sessionId) {
           denyAll(sessionId)
-          const processes = Object.values(get().backgroundProcesses)
-          const stopped = processes.filter((process) => process.sessionId === sessionId)
-          set((state) => ({
-            ...dropToolCalls(state, sessionId),
-            ...dropSubAgents(state, sessionId),
-            backgroundProcesses: without(state.backgroundProcesses, ...stopped.map(({ id }) => id)),
-          }))
-          for (const { id } of stopped) ipcClient.send('ProcessManager.killProcess', { id })
+          set((state) => ({ ...dropToolCalls(state, sessionId), ...dropSubAgents(state, sessionId) }))
+          get().dropSessionProcesses(sessionId)
         },
       }
     },
@@ -231,6 +226,7 @@ export const useAgentStore = create<AgentState & AgentActions>()(
   ),
 )
 
-function without<Value>(record: Record<string, Value>, ...keys: string[]): Record<string, Value> {
-  return Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)))
+function without<Value>(record: Record<string, Value>, key: string): Record<string, Value> {
+  const { [key]: _dropped, ...others } = record
+  return others
 }

@@ -18,6 +18,8 @@ export interface ProcessActions {
   registerBackgroundProcess(process: StartedProcess): void
   stopBackgroundProcess(id: string): Promise<void>
   sendBackgroundProcessInput(id: string, input: string, appendNewline?: boolean): Promise<void>
+  /** Forgets the session's processes and ends them. */
+  dropSessionProcesses(sessionId: string): void
 }
 
 export type StartedProcess = Pick<
@@ -28,9 +30,12 @@ export type StartedProcess = Pick<
 const CTRL_C = '\u0003'
 
 export function createProcessActions(
+  read: () => BackgroundProcesses,
   change: (step: (processes: BackgroundProcesses) => BackgroundProcesses) => void,
 ): ProcessActions {
   let isTracking = false
+  /** What the host still reports of these must not bring them back. */
+  const dropped = new Set<string>()
 
   const put = (id: string, step: (known: BackgroundProcess | undefined, now: number) => BackgroundProcess) =>
     change((processes) => putProcess(processes, step(processes[id], Date.now()), Date.now()))
@@ -54,7 +59,8 @@ export function createProcessActions(
         console.error('[AgentStore] Failed to load process list:', error)
       }
       ipcClient.on('ProcessManager.processOutput', (event) => {
-        if (event.id) put(event.id, (known, now) => fromOutputEvent(known, event, now))
+        if (event.id && !dropped.has(event.id))
+          put(event.id, (known, now) => fromOutputEvent(known, event, now))
       })
     },
 
@@ -76,6 +82,17 @@ export function createProcessActions(
       )
       if (failure === undefined) note(id, `\n$ ${input === CTRL_C ? '^C' : input}\n`)
       else note(id, `\n[Input failed: ${failure}]\n`, { status: 'error' })
+    },
+
+    dropSessionProcesses(sessionId) {
+      const isDropped = (process: BackgroundProcess) => process.sessionId === sessionId
+      for (const { id } of Object.values(read()).filter(isDropped)) {
+        dropped.add(id)
+        ipcClient.send('ProcessManager.killProcess', { id })
+      }
+      change((processes) =>
+        Object.fromEntries(Object.entries(processes).filter(([, process]) => !isDropped(process))),
+      )
     },
   }
 }

@@ -67,10 +67,11 @@ export function endTurn(state: SubAgents, sessionId: string): Partial<SubAgents>
 }
 
 export function dropSubAgents(state: SubAgents, sessionId: string): SubAgents {
+  const history = state.subAgentHistory.filter((subAgent) => subAgent.sessionId !== sessionId)
   return {
     activeSubAgents: split(state.activeSubAgents, sessionId).others,
     completedSubAgents: split(state.completedSubAgents, sessionId).others,
-    subAgentHistory: state.subAgentHistory.filter((subAgent) => subAgent.sessionId !== sessionId),
+    subAgentHistory: history.length < state.subAgentHistory.length ? history : state.subAgentHistory,
   }
 }
 
@@ -89,9 +90,8 @@ function startSubAgent({ subAgentName, toolUseId, sessionId }: SubAgentEvent, no
 }
 
 function split(subAgents: Record<string, SubAgentState>, sessionId: string) {
-  const entries = Object.entries(subAgents)
-  return {
-    ofSession: Object.values(subAgents).filter((subAgent) => subAgent.sessionId === sessionId),
-    others: Object.fromEntries(entries.filter(([, subAgent]) => subAgent.sessionId !== sessionId)),
-  }
+  const ofSession = Object.values(subAgents).filter((subAgent) => subAgent.sessionId === sessionId)
+  if (!ofSession.length) return { ofSession, others: subAgents }
+  const others = Object.entries(subAgents).filter(([, subAgent]) => subAgent.sessionId !== sessionId)
+  return { ofSession, others: Object.fromEntries(others) }
 }
