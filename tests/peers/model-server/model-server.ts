@@ -7,6 +7,7 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setImmediate, setTimeout } from 'node:timers/promises'
+import { findFault } from './find-fault.ts'
 import type { NewId, ReceivedRequest, Script, Speaker, Step, Usage, WireFormat } from './script.ts'
 import { speakAnthropic } from './speak-anthropic.ts'
 import { speakOpenAIChat } from './speak-openai-chat.ts'
@@ -58,11 +59,13 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
     arrived.resolve()
     arrived = Promise.withResolvers()
 
+    if (!known) return answerJson(response, 404, { error: { message: `No such path: ${path}` } })
+    const fault = findFault(request)
+    if (fault) return answerJson(response, 400, { error: { type: 'invalid_request_error', message: fault } })
     const steps = chooseSteps(current, request, requests.length - 1 - firstOfScript)
-    const model = String((request.body as { model?: unknown } | undefined)?.model)
-    if (!steps || !known)
-      response.writeHead(steps ? 404 : 500).end(steps ? `No such path: ${path}` : 'The script has ended')
-    else await answer(response, steps, known.speak(model, newId), newId, text)
+    if (!steps) return answerJson(response, 500, { error: { message: 'The script has ended' } })
+    const { model } = request.body as { model: string }
+    await answer(response, steps, known.speak(model, newId), newId, text)
   })
   server.listen(port, '127.0.0.1')
   await once(server, 'listening')
@@ -165,16 +168,17 @@ function createWriter(
 }
 
 function answerModels(response: ServerResponse, path: string): void {
-  const isList = path.replace(/\?.*/, '').endsWith('/models')
   const data = ['scripted-model', 'scripted-model-mini'].map((id) => ({
     id,
     object: 'model',
     owned_by: 'local',
   }))
-  response.writeHead(isList ? 200 : 404, { 'Content-Type': 'application/json' })
-  response.end(
-    JSON.stringify(isList ? { object: 'list', data } : { error: { message: `No such path: ${path}` } }),
-  )
+  if (path.replace(/\?.*/, '').endsWith('/models')) answerJson(response, 200, { object: 'list', data })
+  else answerJson(response, 404, { error: { message: `No such path: ${path}` } })
+}
+
+function answerJson(response: ServerResponse, status: number, body: object): void {
+  response.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(body))
 }
 
 async function readAll(incoming: IncomingMessage): Promise<string> {

@@ -1,0 +1,69 @@
+/** The page's wire formats, the real host and a scripted model server, joined for a test. */
+
+import type { UnifiedMessage } from '#renderer/lib/api/messages.ts'
+import type { ProviderConfig, StreamEvent, ToolDefinition } from '#renderer/lib/api/provider.ts'
+import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'
+import type { Application } from './application.ts'
+import { startApplicationForPage } from './page-modules.ts'
+
+export interface ModelPage {
+  app: Application
+  model: ModelServer
+  /** Sends a conversation and gives every event of the answer; its failure, if any, comes as the last one. */
+  ask(type: ProviderConfig['type'], question: Question): Promise<StreamEvent[]>
+  close(): Promise<void>
+}
+
+export interface Question {
+  messages?: UnifiedMessage[]
+  tools?: ToolDefinition[]
+  config?: Partial<ProviderConfig>
+  signal?: AbortSignal
+  onEvent?(event: StreamEvent): void
+}
+
+export async function openModelPage(
+  options?: Parameters<typeof startApplicationForPage>[0],
+): Promise<ModelPage> {
+  const [app, model] = await Promise.all([startApplicationForPage(options), startModelServer()])
+  const { createProvider, registerAllProviders } = await import('#renderer/lib/api/registry.ts')
+  registerAllProviders()
+
+  return {
+    app,
+    model,
+    async ask(type, { messages = [userSays('Hello')], tools = [], config, signal, onEvent }) {
+      const baseUrl = type === 'anthropic' ? model.address : `${model.address}/v1`
+      const complete = { type, apiKey: 'test-key', model: 'test-model', baseUrl, ...config }
+      const events: StreamEvent[] = []
+      for await (const event of createProvider(complete).sendMessage(messages, tools, complete, signal)) {
+        events.push(event)
+        onEvent?.(event)
+      }
+      return events
+    },
+    async close() {
+      const { ipcClient } = await import('#renderer/lib/ipc/ipc-client.ts')
+      ipcClient.close()
+      await Promise.all([app.close(), model.close()])
+    },
+  }
+}
+
+let messages = 0
+export const userSays = (content: UnifiedMessage['content']): UnifiedMessage => says('user', content)
+export const modelSays = (content: UnifiedMessage['content']): UnifiedMessage => says('assistant', content)
+
+const says = (role: UnifiedMessage['role'], content: UnifiedMessage['content']): UnifiedMessage => ({
+  id: `message-${++messages}`,
+  role,
+  content,
+  createdAt: messages,
+})
+
+/** Without what differs from run to run. */
+export function withoutTimes(events: StreamEvent[]): StreamEvent[] {
+  return events
+    .filter(({ type }) => type !== 'request_debug')
+    .map((event) => (event.type === 'message_end' ? { ...event, timing: undefined } : event))
+}
