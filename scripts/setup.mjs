@@ -20,7 +20,9 @@ const lock = createHash('sha256')
   .digest('hex')
 if (read(installed) !== lock) {
   console.log('Installing packages…')
-  run('npm', ['ci', '--no-fund', '--no-audit'])
+  // "ci" would first remove everything, also from under an application that is running.
+  const isFresh = !existsSync(join(root, 'node_modules'))
+  run('npm', [isFresh ? 'ci' : 'install', '--no-save', '--no-fund', '--no-audit'])
   writeFileSync(installed, lock)
 }
 

@@ -30,7 +30,7 @@ function Block({ block }: { block: ContentBlock }) {
   const { t } = useTranslation('chat')
   switch (block.type) {
     case 'text':
-      return block.text
+      return <Paragraphs text={block.text} />
     case 'thinking':
       return (
         <details className="mb-2 text-sm text-ink-soft">
@@ -44,3 +44,13 @@ function Block({ block }: { block: ContentBlock }) {
       return null
   }
 }
+
+/** What is finished of a growing answer is laid out once: only its last paragraph changes. */
+function Paragraphs({ text }: { text: string }) {
+  // biome-ignore lint/suspicious/noArrayIndexKey: paragraphs are only ever added at the end
+  return text.split(/\n{2,}/).map((paragraph, index) => <Paragraph key={index} text={paragraph} />)
+}
+
+const Paragraph = memo(function Paragraph({ text }: { text: string }) {
+  return <p className="not-first:mt-3">{text}</p>
+})

@@ -1,10 +1,14 @@
-import { useLayoutEffect, useRef } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { UnifiedMessage } from '../../lib/api/messages.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { Button } from '../ui/Button.tsx'
 import { Message } from './Message.tsx'
 
 const NO_MESSAGES: UnifiedMessage[] = []
+/** Long conversations open with their end; the rest is drawn when it is asked for. */
+const INITIAL_VISIBLE_MESSAGE_COUNT = 120
+const LOAD_MORE_MESSAGE_STEP = 80
 /** A reader who is this near to the end wants to see what comes. */
 const FOLLOW_DISTANCE = 40
 
@@ -13,6 +17,8 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
   const messages = useChatStore(
     (state) => state.sessions.find(({ id }) => id === sessionId)?.messages ?? NO_MESSAGES,
   )
+  const [visibleCount, setVisibleCount] = useState(INITIAL_VISIBLE_MESSAGE_COUNT)
+  const hiddenMessageCount = Math.max(0, messages.length - visibleCount)
   const list = useRef<HTMLDivElement>(null)
   const follows = useRef(true)
 
@@ -31,7 +37,14 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
     >
       {messages.length ? (
         <ol className="mx-auto max-w-3xl space-y-5">
-          {messages.map((message) => (
+          {hiddenMessageCount > 0 && (
+            <li className="text-center">
+              <Button variant="ghost" onClick={() => setVisibleCount(visibleCount + LOAD_MORE_MESSAGE_STEP)}>
+                加载更早消息 ({hiddenMessageCount})
+              </Button>
+            </li>
+          )}
+          {messages.slice(hiddenMessageCount).map((message) => (
             <Message key={message.id} message={message} />
           ))}
         </ol>

@@ -1,0 +1,185 @@
+/** Measures the real application where its user waits, one line each beside its goal. */
+import { execFileSync } from 'node:child_process'
+import { mkdir, mkdtemp, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { startModelServer } from '../tests/peers/model-server/model-server.ts'
+import type { Step } from '../tests/peers/model-server/script.ts'
+import { type Application, startApplication } from '../tests/support/application.ts'
+import { openWindow, startBrowser } from '../tests/support/browser.ts'
+
+const now = () => performance.timeOrigin + performance.now()
+
+const model = await startModelServer()
+const browser = await startBrowser()
+const app = await startApplication({ home: await createHome(`${model.address}/v1`) })
+try {
+  await fillLongSession(app)
+  const page = await openWindow(browser, app.address)
+  await page.getByRole('textbox').waitFor()
+
+  report('Enter to the request at the model server', await measureSending(page), 10, 'ms')
+  report('a piece of text to its paint', await measurePieces(page), 50, 'ms')
+  report('longest frame, 20,000 words at 2,000 a second', await measureLongAnswer(page), 50, 'ms')
+  report('opening a session of 2,000 messages', await measureOpening(page), 300, 'ms')
+  report("the host's memory", hostMemory(app), 120, 'MB')
+} finally {
+  await Promise.all([browser.close(), model.close(), app.close()])
+}
+
+function report(what: string, value: number, goal: number, unit: string) {
+  const mark = value <= goal ? ' ' : '!'
+  console.log(`${mark} ${what.padEnd(50)} ${value.toFixed(0).padStart(6)} ${unit}   goal ${goal}`)
+}
+
+/** A home directory whose provider is the scripted model. */
+async function createHome(baseUrl: string): Promise<string> {
+  const home = await mkdtemp(join(tmpdir(), 'zenthari-bench-'))
+  const model = { id: 'scripted', name: 'scripted', enabled: true }
+  const provider = { id: 'bench', name: 'Bench', type: 'openai-chat', apiKey: 'key', baseUrl, enabled: true }
+  const state = {
+    providers: [{ ...provider, models: [model], createdAt: 0 }],
+    activeProviderId: provider.id,
+    activeModelId: model.id,
+  }
+  await mkdir(join(home, '.Zenthari'))
+  await writeFile(
+    join(home, '.Zenthari', 'config.json'),
+    JSON.stringify({ 'Zenthari-providers': { state, version: 0 } }),
+  )
+  return home
+}
+
+async function fillLongSession(app: Application) {
+  const content = JSON.stringify(
+    'A paragraph of an ordinary length, as people and models write them. '.repeat(6),
+  )
+  const times = { createdAt: 1, updatedAt: 1 }
+  await app.invoke('DbService.createSession', { id: 'long', title: 'Long session', mode: 'chat', ...times })
+  const messages = Array.from({ length: 2000 }, (_, index) =>
+    app.invoke('DbService.addMessage', {
+      id: `message-${index}`,
+      sessionId: 'long',
+      role: index % 2 ? 'assistant' : 'user',
+      content: index === 1999 ? JSON.stringify('The last message.') : content,
+      createdAt: index,
+      sortOrder: index,
+    }),
+  )
+  await Promise.all(messages)
+  await app.invoke('DbService.createSession', {
+    id: 'new',
+    title: 'Short',
+    mode: 'chat',
+    createdAt: 2,
+    updatedAt: 2,
+  })
+}
+
+async function send(page: Page, text: string) {
+  await page.getByRole('textbox').fill(text)
+  await page.keyboard.press('Enter')
+}
+
+async function measureSending(page: Page): Promise<number> {
+  const durations: number[] = []
+  for (let round = 0; round < 7; round++) {
+    model.setScript([{ text: `answer ${round}` }])
+    const pressed = page.evaluate(
+      () =>
+        new Promise<number>((resolve) => {
+          const listen = (event: Event) => resolve(performance.timeOrigin + event.timeStamp)
+          addEventListener('keydown', listen, { capture: true, once: true })
+        }),
+    )
+    const arrived = model.received(model.requests.length + 1).then(now)
+    await send(page, 'Go')
+    durations.push((await arrived) - (await pressed))
+    await page.getByText(`answer ${round}`).waitFor()
+    await page.getByRole('button', { name: /Enter/ }).waitFor()
+  }
+  return median(durations)
+}
+
+async function measurePieces(page: Page): Promise<number> {
+  const sent: number[] = []
+  const steps = Array.from({ length: 20 }, (_, index): Step[] => [
+    { delay: 90 + index },
+    {
+      text: () => {
+        sent.push(now())
+        return `<${index}>`
+      },
+    },
+  ])
+  model.setScript(steps.flat())
+  const painted = page.evaluate(
+    () =>
+      new Promise<number[]>((resolve) => {
+        const times: number[] = []
+        const look = () => {
+          const last = document.querySelector('ol > li:last-child')?.textContent ?? ''
+          while (last.includes(`<${times.length}>`)) times.push(performance.timeOrigin + performance.now())
+          if (times.length === 20) resolve(times)
+          else requestAnimationFrame(look)
+        }
+        look()
+      }),
+  )
+  await send(page, 'Go')
+  const times = await painted
+  return median(times.map((time, index) => time - (sent[index] ?? 0)))
+}
+
+async function measureLongAnswer(page: Page): Promise<number> {
+  const steps = Array.from({ length: 20_000 }, (_, index): Step[] => [
+    { text: index % 60 === 59 ? 'word.\n\n' : 'word ' },
+    ...(index % 20 === 19 ? [{ delay: 10 }] : []),
+  ])
+  model.setScript([...steps.flat(), { text: 'The end.' }])
+  const longest = page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        let before = performance.now()
+        let longest = 0
+        const look = (time: number) => {
+          longest = Math.max(longest, time - before)
+          before = time
+          if (document.querySelector('ol > li:last-child')?.textContent?.endsWith('The end.'))
+            resolve(longest)
+          else requestAnimationFrame(look)
+        }
+        requestAnimationFrame(look)
+      }),
+  )
+  await send(page, 'Go')
+  return longest
+}
+
+function measureOpening(page: Page): Promise<number> {
+  return page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        const row = [...document.querySelectorAll('nav button')].find(
+          (button) => button.textContent === 'Long session',
+        )
+        const start = performance.now()
+        ;(row as HTMLElement).click()
+        const look = () => {
+          if (document.body.textContent?.includes('The last message.')) {
+            requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - start)))
+          } else requestAnimationFrame(look)
+        }
+        look()
+      }),
+  )
+}
+
+function hostMemory(app: Application): number {
+  return Number(execFileSync('ps', ['-o', 'rss=', '-p', String(app.process.pid)])) / 1024
+}
+
+function median(values: number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN
+}
