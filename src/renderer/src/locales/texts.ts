@@ -8,6 +8,7 @@ import { useSettingsStore } from '../stores/settings-store.ts'
 import { enAgent } from './en/agent.ts'
 import { enChat } from './en/chat.ts'
 import { enCommon } from './en/common.ts'
+import { enDialogs } from './en/dialogs.ts'
 import { enLayout } from './en/layout.ts'
 import { enSettings } from './en/settings.ts'
 import { enSsh } from './en/ssh.ts'
@@ -16,6 +17,7 @@ import { fillText } from './fill.ts'
 import { zhAgent } from './zh/agent.ts'
 import { zhChat } from './zh/chat.ts'
 import { zhCommon } from './zh/common.ts'
+import { zhDialogs } from './zh/dialogs.ts'
 import { zhLayout } from './zh/layout.ts'
 import { zhSettings } from './zh/settings.ts'
 import { zhSsh } from './zh/ssh.ts'
@@ -29,6 +31,7 @@ const en = {
   tavrin: enTavrin,
   agent: enAgent,
   ssh: enSsh,
+  dialogs: enDialogs,
 }
 
 const zh: typeof en = {
@@ -39,6 +42,7 @@ const zh: typeof en = {
   tavrin: zhTavrin,
   agent: zhAgent,
   ssh: zhSsh,
+  dialogs: zhDialogs,
 }
 
 declare module 'i18next' {

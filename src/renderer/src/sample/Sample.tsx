@@ -1,63 +1,69 @@
-import { FolderOpen, Plus, Settings, Trash2 } from 'lucide-react'
+import { Moon, Sun, SunMoon } from 'lucide-react'
 import { useState } from 'react'
-import { Button, IconButton } from '../components/ui/Button.tsx'
-import { Dialog } from '../components/ui/Dialog.tsx'
-import { Input } from '../components/ui/Input.tsx'
-import { Select } from '../components/ui/Select.tsx'
-import { Textarea } from '../components/ui/Textarea.tsx'
+import { SegmentedControl } from '../components/ui/RadioGroup.tsx'
+import { ScrollArea } from '../components/ui/ScrollArea.tsx'
+import { Tabs } from '../components/ui/Tabs.tsx'
+import { useTheme } from '../components/ui/ThemeProvider.tsx'
+import { useSettingsStore } from '../stores/settings-store.ts'
+import { ButtonSamples } from './ButtonSamples.tsx'
+import { FieldSamples } from './FieldSamples.tsx'
+import { LayerSamples } from './LayerSamples.tsx'
+import { StateSamples } from './StateSamples.tsx'
+import { TokenSamples } from './TokenSamples.tsx'
+
+const PAGES = {
+  buttons: { label: 'Buttons', Page: ButtonSamples },
+  fields: { label: 'Fields', Page: FieldSamples },
+  layers: { label: 'Layers', Page: LayerSamples },
+  states: { label: 'States', Page: StateSamples },
+  tokens: { label: 'Tokens', Page: TokenSamples },
+}
+type PageName = keyof typeof PAGES
+
+const names = Object.keys(PAGES) as PageName[]
 
 export function Sample() {
-  const [open, setOpen] = useState(false)
-  const [value, setValue] = useState('a')
+  const { theme, setTheme } = useTheme()
+  const language = useSettingsStore((state) => state.language)
+  const updateSettings = useSettingsStore((state) => state.updateSettings)
+  const [name, setName] = useState(names.find((known) => `#${known}` === location.hash) ?? 'buttons')
+  const { Page } = PAGES[name]
   return (
-    <main className="flex h-full flex-col gap-4 overflow-auto p-6">
-      <div className="flex gap-2">
-        <Button variant="primary" icon={<Plus />}>
-          New 新建会话
-        </Button>
-        <Button icon={<FolderOpen />} onClick={() => setOpen(true)}>
-          Open folder
-        </Button>
-        <Button variant="ghost">Ghost</Button>
-        <Button variant="destructive" icon={<Trash2 />}>
-          Delete
-        </Button>
-        <Button busy>Saving</Button>
-        <Button disabled>Disabled</Button>
-        <IconButton label="Settings" icon={<Settings />} shortcut="Ctrl+," />
-      </div>
-      <Input aria-label="Name" placeholder="Name 名称" className="w-60" />
-      <Textarea aria-label="Text" placeholder="Write…" className="w-80" />
-      <Select
-        aria-label="Letter"
-        className="w-60"
-        value={value}
-        onValueChange={setValue}
-        options={[
-          { value: 'a', label: 'First' },
-          {
-            heading: 'Others',
-            options: [{ value: 'b', label: 'Second 第二', description: 'With a description' }],
-          },
-        ]}
-      />
-      <Dialog
-        open={open}
-        onOpenChange={setOpen}
-        title="Rename conversation"
-        description="Its files stay where they are."
-        onSubmit={() => setOpen(false)}
-        footer={
-          <>
-            <Button onClick={() => setOpen(false)}>Cancel</Button>
-            <Button variant="primary" type="submit">
-              Rename
-            </Button>
-          </>
-        }
+    <div className="flex h-full flex-col">
+      <header className="flex items-center gap-3 border-b border-line bg-sunken px-4 py-2">
+        <h1 className="flex-1 truncate font-semibold">Controls</h1>
+        <SegmentedControl
+          label="Language"
+          value={language}
+          onValueChange={(next) => updateSettings({ language: next })}
+          options={[
+            { value: 'en', label: 'English' },
+            { value: 'zh', label: '中文' },
+          ]}
+        />
+        <SegmentedControl
+          label="Theme"
+          value={theme}
+          onValueChange={setTheme}
+          iconsOnly
+          options={[
+            { value: 'light', label: 'Light', icon: <Sun /> },
+            { value: 'dark', label: 'Dark', icon: <Moon /> },
+            { value: 'system', label: 'System', icon: <SunMoon /> },
+          ]}
+        />
+      </header>
+      <Tabs
+        label="Samples"
+        value={name}
+        onValueChange={setName}
+        tabs={names.map((value) => ({ value, label: PAGES[value].label }))}
+        className="flex-1"
       >
-        <Input aria-label="Name" />
-      </Dialog>
-    </main>
+        <ScrollArea className="h-full p-6">
+          <Page />
+        </ScrollArea>
+      </Tabs>
+    </div>
   )
 }

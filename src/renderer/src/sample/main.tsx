@@ -1,7 +1,10 @@
 /** All controls on one page, for us: `npm run dev`, then /src/sample/index.html. The build leaves it out. */
 import { createRoot } from 'react-dom/client'
+import { ConfirmDialogProvider } from '../components/ui/ConfirmDialogProvider.tsx'
 import { ThemeProvider } from '../components/ui/ThemeProvider.tsx'
+import { Toaster } from '../components/ui/Toaster.tsx'
 import { TooltipProvider } from '../components/ui/Tooltip.tsx'
+import '../locales/texts.ts'
 import '../styles/main.css'
 import { Sample } from './Sample.tsx'
 
@@ -11,6 +14,8 @@ if (root)
     <ThemeProvider defaultTheme="system">
       <TooltipProvider>
         <Sample />
+        <ConfirmDialogProvider />
+        <Toaster />
       </TooltipProvider>
     </ThemeProvider>,
   )

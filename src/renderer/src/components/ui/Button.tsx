@@ -1,7 +1,9 @@
 import { LoaderCircle } from 'lucide-react'
-import type { ComponentProps, MouseEvent, ReactNode } from 'react'
+import { Toolbar } from 'radix-ui'
+import { type ComponentProps, type MouseEvent, type ReactNode, useContext } from 'react'
 import { classNames } from './class-names.ts'
 import { Tooltip, type TooltipProps } from './Tooltip.tsx'
+import { ToolbarContext } from './toolbar-context.ts'
 
 interface ButtonLook {
   variant?: 'primary' | 'secondary' | 'ghost' | 'destructive'
@@ -28,7 +30,7 @@ export function Button({
     if (busy) event.preventDefault()
     else onClick?.(event)
   }
-  return (
+  const button = (
     <button
       type="button"
       {...rest}
@@ -43,6 +45,7 @@ export function Button({
       {children !== undefined && <span className="truncate">{children}</span>}
     </button>
   )
+  return useContext(ToolbarContext) ? <Toolbar.Button asChild>{button}</Toolbar.Button> : button
 }
 
 export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'>, ButtonLook {

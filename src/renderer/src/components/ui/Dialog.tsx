@@ -1,9 +1,11 @@
 import { X } from 'lucide-react'
 import { Dialog as Primitive } from 'radix-ui'
 import { type FormEvent, type ReactNode, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
 import { IconButton } from './Button.tsx'
 import { classNames } from './class-names.ts'
 import { rememberFocus } from './return-focus.ts'
+import { leaveEscapeToField } from './typing-keys.ts'
 
 export interface DialogProps {
   open: boolean
@@ -16,7 +18,9 @@ export interface DialogProps {
   /** Makes the dialog a form: Enter in a field and the button of type "submit" both end here. */
   onSubmit?(): void
   size?: 'sm' | 'md' | 'lg' | 'xl'
-  closeLabel?: string
+  /** "right" is a sheet along the window's edge. */
+  placement?: 'center' | 'right'
+  /** For the area between title and buttons. */
   className?: string
 }
 
@@ -29,9 +33,10 @@ export function Dialog({
   footer,
   onSubmit,
   size = 'md',
-  closeLabel = 'Close',
+  placement = 'center',
   className,
 }: DialogProps) {
+  const { t } = useTranslation('common')
   const returnFocus = useRef<() => void>(undefined)
   const Frame = onSubmit ? 'form' : 'div'
   const submit = (event: FormEvent) => {
@@ -48,6 +53,7 @@ export function Dialog({
         <Primitive.Content
           className="ui-dialog"
           data-size={size}
+          data-placement={placement}
           {...(description ? {} : { 'aria-describedby': undefined })}
           onOpenAutoFocus={() => {
             returnFocus.current = rememberFocus()
@@ -56,6 +62,7 @@ export function Dialog({
             event.preventDefault()
             returnFocus.current?.()
           }}
+          onEscapeKeyDown={leaveEscapeToField}
           // A click beside it would throw away what has been typed.
           onInteractOutside={(event) => onSubmit && event.preventDefault()}
         >
@@ -69,19 +76,21 @@ export function Dialog({
                   </Primitive.Description>
                 )}
               </div>
-              <Primitive.Close asChild>
-                <IconButton label={closeLabel} icon={<X />} size="sm" className="-mr-1.5" />
-              </Primitive.Close>
             </header>
             <div className={classNames('min-h-0 flex-1 overflow-y-auto px-5 pb-5', className)}>
               {children}
             </div>
-            {footer && (
-              <footer className="flex items-center justify-end gap-2 border-t border-line px-5 py-3">
-                {footer}
-              </footer>
-            )}
+            {footer && <footer className="ui-dialog-footer">{footer}</footer>}
           </Frame>
+          {/* Last, so that the focus starts in the dialog's first field. */}
+          <Primitive.Close asChild>
+            <IconButton
+              label={t('action.close')}
+              icon={<X />}
+              size="sm"
+              className="absolute top-3.5 right-3.5"
+            />
+          </Primitive.Close>
         </Primitive.Content>
       </Primitive.Portal>
     </Primitive.Root>

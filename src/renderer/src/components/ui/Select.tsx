@@ -19,7 +19,7 @@ export interface SelectGroup<Value extends string = string> {
 
 export type SelectProps<Value extends string> = Named & {
   value: Value | undefined
-  onValueChange(value: Value): void
+  onValueChange(value: NoInfer<Value>): void
   options: (SelectOption<Value> | SelectGroup<Value>)[]
   placeholder?: string
   disabled?: boolean

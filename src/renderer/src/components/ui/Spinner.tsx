@@ -1,10 +1,13 @@
 import { LoaderCircle } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
 import { classNames } from './class-names.ts'
 
-export function Spinner({ label, className }: { label: string; className?: string }) {
+/** Its size is that of an icon; `className` may give another, such as "size-6". */
+export function Spinner({ label, className = 'size-4' }: { label?: string; className?: string }) {
+  const { t } = useTranslation('dialogs')
   return (
-    <span role="status" aria-label={label} className={classNames('inline-flex text-ink-faint', className)}>
-      <LoaderCircle aria-hidden className="ui-spinner size-4" />
+    <span role="status" aria-label={label ?? t('loading')} className="inline-flex text-ink-faint">
+      <LoaderCircle aria-hidden className={classNames('ui-spinner', className)} />
     </span>
   )
 }

@@ -1,0 +1,87 @@
+/** A list that is searched by typing: the inside of the command palette and of `Combobox`. */
+import { defaultFilter, Command as Primitive } from 'cmdk'
+import { Search } from 'lucide-react'
+import type { ComponentProps, ReactNode } from 'react'
+import { classNames } from './class-names.ts'
+import { Keys } from './Keys.tsx'
+
+export interface CommandListProps {
+  /** The name of the search field, and its placeholder. */
+  label: string
+  /** Shown when nothing fits what was typed. */
+  emptyText: string
+  search?: string
+  onSearchChange?(search: string): void
+  /** Off when the caller filters by itself. */
+  filters?: boolean
+  className?: string
+  children: ReactNode
+}
+
+export function CommandList({
+  label,
+  emptyText,
+  search,
+  onSearchChange,
+  filters = true,
+  className,
+  children,
+}: CommandListProps) {
+  return (
+    <Primitive
+      label={label}
+      loop
+      shouldFilter={filters}
+      filter={rateMatch}
+      className="flex min-h-0 flex-1 flex-col"
+    >
+      <div className="flex shrink-0 items-center gap-2 border-b border-line px-3">
+        <Search aria-hidden className="size-4 shrink-0 text-ink-faint" />
+        <Primitive.Input
+          value={search}
+          onValueChange={onSearchChange}
+          placeholder={label}
+          className="h-9 min-w-0 flex-1 outline-none"
+        />
+      </div>
+      <Primitive.List className={classNames('ui-command-list', className)}>
+        <Primitive.Empty className="px-3 py-6 text-center text-ink-faint">{emptyText}</Primitive.Empty>
+        {children}
+      </Primitive.List>
+    </Primitive>
+  )
+}
+
+/** An id must not be found by the letters in it. */
+function rateMatch(value: string, search: string, keywords?: string[]): number {
+  return defaultFilter(keywords?.length ? keywords.join(' ') : value, search)
+}
+
+export function CommandGroup({ heading, children }: { heading: string; children: ReactNode }) {
+  return (
+    <Primitive.Group heading={<span className="ui-option-heading block">{heading}</span>}>
+      {children}
+    </Primitive.Group>
+  )
+}
+
+export interface CommandItemProps extends Omit<ComponentProps<typeof Primitive.Item>, 'value'> {
+  /** Tells it from the others. The search looks in `keywords`, and only without them in this. */
+  value: string
+  icon?: ReactNode
+  description?: string
+  shortcut?: string
+}
+
+export function CommandItem({ icon, description, shortcut, children, className, ...rest }: CommandItemProps) {
+  return (
+    <Primitive.Item {...rest} className={classNames('ui-option', className)}>
+      {icon}
+      <span className="min-w-0 flex-1">
+        {children}
+        {description && <span className="ui-option-description">{description}</span>}
+      </span>
+      {shortcut && <Keys keys={shortcut} />}
+    </Primitive.Item>
+  )
+}

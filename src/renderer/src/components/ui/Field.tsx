@@ -1,0 +1,50 @@
+import { type ReactNode, useId } from 'react'
+import { classNames } from './class-names.ts'
+
+export interface FieldProps {
+  label: ReactNode
+  description?: ReactNode
+  /** Stands in the description's place and marks the control. */
+  error?: ReactNode
+  /** Beside the label, at the right end: a count, a link. */
+  aside?: ReactNode
+  /** Puts a switch or a short select to the right of the label. */
+  inline?: boolean
+  className?: string
+  children(control: { id: string; 'aria-describedby': string; 'aria-invalid': boolean }): ReactNode
+}
+
+/** A labelled control: `<Field label="Name">{(control) => <Input {...control} … />}</Field>` */
+export function Field({ label, description, error, aside, inline, className, children }: FieldProps) {
+  const id = useId()
+  const note = `${id}-note`
+  const control = children({ id, 'aria-describedby': note, 'aria-invalid': Boolean(error) })
+  const text = (
+    <div id={note} className={error ? 'text-xs text-danger' : 'text-xs text-ink-faint'}>
+      {error || description}
+    </div>
+  )
+  if (inline) {
+    return (
+      <div className={classNames('flex items-center gap-6', className)}>
+        <div className="min-w-0 flex-1">
+          <label htmlFor={id}>{label}</label>
+          {text}
+        </div>
+        <div className="max-w-1/2 shrink-0">{control}</div>
+      </div>
+    )
+  }
+  return (
+    <div className={classNames('flex min-w-0 flex-col gap-1', className)}>
+      <div className="flex items-baseline justify-between gap-3">
+        <label htmlFor={id} className="font-medium">
+          {label}
+        </label>
+        {aside && <span className="text-xs text-ink-faint">{aside}</span>}
+      </div>
+      {control}
+      {text}
+    </div>
+  )
+}

@@ -1,0 +1,50 @@
+import { Popover as Primitive } from 'radix-ui'
+import type { ReactNode } from 'react'
+import { classNames } from './class-names.ts'
+import { leaveEscapeToField } from './typing-keys.ts'
+
+export interface PopoverProps {
+  /** The name of what opens, for a screen reader. */
+  label: string
+  /** The button that opens it. */
+  trigger: ReactNode
+  children: ReactNode
+  open?: boolean
+  onOpenChange?(open: boolean): void
+  side?: 'top' | 'right' | 'bottom' | 'left'
+  align?: 'start' | 'center' | 'end'
+  className?: string
+}
+
+export function Popover({
+  label,
+  trigger,
+  children,
+  open,
+  onOpenChange,
+  side = 'bottom',
+  align = 'start',
+  className,
+}: PopoverProps) {
+  return (
+    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+      <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
+      <Primitive.Portal>
+        <Primitive.Content
+          aria-label={label}
+          side={side}
+          align={align}
+          sideOffset={5}
+          collisionPadding={8}
+          onEscapeKeyDown={leaveEscapeToField}
+          className={classNames(
+            'ui-popup max-h-(--radix-popover-content-available-height) overflow-y-auto p-3',
+            className,
+          )}
+        >
+          {children}
+        </Primitive.Content>
+      </Primitive.Portal>
+    </Primitive.Root>
+  )
+}

@@ -1,0 +1,79 @@
+import { type ReactNode, useId } from 'react'
+import { classNames } from './class-names.ts'
+
+interface RadioOption<Value extends string> {
+  value: Value
+  label: string
+  icon?: ReactNode
+  description?: ReactNode
+  disabled?: boolean
+}
+
+interface ChoiceProps<Value extends string> {
+  /** Read aloud before the options. */
+  label: string
+  value: Value | undefined
+  onValueChange(value: NoInfer<Value>): void
+  options: RadioOption<Value>[]
+  className?: string
+}
+
+export function RadioGroup<Value extends string>({
+  label,
+  value,
+  onValueChange,
+  options,
+  className,
+}: ChoiceProps<Value>) {
+  const name = useId()
+  return (
+    <div role="radiogroup" aria-label={label} className={classNames('flex flex-col gap-2', className)}>
+      {options.map((option) => (
+        <label key={option.value} className="ui-choice">
+          <input
+            type="radio"
+            name={name}
+            className="ui-box"
+            disabled={option.disabled}
+            checked={option.value === value}
+            onChange={() => onValueChange(option.value)}
+          />
+          <span className="min-w-0">
+            {option.label}
+            {option.description && <span className="ui-option-description">{option.description}</span>}
+          </span>
+        </label>
+      ))}
+    </div>
+  )
+}
+
+/** Two to four short options side by side. Those with an icon may leave their text to the screen reader. */
+export function SegmentedControl<Value extends string>({
+  label,
+  value,
+  onValueChange,
+  options,
+  iconsOnly,
+  className,
+}: ChoiceProps<Value> & { iconsOnly?: boolean }) {
+  const name = useId()
+  return (
+    <div role="radiogroup" aria-label={label} className={classNames('ui-segments', className)}>
+      {options.map((option) => (
+        <label key={option.value} title={iconsOnly ? option.label : undefined}>
+          <input
+            type="radio"
+            name={name}
+            className="sr-only"
+            disabled={option.disabled}
+            checked={option.value === value}
+            onChange={() => onValueChange(option.value)}
+          />
+          {option.icon}
+          <span className={iconsOnly ? 'sr-only' : 'truncate'}>{option.label}</span>
+        </label>
+      ))}
+    </div>
+  )
+}

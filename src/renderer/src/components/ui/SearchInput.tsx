@@ -1,0 +1,55 @@
+import { Search, X } from 'lucide-react'
+import type { ComponentProps, KeyboardEvent } from 'react'
+import { useTranslation } from 'react-i18next'
+import { IconButton } from './Button.tsx'
+import { classNames } from './class-names.ts'
+import { isComposing } from './typing-keys.ts'
+
+export interface SearchInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
+  label: string
+  value: string
+  onValueChange(value: string): void
+}
+
+/** Escape empties it first; only the next Escape reaches what is around it. */
+export function SearchInput({
+  label,
+  value,
+  onValueChange,
+  className,
+  onKeyDown,
+  ...rest
+}: SearchInputProps) {
+  const { t } = useTranslation('common')
+  const keyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (event.key === 'Escape' && value && !isComposing(event)) {
+      event.stopPropagation()
+      onValueChange('')
+    } else onKeyDown?.(event)
+  }
+  return (
+    <div className={classNames('ui-input', className)}>
+      <Search aria-hidden />
+      <input
+        autoComplete="off"
+        spellCheck={false}
+        placeholder={label}
+        {...rest}
+        aria-label={label}
+        data-takes-escape={value ? '' : undefined}
+        value={value}
+        onChange={(event) => onValueChange(event.target.value)}
+        onKeyDown={keyDown}
+      />
+      {value && (
+        <IconButton
+          size="sm"
+          label={t('action.clear')}
+          icon={<X />}
+          tabIndex={-1}
+          onClick={() => onValueChange('')}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,97 @@
+import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from 'react'
+import { classNames } from './class-names.ts'
+
+export interface ResizeHandleProps {
+  /** Names what it resizes. */
+  label: string
+  /** The size in pixels of the pane beside it. */
+  value: number
+  min: number
+  max: number
+  onValueChange(value: number): void
+  /** Where the pane lies, seen from the handle. */
+  pane: 'left' | 'right' | 'top' | 'bottom'
+  /** Taken up again by a double click. */
+  defaultValue?: number
+}
+
+/** Stands between two areas and changes the size of one, by pointer or arrow keys. */
+export function ResizeHandle({
+  label,
+  value,
+  min,
+  max,
+  onValueChange,
+  pane,
+  defaultValue,
+}: ResizeHandleProps) {
+  const start = useRef<{ position: number; value: number }>(undefined)
+  const isUpright = pane === 'left' || pane === 'right'
+  const direction = pane === 'left' || pane === 'top' ? 1 : -1
+  const positionOf = (event: PointerEvent) => (isUpright ? event.clientX : event.clientY)
+  const change = (next: number) => onValueChange(Math.round(Math.min(max, Math.max(min, next))))
+
+  const keyDown = (event: KeyboardEvent) => {
+    const [less, more] = isUpright ? ['ArrowLeft', 'ArrowRight'] : ['ArrowUp', 'ArrowDown']
+    const step = (event.shiftKey ? 64 : 16) * direction
+    if (event.key === less) change(value - step)
+    else if (event.key === more) change(value + step)
+    else if (event.key === 'Home') change(min)
+    else if (event.key === 'End') change(max)
+    else return
+    event.preventDefault()
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a rule cannot take the focus
+    <div
+      role="separator"
+      tabIndex={0}
+      aria-label={label}
+      aria-orientation={isUpright ? 'vertical' : 'horizontal'}
+      aria-valuenow={value}
+      aria-valuemin={min}
+      aria-valuemax={max}
+      className="ui-resize-handle"
+      onKeyDown={keyDown}
+      onDoubleClick={() => defaultValue !== undefined && change(defaultValue)}
+      onPointerDown={(event) => {
+        event.currentTarget.setPointerCapture(event.pointerId)
+        start.current = { position: positionOf(event), value }
+      }}
+      onPointerMove={(event) => {
+        if (start.current)
+          change(start.current.value + (positionOf(event) - start.current.position) * direction)
+      }}
+      onLostPointerCapture={() => {
+        start.current = undefined
+      }}
+    />
+  )
+}
+
+export interface SplitPanesProps extends Omit<ResizeHandleProps, 'pane'> {
+  /** The pane that keeps its size; the other takes the rest. */
+  sized: ResizeHandleProps['pane']
+  first: ReactNode
+  second: ReactNode
+  className?: string
+}
+
+export function SplitPanes({ sized, first, second, className, ...handle }: SplitPanesProps) {
+  const isRow = sized === 'left' || sized === 'right'
+  const isFirstSized = sized === 'left' || sized === 'top'
+  const fixed = { flex: `0 1 ${handle.value}px` }
+  const rest = { flex: '1 1 0' }
+  return (
+    <div className={classNames('flex min-h-0 min-w-0', !isRow && 'flex-col', className)}>
+      <div className="min-h-0 min-w-0 overflow-hidden" style={isFirstSized ? fixed : rest}>
+        {first}
+      </div>
+      <ResizeHandle {...handle} pane={sized} />
+      <div className="min-h-0 min-w-0 overflow-hidden" style={isFirstSized ? rest : fixed}>
+        {second}
+      </div>
+    </div>
+  )
+}

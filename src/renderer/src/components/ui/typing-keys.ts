@@ -1,0 +1,27 @@
+/**
+ * Chinese, Japanese and Korean are typed through an input method: while it composes, Enter confirms its text
+ * and Escape takes it back, and neither is meant for the field. Safari reports the confirming Enter after the
+ * composition has ended, but with the key code 229.
+ */
+import type { KeyboardEvent as ReactKeyboardEvent } from 'react'
+
+type KeyPress = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'isComposing' | 'keyCode'>
+
+export function isComposing(event: ReactKeyboardEvent | KeyPress): boolean {
+  const { isComposing, keyCode } = 'nativeEvent' in event ? event.nativeEvent : event
+  return isComposing || keyCode === 229
+}
+
+/** The Enter that sends, renames or searches; with Shift it begins a new line. */
+export function isSubmitKey(event: ReactKeyboardEvent | KeyPress): boolean {
+  return event.key === 'Enter' && !event.shiftKey && !isComposing(event)
+}
+
+/**
+ * For `onEscapeKeyDown` of dialogs and popovers, which hear the key before the field does: an Escape that the
+ * input method or the field itself has a use for closes nothing.
+ */
+export function leaveEscapeToField(event: KeyboardEvent): void {
+  const isTaken = event.target instanceof Element && event.target.closest('[data-takes-escape]')
+  if (isComposing(event) || isTaken) event.preventDefault()
+}

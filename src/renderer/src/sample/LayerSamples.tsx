@@ -1,0 +1,147 @@
+import { Copy, File, FolderOpen, Pencil, Pin, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { Button } from '../components/ui/Button.tsx'
+import { confirm } from '../components/ui/confirm.ts'
+import { Dialog } from '../components/ui/Dialog.tsx'
+import { Field } from '../components/ui/Field.tsx'
+import { HoverCard } from '../components/ui/HoverCard.tsx'
+import { Input } from '../components/ui/Input.tsx'
+import { ContextMenu, DropdownMenu } from '../components/ui/Menu.tsx'
+import type { MenuEntries } from '../components/ui/menu-entries.ts'
+import { Popover } from '../components/ui/Popover.tsx'
+import { numbers, Row } from './Row.tsx'
+
+export function LayerSamples() {
+  const [isRenaming, setRenaming] = useState(false)
+  const [isSheetOpen, setSheetOpen] = useState(false)
+  const [showsHidden, setShowsHidden] = useState(true)
+  const [order, setOrder] = useState('name')
+
+  const entries: MenuEntries = [
+    { label: 'Rename 重命名', icon: <Pencil />, shortcut: 'F2', onSelect: () => setRenaming(true) },
+    { label: 'Copy path', icon: <Copy />, onSelect: () => toast.success('Path copied') },
+    { label: 'Pin', icon: <Pin />, disabled: true, onSelect: () => undefined },
+    { type: 'rule' },
+    { type: 'heading', label: 'Order' },
+    {
+      type: 'choice',
+      value: order,
+      onValueChange: setOrder,
+      options: [
+        { value: 'name', label: 'By name' },
+        { value: 'time', label: '按时间' },
+      ],
+    },
+    {
+      type: 'check',
+      label: 'Hidden files',
+      checked: showsHidden,
+      keepsOpen: true,
+      onCheckedChange: setShowsHidden,
+    },
+    {
+      type: 'submenu',
+      label: 'Open with',
+      icon: <FolderOpen />,
+      entries: [
+        { label: 'Editor', icon: <File />, onSelect: () => undefined },
+        { label: 'Terminal', onSelect: () => undefined },
+      ],
+    },
+    { type: 'rule' },
+    {
+      label: 'Delete',
+      icon: <Trash2 />,
+      destructive: true,
+      onSelect: async () => {
+        const agreed = await confirm({
+          title: 'Delete “customer-portal-2031-final-version-for-the-board”?',
+          description: 'The conversation and its 214 messages are deleted. Its files stay.',
+          variant: 'destructive',
+          confirmLabel: 'Delete',
+        })
+        if (agreed) toast('Conversation deleted', { action: { label: 'Undo', onClick: () => undefined } })
+      },
+    },
+  ]
+
+  return (
+    <>
+      <Row title="Menus">
+        <DropdownMenu entries={entries}>
+          <Button>Conversation</Button>
+        </DropdownMenu>
+        <ContextMenu entries={entries}>
+          <div className="rounded-md border border-dashed border-line-strong px-6 py-3 text-ink-faint">
+            Right click here 右键单击
+          </div>
+        </ContextMenu>
+      </Row>
+      <Row title="Dialogs">
+        <Button onClick={() => setRenaming(true)}>Dialog</Button>
+        <Button onClick={() => setSheetOpen(true)}>Sheet</Button>
+        <Button
+          onClick={() => void confirm({ title: '开启自动批准？', description: '所有工具调用将自动执行。' })}
+        >
+          Question
+        </Button>
+      </Row>
+      <Row title="Cards">
+        <Popover label="Details" trigger={<Button>Popover</Button>} className="w-70">
+          <Field label="Directory">{(control) => <Input {...control} defaultValue="~/workspace" />}</Field>
+        </Popover>
+        <HoverCard trigger={<Button variant="ghost">Hover card</Button>}>
+          <p className="font-medium">Context 上下文</p>
+          <p className="text-ink-soft">81,204 of 200,000 tokens</p>
+        </HoverCard>
+      </Row>
+      <Row title="Toasts">
+        <Button onClick={() => toast.success('Backed up 12 sessions')}>Success</Button>
+        <Button
+          onClick={() =>
+            toast.error('检查更新失败', {
+              description: 'getaddrinfo ENOTFOUND updates.example.com\nTry again later.',
+            })
+          }
+        >
+          Error
+        </Button>
+        <Button
+          onClick={() =>
+            toast.info('Conversation deleted', { action: { label: 'Undo', onClick: () => undefined } })
+          }
+        >
+          With an action
+        </Button>
+        <Button onClick={() => toast.warning('The key ring is locked')}>Warning</Button>
+        <Button onClick={() => toast.loading('Exporting…')}>Loading</Button>
+      </Row>
+
+      <Dialog
+        open={isRenaming}
+        onOpenChange={setRenaming}
+        title="Rename conversation 重命名会话"
+        description="Its files stay where they are."
+        onSubmit={() => setRenaming(false)}
+        footer={
+          <>
+            <Button onClick={() => setRenaming(false)}>Cancel</Button>
+            <Button variant="primary" type="submit">
+              Rename
+            </Button>
+          </>
+        }
+      >
+        <Field label="Name">{(control) => <Input {...control} defaultValue="Invoice import" />}</Field>
+      </Dialog>
+      <Dialog open={isSheetOpen} onOpenChange={setSheetOpen} title="Versions" placement="right" size="sm">
+        {numbers(40).map((number) => (
+          <p key={number} className="border-b border-line py-2">
+            Version {41 - number}
+          </p>
+        ))}
+      </Dialog>
+    </>
+  )
+}
