@@ -6,7 +6,7 @@ import { registerDbHandlers } from './ipc/db.ts'
 import { registerFsHandlers } from './ipc/fs.ts'
 import { registerConfigHandlers, registerSettingsHandlers } from './ipc/key-value-files.ts'
 import { registerProcessManagerHandlers } from './ipc/processes.ts'
-import { registerSecretHandlers } from './ipc/secrets.ts'
+import { registerSecretHandlers } from './ipc/secrets/secrets.ts'
 import { registerShellHandlers } from './ipc/shell.ts'
 
 export const services: ((host: Host) => void | Promise<void>)[] = [

@@ -39,6 +39,8 @@ export async function startApplication({
       ...process.env,
       DISPLAY: '',
       WAYLAND_DISPLAY: '',
+      // Not the keyring of whoever runs the tests.
+      DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null',
       HOME: directory,
       USERPROFILE: directory,
       ...env,
@@ -48,6 +50,8 @@ export async function startApplication({
   const output = { text: '' }
   const address = await findAddress(child, output)
   const client = connect(address)
+  // Before a test opens the page: connecting after it, this client would take the host over from the page.
+  await client.invoke('AppInfo.ping')
 
   const stop = async () => {
     client.close()

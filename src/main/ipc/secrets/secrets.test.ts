@@ -1,0 +1,84 @@
+import { once } from 'node:events'
+import { existsSync, readFileSync } from 'node:fs'
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterEach, expect, test } from 'vitest'
+import { type Application, startApplication } from '../../../../tests/support/application.ts'
+import { type Keyring, startKeyring } from '../../../../tests/support/keyring.ts'
+
+const key = { owner: 'provider', field: 'apiKey' }
+let app: Application
+let keyring: Keyring | undefined
+afterEach(async () => {
+  await app.close()
+  await keyring?.close()
+  keyring = undefined
+})
+
+const testOnLinux = test.runIf(process.platform === 'linux')
+
+testOnLinux('a secret outlives the application, and only in the keyring', async () => {
+  keyring = await startKeyring()
+  app = await startApplication({ env: keyring.env })
+  const long = 'geheim 漢字 '.repeat(600)
+  expect(await app.invoke('SecretStore.get', key)).toBeNull()
+  await app.invoke('SecretStore.set', { ...key, value: long })
+  await app.invoke('SecretStore.set', { ...key, field: 'other', value: 'geheim' })
+  app = await app.restart()
+  expect(await app.invoke('SecretStore.get', key)).toBe(long)
+  await app.invoke('SecretStore.set', { ...key, value: 'geheim' })
+  expect(await app.invoke('SecretStore.get', key)).toBe('geheim')
+  await app.invoke('SecretStore.delete', key)
+  await app.invoke('SecretStore.delete', key)
+  expect(await app.invoke('SecretStore.get', key)).toBeNull()
+  expect(await app.invoke('SecretStore.get', { ...key, field: 'other' })).toBe('geheim')
+
+  const entries = await readdir(app.home, { recursive: true, withFileTypes: true })
+  const files = entries.filter((entry) => entry.isFile()).map((file) => join(file.parentPath, file.name))
+  const texts = await Promise.all(files.map((file) => readFile(file, 'utf8')))
+  expect([app.log(), ...texts].filter((text) => text.includes('geheim'))).toEqual([])
+})
+
+testOnLinux('a locked keyring is a failure, never an empty one', async () => {
+  keyring = await startKeyring('refuses')
+  app = await startApplication({ env: keyring.env })
+  await app.invoke('SecretStore.set', { ...key, value: 'x' })
+  await keyring.lock()
+  for (const _attempt of ['asks the user', 'does not ask again at once'])
+    await expect(app.invoke('SecretStore.get', key)).rejects.toThrow('unlock it and try again')
+})
+
+testOnLinux('a question for the password holds up neither the host nor its end', async () => {
+  keyring = await startKeyring('is away')
+  app = await startApplication({ env: keyring.env })
+  await app.invoke('SecretStore.set', { ...key, value: 'x' })
+  await keyring.lock()
+  const answers = Promise.allSettled(Array.from({ length: 8 }, () => app.invoke('SecretStore.get', key)))
+  await app.invoke('FsService.listDir', { path: app.home })
+  const { pid } = app.process
+  const children = (await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8')).trim().split(' ').map(Number)
+  app.process.kill()
+  await once(app.process, 'exit')
+  expect(new Set((await answers).map(({ status }) => status))).toEqual(new Set(['rejected']))
+  expect(children).toHaveLength(1)
+  await expect.poll(() => children.filter(isRunning), { timeout: 5000 }).toEqual([])
+})
+
+testOnLinux('without a keyring a secret lasts until the end, and the user is told once', async () => {
+  app = await startApplication()
+  let told = 0
+  app.on('SecretStore.keptInMemory', () => told++)
+  expect(await app.invoke('SecretStore.get', key)).toBeNull()
+  await app.invoke('SecretStore.set', { ...key, value: 'x' })
+  await app.invoke('SecretStore.set', { ...key, value: 'y' })
+  expect(await app.invoke('SecretStore.get', key)).toBe('y')
+  await app.invoke('SecretStore.delete', key)
+  expect(await app.invoke('SecretStore.get', key)).toBeNull()
+  expect(told).toBe(1)
+})
+
+/** One that has ended may stay listed for a while, without its command. */
+function isRunning(pid: number): boolean {
+  const command = `/proc/${pid}/cmdline`
+  return existsSync(command) && readFileSync(command, 'utf8') !== ''
+}

@@ -1,0 +1,55 @@
+/**
+ * Keys, tokens and passwords of every part of the application, in the system's protected storage. Where the
+ * system has none they last until the application quits; they are never written to a file or a log.
+ */
+import type { SecretName } from '#shared/services/secrets.ts'
+import type { Host } from '../../host.ts'
+import { askKeyring, type KeyringRequest } from './keyring.ts'
+
+const inMemory = new Map<string, string>()
+let isUserTold = false
+
+export function registerSecretHandlers({ channel }: Host): void {
+  channel.serve('SecretStore', {
+    get: readSecret,
+    async set({ value, ...name }) {
+      await writeSecret(name, value)
+      if (!inMemory.size || isUserTold) return
+      isUserTold = true
+      channel.emit('SecretStore.keptInMemory', {})
+    },
+    delete: deleteSecret,
+  })
+}
+
+/** Answers null when there is no such secret, and throws when that cannot be found out. */
+export async function readSecret(name: SecretName): Promise<string | null> {
+  const account = accountOf(name)
+  const stored = await ask({ action: 'get', account })
+  return inMemory.get(account) ?? stored ?? null
+}
+
+export async function writeSecret(name: SecretName, value: string): Promise<void> {
+  const account = accountOf(name)
+  const isStored = (await ask({ action: 'set', account, value })) !== undefined
+  if (isStored) inMemory.delete(account)
+  else inMemory.set(account, value)
+}
+
+export async function deleteSecret(name: SecretName): Promise<void> {
+  const account = accountOf(name)
+  await ask({ action: 'delete', account })
+  inMemory.delete(account)
+}
+
+/** Answers undefined where the system has no protected storage. */
+async function ask(request: KeyringRequest): Promise<string | null | undefined> {
+  const answer = await askKeyring(request)
+  if (answer.error === undefined) return answer.value
+  if (answer.isMissing) return undefined
+  throw new Error(`The system's protected storage did not open: unlock it and try again. (${answer.error})`)
+}
+
+function accountOf({ owner, field }: SecretName): string {
+  return `${owner}/${field}`
+}

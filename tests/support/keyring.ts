@@ -1,0 +1,81 @@
+/** A private session bus with a real gnome-keyring on it. */
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+export interface Keyring {
+  /** For `startApplication`. */
+  env: Record<string, string>
+  /** From now on it asks the user for the password. */
+  lock(): Promise<void>
+  close(): Promise<void>
+}
+
+/** What its user does when it asks for the password. */
+export async function startKeyring(user: 'refuses' | 'is away' = 'refuses'): Promise<Keyring> {
+  const home = await mkdtemp(join(tmpdir(), 'zenthari-keyring-'))
+  const config = join(home, 'bus.conf')
+  await writeFile(config, busConfig(home))
+  await writeFile(
+    join(home, 'org.gnome.keyring.SystemPrompter.service'),
+    `[D-BUS Service]
+Name=org.gnome.keyring.SystemPrompter
+Exec=${user === 'refuses' ? '/bin/false' : '/bin/sleep 20'}`,
+  )
+  const bus = spawn('dbus-daemon', ['--config-file', config, '--nofork', '--print-address'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+  const [address] = await once(bus.stdout, 'data')
+  const env = { DBUS_SESSION_BUS_ADDRESS: String(address).trim() }
+
+  const startDaemon = async (password?: string) => {
+    const options = ['--foreground', '--components=secrets', ...(password ? ['--unlock'] : [])]
+    const started = spawn('gnome-keyring-daemon', options, {
+      env: { PATH: process.env.PATH, HOME: home, XDG_RUNTIME_DIR: home, ...env },
+      stdio: ['pipe', 'ignore', 'ignore'],
+    })
+    started.stdin.end(password)
+    await waitForName('org.freedesktop.secrets', env)
+    return started
+  }
+  let daemon = await startDaemon('password')
+
+  return {
+    env,
+    async lock() {
+      await end(daemon)
+      daemon = await startDaemon()
+    },
+    async close() {
+      await end(daemon)
+      await end(bus)
+      await rm(home, { recursive: true, force: true })
+    },
+  }
+}
+
+async function end(process: ChildProcess) {
+  process.kill('SIGKILL')
+  await once(process, 'exit')
+}
+
+async function waitForName(name: string, env: Record<string, string>) {
+  const ask = ['--print-reply', '--dest=org.freedesktop.DBus', '/', 'org.freedesktop.DBus.GetNameOwner']
+  let code: unknown
+  while (code !== 0) {
+    const asked = spawn('dbus-send', [...ask, `string:${name}`], { env: { ...process.env, ...env } })
+    code = (await once(asked, 'exit'))[0]
+  }
+}
+
+const busConfig = (directory: string) => `<busconfig>
+  <type>session</type>
+  <listen>unix:path=${directory}/bus</listen>
+  <auth>EXTERNAL</auth>
+  <servicedir>${directory}</servicedir>
+  <policy context="default">
+    <allow send_destination="*" eavesdrop="true"/><allow eavesdrop="true"/><allow own="*"/>
+  </policy>
+</busconfig>`
