@@ -1,0 +1,183 @@
+/** What the servers of one format do differently, sent as they send it. */
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ModelPage, openModelPage, withoutTimes } from '../../../../../tests/support/model-page.ts'
+import type { ProviderConfig, StreamEvent } from './provider.ts'
+
+let page: ModelPage
+beforeAll(async () => {
+  page = await openModelPage()
+})
+afterAll(() => page.close())
+
+const send = (...chunks: unknown[]) =>
+  chunks.map((chunk) => `data: ${typeof chunk === 'string' ? chunk : JSON.stringify(chunk)}\n\n`).join('')
+const named = (type: string, fields: object) =>
+  `event: ${type}\ndata: ${JSON.stringify({ type, ...fields })}\n\n`
+
+const delta = (fields: object, finish_reason: string | null = null, usage?: object) => ({
+  choices: [{ index: 0, delta: fields, finish_reason }],
+  ...(usage && { usage }),
+})
+const call = (fields: object) => delta({ tool_calls: [fields] })
+const counted = { prompt_tokens: 9, completion_tokens: 4 }
+const usage = { inputTokens: 9, outputTokens: 4 }
+const end = (fields: object): StreamEvent => ({ type: 'message_end', ...fields })
+const reasoning = {
+  type: 'reasoning',
+  summary: [{ type: 'summary_text', text: 'Well' }],
+  encrypted_content: ' sealed ',
+}
+
+const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
+  [
+    'usage that comes with the end of a tool call is not lost',
+    'openai-chat',
+    send(
+      call({ index: 0, id: 'a', function: { name: 'LS', arguments: '{}' } }),
+      delta({}, 'tool_calls', counted),
+      delta({ content: 'late' }),
+    ),
+    [
+      { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
+      { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '{}' },
+      { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: {} },
+      end({ stopReason: 'tool_calls', usage }),
+    ],
+  ],
+  [
+    'an id may come after the first arguments, and [DONE] is the end',
+    'openai-chat',
+    send(
+      call({ index: 0, function: { name: 'LS', arguments: '{"a"' } }),
+      call({ index: 0, id: 'a', function: { arguments: ':1}' } }),
+      '[DONE]',
+      delta({ content: 'late' }),
+    ),
+    [
+      { type: 'tool_call_delta', argumentsDelta: '{"a"' },
+      { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
+      { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: ':1}' },
+      { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: { a: 1 } },
+    ],
+  ],
+  [
+    'two calls under one number stay two, and a new id for each piece makes no new call',
+    'openai-chat',
+    send(
+      call({ id: 'a', function: { name: 'LS', arguments: '{"a":' } }),
+      call({ id: 'x', function: { arguments: '1}' } }),
+      call({ id: 'b', function: { name: 'Read', arguments: '{"b":2}' } }),
+      delta({}, 'stop'),
+    ),
+    [
+      { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
+      { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '{"a":' },
+      { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '1}' },
+      { type: 'tool_call_start', toolCallId: 'b', toolName: 'Read' },
+      { type: 'tool_call_delta', toolCallId: 'b', argumentsDelta: '{"b":2}' },
+      { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: { a: 1 } },
+      { type: 'tool_call_end', toolCallId: 'b', toolName: 'Read', toolCallInput: { b: 2 } },
+      end({ stopReason: 'stop' }),
+    ],
+  ],
+  [
+    'an error in the midst of an answer is told',
+    'openai-chat',
+    send(delta({ content: 'So' }), { error: { code: 402, message: 'No credit left' } }),
+    [
+      { type: 'text_delta', text: 'So' },
+      { type: 'error', error: { type: 'api_error', message: 'No credit left' } },
+    ],
+  ],
+  [
+    'what cannot be read is skipped',
+    'openai-chat',
+    send(
+      '{"choices":',
+      'null',
+      '[1]',
+      { choices: {} },
+      { choices: [null] },
+      delta({ tool_calls: 'x', content: 7 }),
+      delta({ content: 'ok' }),
+    ),
+    [{ type: 'text_delta', text: 'ok' }],
+  ],
+  [
+    'a call whose block never ends is closed with the message, and a signature counts once',
+    'anthropic',
+    named('message_start', { message: { usage: { input_tokens: 9, cache_creation_input_tokens: 2 } } }) +
+      named('content_block_start', { index: 0, content_block: { type: 'thinking', signature: 'sealed' } }) +
+      named('content_block_delta', { index: 0, delta: { type: 'signature_delta', signature: 'sealed' } }) +
+      named('content_block_start', { index: 1, content_block: { type: 'tool_use', id: 'a', name: 'LS' } }) +
+      named('content_block_delta', {
+        index: 1,
+        delta: { type: 'input_json_delta', partial_json: '{"a":1}' },
+      }) +
+      named('message_delta', { delta: { stop_reason: 'tool_use' }, usage: { output_tokens: 4 } }),
+    [
+      { type: 'message_start' },
+      {
+        type: 'thinking_encrypted',
+        thinkingEncryptedContent: 'sealed',
+        thinkingEncryptedProvider: 'anthropic',
+      },
+      { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
+      { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '{"a":1}' },
+      { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: { a: 1 } },
+      end({ stopReason: 'tool_use', usage: { ...usage, cacheCreationTokens: 2 } }),
+    ],
+  ],
+  [
+    'an overloaded server says so',
+    'anthropic',
+    named('error', { error: { type: 'overloaded_error', message: 'Overloaded' } }),
+    [{ type: 'error', error: { type: 'overloaded_error', message: 'Overloaded' } }],
+  ],
+  [
+    'reasoning that only the whole response holds is passed on, once',
+    'openai-responses',
+    named('response.completed', { response: { status: 'completed', output: [reasoning, reasoning] } }),
+    [
+      { type: 'thinking_delta', thinking: 'Well' },
+      {
+        type: 'thinking_encrypted',
+        thinkingEncryptedContent: 'sealed',
+        thinkingEncryptedProvider: 'openai-responses',
+      },
+      end({ stopReason: 'completed' }),
+    ],
+  ],
+  [
+    'a failed response is an error with all that the server says',
+    'openai-responses',
+    named('response.failed', { response: { error: { message: 'No' } } }),
+    [
+      {
+        type: 'error',
+        error: {
+          type: 'api_error',
+          message: '{"type":"response.failed","response":{"error":{"message":"No"}}}',
+        },
+      },
+    ],
+  ],
+]
+
+test.each(CASES)('%s', async (_name, type, raw, expected) => {
+  page.model.setScript([{ raw }])
+  expect(withoutTimes(await page.ask(type, {}))).toEqual(expected)
+})
+
+test("OpenAI's own servers send the usage behind the end", async () => {
+  page.model.setScript([{ text: 'Yes' }, { usage: { input: 9, output: 4 } }])
+  // The user part of the address makes it begin like theirs.
+  const baseUrl = `${page.model.address.replace('//', '//api.openai.com@')}/v1`
+  const events = await page.ask('openai-chat', { config: { baseUrl, sessionId: 's' } })
+  expect(withoutTimes(events)).toEqual([
+    { type: 'text_delta', text: 'Yes' },
+    end({ stopReason: 'stop' }),
+    end({ usage }),
+  ])
+  expect(page.model.requests.at(-1)?.body).toMatchObject({ prompt_cache_key: 'Zenthari-s' })
+})
