@@ -4,7 +4,7 @@
  */
 import { createInstance, type I18nFormatModule } from 'i18next'
 import { initReactI18next } from 'react-i18next'
-import { useSettingsStore } from '../stores/settings-store.ts'
+import { type AppSettings, useSettingsStore } from '../stores/settings-store.ts'
 import { enAgent } from './en/agent.ts'
 import { enChat } from './en/chat.ts'
 import { enCommon } from './en/common.ts'
@@ -62,22 +62,36 @@ const format: I18nFormatModule = {
   parse: (text: string, values: Record<string, unknown>) => fillText(text, values),
 }
 
+/** The settings arrive a moment after the first screen, which would otherwise show the wrong language. */
+const LAST_LANGUAGE = 'zenthari-language'
+const settings = useSettingsStore.persist
+
 export const texts = createInstance()
 
-void texts.use(initReactI18next).use(format).init({
-  resources: { en, zh },
-  lng: useSettingsStore.getState().language,
-  fallbackLng: 'en',
-  defaultNS: 'common',
-  initAsync: false,
-})
+void texts
+  .use(initReactI18next)
+  .use(format)
+  .init({
+    resources: { en, zh },
+    lng:
+      (!settings.hasHydrated() && localStorage.getItem(LAST_LANGUAGE)) ||
+      useSettingsStore.getState().language,
+    fallbackLng: 'en',
+    defaultNS: 'common',
+    initAsync: false,
+  })
 
-function followLanguage(language: string) {
-  if (globalThis.document) document.documentElement.lang = language
+settings.onFinishHydration(speak)
+useSettingsStore.subscribe((state, previous) => state.language !== previous.language && speak(state))
+
+function speak({ language }: AppSettings) {
+  if (language !== texts.language) void texts.changeLanguage(language)
 }
 
-followLanguage(texts.language)
-texts.on('languageChanged', followLanguage)
-useSettingsStore.subscribe(({ language }) => {
-  if (language !== texts.language) void texts.changeLanguage(language)
-})
+texts.on('languageChanged', noteLanguage)
+noteLanguage(texts.language)
+
+function noteLanguage(language: string) {
+  localStorage.setItem(LAST_LANGUAGE, language)
+  if (globalThis.document) document.documentElement.lang = language
+}
