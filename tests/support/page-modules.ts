@@ -32,8 +32,8 @@ const NodeWebSocket = WebSocket
 
 class PageWebSocket extends NodeWebSocket {
   constructor(url: string) {
-    // Node's own option; a browser sends the header by itself.
-    super(url, { headers: { origin: location.origin } } as unknown as string[])
+    // Node's own option; a browser sends the header by itself. The next host's own client passes here too.
+    super(url, { headers: { origin: `http://${new URL(url).host}` } } as unknown as string[])
   }
 }
 
