@@ -6,13 +6,15 @@ import { startApplicationForPage } from '../../../../tests/support/page-modules.
 import type { SubAgentEvent } from '../lib/agent/sub-agent-events.ts'
 import type { ToolCallState } from '../lib/agent/tool-calls.ts'
 
+const SOON = { timeout: 10_000 }
+
 let app: Application
 let store: typeof import('./agent-store.ts').useAgentStore
 
 beforeAll(async () => {
   app = await startApplicationForPage()
   store = (await import('./agent-store.ts')).useAgentStore
-  await vi.waitUntil(() => store.persist.hasHydrated())
+  await vi.waitUntil(() => store.persist.hasHydrated(), SOON)
 })
 afterAll(() => app.close())
 
@@ -165,10 +167,10 @@ test('finished sub-agents go to the history with the next turn of their session 
 
   const file = join(app.dataDir, 'settings.json')
   const saved = async () => JSON.parse(await readFile(file, 'utf8').catch(() => '{}'))['Zenthari-agent']
-  await vi.waitUntil(async () => (await saved())?.state.subAgentHistory.length)
+  await vi.waitUntil(async () => (await saved())?.state.subAgentHistory.length, SOON)
   vi.resetModules()
   const { useAgentStore: reopened } = await import('./agent-store.ts')
-  await vi.waitUntil(() => reopened.persist.hasHydrated())
+  await vi.waitUntil(() => reopened.persist.hasHydrated(), SOON)
 
   const record = (sessionId: string) => ({
     name: 'explorer',

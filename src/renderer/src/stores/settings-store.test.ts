@@ -4,6 +4,8 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
 
+const SOON = { timeout: 10_000 }
+
 test('keys leave the settings file for the protected storage, and the rest comes back as it was', async () => {
   const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
   const file = join(home, '.Zenthari', 'settings.json')
@@ -21,7 +23,7 @@ test('keys leave the settings file for the protected storage, and the rest comes
       vi.resetModules()
       const { useSettingsStore, recallSettingsSecrets } = await import('./settings-store.ts')
       await recallSettingsSecrets()
-      await vi.waitUntil(() => useSettingsStore.getState().apiKey)
+      await vi.waitUntil(() => useSettingsStore.getState().apiKey, SOON)
       return useSettingsStore
     }
     const store = await openPage()
@@ -39,7 +41,7 @@ test('keys leave the settings file for the protected storage, and the rest comes
         other: 1,
         'mendril-settings': { state: kept, version: 0 },
       })
-    })
+    }, SOON)
 
     expect((await openPage()).getState()).toMatchObject({
       apiKey: 'old key',

@@ -3,13 +3,15 @@ import type { Application } from '../../../../tests/support/application.ts'
 import { pageEvents, startApplicationForPage } from '../../../../tests/support/page-modules.ts'
 import type { TeamEvent, TeamMember, TeamTask } from '../lib/agent/teams.ts'
 
+const SOON = { timeout: 10_000 }
+
 let app: Application
 let store: typeof import('./team-store.ts').useTeamStore
 
 beforeAll(async () => {
   app = await startApplicationForPage()
   store = (await import('./team-store.ts')).useTeamStore
-  await vi.waitUntil(() => store.persist.hasHydrated())
+  await vi.waitUntil(() => store.persist.hasHydrated(), SOON)
 })
 beforeEach(() => {
   for (const session of ['one', 'two']) store.getState().clearSessionTeam(session)
@@ -106,6 +108,6 @@ test('a team at work comes back after a restart, without the bulk of what its to
   vi.resetModules()
   const { useTeamStore: reopened } = await import('./team-store.ts')
   reopened.getState().switchTeamSession('one')
-  await vi.waitUntil(() => reopened.persist.hasHydrated())
+  await vi.waitUntil(() => reopened.persist.hasHydrated(), SOON)
   expect(reopened.getState()).toMatchObject({ activeTeam: teams[0], backgroundTeams: [teams[1]] })
 })

@@ -27,3 +27,10 @@ test.each([
   await ipcStorage.removeItem('key')
   expect(await readValues('settings.json')).toEqual({})
 })
+
+test('of a long history only the latest entries go into the file', () => {
+  const long = (letter: string) => letter.repeat(900_000)
+  const history = [long('a'), long('b'), long('c'), 'd']
+  expect(storage.fitIntoFile(history)).toEqual(history.slice(1))
+  expect(storage.fitIntoFile(['a', 'b'])).toEqual(['a', 'b'])
+})

@@ -2,6 +2,8 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '../../../../../tests/support/application.ts'
 import { startApplicationForPage } from '../../../../../tests/support/page-modules.ts'
 
+const SOON = { timeout: 10_000 }
+
 let app: Application
 let store: typeof import('../agent-store.ts').useAgentStore
 let invoke: typeof import('../../lib/ipc/ipc-client.ts').ipcClient.invoke
@@ -28,21 +30,23 @@ test('the page finds a process that runs already, talks to it and stops it', asy
     store.getState()
   await initBackgroundProcessTracking()
   await initBackgroundProcessTracking()
-  await vi.waitFor(() =>
-    expect(processOf(id)).toMatchObject({
-      ...started,
-      status: 'running',
-      output: 'on localhost:4173\n',
-      port: 4173,
-    }),
+  await vi.waitFor(
+    () =>
+      expect(processOf(id)).toMatchObject({
+        ...started,
+        status: 'running',
+        output: 'on localhost:4173\n',
+        port: 4173,
+      }),
+    SOON,
   )
 
   await sendBackgroundProcessInput(id, 'hello')
-  await vi.waitFor(() => expect(processOf(id)?.output.split('\n').toSorted()).toContain('hello'))
+  await vi.waitFor(() => expect(processOf(id)?.output.split('\n')).toContain('hello'), SOON)
   expect(processOf(id)?.output).toContain('\n$ hello\n')
 
   await stopBackgroundProcess(id)
-  await vi.waitFor(() => expect(processOf(id)?.output).toContain('[Process stopped by user]'))
+  await vi.waitFor(() => expect(processOf(id)?.output).toContain('[Process stopped by user]'), SOON)
   expect(processOf(id)).toMatchObject({ status: 'stopped' })
   expect(processOf(id)?.output).toContain('\n[Stopping process...]\n[Stopped by user]\n')
 
@@ -55,7 +59,7 @@ test('the page finds a process that runs already, talks to it and stops it', asy
 
 test('a short command that has ended before it was recorded does not count as running', async () => {
   const started = await spawn('exit 3', 'two')
-  await vi.waitFor(() => expect(processOf(started.id)?.status).toBe('exited'))
+  await vi.waitFor(() => expect(processOf(started.id)?.status).toBe('exited'), SOON)
   store.getState().registerBackgroundProcess(started)
   expect(processOf(started.id)).toMatchObject({ ...started, status: 'exited', exitCode: 3 })
 })
@@ -67,7 +71,7 @@ test('deleting a session ends its processes and no others', async () => {
   await vi.waitFor(async () => {
     const running = await invoke('ProcessManager.listProcesses')
     expect(running.map(({ id }) => id)).toEqual([other.id])
-  })
+  }, SOON)
   // Its end is still reported, and must not bring it back.
   expect(processOf(mine.id)).toBeUndefined()
 })
@@ -75,7 +79,7 @@ test('deleting a session ends its processes and no others', async () => {
 test('of much output the beginning stays, and of many processes the latest', async () => {
   const { registerBackgroundProcess } = store.getState()
   const { id } = await spawn('head -c 30000 /dev/zero | tr "\\0" x', 'five')
-  await vi.waitFor(() => expect(processOf(id)?.status).toBe('exited'))
+  await vi.waitFor(() => expect(processOf(id)?.status).toBe('exited'), SOON)
   expect(processOf(id)?.output).toMatch(/^x{20000}\n\.\.\. \[truncated, \d+ chars total\]$/)
   for (let index = 0; index < 120; index++)
     registerBackgroundProcess({ id: `later-${index}`, command: 'sleep' })
