@@ -16,11 +16,16 @@ import {
   findProvider,
   type ProviderState,
 } from './providers/choices.ts'
+import { createProviderFromPreset, mergeBuiltinPresets } from './providers/preset-merge.ts'
+import { builtinProviderPresets } from './providers/presets.ts'
 import type { ModelRecord, ProviderRecord } from './providers/records.ts'
 import { createProviderConfig, resolveProviderDefaultModelId } from './providers/request-config.ts'
+import { readStoredState } from './providers/stored-state.ts'
 
 interface ProviderActions {
   addProvider(provider: ProviderRecord): void
+  /** Answers the id of the record, which may exist already; null for an unknown preset. */
+  addProviderFromPreset(builtinId: string): string | null
   /** A field that the patch holds as undefined is removed. */
   updateProvider(id: string, patch: Partial<ProviderRecord>): void
   removeProvider(id: string): void
@@ -91,6 +96,14 @@ export const useProviderStore = create<ProviderStore>()(
         _migrated: false,
 
         addProvider: (provider) => set(({ providers }) => void providers.push(provider)),
+        addProviderFromPreset(builtinId) {
+          const preset = builtinProviderPresets.find((candidate) => candidate.builtinId === builtinId)
+          if (!preset) return null
+          const existing = get().providers.find((provider) => provider.builtinId === builtinId)
+          const provider = existing ?? createProviderFromPreset(preset)
+          if (!existing) get().addProvider(provider)
+          return provider.id
+        },
         updateProvider: (id, patch) => changeProvider(id, (provider) => layOver(provider, patch)),
         removeProvider: (id) => set((state) => dropProvider(state, id)),
         toggleProviderEnabled: (id) =>
@@ -165,6 +178,7 @@ export const useProviderStore = create<ProviderStore>()(
     {
       name: 'Zenthari-providers',
       storage: secrets.storage,
+      merge: (stored, initial) => ({ ...initial, ...readStoredState(stored) }),
       partialize: ({
         providers,
         activeProviderId,
@@ -192,6 +206,17 @@ export const useProviderStore = create<ProviderStore>()(
 
 /** Settles once the stored providers are here with their keys, as far as the protected storage hands them out. */
 export const recallProviderSecrets = secrets.attach(useProviderStore)
+
+/** Brings the stored providers up to date with the presets, now or as soon as they are loaded. */
+export function initProviderStore(): void {
+  const ensureBuiltinPresets = () => {
+    const state = useProviderStore.getState()
+    const merged = mergeBuiltinPresets(state, builtinProviderPresets)
+    if (merged !== state) useProviderStore.setState(merged)
+  }
+  if (useProviderStore.persist.hasHydrated()) ensureBuiltinPresets()
+  useProviderStore.persist.onFinishHydration(ensureBuiltinPresets)
+}
 
 function layOver<Value extends object>(record: Value, patch: Partial<Value>): void {
   for (const key of Object.keys(patch) as (keyof Value)[]) {

@@ -20,8 +20,10 @@ function createFileStorage(service: 'SettingsFile' | 'ConfigStore'): StateStorag
 
   return {
     async getItem(key) {
+      const read = () => ipcClient.invoke(`${service}.get`, key)
       try {
-        const value = await ipcClient.invoke(`${service}.get`, key)
+        // Once more after a broken connection: taken for empty, the file would lose the store to its next change.
+        const value = await read().catch(read)
         if (value === undefined || value === null) return null
         return typeof value === 'string' ? value : JSON.stringify(value)
       } catch (error) {

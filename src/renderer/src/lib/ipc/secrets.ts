@@ -32,6 +32,7 @@ interface Secret {
   stored?: string | null
   /** What an earlier version left in the file. It stays there until the protected storage has a value. */
   left?: string
+  isSaving?: boolean
 }
 
 /**
@@ -46,7 +47,6 @@ export function keepSecretsApart<State extends object>(
   let store: PersistedStore<State> | undefined
   let loaded = false
   let fileText: string | null = null
-  let saving = Promise.resolve()
   let reading: Promise<void> | undefined
 
   const storage: PersistStorage<State> = {
@@ -66,7 +66,7 @@ export function keepSecretsApart<State extends object>(
           else holder[key] = left
         }
       })
-      saving = saving.then(saveSecrets)
+      saveSecrets()
       const text = JSON.stringify({ state: fileState, version })
       if (text === fileText) return
       fileText = text
@@ -81,48 +81,46 @@ export function keepSecretsApart<State extends object>(
       const value = typeof holder[key] === 'string' ? holder[key] : ''
       const secret = secrets.get(id)
       if (secret) secret.value = value
-      else secrets.set(id, { name, value })
+      // A place that appears after the load is new, and the protected storage has nothing for it.
+      else secrets.set(id, { name, value, stored: null })
     }
   }
 
-  async function saveSecrets() {
-    for (const [id, secret] of secrets) {
-      try {
-        if (secret.value === undefined) {
-          if (secret.stored !== null) await ipcClient.invoke('SecretStore.delete', secret.name)
-          secrets.delete(id)
-        } else await saveSecret(secret, secret.value)
-      } catch (error) {
-        console.error(`[Secrets] ${id} was not saved; the next change tries again:`, error)
+  const saveSecrets = () => [...secrets].map(([id, secret]) => saveSecret(id, secret))
+
+  /** Sends the first change at once, since the page may close; later ones wait, or they could overtake it. */
+  async function saveSecret(id: string, secret: Secret) {
+    if (secret.isSaving) return
+    secret.isSaving = true
+    try {
+      while (!isSaved(secret)) {
+        const value = secret.value || null
+        if (value) await ipcClient.invoke('SecretStore.set', { ...secret.name, value })
+        else await ipcClient.invoke('SecretStore.delete', secret.name)
+        secret.stored = value
       }
+    } catch (error) {
+      console.error(`[Secrets] ${id} was not saved; the next change tries again:`, error)
+      return
+    } finally {
+      secret.isSaving = false
     }
-  }
-
-  async function saveSecret(secret: Secret, value: string) {
-    const isUnread = secret.stored === undefined
-    if (isUnread && (value === '' || value === secret.left)) return
-    if (value !== (secret.stored ?? '')) {
-      if (value) await ipcClient.invoke('SecretStore.set', { ...secret.name, value })
-      else await ipcClient.invoke('SecretStore.delete', secret.name)
-      secret.stored = value || null
+    if (secret.value === undefined) secrets.delete(id)
+    else if (secret.left !== undefined && secret.stored !== undefined) {
+      secret.left = undefined
+      // Writes the file again, now without it.
+      store?.setState({})
     }
-    if (secret.left === undefined) return
-    secret.left = undefined
-    // Writes the file again, now without it.
-    store?.setState({})
   }
 
   async function readSecrets() {
-    const unread = [...secrets.values()].filter(({ stored }) => stored === undefined)
-    const read = async (secret: Secret) => {
-      const { name } = secret
-      answers.set(secret, await ipcClient.invoke('SecretStore.get', name))
-    }
     const answers = new Map<Secret, string | null>()
     try {
-      // A locked storage asks the user to open it: once, not for every secret.
-      for (const secret of unread.splice(0, 1)) await read(secret)
-      await Promise.all(unread.map(read))
+      // One after the other: a locked storage asks the user to open it, and the first refusal ends it.
+      for (const secret of secrets.values()) {
+        if (secret.stored !== undefined) continue
+        answers.set(secret, await ipcClient.invoke('SecretStore.get', secret.name))
+      }
     } catch (error) {
       console.error('[Secrets] The protected storage could not be read:', error)
     }
@@ -135,7 +133,7 @@ export function keepSecretsApart<State extends object>(
         if (secret?.stored && (!holder[key] || holder[key] === secret.left)) holder[key] = secret.stored
       }
     })
-    if (state === store.getState()) saving = saving.then(saveSecrets)
+    if (state === store.getState()) saveSecrets()
     else store.setState(state)
   }
 
@@ -151,7 +149,10 @@ export function keepSecretsApart<State extends object>(
       persisted.persist.onFinishHydration((state) => {
         secrets.clear()
         noteValues(state)
-        for (const secret of secrets.values()) secret.left = secret.value || undefined
+        for (const secret of secrets.values()) {
+          secret.stored = undefined
+          secret.left = secret.value || undefined
+        }
         recall().then(resolve)
       })
     })
@@ -175,6 +176,13 @@ export async function readSecret(
   if (stored === null) await ipcClient.invoke('SecretStore.set', { ...name, value: left })
   await earlier.remove()
   return stored ?? left
+}
+
+function isSaved({ value, stored, left }: Secret): boolean {
+  if (value === undefined) return stored === null
+  // Not read yet: only what the user has entered since may replace it.
+  if (stored === undefined) return value === '' || value === left
+  return value === (stored ?? '')
 }
 
 interface Place {

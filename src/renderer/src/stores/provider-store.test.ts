@@ -1,0 +1,143 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Application } from '../../../../tests/support/application.ts'
+import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
+
+let app: Application
+let closePage: () => void = () => undefined
+
+beforeEach(async () => {
+  app = await startApplicationForPage()
+})
+afterEach(async () => {
+  closePage()
+  await app.close()
+})
+
+/** A page without stores yet; what an earlier one had in memory is gone. */
+async function openPage() {
+  closePage()
+  vi.resetModules()
+  const { ipcClient } = await import('../lib/ipc/ipc-client.ts')
+  closePage = ipcClient.close
+  return ipcClient
+}
+
+async function loadPage() {
+  const ipcClient = await openPage()
+  const module = await import('./provider-store.ts')
+  const requests = vi.spyOn(ipcClient as { invoke(name: string): unknown }, 'invoke')
+  module.initProviderStore()
+  return { ...module, ipcClient, requests, store: module.useProviderStore }
+}
+
+const configFile = () => readFile(join(app.dataDir, 'config.json'), 'utf8')
+
+async function writeConfig(providers: object[]) {
+  const path = join(app.dataDir, 'config.json')
+  await mkdir(dirname(path), { recursive: true })
+  await writeFile(path, JSON.stringify({ 'Zenthari-providers': { state: { providers }, version: 0 } }))
+}
+
+const custom = { id: 'mine', name: 'Mine', type: 'openai-chat', baseUrl: '', enabled: true, models: [] }
+
+test('a first start offers every provider and chooses one; a second start writes nothing', async () => {
+  const first = await loadPage()
+  await first.recallProviderSecrets()
+  const state = first.store.getState()
+  const active = state.getActiveProvider()
+  expect(state.providers).toHaveLength(22)
+  expect(state.providers.filter(({ enabled }) => enabled).map(({ builtinId }) => builtinId)).toEqual([
+    'ombrel-ai',
+    'moonshot-coding',
+    'qwen-coding',
+    'baidu-coding',
+    'minimax-coding',
+    'bigmodel-coding',
+  ])
+  expect(state).toMatchObject({
+    activeProviderId: active?.id,
+    activeModelId: 'mimo-v2-flash',
+    activeFastModelId: 'mimo-v2-flash',
+    activeTranslationProviderId: active?.id,
+    activeTranslationModelId: 'mimo-v2-flash',
+    activeSpeechProviderId: null,
+  })
+  await vi.waitFor(async () => expect(await configFile()).toContain('bigmodel'))
+
+  const second = await loadPage()
+  await second.recallProviderSecrets()
+  expect(second.store.getState().providers).toEqual(state.providers)
+  expect(second.requests.mock.calls.filter(([name]) => name.endsWith('.set'))).toEqual([])
+})
+
+test('keys and tokens live in the protected storage, not in the file, and go with their provider', async () => {
+  const refreshToken = { owner: 'mine', field: 'oauth.refreshToken' }
+  const { store, ipcClient, recallProviderSecrets } = await loadPage()
+  await recallProviderSecrets()
+  store.getState().addProvider({
+    ...custom,
+    type: 'openai-chat',
+    createdAt: 1,
+    apiKey: 'secret-1',
+    oauth: { accessToken: 'secret-2', refreshToken: 'secret-3', expiresAt: 5 },
+    channel: { appId: 'app', appToken: 'secret-4', accessToken: 'secret-5', channelType: 'sms' },
+  })
+  const before = store.getState().providers.at(-1)
+  await vi.waitFor(async () => expect(await configFile()).toContain('Mine'))
+  expect(await configFile()).not.toContain('secret-')
+  await vi.waitFor(async () =>
+    expect(await ipcClient.invoke('SecretStore.get', refreshToken)).toBe('secret-3'),
+  )
+
+  const reloaded = await loadPage()
+  await reloaded.recallProviderSecrets()
+  expect(reloaded.store.getState().providers.at(-1)).toEqual(before)
+
+  reloaded.store.getState().removeProvider('mine')
+  await vi.waitFor(async () => {
+    expect(await reloaded.ipcClient.invoke('SecretStore.get', refreshToken)).toBeNull()
+  })
+})
+
+test('a key that an earlier version left in the file is used and leaves the file', async () => {
+  await writeConfig([{ ...custom, apiKey: 'old-key', oauth: { accessToken: 'old-token' } }])
+  const { store, recallProviderSecrets } = await loadPage()
+  await recallProviderSecrets()
+  expect(store.getState().getProviderConfigById('mine', 'm')?.apiKey).toBe('old-key')
+  await vi.waitFor(async () => expect(await configFile()).not.toMatch(/old-(key|token)/))
+
+  const reloaded = await loadPage()
+  await reloaded.recallProviderSecrets()
+  expect(reloaded.store.getState().providers[0]).toMatchObject({
+    apiKey: 'old-key',
+    oauth: { accessToken: 'old-token' },
+  })
+})
+
+test('changes while the protected storage is locked erase no key; it comes once the storage opens', async () => {
+  await writeConfig([custom, { ...custom, id: 'other', apiKey: 'not moved yet' }])
+  const name = { owner: 'mine', field: 'apiKey' }
+  const client = await openPage()
+  await client.invoke('SecretStore.set', { ...name, value: 'kept' })
+  const { invoke } = client
+  client.invoke = (operation, ...args) =>
+    operation.startsWith('SecretStore.')
+      ? Promise.reject(new Error('The keychain is locked.'))
+      : invoke(operation, ...args)
+  const { useProviderStore, initProviderStore, recallProviderSecrets } = await import('./provider-store.ts')
+  initProviderStore()
+  await recallProviderSecrets()
+  useProviderStore.getState().updateProvider('mine', { name: 'Renamed' })
+  await vi.waitFor(async () => expect(await configFile()).toContain('Renamed'))
+  // Its only place so far.
+  expect(await configFile()).toContain('not moved yet')
+
+  client.invoke = invoke
+  await recallProviderSecrets()
+  const keys = useProviderStore.getState().providers.map(({ apiKey }) => apiKey)
+  expect(keys.slice(0, 2)).toEqual(['kept', 'not moved yet'])
+  expect(await client.invoke('SecretStore.get', name)).toBe('kept')
+  await vi.waitFor(async () => expect(await configFile()).not.toContain('not moved yet'))
+})
