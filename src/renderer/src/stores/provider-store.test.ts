@@ -1,26 +1,34 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ChannelClient } from '#shared/channel/client.ts'
 import type { Application } from '../../../../tests/support/application.ts'
 import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
 
 let app: Application
-let closePage: () => void = () => undefined
+let page: ChannelClient | undefined
 
 beforeEach(async () => {
   app = await startApplicationForPage()
 })
 afterEach(async () => {
-  closePage()
+  await closePage()
   await app.close()
 })
 
+async function closePage() {
+  // When this is answered, the last changes have arrived.
+  await page?.invoke('AppInfo.ping')
+  page?.close()
+  page = undefined
+}
+
 /** A page without stores yet; what an earlier one had in memory is gone. */
 async function openPage() {
-  closePage()
+  await closePage()
   vi.resetModules()
   const { ipcClient } = await import('../lib/ipc/ipc-client.ts')
-  closePage = ipcClient.close
+  page = ipcClient
   return ipcClient
 }
 
@@ -140,4 +148,32 @@ test('changes while the protected storage is locked erase no key; it comes once 
   expect(keys.slice(0, 2)).toEqual(['kept', 'not moved yet'])
   expect(await client.invoke('SecretStore.get', name)).toBe('kept')
   await vi.waitFor(async () => expect(await configFile()).not.toContain('not moved yet'))
+})
+
+test('side requests fall back to the active provider; limits follow the chosen model', async () => {
+  const { store, recallProviderSecrets } = await loadPage()
+  await recallProviderSecrets()
+  const state = store.getState()
+  const id = (builtinId: string) => state.addProviderFromPreset(builtinId) ?? ''
+  state.setActiveProvider(id('anthropic'))
+  expect(state.getActiveProviderConfig()).toMatchObject({ model: 'claude-opus-4-6', type: 'anthropic' })
+  expect(state.getEffectiveMaxTokens(32000, 'claude-haiku-4-5-20251001')).toBe(8192)
+  expect(state.getEffectiveMaxTokens(32000)).toBe(32000)
+  expect(state.getEffectiveMaxTokens(32000, '')).toBe(32000)
+
+  state.setActiveTranslationProvider(id('deepseek'))
+  expect(state.getTranslationProviderConfig()).toMatchObject({ model: 'deepseek-chat' })
+  state.removeProvider(id('deepseek'))
+  expect(state.getTranslationProviderConfig()).toMatchObject({ model: 'claude-opus-4-6' })
+
+  expect(state.getSpeechProviderConfig()).toBeNull()
+  state.setActiveSpeechProvider(id('openai'))
+  expect(state.getSpeechProviderConfig()).toMatchObject({ model: 'gpt-4o-transcribe' })
+
+  state.setActiveFastModel('')
+  state.updateProvider(id('anthropic'), { models: [{ id: 'off', name: '', enabled: false }] })
+  expect(state.getFastProviderConfig()).toMatchObject({ model: 'off' })
+  state.removeProvider(id('anthropic'))
+  expect(store.getState()).toMatchObject({ activeProviderId: null, activeModelId: 'claude-opus-4-6' })
+  expect(state.getActiveProviderConfig()).toBeNull()
 })

@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest'
+import type { ModelRecord, ProviderRecord } from './records.ts'
+import {
+  createProviderConfig,
+  resolveProviderDefaultModelId,
+  resolveProviderDefaultModelIdByCategory,
+} from './request-config.ts'
+
+const provider = (more: Partial<ProviderRecord>): ProviderRecord => ({
+  id: 'p',
+  name: 'P',
+  type: 'openai-chat',
+  apiKey: '',
+  baseUrl: '',
+  enabled: true,
+  models: [],
+  createdAt: 0,
+  ...more,
+})
+const model = (id: string, more: Partial<ModelRecord> = {}): ModelRecord => ({
+  id,
+  name: id,
+  enabled: true,
+  ...more,
+})
+
+test.each<[string, Partial<ProviderRecord>, { type: string; baseUrl?: string }]>([
+  [
+    'an Anthropic address loses the path that the adapter appends',
+    { type: 'anthropic', baseUrl: ' https://host/V1/Messages// ' },
+    { type: 'anthropic', baseUrl: 'https://host' },
+  ],
+  [
+    'others lose only their closing slashes',
+    { baseUrl: 'https://host/v1/ ' },
+    { type: 'openai-chat', baseUrl: 'https://host/v1' },
+  ],
+  ['without an address the adapter takes its own', { baseUrl: '' }, { type: 'openai-chat' }],
+  [
+    'a model may speak another format, and its address follows',
+    { baseUrl: 'https://host/v1', models: [model('m', { type: 'anthropic' })] },
+    { type: 'anthropic', baseUrl: 'https://host' },
+  ],
+  [
+    'the coding plan speaks Chat Completions whatever its record says',
+    { builtinId: 'bigmodel-coding', type: 'anthropic', models: [model('m', { type: 'anthropic' })] },
+    { type: 'openai-chat' },
+  ],
+])('%s', (_name, record, expected) => {
+  const { type, baseUrl } = createProviderConfig(provider(record), 'm')
+  expect({ type, baseUrl }).toEqual(expected)
+})
+
+test('a configuration carries what the provider and the model say about the request', () => {
+  const record = provider({
+    apiKey: 'key',
+    builtinId: 'vendor',
+    requiresApiKey: true,
+    useSystemProxy: false,
+    userAgent: 'Agent/1',
+    instructionsPrompt: '',
+    requestOverrides: { omitBodyKeys: ['temperature'] },
+    models: [model('m', { responseSummary: 'detailed', enablePromptCache: true })],
+  })
+  const known = {
+    type: 'openai-chat',
+    apiKey: 'key',
+    providerId: 'p',
+    providerBuiltinId: 'vendor',
+    requiresApiKey: true,
+    useSystemProxy: false,
+    userAgent: 'Agent/1',
+    requestOverrides: { omitBodyKeys: ['temperature'] },
+  }
+  expect(createProviderConfig(record, 'm')).toEqual({
+    ...known,
+    model: 'm',
+    responseSummary: 'detailed',
+    enablePromptCache: true,
+  })
+  expect(createProviderConfig(record, 'not listed')).toEqual({ ...known, model: 'not listed' })
+})
+
+test.each([
+  ['the one it names', { defaultModel: 'b', models: [model('a'), model('b')] }, 'b'],
+  [
+    'else the first enabled',
+    { defaultModel: 'gone', models: [model('a', { enabled: false }), model('b')] },
+    'b',
+  ],
+  ['else the first', { models: [model('a', { enabled: false })] }, 'a'],
+  ['none', {}, ''],
+])('the default model of a provider: %s', (_name, record, expected) => {
+  expect(resolveProviderDefaultModelId(provider(record))).toBe(expected)
+})
+
+test('the default for speech is a speech model', () => {
+  const models = [model('chat'), model('off', { category: 'speech', enabled: false })]
+  expect(resolveProviderDefaultModelIdByCategory(provider({ models }), 'speech')).toBe('off')
+})
