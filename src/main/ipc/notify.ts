@@ -1,0 +1,25 @@
+import type { Toast } from '#shared/services/notify.ts'
+import type { Channel } from '../channel/channel.ts'
+import type { Host } from '../host.ts'
+
+export function registerNotifyHandlers({ channel }: Host): void {
+  channel.serve('NotifyService', {
+    showNotification(toast) {
+      showNotifyWindow(channel, toast)
+      return { success: true }
+    },
+    postSessionMessage(notice) {
+      if (!channel.hasPage()) return { success: false, error: 'No renderer window available' }
+      channel.emit('NotifyService.sessionMessage', notice)
+      return { success: true }
+    },
+  })
+}
+
+/** Shows a notice in the page's own list. */
+export function showNotifyWindow(
+  channel: Channel,
+  { title = 'Zenthari', body = '', type = 'info', duration = 4000, persistent = false }: Partial<Toast>,
+): void {
+  channel.emit('NotifyService.toast', { title, body, type, duration, persistent })
+}

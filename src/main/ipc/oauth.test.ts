@@ -1,0 +1,77 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { OAuthEvents } from '#shared/services/oauth.ts'
+import { type Application, startApplication } from '../../../tests/support/application.ts'
+
+let app: Application
+beforeAll(async () => {
+  app = await startApplication()
+})
+afterAll(() => app.close())
+
+async function start(options: { requestId: string; port?: number; path?: string; expectedState?: string }) {
+  const answer = await app.invoke('OAuthCallbackServer.start', options)
+  if (answer.error !== undefined) throw new Error(answer.error)
+  return answer
+}
+
+const nextCallback = () =>
+  new Promise<OAuthEvents['callbackReceived']>((resolve) => {
+    const end = app.on('OAuthCallbackServer.callbackReceived', (callback) => {
+      end()
+      resolve(callback)
+    })
+  })
+
+test.each([
+  ['a code', 'code=c&state=s', 200, 'Login succeeded.', { code: 'c', state: 's' }],
+  [
+    'a refused consent',
+    'error=access_denied&error_description=No&state=s',
+    200,
+    'OAuth callback failed.',
+    { state: 's', error: 'access_denied', errorDescription: 'No' },
+  ],
+  [
+    'another state',
+    'code=c&state=x',
+    400,
+    'State mismatch.',
+    { state: 'x', error: 'state_mismatch', errorDescription: 'OAuth state mismatch' },
+  ],
+  [
+    'no state',
+    'code=c',
+    400,
+    'State mismatch.',
+    { error: 'state_mismatch', errorDescription: 'OAuth state mismatch' },
+  ],
+])(
+  'a redirect with %s is reported once and shown as what it is',
+  async (name, query, status, text, fields) => {
+    const { port, redirectUri } = await start({ requestId: name, expectedState: 's' })
+    expect(redirectUri).toBe(`http://localhost:${port}/auth/callback`)
+    const received = nextCallback()
+    expect((await fetch(`http://localhost:${port}/favicon.ico`)).status).toBe(404)
+    const page = await fetch(`${redirectUri}?${query}`)
+    expect([page.status, await page.text()]).toEqual([
+      status,
+      expect.stringContaining(`<p>${text} You can close`),
+    ])
+    const nothing = { code: null, state: null, error: null, errorDescription: null }
+    expect(await received).toEqual({ ...nothing, ...fields, requestId: name })
+    await expect(fetch(redirectUri)).rejects.toThrow()
+  },
+)
+
+test('a sign-in has one receiver, and a port that is taken is reported', async () => {
+  const [first, again] = await Promise.all([
+    start({ requestId: 'a', path: 'done' }),
+    start({ requestId: 'a', path: 'other' }),
+  ])
+  expect(again).toEqual(first)
+  expect(first.redirectUri).toBe(`http://localhost:${first.port}/done`)
+  await expect(start({ requestId: 'b', port: first.port })).rejects.toThrow('EADDRINUSE')
+  expect(await app.invoke('OAuthCallbackServer.stop', {})).toEqual({ success: true })
+  await app.invoke('OAuthCallbackServer.stop', { requestId: 'a' })
+  expect(await start({ requestId: 'b', port: first.port })).toMatchObject({ port: first.port })
+})

@@ -1,0 +1,115 @@
+/**
+ * Receives the browser's redirect at the end of a provider's sign-in: one small server for each sign-in,
+ * which closes after its first redirect.
+ */
+import { once } from 'node:events'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { OAuthEvents } from '#shared/services/oauth.ts'
+import type { Host } from '../host.ts'
+
+type Callback = OAuthEvents['callbackReceived']
+
+const STATE_MISMATCH = 'state_mismatch'
+
+interface Receiver {
+  server: Server
+  address: Promise<{ port: number; redirectUri: string }>
+}
+
+export function registerOauthHandlers({ channel }: Host): void {
+  const receivers = new Map<string, Receiver>()
+
+  const stop = (requestId: string) => {
+    receivers.get(requestId)?.server.close()
+    receivers.delete(requestId)
+  }
+
+  channel.serve('OAuthCallbackServer', {
+    async start({ requestId, port = 0, path = 'auth/callback', expectedState }) {
+      if (!requestId) return { error: 'requestId is required' }
+      const receiver =
+        receivers.get(requestId) ??
+        openReceiver(port, path.startsWith('/') ? path : `/${path}`, (query) => {
+          const callback = readCallback(requestId, query, expectedState)
+          channel.emit('OAuthCallbackServer.callbackReceived', callback)
+          stop(requestId)
+          return callback
+        })
+      receivers.set(requestId, receiver)
+      try {
+        return await receiver.address
+      } catch (error) {
+        stop(requestId)
+        throw error
+      } finally {
+        // Stopped before it listened, it has not heard of that.
+        if (receivers.get(requestId) !== receiver) receiver.server.close()
+      }
+    },
+
+    stop({ requestId }) {
+      if (requestId) stop(requestId)
+      return { success: true }
+    },
+  })
+}
+
+function openReceiver(port: number, path: string, receive: (query: URLSearchParams) => Callback): Receiver {
+  const server = createServer((request, response) => {
+    const url = URL.parse(request.url ?? '', 'http://localhost')
+    if (url?.pathname !== path) {
+      response.writeHead(404, { 'Content-Type': 'text/plain' }).end('Not Found')
+      return
+    }
+    const callback = receive(url.searchParams)
+    response.writeHead(callback.error === STATE_MISMATCH ? 400 : 200, {
+      'Content-Type': 'text/html; charset=utf-8',
+      Connection: 'close',
+    })
+    response.end(buildCallbackHtml(describe(callback)))
+  })
+  server.listen(port, 'localhost')
+  const address = once(server, 'listening').then(() => {
+    const { port } = server.address() as AddressInfo
+    return { port, redirectUri: `http://localhost:${port}${path}` }
+  })
+  return { server, address }
+}
+
+function readCallback(requestId: string, query: URLSearchParams, expectedState?: string): Callback {
+  const callback = {
+    requestId,
+    code: query.get('code'),
+    state: query.get('state'),
+    error: query.get('error'),
+    errorDescription: query.get('error_description'),
+  }
+  if (!expectedState || callback.state === expectedState) return callback
+  return { ...callback, code: null, error: STATE_MISMATCH, errorDescription: 'OAuth state mismatch' }
+}
+
+function describe({ code, error }: Callback): string {
+  if (error === STATE_MISMATCH) return 'State mismatch.'
+  return code && !error ? 'Login succeeded.' : 'OAuth callback failed.'
+}
+
+/** Nothing of the request goes into the page. */
+function buildCallbackHtml(outcome: string): string {
+  return `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>OAuth Completed</title>
+<style>
+  :root { color-scheme: light dark }
+  body { display: grid; place-items: center; min-height: 100vh; margin: 0; font: 16px/1.5 system-ui, sans-serif }
+  main { margin: 16px; padding: 32px; border: 1px solid #8884; border-radius: 12px; text-align: center }
+  h1 { margin: 0 0 8px; font-size: 20px }
+  p { margin: 0 }
+</style>
+</head>
+<body><main><h1>OAuth Completed</h1><p>${outcome} You can close this window.</p></main></body>
+</html>`
+}

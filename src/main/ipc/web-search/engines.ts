@@ -1,0 +1,137 @@
+/**
+ * The search engines, in the order in which the settings offer them. Each has an address that a variable of
+ * the environment replaces, such as `SEARXNG_SEARCH_URL` for an instance of one's own.
+ */
+import type { HttpRequest } from './request.ts'
+
+export interface Search {
+  query: string
+  apiKey: string
+  maxResults: number
+  searchMode: string
+  /** Milliseconds without a sign from the engine. */
+  timeout: number
+}
+
+/** What an engine says of one hit; nothing in it is certain. */
+export type Result = Record<string, unknown>
+
+interface EngineText {
+  value: string
+  label: string
+  description: string
+}
+
+export interface HttpEngine extends EngineText {
+  kind: 'http'
+  address: string
+  needsKey: boolean
+  /** The path follows the engine's address. */
+  request(search: Search): HttpRequest & { path: string }
+  /** Title, address and score have the same names everywhere; these have not. */
+  content(result: Result): unknown
+  publishedDate(result: Result): unknown
+}
+
+/** Shows its results in the user's own browser. */
+export interface BrowserEngine extends EngineText {
+  kind: 'browser'
+  address: string
+  path: string
+}
+
+export type Engine = HttpEngine | BrowserEngine | (EngineText & { kind: 'mcp' })
+
+export const ENGINES: Engine[] = [
+  {
+    value: 'tavily',
+    label: 'Tavily',
+    description: 'AI-powered search API',
+    kind: 'http',
+    address: 'https://api.tavily.com',
+    needsKey: true,
+    request: ({ query, apiKey, maxResults, searchMode }) =>
+      post('/search', { query, api_key: apiKey, max_results: maxResults, search_mode: searchMode }),
+    content: (result) => result.content,
+    publishedDate: (result) => result.published_date,
+  },
+  {
+    value: 'searxng',
+    label: 'Searxng',
+    description: 'Open-source metasearch engine',
+    kind: 'http',
+    address: 'https://searx.be',
+    needsKey: false,
+    request: ({ query, maxResults }) => ({
+      method: 'GET',
+      path: `/search?q=${encodeURIComponent(query)}&format=json&limit=${maxResults}`,
+    }),
+    content: (result) => result.content,
+    publishedDate: (result) => result.publishedDate,
+  },
+  {
+    value: 'exa',
+    label: 'Exa',
+    description: 'AI search API',
+    kind: 'http',
+    address: 'https://api.exa.ai',
+    needsKey: true,
+    request: ({ query, apiKey, maxResults, searchMode }) =>
+      post('/search', { query, numResults: maxResults, searchMode }, { 'x-api-key': apiKey }),
+    content: (result) => result.snippet || result.text,
+    publishedDate: (result) => result.publishedDate,
+  },
+  { value: 'exa-mcp', label: 'Exa MCP', description: 'Exa via MCP server', kind: 'mcp' },
+  {
+    value: 'bocha',
+    label: 'Bocha',
+    description: 'Chinese search engine',
+    kind: 'http',
+    address: 'https://api.bochaai.com',
+    needsKey: true,
+    request: ({ query, apiKey, maxResults }) =>
+      post('/search', { query, limit: maxResults }, { Authorization: `Bearer ${apiKey}` }),
+    content: (result) => result.snippet,
+    publishedDate: (result) => result.publishedDate,
+  },
+  {
+    value: 'zhipu',
+    label: 'Zhipu',
+    description: 'ZhiPu AI search',
+    kind: 'http',
+    address: 'https://open.bigmodel.cn',
+    needsKey: true,
+    request: ({ query, apiKey, maxResults }) =>
+      post(
+        '/api/paas/v4/tools/search',
+        { prompt: query, max_results: maxResults },
+        { Authorization: `Bearer ${apiKey}` },
+      ),
+    content: (result) => result.content || result.snippet,
+    publishedDate: (result) => result.publishedDate,
+  },
+  browserEngine('google', 'Google', 'https://www.google.com', '/search?q='),
+  browserEngine('bing', 'Bing', 'https://www.bing.com', '/search?q='),
+  browserEngine('baidu', 'Baidu', 'https://www.baidu.com', '/s?wd='),
+]
+
+export function addressOf({ value, address }: HttpEngine | BrowserEngine): string {
+  return (process.env[`${value.toUpperCase()}_SEARCH_URL`] || address).replace(/\/+$/, '')
+}
+
+function post(
+  path: string,
+  body: object,
+  headers: Record<string, string> = {},
+): HttpRequest & { path: string } {
+  return {
+    method: 'POST',
+    path,
+    headers: { 'Content-Type': 'application/json', ...headers },
+    body: JSON.stringify(body),
+  }
+}
+
+function browserEngine(value: string, label: string, address: string, path: string): BrowserEngine {
+  return { value, label, description: 'Local search via browser', kind: 'browser', address, path }
+}

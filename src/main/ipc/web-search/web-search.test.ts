@@ -1,0 +1,112 @@
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { text } from 'node:stream/consumers'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from '../../../../tests/support/application.ts'
+
+/** Stands for every engine, each under a path of its own. */
+let engine: Server
+let app: Application
+let answer = { status: 200, body: '' }
+let asked: { request: IncomingMessage; body: string } | undefined
+
+beforeAll(async () => {
+  engine = createServer(async (request, response) => {
+    asked = { request, body: await text(request) }
+    if (answer.status) response.writeHead(answer.status).end(answer.body)
+  }).listen(0, '127.0.0.1')
+  await once(engine, 'listening')
+  const address = `http://127.0.0.1:${(engine.address() as AddressInfo).port}`
+  const engines = ['TAVILY', 'SEARXNG', 'EXA', 'BOCHA', 'ZHIPU']
+  app = await startApplication({
+    env: Object.fromEntries(engines.map((name) => [`${name}_SEARCH_URL`, `${address}/${name}/`])),
+  })
+})
+afterAll(async () => {
+  await app.close()
+  engine.closeAllConnections()
+  engine.close()
+})
+
+const found = { title: 'T', url: 'U', score: 0.5 }
+
+test.each([
+  {
+    provider: 'tavily',
+    url: '/TAVILY/search',
+    body: { query: 'a&b 漢', api_key: 'geheim', max_results: 5, search_mode: 'web' },
+    result: { content: 'C', published_date: 'D' },
+  },
+  {
+    provider: 'searxng',
+    url: '/SEARXNG/search?q=a%26b%20%E6%BC%A2&format=json&limit=5',
+    result: { content: 'C' },
+  },
+  {
+    provider: 'exa',
+    url: '/EXA/search',
+    headers: { 'x-api-key': 'geheim' },
+    body: { query: 'a&b 漢', numResults: 5, searchMode: 'web' },
+    result: { text: 'C', publishedDate: 'D' },
+  },
+  {
+    provider: 'bocha',
+    url: '/BOCHA/search',
+    headers: { authorization: 'Bearer geheim' },
+    body: { query: 'a&b 漢', limit: 5 },
+    result: { snippet: 'C', publishedDate: 'D' },
+  },
+  {
+    provider: 'zhipu',
+    url: '/ZHIPU/api/paas/v4/tools/search',
+    headers: { authorization: 'Bearer geheim' },
+    body: { prompt: 'a&b 漢', max_results: 5 },
+    result: { snippet: 'C', publishedDate: 'D' },
+  },
+])('$provider is asked in its own way and answers like the others', async (engine) => {
+  answer = { status: 200, body: JSON.stringify({ results: [{ ...found, ...engine.result }, {}] }) }
+  const request = {
+    query: ' a&b 漢 ',
+    provider: engine.provider,
+    apiKey: ' geheim ',
+    maxResults: 0,
+    timeout: 0,
+  }
+  const hit = await app.invoke('WebSearchService.search', request)
+  const publishedDate = Object.values(engine.result).includes('D') ? 'D' : undefined
+  expect(hit).toEqual({
+    results: [
+      { ...found, content: 'C', publishedDate },
+      { title: '', url: '', content: '' },
+    ],
+    query: 'a&b 漢',
+    provider: engine.provider,
+    totalResults: 2,
+  })
+  expect(asked?.request.url).toBe(engine.url)
+  expect(asked?.request.headers).toMatchObject(engine.headers ?? {})
+  expect(asked?.body && JSON.parse(asked.body)).toEqual(engine.body ?? '')
+  expect(app.log()).not.toMatch(/漢|geheim/)
+})
+
+test.each([
+  ['a status other than 200', { provider: 'tavily' }, [201, 'made'], 'Tavily API error: 201 - made'],
+  ['an answer that is not JSON', { provider: 'searxng' }, [200, '<html>'], 'JSON'],
+  ['a silent engine', { provider: 'searxng', timeout: 50 }, [0, ''], 'Request timeout after 50ms'],
+  ['no key', { provider: 'exa', apiKey: ' ' }, [200, '{}'], 'Exa API key is required'],
+  ['an unknown engine', { provider: 'x' }, [200, '{}'], 'Unsupported provider: x'],
+  ['an empty query', { provider: 'x', query: ' ' }, [200, '{}'], 'Search query is required'],
+] as const)('%s is answered as an error', async (_name, request, [status, body], error) => {
+  answer = { status, body }
+  const outcome = await app.invoke('WebSearchService.search', { query: 'q', apiKey: 'key', ...request })
+  expect(outcome).toEqual({ error: expect.stringContaining(error) })
+})
+
+test('an engine of the browser is opened there', async () => {
+  const answer = await app.invoke('WebSearchService.search', { query: 'a b', provider: 'baidu' })
+  expect(answer).toMatchObject({
+    results: [{ url: 'https://www.baidu.com/s?wd=a%20b' }],
+    totalResults: 1,
+  })
+})

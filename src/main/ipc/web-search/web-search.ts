@@ -1,0 +1,104 @@
+import type { WebSearchHit } from '#shared/services/web-search.ts'
+import type { Host } from '../../host.ts'
+import {
+  addressOf,
+  type BrowserEngine,
+  ENGINES,
+  type HttpEngine,
+  type Result,
+  type Search,
+} from './engines.ts'
+import { makeHttpRequest } from './request.ts'
+
+export function registerWebSearchHandlers({ channel, desktop }: Host): void {
+  channel.serve('WebSearchService', {
+    async search({ provider, timeout, ...request }) {
+      const search: Search = {
+        query: request.query.trim(),
+        apiKey: request.apiKey?.trim() ?? '',
+        maxResults: request.maxResults || 5,
+        searchMode: request.searchMode || 'web',
+        timeout: timeout || 30_000,
+      }
+      if (!search.query) return { error: 'Search query is required' }
+      // Neither what is searched for nor the key belongs in a log.
+      const { query, apiKey, ...loggable } = search
+      const asked = { provider, queryLength: query.length }
+      console.log('[WebSearch] Request', { ...asked, ...loggable, hasKey: apiKey !== '' })
+
+      try {
+        const found = await find(provider, search, desktop)
+        return { ...found, query, provider }
+      } catch (error) {
+        const message = error instanceof Error ? error.message : String(error)
+        console.error('[WebSearch] Failed', { ...asked, message })
+        return { error: message }
+      }
+    },
+
+    getSearchConfig: () => ({ providers: ENGINES.map(({ value }) => value) }),
+    listProviders: () => ({
+      providers: ENGINES.map(({ value, label, description }) => ({ value, label, description })),
+    }),
+  })
+}
+
+interface Found {
+  results: WebSearchHit[]
+  totalResults: number
+}
+
+async function find(provider: string, search: Search, desktop: Host['desktop']): Promise<Found> {
+  const engine = ENGINES.find(({ value }) => value === provider)
+  switch (engine?.kind) {
+    case 'http':
+      return askEngine(engine, search)
+    case 'browser':
+      return openResults(engine, search.query, desktop)
+    case 'mcp':
+      return {
+        results: [
+          {
+            title: 'Exa MCP Search',
+            url: '',
+            content:
+              'Exa MCP search requires an MCP server connection. Please configure an MCP server with Exa search capabilities.',
+          },
+        ],
+        totalResults: 0,
+      }
+    case undefined:
+      throw new Error(`Unsupported provider: ${provider}`)
+  }
+}
+
+async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
+  if (engine.needsKey && !search.apiKey) throw new Error(`${engine.label} API key is required`)
+  const { path, ...request } = engine.request(search)
+  const answer = await makeHttpRequest(new URL(addressOf(engine) + path), request, search.timeout)
+  if (answer.status !== 200) throw new Error(`${engine.label} API error: ${answer.status} - ${answer.text}`)
+  const { results: found = [] } = JSON.parse(answer.text) as { results?: Result[] }
+  const results = found.map((result) => ({
+    title: textOf(result.title),
+    url: textOf(result.url),
+    content: textOf(engine.content(result)),
+    score: typeof result.score === 'number' ? result.score : undefined,
+    publishedDate: textOf(engine.publishedDate(result)) || undefined,
+  }))
+  return { results, totalResults: results.length }
+}
+
+async function openResults(engine: BrowserEngine, query: string, desktop: Host['desktop']): Promise<Found> {
+  const url = addressOf(engine) + engine.path + encodeURIComponent(query)
+  try {
+    await desktop.openUrl(url)
+  } catch (error) {
+    throw new Error(`Failed to open browser: ${error instanceof Error ? error.message : error}`)
+  }
+  const content = `Your search for "${query}" has been opened in your default browser.`
+  return { results: [{ title: 'Search opened in browser', url, content }], totalResults: 1 }
+}
+
+function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : ''
+}
