@@ -140,7 +140,7 @@ async function answer(
   }
   // A script in its own words ends in its own words.
   if (began && !find('error') && !find('raw')) await write(speaker.end(usage, find('stop')?.stop))
-  response.end()
+  if (!response.destroyed) response.end()
 }
 
 function createWriter(
@@ -149,19 +149,18 @@ function createWriter(
   cut?: { cutAt: number; how?: 'break' | 'end' },
 ) {
   let left = cut?.cutAt ?? Number.POSITIVE_INFINITY
+  const send = (piece: Buffer) => new Promise<void>((resolve) => response.write(piece, () => resolve()))
   return async (texts: string[]) => {
     for (const text of texts) {
       const bytes = Buffer.from(text)
-      for (let start = 0; start < bytes.length && !response.destroyed; start += pieceBytes) {
+      for (let start = 0; start < bytes.length; start += pieceBytes) {
+        if (response.destroyed || response.writableEnded) return
         const piece = bytes.subarray(start, Math.min(start + pieceBytes, start + left, bytes.length))
         left -= piece.length
-        if (piece.length && !response.writableEnded) response.write(piece)
-        if (left === 0 && !response.writableEnded) {
-          if (cut?.how === 'end') response.end()
-          else response.write('', () => response.destroy())
-          return
-        }
-        await setImmediate()
+        await send(piece)
+        if (left > 0) await setImmediate()
+        else if (cut?.how === 'end') response.end()
+        else response.destroy()
       }
     }
   }

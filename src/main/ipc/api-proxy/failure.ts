@@ -1,9 +1,10 @@
 /**
- * The transport's own words. A host name with several addresses fails with a list of failures and no words
- * at all, and a proxy's failure says what happened only in its cause.
+ * The transport's own words, as far as they help: "aborted" sounds as if the user had stopped, a host name
+ * with several addresses fails without any words, and a proxy's failure says what happened in its cause.
  */
 export function describeFailure(error: unknown): string {
   if (!(error instanceof Error)) return String(error)
+  if (error.message === 'aborted') return 'The connection broke off before the end of the answer'
   if (error instanceof AggregateError && !error.message)
     return [...new Set(error.errors.map(describeFailure))].join('; ')
   const cause = error.cause instanceof Error ? describeFailure(error.cause) : ''

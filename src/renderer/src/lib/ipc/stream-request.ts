@@ -20,6 +20,11 @@ export class ApiStreamError extends Error {
   }
 }
 
+const UNREAD_LENGTH = 500
+
+/** A mistyped address often answers with a web page, and some servers report a refusal as a success. */
+const looksUnstreamed = (text: string) => /^\s*[<{]/.test(text)
+
 type Item = { text: string } | { end: true } | { error: string }
 
 /**
@@ -56,13 +61,22 @@ export async function* ipcStreamRequest(
   ipcClient.send('ApiProxy.startStream', { requestId, ...request })
 
   const reader = createEventReader()
+  const failure = (message: string) => new ApiStreamError(message, describeRequest(request))
+  /** What came before the first event. */
+  let unread: string | undefined = ''
   try {
     while (true) {
       if (!items.length) await new Promise<void>((resolve) => (wake = resolve))
       for (const item of items.splice(0)) {
-        if ('text' in item) yield* reader.read(item.text)
-        else if ('error' in item) throw new ApiStreamError(item.error, describeRequest(request))
-        else return yield* reader.end()
+        if ('error' in item) throw failure(item.error)
+        const events = 'text' in item ? reader.read(item.text) : reader.end()
+        if (events.length) unread = undefined
+        else if (unread !== undefined && 'text' in item) unread = (unread + item.text).slice(0, UNREAD_LENGTH)
+        yield* events
+        if ('text' in item) continue
+        if (unread && !signal?.aborted && looksUnstreamed(unread))
+          throw failure(`No event stream: ${unread.trim()}`)
+        return
       }
     }
   } finally {

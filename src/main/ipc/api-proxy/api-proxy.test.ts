@@ -1,0 +1,233 @@
+import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
+import { createServer, type RequestListener, type Server } from 'node:http'
+import { createServer as createSecureServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import { fileURLToPath } from 'node:url'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { HttpRequest } from '#shared/services/api-proxy.ts'
+import { type ForwardProxy, startProxy } from '../../../../tests/peers/proxy/proxy.ts'
+import { type Application, startApplication } from '../../../../tests/support/application.ts'
+
+const CERTIFICATE = fileURLToPath(new URL('../../../../tests/peers/proxy/model.test.pem', import.meta.url))
+
+let proxy: ForwardProxy
+let app: Application
+/** Gives up soon. */
+let hasty: Application
+let server: Server
+let secureServer: Server
+let answer: RequestListener
+let port: number
+
+beforeAll(async () => {
+  const pem = readFileSync(CERTIFICATE)
+  server = createServer((request, response) => answer(request, response)).listen(0)
+  secureServer = createSecureServer({ key: pem, cert: pem }, (request, response) =>
+    answer(request, response),
+  ).listen(0)
+  await Promise.all([once(server, 'listening'), once(secureServer, 'listening')])
+  port = (server.address() as AddressInfo).port
+  proxy = await startProxy({ password: 'proxy-secret' })
+  const env = {
+    http_proxy: proxy.address,
+    https_proxy: proxy.address,
+    no_proxy: 'direct.test',
+    NODE_EXTRA_CA_CERTS: CERTIFICATE,
+  }
+  const limits = Object.fromEntries(
+    ['Zenthari', 'QUORVANE'].flatMap((prefix) => [
+      [`${prefix}_API_CONNECTION_TIMEOUT_MS`, '1000'],
+      [`${prefix}_API_IDLE_TIMEOUT_MS`, '500.9'],
+    ]),
+  )
+  ;[app, hasty] = await Promise.all([
+    startApplication({ env }),
+    startApplication({ env: { ...env, ...limits } }),
+  ])
+})
+afterAll(async () => {
+  await Promise.all([app.close(), hasty.close(), proxy.close()])
+  for (const each of [server, secureServer]) {
+    each.close()
+    each.closeAllConnections()
+  }
+})
+
+let requests = 0
+const post = (path = '/'): HttpRequest => ({
+  url: path.startsWith('/') ? `http://127.0.0.1:${port}${path}` : path,
+  method: 'POST',
+  headers: { Authorization: 'Bearer sk-secret-in-header' },
+  body: 'Grüße',
+})
+
+/** Every event of one streamed request up to its end. */
+function stream(request: HttpRequest, host = app, onChunk?: (requestId: string) => void): Promise<unknown[]> {
+  const requestId = `request-${++requests}`
+  const events: unknown[] = []
+  return new Promise((resolve) => {
+    const listen = (name: 'quotaUpdate' | 'streamChunk' | 'streamEnd' | 'streamError') =>
+      host.on(`ApiProxy.${name}`, ({ requestId: id, ...payload }) => {
+        if (id !== requestId) return
+        events.push({ [name]: payload })
+        if (name === 'streamChunk') onChunk?.(requestId)
+        if (name === 'streamChunk' || name === 'quotaUpdate') return
+        for (const unsubscribe of subscriptions) unsubscribe()
+        resolve(events)
+      })
+    const subscriptions = [
+      listen('quotaUpdate'),
+      listen('streamChunk'),
+      listen('streamEnd'),
+      listen('streamError'),
+    ]
+    host.send('ApiProxy.startStream', { requestId, ...request })
+  })
+}
+
+const ROADS = [
+  ['direct', false],
+  ['by the system proxy', true],
+] as const
+
+test.each(ROADS)(
+  '%s: a body arrives in its pieces, a split character with its last byte',
+  async (_name, useSystemProxy) => {
+    let received = ''
+    answer = async (request, response) => {
+      received = `${request.method} ${request.headers['content-length']} ${await request.toArray()}`
+      const bytes = Buffer.from('a漢b')
+      response.write(bytes.subarray(0, 2))
+      setTimeout(() => response.end(bytes.subarray(2)), 30)
+    }
+    const request = { ...post(), useSystemProxy }
+    expect(await stream(request)).toEqual([
+      { streamChunk: { data: 'a' } },
+      { streamChunk: { data: '漢b' } },
+      { streamEnd: {} },
+    ])
+    expect(received).toBe('POST 7 Grüße')
+    expect(await app.invoke('ApiProxy.request', request)).toEqual({ statusCode: 200, body: 'a漢b' })
+  },
+)
+
+test.each(ROADS)(
+  '%s: a refusal brings the quota first, then the beginning of its reason',
+  async (_name, useSystemProxy) => {
+    answer = (_request, response) => {
+      response.writeHead(429, {
+        'X-Codex-Primary-Used-Percent': '42',
+        'X-Codex-Credits-Unlimited': 'YES',
+        'X-Codex-Credits-Balance': 'abc',
+      })
+      response.end('x'.repeat(10_000))
+    }
+    const request = { ...post(), useSystemProxy }
+    const quota = {
+      type: 'codex',
+      primary: { usedPercent: 42 },
+      credits: { unlimited: true },
+      fetchedAt: expect.any(Number),
+    }
+    expect(await stream({ ...request, providerId: 'mine' } as HttpRequest)).toEqual([
+      { quotaUpdate: { url: request.url, providerId: 'mine', providerBuiltinId: undefined, quota } },
+      { streamError: { error: `HTTP 429: ${'x'.repeat(2000)}` } },
+    ])
+    expect(await app.invoke('ApiProxy.request', request)).toMatchObject({ statusCode: 429 })
+  },
+)
+
+test('an empty body has no pieces', async () => {
+  answer = (_request, response) => response.end()
+  expect(await stream(post())).toEqual([{ streamEnd: {} }])
+})
+
+test.each<[string, Partial<HttpRequest>, string]>([
+  ['a server that is not running', { url: 'http://127.0.0.1:1/' }, 'connect ECONNREFUSED 127.0.0.1:1'],
+  [
+    'the same through the system proxy',
+    { url: 'http://127.0.0.1:1/', useSystemProxy: true },
+    'connect ECONNREFUSED 127.0.0.1:1',
+  ],
+  ['an address that is none', { url: 'not an address' }, 'Invalid URL'],
+  [
+    'a header that cannot be sent',
+    { headers: { 'x-key': 'a\nb' } },
+    'Invalid character in header content ["x-key"]',
+  ],
+])('%s: %s', async (_name, change, error) => {
+  const request = { ...post(), ...change }
+  expect(await stream(request)).toEqual([{ streamError: { error } }])
+  expect(await app.invoke('ApiProxy.request', request)).toEqual({ statusCode: 0, error })
+})
+
+test.each(ROADS)(
+  '%s: a silent server is given up, before its answer and within it',
+  async (_name, useSystemProxy) => {
+    const request = { ...post(), useSystemProxy }
+    answer = () => undefined
+    expect(await stream(request, hasty)).toEqual([{ streamError: { error: 'Connection timeout (1s)' } }])
+    answer = (_request, response) => response.write('first')
+    expect(await stream(request, hasty)).toEqual([
+      { streamChunk: { data: 'first' } },
+      { streamError: { error: 'Stream idle timeout (0.5s with no data)' } },
+    ])
+  },
+)
+
+test.each(ROADS)('%s: an abort hangs up and says nothing', async (_name, useSystemProxy) => {
+  const hungUp = new Promise((resolve) => {
+    answer = (_request, response) => response.on('close', resolve).write('first')
+  })
+  let ended = false
+  void stream({ ...post(), useSystemProxy }, app, (requestId) =>
+    app.send('ApiProxy.abortStream', { requestId }),
+  ).then(() => {
+    ended = true
+  })
+  await hungUp
+  answer = (_request, response) => response.end()
+  await stream(post())
+  expect(ended).toBe(false)
+})
+
+test('a connection that the server has closed meanwhile is opened again', async () => {
+  const sockets = new WeakSet<object>()
+  answer = (request, response) => {
+    if (sockets.has(request.socket)) request.socket.resetAndDestroy()
+    else response.end('fresh')
+    sockets.add(request.socket)
+  }
+  for (let time = 0; time < 3; time++)
+    expect(await app.invoke('ApiProxy.request', post())).toEqual({ statusCode: 200, body: 'fresh' })
+})
+
+test('the system proxy is asked for http and https, and left out where the settings say so', async () => {
+  answer = (request, response) => response.end(`for ${request.headers.host}`)
+  const securePort = (secureServer.address() as AddressInfo).port
+  const ask = (url: string) =>
+    stream({ ...post(url), headers: { empty: '', broken: 'a\nb' }, useSystemProxy: true })
+  const plain = `http://model.test:${port}/v1?a=1`
+  const secure = `https://model.test:${securePort}/`
+  const end = { streamEnd: {} }
+  expect(await ask(plain)).toEqual([{ streamChunk: { data: `for model.test:${port}` } }, end])
+  expect(await ask(secure)).toEqual([{ streamChunk: { data: `for model.test:${securePort}` } }, end])
+  expect(await ask(`http://direct.test:${port}/`)).toEqual([
+    { streamError: { error: expect.stringContaining('ENOTFOUND') } },
+  ])
+  expect(proxy.asked).toEqual([`POST ${plain}`, `CONNECT model.test:${securePort}`])
+})
+
+test('no credential reaches the log', async () => {
+  answer = (request, response) => {
+    response.writeHead(401).end(`Wrong key: ${request.headers.authorization}, ${request.url}`)
+  }
+  const address = `http://name:sk-secret-in-user@127.0.0.1:${port}/v1?key=sk-secret-in-query`
+  await stream(post(address))
+  await stream({ ...post(address), useSystemProxy: true })
+  await app.invoke('ApiProxy.request', post(address))
+  expect(app.log()).toContain(`POST http://127.0.0.1:${port}/v1?key=***`)
+  expect(app.log()).toContain('HTTP 401: Wrong key: Bearer ***')
+  expect(app.log()).not.toMatch(/secret/)
+})

@@ -1,0 +1,177 @@
+/** How a provider's settings show in the request that its server receives. */
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import {
+  type ModelPage,
+  modelSays,
+  openModelPage,
+  userSays,
+} from '../../../../../tests/support/model-page.ts'
+import type { ProviderConfig, ToolDefinition } from './provider.ts'
+
+let page: ModelPage
+beforeAll(async () => {
+  page = await openModelPage()
+  page.model.setScript([{ text: 'Yes' }])
+  await mkdir(join(page.app.dataDir, 'prompts'), { recursive: true })
+  await writeFile(join(page.app.dataDir, 'prompts', 'brief.md'), 'Answer briefly.')
+})
+afterAll(() => page.close())
+
+async function receive(
+  type: ProviderConfig['type'],
+  config: Partial<ProviderConfig>,
+  tools: ToolDefinition[] = [],
+) {
+  await page.ask(type, { config, tools })
+  const { path, headers, body } = page.model.requests.at(-1) ?? { body: {} }
+  return { path, headers, body: body as Record<string, unknown> }
+}
+
+const thinkingConfig = {
+  bodyParams: { thinking: { type: 'enabled' } },
+  disabledBodyParams: { thinking: { type: 'disabled' } },
+  forceTemperature: 1,
+}
+
+test.each<[string, ProviderConfig['type'], Partial<ProviderConfig>, object]>([
+  ['no settings', 'anthropic', { temperature: 0.5 }, { max_tokens: 32_000, stream: true }],
+  ['a limit of 0', 'anthropic', { maxTokens: 0 }, { max_tokens: 0, stream: true }],
+  [
+    'thinking on',
+    'anthropic',
+    { thinkingEnabled: true, thinkingConfig },
+    { max_tokens: 32_000, stream: true, thinking: { type: 'enabled' }, temperature: 1 },
+  ],
+  [
+    'thinking off',
+    'anthropic',
+    { thinkingConfig },
+    { max_tokens: 32_000, stream: true, thinking: { type: 'disabled' } },
+  ],
+  ['a limit', 'openai-chat', { maxTokens: 5 }, { max_tokens: 5 }],
+  ['a limit of 0', 'openai-chat', { maxTokens: 0, sessionId: 's' }, {}],
+  [
+    'a limit for a reasoning model',
+    'openai-chat',
+    { model: 'o3-mini', maxTokens: 5 },
+    { model: 'o3-mini', max_completion_tokens: 5 },
+  ],
+  [
+    'thinking off',
+    'openai-chat',
+    { temperature: 0, thinkingConfig },
+    { temperature: 0, thinking: { type: 'disabled' } },
+  ],
+  [
+    'thinking on',
+    'openai-responses',
+    {
+      thinkingEnabled: true,
+      responseSummary: 'detailed',
+      thinkingConfig: {
+        bodyParams: { reasoning: { effort: 'low' }, include: ['reasoning.encrypted_content', 1] },
+      },
+    },
+    { reasoning: { effort: 'low', summary: 'detailed' }, include: ['reasoning.encrypted_content'] },
+  ],
+  [
+    'overrides, which come last',
+    'openai-responses',
+    {
+      temperature: 0.5,
+      maxTokens: 5,
+      instructionsPrompt: 'missing',
+      requestOverrides: {
+        body: { store: false, instructions: 'Own' },
+        omitBodyKeys: ['temperature', 'max_output_tokens'],
+      },
+    },
+    { store: false, instructions: 'Own' },
+  ],
+  [
+    'named instructions',
+    'openai-responses',
+    { instructionsPrompt: 'brief' },
+    { instructions: 'Answer briefly.' },
+  ],
+])('%s (%s)', async (_name, type, config, expected) => {
+  const { messages, input, stream_options, ...body } = (await receive(type, config)).body
+  expect(body).toEqual({ model: 'test-model', stream: true, ...expected })
+})
+
+test('instructions that cannot be found send nothing', async () => {
+  const before = page.model.requests.length
+  const events = await page.ask('openai-responses', { config: { instructionsPrompt: 'missing' } })
+  const error = { type: 'config_error', message: 'Instructions prompt "missing" not found' }
+  expect(events).toEqual([{ type: 'error', error }])
+  expect(page.model.requests).toHaveLength(before)
+})
+
+test('a provider under a path of its own gets its key as a bearer', async () => {
+  const baseUrl = ` ${page.model.address}/api/ `
+  const { path, headers } = await receive('anthropic', {
+    baseUrl,
+    providerBuiltinId: 'bigmodel-coding',
+    userAgent: 'App/1',
+  })
+  expect(path).toBe('/api/messages')
+  expect(headers).toMatchObject({ authorization: 'Bearer test-key', 'user-agent': 'App/1' })
+  expect(headers).not.toHaveProperty('anthropic-version')
+})
+
+test('header templates are filled in, and a header that stays empty is not sent', async () => {
+  const requestOverrides = {
+    headers: { session_id: '{{ sessionId }}', 'x-both': '{{sessionId}}-{{model}}', Authorization: 'Own' },
+  }
+  const { headers } = await receive('openai-responses', { requestOverrides })
+  expect(headers).toMatchObject({ 'x-both': '-test-model', authorization: 'Own' })
+  expect(headers).not.toHaveProperty('session_id')
+  const named = await receive('openai-responses', { requestOverrides, sessionId: 's-1' })
+  expect(named.headers).toMatchObject({ session_id: 's-1', 'x-both': 's-1-test-model' })
+})
+
+test.each(['anthropic', 'openai-chat', 'openai-responses'] as const)(
+  '%s: a choice between schemas goes out as one object',
+  async (type) => {
+    const variant = (name: string) => ({
+      properties: { task: { type: 'string' }, [name]: {} },
+      required: ['task', name],
+    })
+    const inputSchema = { type: 'object', oneOf: [variant('agent'), variant('team')] }
+    const { body } = await receive(type, {}, [{ name: 'Task', description: '', inputSchema }])
+    const [tool] = body.tools as Record<string, Record<string, unknown>>[]
+    expect(tool?.input_schema ?? tool?.parameters ?? tool?.function?.parameters).toEqual({
+      type: 'object',
+      properties: { task: { type: 'string' }, agent: {}, team: {} },
+      additionalProperties: false,
+      required: ['task'],
+    })
+  },
+)
+
+test.each(['anthropic', 'openai-chat', 'openai-responses'] as const)(
+  '%s: the server takes whatever stopped and failed turns have left',
+  async (type) => {
+    const messages = [
+      userSays([{ type: 'image', source: { type: 'base64', mediaType: 'image/bmp', data: 'Qk0=' } }]),
+      modelSays(''),
+      userSays('Again'),
+      modelSays([
+        { type: 'text', text: '' },
+        { type: 'thinking', thinking: 'from another model' },
+        { type: 'tool_use', id: 'functions.Read:0', name: 'functions.Read', input: {} },
+        { type: 'tool_use', id: 'cut-off', name: 'Read', input: {} },
+        { type: 'thinking', thinking: 'cut off', encryptedContent: 'sealed' },
+      ]),
+      userSays([{ type: 'tool_result', toolUseId: 'functions.Read:0', content: [] }]),
+      userSays([]),
+      modelSays([{ type: 'thinking', thinking: 'cut off' }]),
+      userSays('Go on'),
+    ]
+    // Refused, the question would fail with "HTTP 400" and the server's reason.
+    const events = await page.ask(type, { messages, config: { model: 'claude-test', thinkingEnabled: true } })
+    expect(events).toContainEqual({ type: 'text_delta', text: 'Yes' })
+  },
+)
