@@ -1,54 +1,64 @@
-/** The page's way to the local files. Paths are taken as given: which folder they belong to is the caller's business. */
-import { mkdir, readFile as readBytes, readdir, rename, rm, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+/** The page's way to the local files. Paths are taken as they come: whose they are is the caller's business. */
+import { mkdir, readFile as readBytes, readdir, rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Done, Failed } from '#shared/answers.ts'
-import type { DirEntry } from '#shared/services/fs.ts'
+import type { DirEntry, FileFilter, Picked } from '#shared/services/fs.ts'
 import type { Host } from '../host.ts'
+import { listDesktopDirectories } from './fs/desktop-folder.ts'
+import { keepUnreadable } from './fs/keep-unreadable.ts'
+import { readDocument } from './fs/read-document.ts'
 import { readFile } from './fs/read-file.ts'
+import { replaceFile } from './fs/replace-file.ts'
+import { globFiles, grepFiles } from './fs/search.ts'
+import { createFileWatches } from './fs/watch-files.ts'
 
-const done: Done = { success: true }
+const DOCUMENTS: FileFilter[] = [
+  { name: 'Documents', extensions: 'md txt docx pdf html csv json xml yaml yml ts js tsx jsx'.split(' ') },
+  { name: 'All Files', extensions: ['*'] },
+]
 
-export function registerFsHandlers({ channel }: Host): void {
-  const later = answering(async () => {
-    throw new Error('This operation is not available yet.')
+export function registerFsHandlers({ channel, desktop }: Host): void {
+  const { watchFile, unwatchFile } = createFileWatches((path) => {
+    channel.emit('FsService.fileChanged', { path })
   })
 
   channel.serve('FsService', {
     readFile,
-    writeFile: answering(async ({ path, content }) => {
-      await mkdir(dirname(path), { recursive: true })
-      await writeFile(path, content)
-      return done
-    }),
     readFileBinary: answering(async ({ path }) => ({ data: await readBytes(path, 'base64') })),
-    writeFileBinary: answering(async ({ path, data }) => {
-      await mkdir(dirname(path), { recursive: true })
-      await writeFile(path, data, 'base64')
-      return done
+    readDocument: answering(readDocument),
+    writeFile: doing(async ({ path, content }) => {
+      const old = content.includes('\ufffd') ? await readBytes(path).catch(() => null) : null
+      await replaceFile(path, old ? keepUnreadable(content, old) : Buffer.from(content))
     }),
-    listDir: answering(async ({ path }) => listDir(path)),
-    makeDir: answering(async ({ path }) => {
-      await mkdir(path, { recursive: true })
-      return done
+    writeFileBinary: doing(({ path, data }) => replaceFile(path, Buffer.from(data, 'base64'))),
+
+    listDir: answering(({ path }) => listDir(path)),
+    listDesktopDirectories: answering(listDesktopDirectories),
+    makeDir: doing(({ path }) => mkdir(path, { recursive: true })),
+    deletePath: doing(({ path }) => rm(path, { recursive: true, force: true })),
+    movePath: doing(({ from, to }) => rename(from, to)),
+
+    globFiles: answering(globFiles),
+    grepFiles: answering(grepFiles),
+
+    watchFile: doing(async ({ path }) => watchFile(path)),
+    unwatchFile({ path }) {
+      unwatchFile(path)
+      return { success: true }
+    },
+
+    selectFolder: async () => picked(await desktop.pickPath({ kind: 'folder' })),
+    selectFile: async ({ filters = DOCUMENTS } = {}) =>
+      picked(await desktop.pickPath({ kind: 'open', filters })),
+    selectSaveFile: async (proposal) => picked(await desktop.pickPath({ kind: 'save', ...proposal })),
+    saveImage: answering(async ({ dataUrl, defaultName }) => {
+      const filters = [{ name: 'PNG Image', extensions: ['png'] }]
+      const filePath = await desktop.pickPath({ kind: 'save', defaultPath: defaultName, filters })
+      if (filePath === null) return { canceled: true }
+      const data = dataUrl.replace(/^data:image\/\w+;base64,/, '')
+      await replaceFile(filePath, Buffer.from(data, 'base64'))
+      return { success: true, filePath }
     }),
-    deletePath: answering(async ({ path }) => {
-      await rm(path, { recursive: true, force: true })
-      return done
-    }),
-    movePath: answering(async ({ from, to }) => {
-      await rename(from, to)
-      return done
-    }),
-    selectFolder: () => ({ canceled: true }),
-    selectFile: () => ({ canceled: true }),
-    selectSaveFile: () => ({ canceled: true }),
-    saveImage: later,
-    listDesktopDirectories: later,
-    globFiles: later,
-    grepFiles: later,
-    watchFile: later,
-    unwatchFile: () => done,
-    readDocument: later,
   })
 }
 
@@ -61,6 +71,10 @@ async function listDir(path: string): Promise<DirEntry[]> {
   }))
 }
 
+function picked(path: string | null): Picked {
+  return path === null ? { canceled: true } : { path }
+}
+
 /** Answers a failure as `{ error }` in place of the result. */
 function answering<Args extends unknown[], Answer>(operation: (...args: Args) => Promise<Answer>) {
   return async (...args: Args): Promise<Answer | Failed> => {
@@ -70,4 +84,12 @@ function answering<Args extends unknown[], Answer>(operation: (...args: Args) =>
       return { error: String(error) }
     }
   }
+}
+
+/** The same for an operation that only has to succeed. */
+function doing<Args extends unknown[]>(operation: (...args: Args) => Promise<unknown>) {
+  return answering(async (...args: Args): Promise<Done> => {
+    await operation(...args)
+    return { success: true }
+  })
 }

@@ -1,0 +1,112 @@
+/**
+ * Searches the files of a folder for lines that match an expression, on a thread of its own: whoever started
+ * it can end it, even in the middle of an expression that would run for years. Everything is read
+ * synchronously, which is twice as fast here. Each match is posted as it is found.
+ */
+import { closeSync, type Dirent, openSync, readdirSync, readSync } from 'node:fs'
+import { basename, join, relative } from 'node:path'
+import { parentPort, workerData } from 'node:worker_threads'
+import type { GrepMatch } from '#shared/services/fs.ts'
+import { createIncludeFilter, extensionOf } from './include-filter.ts'
+
+export interface GrepTask {
+  /** The folder that the answer's paths start from. */
+  root: string
+  /** Searches this file alone. */
+  file: string | undefined
+  pattern: string
+  include: string | undefined
+  maxResults: number
+}
+
+/** "complete" comes last, unless the list was full while something was left to look at. */
+export type GrepMessage = GrepMatch | 'complete'
+
+const MAX_FILE_BYTES = 10 * 1024 * 1024
+const LONGEST_TEXT = 200
+
+const IGNORE_DIRS = new Set(
+  (
+    'node_modules .git .svn .hg .bzr dist build out .next .nuxt .output coverage .nyc_output .cache ' +
+    '.parcel-cache vendor target bin obj .gradle __pycache__ .pytest_cache .mypy_cache .venv venv env'
+  ).split(' '),
+)
+
+const BINARY_EXTENSIONS = new Set(
+  (
+    '.png .jpg .jpeg .gif .bmp .webp .svg .ico .mp4 .avi .mov .mkv .mp3 .wav .flac .zip .tar .gz .rar .7z ' +
+    '.exe .dll .so .dylib .pdf .doc .docx .xls .xlsx .ppt .pptx .woff .woff2 .ttf .eot .otf ' +
+    '.db .sqlite .sqlite3'
+  ).split(' '),
+)
+
+const { root, file, pattern, include, maxResults } = workerData as GrepTask
+const expression = new RegExp(pattern, 'i')
+/** Where nothing can match a line feed or look past it, the whole text tells whether one of its lines matches. */
+const staysInLine = !/[\n^$]|\\[^bdw\W]|\(\?<?!/.test(pattern)
+const isIncluded = createIncludeFilter(include)
+const bytes = Buffer.allocUnsafeSlow(MAX_FILE_BYTES + 1)
+let found = 0
+
+if (file ? searchFile(file) : searchFolder(root)) post('complete')
+
+function post(message: GrepMessage): void {
+  parentPort?.postMessage(message)
+}
+
+/** False when the list was full while something was left to look at. */
+function searchFolder(folder: string): boolean {
+  for (const entry of listFolder(folder)) {
+    if (found === maxResults) return false
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) {
+      const isSkipped = entry.name.startsWith('.') || IGNORE_DIRS.has(entry.name)
+      if (!isSkipped && !searchFolder(path)) return false
+    } else if (entry.isFile() && !searchFile(path)) return false
+  }
+  return true
+}
+
+function searchFile(path: string): boolean {
+  const name = file ? basename(path) : relative(root, path)
+  const text = isIncluded(name) ? readText(path) : ''
+  if (!text || (staysInLine && !expression.test(text))) return true
+  for (const [index, line] of text.split('\n').entries()) {
+    if (found === maxResults) return false
+    if (!expression.test(line)) continue
+    found++
+    // The cut may go through the middle of an emoji, and model servers refuse half a character.
+    const excerpt = line.trim().slice(0, LONGEST_TEXT).toWellFormed()
+    post({ file: name, line: index + 1, text: excerpt })
+  }
+  return true
+}
+
+/** What cannot be read is passed over: a search goes on past a folder that belongs to somebody else. */
+function listFolder(folder: string): Dirent[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true })
+  } catch {
+    return []
+  }
+}
+
+/** Nothing for a file that is empty, too large, binary or unreadable. */
+function readText(path: string): string {
+  if (BINARY_EXTENSIONS.has(extensionOf(basename(path)))) return ''
+  const length = readInto(bytes, path)
+  if (length > MAX_FILE_BYTES || bytes.subarray(0, Math.min(length, 512)).includes(0)) return ''
+  return bytes.toString('utf8', 0, length)
+}
+
+function readInto(buffer: Buffer, path: string): number {
+  let descriptor: number | undefined
+  try {
+    descriptor = openSync(path, 'r')
+    return readSync(descriptor, buffer)
+  } catch {
+    return 0
+  } finally {
+    if (descriptor !== undefined) closeSync(descriptor)
+  }
+}

@@ -1,0 +1,84 @@
+/**
+ * Writes a whole file in one step: beside the old one and then into its place, so that a full disk or a killed
+ * process leaves the old content. Links, owner and permissions stay as they were.
+ */
+import { randomBytes } from 'node:crypto'
+import {
+  access,
+  appendFile,
+  chmod,
+  chown,
+  constants,
+  mkdir,
+  open,
+  readlink,
+  realpath,
+  rename,
+  rm,
+  stat,
+  truncate,
+  writeFile,
+} from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+
+export async function replaceFile(path: string, content: Buffer): Promise<void> {
+  const target = await followLinks(path)
+  const old = await stat(target).catch(() => undefined)
+  if (old && !old.isFile()) return writeFile(target, content)
+  if (old && old.nlink > 1) return overwrite(target, content, old.size)
+
+  const folder = dirname(target)
+  await mkdir(folder, { recursive: true })
+  const draft = join(folder, `.zenthari-${randomBytes(6).toString('hex')}`)
+  try {
+    if (old) await access(target, constants.W_OK)
+    await writeFile(draft, content, { flag: 'wx', mode: old?.mode ?? 0o666, flush: true })
+    if (old) {
+      await chown(draft, old.uid, old.gid)
+      await chmod(draft, old.mode)
+    }
+    await rename(draft, target)
+  } catch (error) {
+    await rm(draft, { force: true })
+    if (old && isRefused(error)) return overwrite(target, content, old.size)
+    throw error
+  }
+}
+
+/** The file at the end of the links, also when it does not exist yet. */
+async function followLinks(path: string): Promise<string> {
+  try {
+    return await realpath(path)
+  } catch {
+    return readlink(path).then(
+      (link) => resolve(dirname(path), link),
+      () => path,
+    )
+  }
+}
+
+/** The folder takes no new files, the file belongs to somebody else, or another program holds it. */
+function isRefused(error: unknown): boolean {
+  const { code } = error as NodeJS.ErrnoException
+  return code === 'EACCES' || code === 'EPERM' || code === 'EBUSY'
+}
+
+/**
+ * For a file that has to stay the same one, because it has several names or cannot be replaced. The part beyond
+ * its old end is written first: where the disk is full, that fails before anything is lost.
+ */
+async function overwrite(path: string, content: Buffer, size: number): Promise<void> {
+  try {
+    await appendFile(path, content.subarray(size))
+  } catch (error) {
+    await truncate(path, size)
+    throw error
+  }
+  const file = await open(path, 'r+')
+  try {
+    await file.writeFile(content.subarray(0, size))
+    await file.truncate(content.length)
+  } finally {
+    await file.close()
+  }
+}

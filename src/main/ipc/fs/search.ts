@@ -1,0 +1,54 @@
+/** Searches run on threads of their own, so that neither a huge folder nor a bad expression holds up the host. */
+import { stat } from 'node:fs/promises'
+import { dirname, resolve } from 'node:path'
+import type { Failed } from '#shared/answers.ts'
+import type { GrepAnswer } from '#shared/services/fs.ts'
+import type { GlobTask } from './glob-worker.ts'
+import type { GrepMessage, GrepTask } from './grep-worker.ts'
+import { runWorker } from './run-worker.ts'
+
+const MAX_RESULTS = 100
+
+interface GrepRequest {
+  pattern: string
+  path?: string | undefined
+  include?: string | undefined
+}
+
+export async function grepFiles(
+  { pattern, path = '.', include }: GrepRequest,
+  limit?: number,
+): Promise<GrepAnswer | Failed> {
+  const started = performance.now()
+  const target = resolve(path)
+  const found = await stat(target).catch(() => null)
+  if (!found?.isFile() && !found?.isDirectory()) return { error: `Search path does not exist: ${target}` }
+  try {
+    new RegExp(pattern, 'i')
+  } catch (error) {
+    return { error: `Invalid regex pattern: ${error}` }
+  }
+
+  const task: GrepTask = {
+    pattern,
+    include,
+    root: found.isFile() ? dirname(target) : target,
+    file: found.isFile() ? target : undefined,
+    maxResults: MAX_RESULTS,
+  }
+  const messages = await runWorker<GrepMessage>(new URL('./grep-worker.ts', import.meta.url), task, limit)
+  const results = messages.filter((message) => message !== 'complete')
+  return {
+    results,
+    truncated: results.length === MAX_RESULTS,
+    timedOut: results.length === messages.length,
+    searchTime: Math.round(performance.now() - started),
+  }
+}
+
+export async function globFiles({ pattern, path = '.' }: { pattern: string; path?: string | undefined }) {
+  const task: GlobTask = { pattern, cwd: resolve(path) }
+  const [paths] = await runWorker<string[]>(new URL('./glob-worker.ts', import.meta.url), task)
+  if (!paths) throw new Error('The search took too long. Name a smaller folder or a narrower pattern.')
+  return paths
+}

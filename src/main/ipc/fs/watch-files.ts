@@ -1,0 +1,44 @@
+import { watch } from 'node:fs'
+
+/** A burst of changes gives one report, this long after the last of them. */
+const QUIET_MS = 300
+
+/** There is one watch for each path text, and the first `unwatchFile` ends it for all who have asked for it. */
+export function createFileWatches(report: (path: string) => void) {
+  const watches = new Map<string, { close(): void }>()
+
+  const watchFile = (path: string) => {
+    if (watches.has(path)) return
+    let timer: NodeJS.Timeout | undefined
+    const watcher = watch(path, () => {
+      clearTimeout(timer)
+      timer = setTimeout(reportChange, QUIET_MS, path)
+    })
+    watcher.on('error', (error) => console.error(`[Files] Watching ${path}:`, error))
+    watches.set(path, {
+      close() {
+        clearTimeout(timer)
+        watcher.close()
+      },
+    })
+  }
+
+  const unwatchFile = (path: string) => {
+    watches.get(path)?.close()
+    watches.delete(path)
+  }
+
+  const reportChange = (path: string) => {
+    // Most programs, this one included, save by putting a new file in the old one's place. A watcher stays with
+    // the old one, so each report is followed by a fresh one.
+    unwatchFile(path)
+    try {
+      watchFile(path)
+    } catch (error) {
+      console.log(`[Files] ${path} is gone and no longer watched:`, String(error))
+    }
+    report(path)
+  }
+
+  return { watchFile, unwatchFile }
+}
