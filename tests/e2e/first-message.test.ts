@@ -16,7 +16,9 @@ test('a typed message reaches the model, and its answer is there after a restart
   model.setScript([{ text: 'Good ' }, { text: 'morning, ' }, { text: '世界.' }])
   const page = await openWindow(browser, app.address)
 
-  await page.getByRole('button', { name: '未选择模型' }).click()
+  await page.getByRole('button', { name: '模型：' }).click()
+  await page.getByLabel('服务商名称').click()
+  await page.getByRole('option', { name: '添加自定义服务商' }).click()
   await page.getByLabel('Base URL').fill(`${model.address}/v1`)
   await page.getByLabel('API Key').fill('secret-key')
   await page.getByLabel('模型 ID').fill('scripted')

@@ -24,6 +24,12 @@ export interface Application extends ChannelClient {
   close(): Promise<void>
 }
 
+/** A test that breaks off must not leave its host behind. */
+const running = new Set<ChildProcess>()
+process.once('exit', () => {
+  for (const child of running) child.kill('SIGKILL')
+})
+
 const ENTRY = fileURLToPath(new URL('../../src/main/index.ts', import.meta.url))
 
 export async function startApplication({
@@ -47,6 +53,8 @@ export async function startApplication({
     },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
+  running.add(child)
+  child.once('exit', () => running.delete(child))
   const output = { text: '' }
   const address = await findAddress(child, output)
   const client = connect(address)

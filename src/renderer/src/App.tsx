@@ -1,12 +1,51 @@
 import { useEffect } from 'react'
+import { toast } from 'sonner'
+import { ConnectionNotice } from './components/layout/ConnectionNotice.tsx'
 import { Layout } from './components/layout/Layout.tsx'
+import { ConfirmDialogProvider } from './components/ui/ConfirmDialogProvider.tsx'
+import { ThemeProvider } from './components/ui/ThemeProvider.tsx'
+import { Toaster } from './components/ui/Toaster.tsx'
+import { TooltipProvider } from './components/ui/Tooltip.tsx'
+import { ipcClient } from './lib/ipc/ipc-client.ts'
+import { texts } from './locales/texts.ts'
 import { useChatStore } from './stores/chat-store.ts'
 import { usePlanStore } from './stores/plan-store.ts'
+import { useSettingsStore } from './stores/settings-store.ts'
 
 export function App() {
+  const theme = useSettingsStore((state) => state.theme)
   useEffect(() => {
     void useChatStore.getState().loadFromDb()
     void usePlanStore.getState().loadPlansFromDb()
   }, [])
-  return <Layout />
+  useEffect(() => ipcClient.on('SecretStore.keptInMemory', tellSecretsInMemory), [])
+  useEffect(showUnhandledFailures, [])
+
+  return (
+    <ThemeProvider defaultTheme={theme}>
+      <TooltipProvider>
+        <Layout />
+        <Toaster />
+        <ConfirmDialogProvider />
+        <ConnectionNotice />
+      </TooltipProvider>
+    </ThemeProvider>
+  )
+}
+
+function tellSecretsInMemory() {
+  toast.info(texts.t('connection.secretsInMemory', { ns: 'dialogs' }), {
+    description: texts.t('connection.secretsInMemoryDescription', { ns: 'dialogs' }),
+  })
+}
+
+function showUnhandledFailures() {
+  const show = ({ reason }: PromiseRejectionEvent) => {
+    console.error('[Unhandled Rejection]', reason)
+    toast.error('Unhandled Error', {
+      description: (reason instanceof Error && reason.message) || String(reason),
+    })
+  }
+  addEventListener('unhandledrejection', show)
+  return () => removeEventListener('unhandledrejection', show)
 }

@@ -46,7 +46,7 @@ export function SessionListPanel() {
           icon={<Cpu />}
           onClick={() => setChoosesModel(true)}
         >
-          {modelId || t('topbar.noModel')}
+          {modelId ? t('topbar.modelLabel', { model: modelId }) : t('topbar.noModel')}
         </Button>
         {choosesModel && <ProviderDialog onClose={() => setChoosesModel(false)} />}
       </div>

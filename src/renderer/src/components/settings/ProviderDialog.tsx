@@ -1,6 +1,6 @@
 /** Chooses the provider and model that answer, with the key that they need. */
 import { nanoid } from 'nanoid'
-import { type ReactNode, useId, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ProviderType } from '../../lib/api/provider.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -8,7 +8,9 @@ import { useProviderStore } from '../../stores/provider-store.ts'
 import type { ProviderRecord } from '../../stores/providers/records.ts'
 import { Button } from '../ui/Button.tsx'
 import { Dialog } from '../ui/Dialog.tsx'
+import { Field } from '../ui/Field.tsx'
 import { Input } from '../ui/Input.tsx'
+import { PasswordInput } from '../ui/PasswordInput.tsx'
 import { Select } from '../ui/Select.tsx'
 
 const NEW_PROVIDER = 'new'
@@ -40,7 +42,6 @@ export function ProviderDialog({ onClose }: { onClose(): void }) {
       onOpenChange={onClose}
       title={t('provider.title')}
       description={t('provider.subtitle')}
-      closeLabel={common('action.close')}
       onSubmit={save}
       footer={
         <>
@@ -51,11 +52,11 @@ export function ProviderDialog({ onClose }: { onClose(): void }) {
         </>
       }
     >
-      <div className="space-y-3">
+      <div className="space-y-2">
         <Field label={t('provider.providerName')}>
-          {(id) => (
+          {(control) => (
             <Select
-              id={id}
+              {...control}
               value={choice.providerId}
               onValueChange={(providerId) => setChoice(choiceOf(providerId))}
               options={[
@@ -67,9 +68,9 @@ export function ProviderDialog({ onClose }: { onClose(): void }) {
         </Field>
         {choice.providerId === NEW_PROVIDER && (
           <Field label={t('provider.protocolType')}>
-            {(id) => (
+            {(control) => (
               <Select
-                id={id}
+                {...control}
                 value={choice.type}
                 onValueChange={(type) => change({ type })}
                 options={[
@@ -82,9 +83,9 @@ export function ProviderDialog({ onClose }: { onClose(): void }) {
           </Field>
         )}
         <Field label={t('provider.baseUrl')}>
-          {(id) => (
+          {(control) => (
             <Input
-              id={id}
+              {...control}
               value={choice.baseUrl}
               placeholder={t('provider.baseUrlPlaceholder')}
               onChange={(event) => change({ baseUrl: event.target.value })}
@@ -92,10 +93,9 @@ export function ProviderDialog({ onClose }: { onClose(): void }) {
           )}
         </Field>
         <Field label={t('provider.apiKey')}>
-          {(id) => (
-            <Input
-              id={id}
-              type="password"
+          {(control) => (
+            <PasswordInput
+              {...control}
               value={choice.apiKey}
               placeholder={t('provider.apiKeyPlaceholder')}
               onChange={(event) => change({ apiKey: event.target.value })}
@@ -103,17 +103,17 @@ export function ProviderDialog({ onClose }: { onClose(): void }) {
           )}
         </Field>
         <Field label={t('provider.modelId')}>
-          {(id) =>
+          {(control) =>
             models.length ? (
               <Select
-                id={id}
+                {...control}
                 value={choice.modelId}
                 onValueChange={(modelId) => change({ modelId })}
                 options={models.map((model) => ({ value: model.id, label: model.name }))}
               />
             ) : (
               <Input
-                id={id}
+                {...control}
                 value={choice.modelId}
                 placeholder={t('provider.modelIdPlaceholder')}
                 onChange={(event) => change({ modelId: event.target.value })}
@@ -123,18 +123,6 @@ export function ProviderDialog({ onClose }: { onClose(): void }) {
         </Field>
       </div>
     </Dialog>
-  )
-}
-
-function Field({ label, children }: { label: string; children(id: string): ReactNode }) {
-  const id = useId()
-  return (
-    <div className="space-y-1">
-      <label htmlFor={id} className="text-ink-soft">
-        {label}
-      </label>
-      {children(id)}
-    </div>
   )
 }
 

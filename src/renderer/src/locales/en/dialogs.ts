@@ -32,4 +32,13 @@ export const enDialogs = {
     replaceDescription: 'A file of this name is already there. Its content will be lost.',
     replaceAction: 'Replace',
   },
+  connection: {
+    replaced: 'Zenthari is open in another window',
+    replacedDescription: 'It works in one window at a time. You can go on here instead.',
+    useHere: 'Continue here',
+    lost: 'Zenthari is no longer running',
+    lostDescription: 'Your conversations are kept. Start it again to go on.',
+    secretsInMemory: 'Keys last until you quit',
+    secretsInMemoryDescription: 'This system offers no protected storage for keys and passwords.',
+  },
 }

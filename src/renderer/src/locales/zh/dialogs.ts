@@ -33,4 +33,13 @@ export const zhDialogs: typeof enDialogs = {
     replaceDescription: '已存在同名文件，其内容将会丢失。',
     replaceAction: '替换',
   },
+  connection: {
+    replaced: 'Zenthari 已在另一个窗口中打开',
+    replacedDescription: '它同一时间只在一个窗口中工作。你也可以改在这里继续。',
+    useHere: '在此继续',
+    lost: 'Zenthari 已停止运行',
+    lostDescription: '你的会话已保存。重新启动后即可继续。',
+    secretsInMemory: '密钥仅保留到退出为止',
+    secretsInMemoryDescription: '此系统没有可用于保存密钥和密码的受保护存储。',
+  },
 }
