@@ -1,0 +1,24 @@
+const SPECIAL_TOKENS = {
+  // Spelled out in a text, they count as one token each; what other encodings have besides is plain text.
+  allowedSpecial: new Set(['<|endoftext|>', '<|endofprompt|>']),
+  disallowedSpecial: new Set<string>(),
+}
+
+/** Counting a pasted megabyte takes up to a second, in which the page still draws and takes input. */
+const LONGEST_STRETCH_MS = 10
+
+/** The number of a text's tokens in the o200k_base encoding, for display before anything is sent. */
+export async function estimateTokens(text: string): Promise<number> {
+  if (!text) return 0
+  // Loaded on first use: the vocabulary has 2 MB.
+  const { encodeGenerator } = await import('gpt-tokenizer/encoding/o200k_base')
+  let count = 0
+  let pauseAt = performance.now() + LONGEST_STRETCH_MS
+  for (const tokens of encodeGenerator(text, SPECIAL_TOKENS)) {
+    count += tokens.length
+    if (performance.now() < pauseAt) continue
+    await new Promise((resolve) => setTimeout(resolve))
+    pauseAt = performance.now() + LONGEST_STRETCH_MS
+  }
+  return count
+}
