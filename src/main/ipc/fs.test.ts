@@ -1,0 +1,241 @@
+import { execFileSync, spawnSync } from 'node:child_process'
+import { link, mkdir, readFile, readlink, rename, stat, symlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { type Application, startApplication } from '../../../tests/support/application.ts'
+import { grepFiles } from './fs/search.ts'
+
+let app: Application
+let folder: string
+let folders = 0
+
+beforeAll(async () => {
+  app = await startApplication()
+})
+afterAll(() => app.close())
+beforeEach(async () => {
+  folder = join(app.home, `folder-${folders++}`)
+  await mkdir(folder)
+})
+
+const file = (name: string) => join(folder, name)
+const writeTree = async (files: Record<string, string | Buffer>) => {
+  for (const [name, content] of Object.entries(files)) {
+    await mkdir(join(folder, name, '..'), { recursive: true })
+    await writeFile(file(name), content)
+  }
+}
+
+describe('reading', () => {
+  test.each([
+    ['the whole text', {}, 'x\ny\r\nz\n'],
+    ['two lines in the middle', { offset: 2, limit: 1 }, '2\ty\r'],
+    ['from a line to the end, which the last line feed opens', { offset: 3 }, '3\tz\n4\t'],
+    ['a limit of 0 is none', { offset: -5, limit: 0 }, '1\tx\n2\ty\r\n3\tz\n4\t'],
+    ['behind the end', { offset: 9 }, ''],
+  ])('%s', async (_name, window, text) => {
+    await writeTree({ 'a.txt': 'x\ny\r\nz\n' })
+    expect(await app.invoke('FsService.readFile', { path: file('a.txt'), ...window })).toBe(text)
+  })
+
+  test('a picture is known by its extension, and a failure by its form', async () => {
+    await writeTree({ 'A.JPEG': Buffer.from([1, 2]) })
+    expect(await app.invoke('FsService.readFile', { path: file('A.JPEG') })).toEqual({
+      type: 'image',
+      mediaType: 'image/jpeg',
+      data: 'AQI=',
+    })
+    const answer = await app.invoke('FsService.readFile', { path: file('missing') })
+    expect(JSON.parse(answer as string)).toEqual({ error: expect.stringContaining('ENOENT') })
+  })
+
+  test('a Word document gives its plain text', async () => {
+    const path = fileURLToPath(new URL('./fs/letter.docx', import.meta.url))
+    expect(await app.invoke('FsService.readDocument', { path })).toEqual({
+      content: 'Dear 小明,\n\nsee you soon.\n\n',
+      name: 'letter.docx',
+    })
+  })
+})
+
+describe('writing', () => {
+  const gbk = (...lines: [number[], string][]) =>
+    Buffer.concat(lines.flatMap(([title, rest]) => [Buffer.from(title), Buffer.from(rest)]))
+  const title = [0xb1, 0xea, 0xcc, 0xe2]
+  const note = [0xb1, 0xb8, 0xd7, 0xa2]
+
+  test.each([
+    [
+      'line ends and a byte-order mark',
+      Buffer.from('\ufeffa=1\r\nb=2\n'),
+      'b=2',
+      'b=3',
+      '\ufeffa=1\r\nb=3\n',
+    ],
+    [
+      'another encoding',
+      gbk([title, '=1\n'], [note, '=2\n']),
+      '=1',
+      '=7',
+      gbk([title, '=7\n'], [note, '=2\n']),
+    ],
+    [
+      'another encoding, with a line fewer',
+      gbk([title, '\nx\n'], [note, '\n']),
+      'x\n',
+      '',
+      gbk([title, '\n'], [note, '\n']),
+    ],
+  ])('changing one place keeps %s', async (_name, before, from, to, after) => {
+    await writeTree({ 'a.txt': before })
+    const text = (await app.invoke('FsService.readFile', { path: file('a.txt') })) as string
+    await app.invoke('FsService.writeFile', { path: file('a.txt'), content: text.replace(from, to) })
+    expect(await readFile(file('a.txt'))).toEqual(Buffer.from(after))
+  })
+
+  test('links, permissions and missing folders', async () => {
+    await writeTree({ 'run.sh': 'old', 'first.txt': 'old' })
+    execFileSync('chmod', ['751', file('run.sh')])
+    await symlink('run.sh', file('link.sh'))
+    await link(file('first.txt'), file('second.txt'))
+    for (const name of ['link.sh', 'second.txt', 'new/folder/a.txt']) {
+      const written = await app.invoke('FsService.writeFile', { path: file(name), content: 'new content' })
+      expect(written).toEqual({ success: true })
+    }
+    expect(await readlink(file('link.sh'))).toBe('run.sh')
+    expect((await stat(file('run.sh'))).mode & 0o777).toBe(0o751)
+    for (const name of ['run.sh', 'first.txt', 'new/folder/a.txt']) {
+      expect(await readFile(file(name), 'utf8')).toBe('new content')
+    }
+  })
+
+  test('a write that breaks off leaves the old content', async () => {
+    await writeTree({ 'a.txt': 'old' })
+    const module = new URL('./fs/replace-file.ts', import.meta.url)
+    const write = `import('${module}').then(({ replaceFile }) => replaceFile(process.argv[1], Buffer.alloc(1e6)))`
+    const { status } = spawnSync(
+      '/bin/sh',
+      ['-c', 'ulimit -f 8; exec "$@"', 'sh', process.execPath, '-e', write, file('a.txt')],
+      { stdio: 'ignore' },
+    )
+    expect(status).not.toBe(0)
+    expect(await readFile(file('a.txt'), 'utf8')).toBe('old')
+  })
+})
+
+describe('searching', () => {
+  const search = (pattern: string, include?: string, path = folder) =>
+    app.invoke('FsService.grepFiles', { pattern, path, include })
+
+  test('finds lines whatever their case, and passes over what is built, hidden, binary or a link', async () => {
+    await writeTree({
+      'a.ts': `first\n\t  Needle ${'x'.repeat(300)}\r\n`,
+      'b/.env': 'needle',
+      'node_modules/c.ts': 'needle',
+      '.hidden/c.ts': 'needle',
+      'b/c.pdf': 'needle',
+      'b/d.ts': 'needle\0',
+      'b/e.ts': Buffer.alloc(10 * 1024 * 1024 + 1, 'needle\n'),
+    })
+    await symlink('a.ts', file('link.ts'))
+    expect(await search('needle')).toEqual({
+      results: [
+        { file: 'a.ts', line: 2, text: `Needle ${'x'.repeat(193)}` },
+        { file: join('b', '.env'), line: 1, text: 'needle' },
+      ],
+      truncated: false,
+      timedOut: false,
+      searchTime: expect.any(Number),
+    })
+  })
+
+  test.each([
+    ['the start of each line', '^b$', [2]],
+    ['white space within a line alone', 'a\\s*b', [3]],
+    ['what a line does not go on with', 'a(?!\\s*b)', [1]],
+    ['a character other than some', 'b[^x]', [4]],
+  ])('looks at each line for itself: %s', async (_name, pattern, lines) => {
+    await writeTree({ 'a.txt': 'a\nb\na b\nbc' })
+    const answer = await search(pattern)
+    expect('results' in answer && answer.results.map(({ line }) => line)).toEqual(lines)
+  })
+
+  test.each([
+    ['*.TS, *.md', ['a.ts', 'b/c.md', 'b/c.test.ts']],
+    ['./**/c.*', ['b/c.md', 'b/c.test.ts']],
+    ['*.d.ts', []],
+    ['b/**', ['b/c.md', 'b/c.test.ts', 'b/d/e.js']],
+    ['b\\*.js', []],
+    ['E.js', ['b/d/e.js']],
+    ['?.ts', ['a.ts']],
+    ['*.{ts,md}', []],
+  ])('include %s', async (include, names) => {
+    const files = ['a.ts', 'b/c.md', 'b/c.test.ts', 'b/d/e.js']
+    await writeTree(Object.fromEntries(files.map((name) => [name, 'x'])))
+    const answer = await search('x', include)
+    expect('results' in answer && answer.results.map((result) => result.file)).toEqual(names)
+  })
+
+  test.each([
+    ['as many lines as the list holds', `${'x\n'.repeat(99)}x`, false],
+    ['one line more', 'x\n'.repeat(100), true],
+  ])('%s', async (_name, content, timedOut) => {
+    await writeTree({ 'a.txt': content })
+    expect(await search('x')).toMatchObject({ truncated: true, timedOut, results: { length: 100 } })
+  })
+
+  test('an expression that would run for years ends with what was found until then', async () => {
+    await writeTree({ 'a.txt': 'needle', 'b.txt': `${'a'.repeat(60)}!` })
+    expect(await grepFiles({ pattern: '(a+)+\\s?$|needle', path: folder }, 500)).toMatchObject({
+      results: [{ file: 'a.txt', line: 1, text: 'needle' }],
+      truncated: false,
+      timedOut: true,
+    })
+  })
+
+  test('a missing path is named before the pattern is looked at', async () => {
+    expect(await search('(', undefined, file('no'))).toEqual({
+      error: `Search path does not exist: ${file('no')}`,
+    })
+    expect(await search('(')).toEqual({
+      error: expect.stringMatching(/^Invalid regex pattern: .*Unterminated/),
+    })
+  })
+
+  test('a file pattern', async () => {
+    await writeTree({ 'a.ts': '', 'b/c.ts': '', 'b/d.md': '' })
+    const paths = await app.invoke('FsService.globFiles', { pattern: '**/*.ts', path: folder })
+    expect(paths).toEqual(expect.arrayContaining(['a.ts', join('b', 'c.ts')]))
+    expect(paths).toHaveLength(2)
+  })
+})
+
+test('a watched file is reported after each change, however it was saved, until the first unwatch', async () => {
+  const path = file('a.txt')
+  const changes: string[] = []
+  const end = app.on('FsService.fileChanged', (change) => changes.push(change.path))
+  const reports = (count: number) =>
+    expect.poll(() => changes, { timeout: 5000 }).toEqual(Array(count).fill(path))
+
+  expect(await app.invoke('FsService.watchFile', { path })).toEqual({
+    error: expect.stringContaining('ENOENT'),
+  })
+  await writeTree({ 'a.txt': '1' })
+  await app.invoke('FsService.watchFile', { path })
+  await app.invoke('FsService.watchFile', { path })
+  await app.invoke('FsService.writeFile', { path, content: '2' })
+  await reports(1)
+  await writeTree({ b: '3' })
+  await rename(file('b'), path)
+  await reports(2)
+  await writeFile(path, '4')
+  await reports(3)
+
+  await writeFile(path, '5')
+  await app.invoke('FsService.unwatchFile', { path })
+  await writeFile(path, '6')
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  end()
+  expect(changes).toHaveLength(3)
+})
