@@ -24,6 +24,7 @@ export function DropdownMenu({
       <DropdownPrimitive.Trigger asChild>{children}</DropdownPrimitive.Trigger>
       <DropdownPrimitive.Portal>
         <DropdownPrimitive.Content
+          loop
           side={side}
           align={align}
           sideOffset={4}
@@ -42,7 +43,7 @@ export function ContextMenu({ entries, children, onOpenChange }: MenuProps) {
     <ContextPrimitive.Root onOpenChange={onOpenChange}>
       <ContextPrimitive.Trigger asChild>{children}</ContextPrimitive.Trigger>
       <ContextPrimitive.Portal>
-        <ContextPrimitive.Content collisionPadding={8} className="ui-popup ui-menu">
+        <ContextPrimitive.Content loop collisionPadding={8} className="ui-popup ui-menu">
           <Entries of={entries} parts={ContextPrimitive} />
         </ContextPrimitive.Content>
       </ContextPrimitive.Portal>
@@ -117,7 +118,7 @@ function Entry({ entry, parts }: { entry: MenuEntry; parts: Parts }) {
             <ChevronRight aria-hidden />
           </parts.SubTrigger>
           <parts.Portal>
-            <parts.SubContent className="ui-popup ui-menu" sideOffset={4} collisionPadding={8}>
+            <parts.SubContent loop className="ui-popup ui-menu" sideOffset={4} collisionPadding={8}>
               <Entries of={entry.entries} parts={parts} />
             </parts.SubContent>
           </parts.Portal>

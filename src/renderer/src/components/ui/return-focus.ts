@@ -3,6 +3,8 @@
  * menu that opened the dialog), so the page remembers the last few places and takes the newest that is left.
  */
 const REMEMBERED = 12
+/** Layers stay in the document until they have faded out. */
+const LEAVING = ':is(.ui-popup, .ui-dialog)[data-state="closed"]'
 const places: WeakRef<HTMLElement>[] = []
 
 // Modules of the page are also loaded by tests, which have no document.
@@ -18,7 +20,7 @@ export function rememberFocus(): () => void {
   return () => {
     for (const place of before) {
       const element = place.deref()
-      if (!element?.isConnected || element.closest('[data-state="closed"]')) continue
+      if (!element?.isConnected || element.closest(LEAVING)) continue
       element.focus()
       if (document.activeElement === element) return
     }
