@@ -33,7 +33,9 @@ beforeAll(async () => {
     http_proxy: proxy.address,
     https_proxy: proxy.address,
     no_proxy: 'direct.test',
-    NODE_EXTRA_CA_CERTS: CERTIFICATE,
+    SSL_CERT_FILE: CERTIFICATE,
+    SSL_CERT_DIR: '',
+    NODE_EXTRA_CA_CERTS: '',
   }
   const limits = Object.fromEntries(
     ['Zenthari', 'QUORVANE'].flatMap((prefix) => [
@@ -216,7 +218,9 @@ test('the system proxy is asked for http and https, and left out where the setti
   expect(await ask(`http://direct.test:${port}/`)).toEqual([
     { streamError: { error: expect.stringContaining('ENOTFOUND') } },
   ])
-  expect(proxy.asked).toEqual([`POST ${plain}`, `CONNECT model.test:${securePort}`])
+  // The second time with the certificates of the system, which alone knows this server's.
+  const connect = `CONNECT model.test:${securePort}`
+  expect(proxy.asked).toEqual([`POST ${plain}`, connect, connect])
 })
 
 test('no credential reaches the log', async () => {

@@ -11,3 +11,6 @@ export function describeFailure(error: unknown): string {
   if (!error.message) return cause || error.name
   return cause && !error.message.includes(cause) ? `${error.message}: ${cause}` : error.message
 }
+
+/** An address or a header that cannot be sent at all. */
+export const isSetUpFailure = (error: unknown) => error instanceof TypeError

@@ -1,8 +1,7 @@
 import type { HttpAnswer, HttpRequest } from '#shared/services/api-proxy.ts'
-import { describeFailure } from './failure.ts'
+import { describeFailure, isSetUpFailure } from './failure.ts'
 import { loggableUrl } from './log-text.ts'
-import { sendBySystemProxy } from './system-proxy.ts'
-import { sendDirectly } from './transport.ts'
+import { send } from './send.ts'
 
 const LIMIT_MS = 15_000
 
@@ -13,18 +12,14 @@ export async function requestOnce(request: HttpRequest): Promise<HttpAnswer> {
   const giveUp = () => limit.abort()
   // Straight to the server only silence counts; through a proxy the whole exchange has to fit.
   const timer = request.useSystemProxy ? setTimeout(giveUp, LIMIT_MS) : undefined
-  let stage = 'fatal error'
   try {
-    const sent = request.useSystemProxy
-      ? sendBySystemProxy(request, limit.signal)
-      : sendDirectly(request, limit.signal, LIMIT_MS, giveUp)
-    stage = 'error'
-    const { statusCode, body } = await sent
+    const limits = { signal: limit.signal, silenceMs: LIMIT_MS, onSilence: giveUp }
+    const { statusCode, body } = await send(request, limits)
     return { statusCode, body: new TextDecoder().decode(Buffer.concat(await body.toArray())) }
   } catch (error) {
     if (limit.signal.aborted) return { statusCode: 0, error: 'Request timed out (15s)' }
     const message = describeFailure(error)
-    console.error(`[API Proxy] request ${stage}: ${message}`)
+    console.error(`[API Proxy] request ${isSetUpFailure(error) ? 'fatal error' : 'error'}: ${message}`)
     return { statusCode: 0, error: message }
   } finally {
     clearTimeout(timer)

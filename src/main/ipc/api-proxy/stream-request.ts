@@ -2,12 +2,11 @@ import type { Readable } from 'node:stream'
 import { finished } from 'node:stream/promises'
 import type { StreamRequest } from '#shared/services/api-proxy.ts'
 import type { Channel } from '../../channel/channel.ts'
-import { describeFailure } from './failure.ts'
+import { describeFailure, isSetUpFailure } from './failure.ts'
 import { createRedactor, loggableUrl } from './log-text.ts'
 import { extractCodexQuota } from './quota.ts'
-import { sendBySystemProxy } from './system-proxy.ts'
+import { send } from './send.ts'
 import { createTimer, readTimeoutFromEnv } from './time-outs.ts'
-import { sendDirectly } from './transport.ts'
 
 /** Of a refusal's body the page gets the beginning, which says why. */
 const REFUSAL = { collected: 4000, reported: 2000, logged: 500 }
@@ -41,14 +40,14 @@ export async function streamRequest(
     giveUp('Idle', limits.idle, `Stream idle timeout (${limits.idle / 1000}s with no data)`),
   )
 
-  let stage = 'fatal error'
+  let stage = 'request error'
   try {
     connecting.restart()
-    const sent = useSystemProxy
-      ? sendBySystemProxy(request, abort.signal)
-      : sendDirectly(request, abort.signal, limits.connection, loseConnection)
-    stage = 'request error'
-    const { statusCode, headers, body } = await sent
+    const { statusCode, headers, body } = await send(request, {
+      signal: abort.signal,
+      silenceMs: limits.connection,
+      onSilence: loseConnection,
+    })
     connecting.stop()
     stage = 'response error'
 
@@ -74,7 +73,7 @@ export async function streamRequest(
   } catch (error) {
     if (abort.signal.aborted && !timeOut) return
     const message = timeOut ?? describeFailure(error)
-    console.error(`${tag} ${stage}: ${redact(message)}`)
+    console.error(`${tag} ${isSetUpFailure(error) ? 'fatal error' : stage}: ${redact(message)}`)
     emit('ApiProxy.streamError', { requestId, error: message })
   } finally {
     connecting.stop()

@@ -11,7 +11,7 @@ import {
   readMacSettings,
   readWindowsSettings,
 } from './proxy-rules.ts'
-import type { HttpResponse } from './transport.ts'
+import type { HttpResponse } from './send.ts'
 
 const run = promisify(execFile)
 

@@ -1,29 +1,15 @@
-/** One HTTP exchange with a server, without a proxy or through the one that the system names for it. */
-import { type IncomingHttpHeaders, request as requestHttp } from 'node:http'
+/** Requests that go straight to their server. */
+import { request as requestHttp } from 'node:http'
 import { request as requestHttps } from 'node:https'
-import type { Readable } from 'node:stream'
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
+import type { HttpResponse, Limits } from './send.ts'
 
-export interface HttpResponse {
-  statusCode: number
-  headers: IncomingHttpHeaders
-  body: Readable
-}
-
-/**
- * A server that is 250 ms away would answer none of its addresses within Node's own limit for trying one.
- */
+/** A server that is 250 ms away would answer none of its addresses within Node's own limit for trying one. */
 const ADDRESS_ATTEMPT_MS = 2000
 
-/**
- * Throws at once when the address or a header cannot be sent at all. The connection may stay silent for
- * `silenceMs` (0: for ever) from its start to the end of the body.
- */
-export function sendDirectly(
+export async function sendDirectly(
   { url, method, headers, body }: HttpRequest,
-  signal: AbortSignal,
-  silenceMs: number,
-  onSilence: () => void,
+  { signal, silenceMs, onSilence }: Limits,
 ): Promise<HttpResponse> {
   const bytes = body ? Buffer.from(body) : undefined
   const send = new URL(url).protocol === 'https:' ? requestHttps : requestHttp

@@ -1,0 +1,49 @@
+/** One HTTP exchange with a server, by either of the two roads there. */
+import type { IncomingHttpHeaders } from 'node:http'
+import type { Readable } from 'node:stream'
+import tls from 'node:tls'
+import type { HttpRequest } from '#shared/services/api-proxy.ts'
+import { sendDirectly } from './direct.ts'
+import { sendBySystemProxy } from './system-proxy.ts'
+
+export interface HttpResponse {
+  statusCode: number
+  headers: IncomingHttpHeaders
+  body: Readable
+}
+
+export interface Limits {
+  signal: AbortSignal
+  /** A direct connection may be silent for this long from its start to the end of the body; 0: for ever. */
+  silenceMs: number
+  onSilence(): void
+}
+
+export async function send(request: HttpRequest, limits: Limits): Promise<HttpResponse> {
+  const exchange = () =>
+    request.useSystemProxy ? sendBySystemProxy(request, limits.signal) : sendDirectly(request, limits)
+  try {
+    return await exchange()
+  } catch (error) {
+    if (!isUntrusted(error)) throw error
+    trustSystemCertificates()
+    return exchange()
+  }
+}
+
+const isUntrusted = (error: unknown) =>
+  /^(SELF_SIGNED_CERT_IN_CHAIN|DEPTH_ZERO_SELF_SIGNED_CERT|UNABLE_TO_\w+)$/.test(
+    (error as NodeJS.ErrnoException).code ?? '',
+  )
+
+let trustsSystem = false
+
+/**
+ * Companies that inspect their traffic sign it with a certificate that only the system knows. Reading the
+ * system's takes a tenth of a second, so it waits until one is missing.
+ */
+function trustSystemCertificates(): void {
+  if (trustsSystem) return
+  trustsSystem = true
+  tls.setDefaultCACertificates([...tls.getCACertificates('default'), ...tls.getCACertificates('system')])
+}
