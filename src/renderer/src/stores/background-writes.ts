@@ -22,8 +22,8 @@ export interface BackgroundWriter {
   write(id: string, request: Request): void
   /** A deletion may be repeated as it is, as long as the record has not come back. */
   remove(id: string, request: Request): void
-  /** A write of the record has failed, and it has not been saved whole since. */
-  isBehind(id: string): boolean
+  /** The records that the database could not take yet. */
+  getBehind(): string[]
   /** Tries at once what waits for its next attempt: the page may be about to close. */
   flush(): void
 }
@@ -80,7 +80,7 @@ export function createBackgroundWriter(
   return {
     write: (id, request) => send(id, request),
     remove: (id, request) => send(id, request, request),
-    isBehind: (id) => behind.has(id),
+    getBehind: () => [...behind.keys()],
     flush() {
       for (const [id, entry] of behind) {
         save(id, entry).catch((error) => console.error(`[Storage] The ${kind} ${id} is not saved:`, error))

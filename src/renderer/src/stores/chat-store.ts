@@ -19,7 +19,13 @@ import {
 import { createChatDatabase } from './chat/database.ts'
 import { mergeMessages, mergeSessions } from './chat/loading.ts'
 import { copySession, isFullyLoaded, rowToMessage, type Session, UNTITLED } from './chat/session.ts'
-import { adoptModel, dropSideData, showPlan, showTasksAndPlan } from './chat/side-data.ts'
+import {
+  adoptModel,
+  afterProvidersLoaded,
+  dropSideData,
+  showPlan,
+  showTasksAndPlan,
+} from './chat/side-data.ts'
 import { activate, type ChatState, changeMessage, changeSession, findSession } from './chat/state.ts'
 import {
   addMessage,
@@ -97,6 +103,9 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
   const find = (id: string) => findSession(get(), id)
   const database = createChatDatabase(find)
 
+  /** Sessions of which memory knows more than the database: they stream, or could not be written. */
+  const getAhead = () => new Set([...Object.keys(get().streamingMessages), ...database.getBehind()])
+
   /** At the end of the list, and on screen. */
   const showNewSession = (session: Session) =>
     set((state) => {
@@ -113,15 +122,27 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
     database.updateSession(id, fields)
   }
 
-  const changeMessageIn = (
+  type MessageChange = [
     sessionId: string,
     messageId: string,
     change: (message: UnifiedMessage) => UnifiedMessage,
-    write: (sessionId: string, message: UnifiedMessage) => void,
-  ) => {
+  ]
+
+  const applyChange = ([sessionId, messageId, change]: MessageChange) => {
     set((state) => changeMessage(state, sessionId, messageId, change))
-    const message = find(sessionId)?.messages.findLast(({ id }) => id === messageId)
-    if (message) write(sessionId, message)
+    return find(sessionId)?.messages.findLast(({ id }) => id === messageId)
+  }
+
+  /** For what streams: the database gets it when the stream pauses. */
+  const growMessage = (...change: MessageChange) => {
+    const message = applyChange(change)
+    if (message) database.updateMessageSoon(change[0], message)
+  }
+
+  /** For what ends a phase: the database gets it at once. */
+  const settleMessage = (...change: MessageChange) => {
+    const message = applyChange(change)
+    if (message) database.updateMessage(change[0], message)
   }
 
   /** Keeps the messages before the index. */
@@ -143,21 +164,22 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
 
     async loadFromDb() {
       const asked = get().sessions
+      const ahead = getAhead()
       try {
         database.flush()
         const rows = await ipcClient.invoke('DbService.listSessions')
+        for (const id of getAhead()) ahead.add(id)
         set((state) => {
-          const isAhead = (id: string) => id in state.streamingMessages || database.isBehind(id)
-          const sessions = mergeSessions(asked, state.sessions, rows, isAhead)
+          const sessions = mergeSessions(asked, state.sessions, rows, ahead)
           const active = findSession({ sessions }, state.activeSessionId) ?? sessions[0]
           return activate({ ...state, sessions, _loaded: true }, active?.id ?? null)
         })
-        const session = get().getActiveSession()
-        if (!session) return showTasksAndPlan(null)
-        adoptModel(session)
-        await get().loadSessionMessages(session.id)
-        await useTaskStore.getState().loadTasksForSession(session.id)
-        if (get().activeSessionId === session.id) showPlan(session.id)
+        const { activeSessionId } = get()
+        if (!activeSessionId) return showTasksAndPlan(null)
+        afterProvidersLoaded(() => adoptModel(get().getActiveSession()))
+        await get().loadSessionMessages(activeSessionId)
+        await useTaskStore.getState().loadTasksForSession(activeSessionId)
+        if (get().activeSessionId === activeSessionId) showPlan(activeSessionId)
       } catch (error) {
         console.error('[ChatStore] Failed to load from DB:', error)
         set({ _loaded: true })
@@ -167,14 +189,15 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
     async loadSessionMessages(sessionId, force = false) {
       const asked = find(sessionId)
       if (!asked || (!force && isFullyLoaded(asked))) return
+      const wasAhead = getAhead().has(sessionId)
       try {
         database.flush()
         const rows = await ipcClient.invoke('DbService.listMessages', sessionId)
         const stored = rows.map(rowToMessage)
-        set((state) => {
-          const isAhead = sessionId in state.streamingMessages || database.isBehind(sessionId)
-          return changeSession(state, sessionId, (current) => mergeMessages(asked, current, stored, isAhead))
-        })
+        const isAhead = wasAhead || getAhead().has(sessionId)
+        set((state) =>
+          changeSession(state, sessionId, (current) => mergeMessages(asked, current, stored, isAhead)),
+        )
         // Cuts go by position, so an order with gaps or doubles is mended before anyone cuts.
         const session = find(sessionId)
         if (session && rows.some((row, index) => row.sort_order !== index)) database.replaceMessages(session)
@@ -259,8 +282,7 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
     setActiveSession(sessionId) {
       if (get().activeSessionId !== sessionId) leavePlanMode()
       set((state) => activate(state, sessionId))
-      const session = get().getActiveSession()
-      if (session) adoptModel(session)
+      adoptModel(get().getActiveSession())
       if (sessionId) void get().loadSessionMessages(sessionId)
       showTasksAndPlan(sessionId)
     },
@@ -299,49 +321,22 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
     },
 
     updateMessage: (sessionId, messageId, patch) =>
-      changeMessageIn(sessionId, messageId, (message) => ({ ...message, ...patch }), database.updateMessage),
+      settleMessage(sessionId, messageId, (message) => ({ ...message, ...patch })),
     appendTextDelta: (sessionId, messageId, text) =>
-      changeMessageIn(
-        sessionId,
-        messageId,
-        (message) => appendText(message, text),
-        database.updateMessageSoon,
-      ),
+      growMessage(sessionId, messageId, (message) => appendText(message, text)),
     appendThinkingDelta: (sessionId, messageId, text) =>
-      changeMessageIn(
-        sessionId,
-        messageId,
-        (message) => appendThinking(message, text, Date.now()),
-        database.updateMessageSoon,
-      ),
-    setThinkingEncryptedContent: (sessionId, messageId, encryptedContent, provider) =>
-      changeMessageIn(
-        sessionId,
-        messageId,
-        (message) => setEncryptedThinking(message, encryptedContent, provider, Date.now()),
-        database.updateMessageSoon,
-      ),
-    updateToolUseInput: (sessionId, messageId, toolUseId, input) =>
-      changeMessageIn(
-        sessionId,
-        messageId,
-        (message) => setToolUseInput(message, toolUseId, input),
-        database.updateMessageSoon,
-      ),
+      growMessage(sessionId, messageId, (message) => appendThinking(message, text, Date.now())),
+    setThinkingEncryptedContent(sessionId, messageId, encryptedContent, provider) {
+      const encrypted = { encryptedContent, encryptedContentProvider: provider }
+      if (!encryptedContent) return
+      growMessage(sessionId, messageId, (message) => setEncryptedThinking(message, encrypted, Date.now()))
+    },
     completeThinking: (sessionId, messageId) =>
-      changeMessageIn(
-        sessionId,
-        messageId,
-        (message) => completeThinking(message, Date.now()),
-        database.updateMessage,
-      ),
+      settleMessage(sessionId, messageId, (message) => completeThinking(message, Date.now())),
     appendToolUse: (sessionId, messageId, toolUse) =>
-      changeMessageIn(
-        sessionId,
-        messageId,
-        (message) => appendToolUse(message, toolUse),
-        database.updateMessage,
-      ),
+      settleMessage(sessionId, messageId, (message) => appendToolUse(message, toolUse)),
+    updateToolUseInput: (sessionId, messageId, toolUseId, input) =>
+      growMessage(sessionId, messageId, (message) => setToolUseInput(message, toolUseId, input)),
 
     removeLastAssistantMessage(sessionId) {
       const session = find(sessionId)

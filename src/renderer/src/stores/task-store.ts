@@ -52,15 +52,17 @@ export const useTaskStore = create<TaskLists & TaskActions>()((set, get) => {
 
     async loadTasksForSession(sessionId) {
       set((lists) => showList(lists, sessionId))
+      // An agent may change the list while the answer is on its way; the next answer knows the change.
+      const getKnown = () => get().tasksBySession[sessionId]
+      const isUnsaved = ({ id }: TaskItem) => writer.getBehind().includes(id)
       try {
         let known: TaskItem[] | undefined
         let rows: TaskRow[]
         do {
-          // An agent may change the list while the answer is on its way; the next answer knows the change.
-          known = get().tasksBySession[sessionId]
-          if (known?.some(({ id }) => writer.isBehind(id))) return
+          known = getKnown()
+          if (known?.some(isUnsaved)) return
           rows = await ipcClient.invoke('DbService.listTasksBySession', sessionId)
-        } while (get().tasksBySession[sessionId] !== known)
+        } while (getKnown() !== known || known?.some(isUnsaved))
         const tasks = rows.map(rowToTask)
         set((lists) => setList(lists, sessionId, tasks))
       } catch (error) {

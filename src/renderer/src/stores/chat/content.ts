@@ -1,11 +1,5 @@
 /** How an answer grows while a model streams it. A step that changes nothing gives back the same message. */
-import type {
-  ContentBlock,
-  EncryptedContentProvider,
-  ThinkingBlock,
-  ToolUseBlock,
-  UnifiedMessage,
-} from '../../lib/api/messages.ts'
+import type { ContentBlock, ThinkingBlock, ToolUseBlock, UnifiedMessage } from '../../lib/api/messages.ts'
 
 const THINK_TAG = /<\s*\/?\s*think\s*>/gi
 
@@ -44,20 +38,16 @@ function joinThinking(thinking: string, piece: string): string {
 /** Belongs to the latest thinking that has none yet, or else replaces the provider's own latest one. */
 export function setEncryptedThinking(
   message: UnifiedMessage,
-  encryptedContent: string,
-  encryptedContentProvider: EncryptedContentProvider,
+  encrypted: Required<Pick<ThinkingBlock, 'encryptedContent' | 'encryptedContentProvider'>>,
   now: number,
 ): UnifiedMessage {
-  if (!encryptedContent) return message
-  const encrypted = { encryptedContent, encryptedContentProvider }
   const blocks = asBlocks(message)
-  const missing = blocks.findLastIndex((block) => block.type === 'thinking' && !block.encryptedContent)
-  const index =
-    missing >= 0
-      ? missing
-      : blocks.findLastIndex(
-          (block) => block.type === 'thinking' && block.encryptedContentProvider === encryptedContentProvider,
-        )
+  const unsigned = blocks.findLastIndex((block) => block.type === 'thinking' && !block.encryptedContent)
+  const own = blocks.findLastIndex(
+    (block) =>
+      block.type === 'thinking' && block.encryptedContentProvider === encrypted.encryptedContentProvider,
+  )
+  const index = unsigned >= 0 ? unsigned : own
   const block = blocks[index]
   if (block?.type === 'thinking') {
     return { ...message, content: blocks.with(index, { ...block, ...encrypted }) }

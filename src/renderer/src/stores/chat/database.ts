@@ -60,8 +60,7 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
   return {
     /** Sends all that waits, so that a request sent next finds it in the database. */
     flush,
-    /** Memory holds what the database could not take yet. */
-    isBehind: writer.isBehind,
+    getBehind: writer.getBehind,
 
     createSession: (session: Session) =>
       write(session.id, () => ipcClient.invoke('DbService.createSession', sessionToRow(session))),

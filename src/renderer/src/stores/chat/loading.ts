@@ -6,21 +6,21 @@ import type { SessionRow } from '#shared/services/db.ts'
 import type { UnifiedMessage } from '../../lib/api/messages.ts'
 import { firstSortOrder, rowToSession, type Session } from './session.ts'
 
-/** `isAhead`: a session that streams, or that the database could not take yet. */
+/** `ahead`: the sessions of which memory knows more than the database, whatever it answers. */
 export function mergeSessions(
   asked: Session[],
   current: Session[],
   rows: SessionRow[],
-  isAhead: (id: string) => boolean,
+  ahead: Set<string>,
 ): Session[] {
   const before = new Map(asked.map((session) => [session.id, session]))
   const held = new Map(current.map((session) => [session.id, session]))
-  const isNewer = (session: Session) => session !== before.get(session.id) || isAhead(session.id)
+  const isNewer = (session: Session) => session !== before.get(session.id) || ahead.has(session.id)
 
   const listed = rows.flatMap((row) => {
     const session = held.get(row.id)
     if (session) return isNewer(session) ? session : rowToSession(row)
-    const isDeleted = before.has(row.id) || isAhead(row.id)
+    const isDeleted = before.has(row.id) || ahead.has(row.id)
     return isDeleted ? [] : rowToSession(row)
   })
   const ids = new Set(rows.map(({ id }) => id))

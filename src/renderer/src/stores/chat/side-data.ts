@@ -7,15 +7,25 @@ import { useTeamStore } from '../team-store.ts'
 import type { Session } from './session.ts'
 
 /** The model that the session was last used with becomes the active one. */
-export function adoptModel({ providerId, modelId }: Pick<Session, 'providerId' | 'modelId'>): void {
-  if (!providerId || !modelId) return
-  if (useProviderStore.getState().activeProviderId !== providerId) {
-    useProviderStore.getState().setActiveProvider(providerId)
+export function adoptModel(session: Session | undefined): void {
+  if (!session?.providerId || !session.modelId) return
+  const { activeProviderId, setActiveProvider, setActiveModel } = useProviderStore.getState()
+  if (activeProviderId !== session.providerId) setActiveProvider(session.providerId)
+  // Read again, because a new provider has brought its default model.
+  if (useProviderStore.getState().activeModelId !== session.modelId) setActiveModel(session.modelId)
+}
+
+/** At the start the stored choice of a model is still to come and would replace an earlier one. */
+export function afterProvidersLoaded(run: () => void): void {
+  const { hasHydrated, onFinishHydration } = useProviderStore.persist
+  if (hasHydrated()) {
+    run()
+    return
   }
-  // Only now, because a change of the provider has chosen its default model.
-  if (useProviderStore.getState().activeModelId !== modelId) {
-    useProviderStore.getState().setActiveModel(modelId)
-  }
+  const stop = onFinishHydration(() => {
+    stop()
+    run()
+  })
 }
 
 export function showTasksAndPlan(sessionId: string | null): void {
