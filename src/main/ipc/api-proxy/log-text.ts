@@ -3,7 +3,10 @@ import type { HttpRequest } from '#shared/services/api-proxy.ts'
 
 /** The address without user info and with the values of its query hidden. */
 export function loggableUrl(url: string): string {
-  return url.replace(/^(\w+:\/\/)[^/?#]*@/, '$1').replace(/([?&][^=&#]*=)[^&#]*/g, '$1***')
+  return url
+    .trim()
+    .replace(/^(\w+:\/\/)[^/?#]*@/, '$1')
+    .replace(/([?&][^=&#]*=)[^&#]*/g, '$1***')
 }
 
 const CREDENTIAL_HEADER = /auth|key|token|secret|cookie/i

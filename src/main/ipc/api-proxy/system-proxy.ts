@@ -32,23 +32,19 @@ export async function sendBySystemProxy(request: HttpRequest, signal: AbortSigna
 /** The caller's own time-outs hold. */
 const NO_LIMITS = { connectTimeout: 0, headersTimeout: 0, bodyTimeout: 0 }
 
-/** Kept, because its connections serve the next request as well. */
-let current: { proxy: string | undefined; dispatcher: Dispatcher } | undefined
+/** By proxy; undefined stands for none. Kept, because their connections serve the next request as well. */
+const dispatchers = new Map<string | undefined, Dispatcher>()
 
 async function dispatcherFor(proxy: string | undefined): Promise<Dispatcher> {
   const { Agent, ProxyAgent } = await import('undici')
-  if (current?.proxy !== proxy || !current) {
-    // Ends when its last request has.
-    void current?.dispatcher.close()
-    current = {
-      proxy,
-      dispatcher: proxy ? new ProxyAgent({ ...NO_LIMITS, uri: proxy }) : new Agent(NO_LIMITS),
-    }
-  }
-  return current.dispatcher
+  const known = dispatchers.get(proxy)
+  if (known) return known
+  const dispatcher = proxy ? new ProxyAgent({ ...NO_LIMITS, uri: proxy }) : new Agent(NO_LIMITS)
+  dispatchers.set(proxy, dispatcher)
+  return dispatcher
 }
 
-export function sanitizeHeaders(headers: Record<string, unknown>): Record<string, string> {
+function sanitizeHeaders(headers: Record<string, unknown>): Record<string, string> {
   return Object.fromEntries(
     Object.entries(headers)
       .map(([name, value]) => [name, String(value ?? '')] as const)
