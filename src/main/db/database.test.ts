@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -111,6 +112,34 @@ test('a host that is killed loses no message that it has answered', async () => 
   expect(answered.filter((id) => !stored.has(id))).toEqual([])
   expect(answered.length).toBeGreaterThanOrEqual(400)
 })
+
+test.runIf(process.platform === 'linux')(
+  'a full disk fails the request and spoils nothing else',
+  async () => {
+    const running = await startApplication()
+    app = running
+    const add = (id: string, length: number) =>
+      running.invoke('DbService.addMessage', {
+        id,
+        sessionId: 's',
+        role: 'user',
+        content: JSON.stringify('x'.repeat(length)),
+        createdAt: 1,
+        sortOrder: 0,
+      })
+    const limitFiles = (bytes: string) =>
+      spawnSync('prlimit', ['--pid', `${running.process.pid}`, `--fsize=${bytes}:unlimited`])
+
+    await add('before', 10)
+    limitFiles('1000000')
+    await expect(add('too much', 2_000_000)).rejects.toThrow()
+    limitFiles('unlimited')
+    await add('after', 2_000_000)
+    app = await running.restart()
+    const stored = await app.invoke('DbService.listMessages', 's')
+    expect(stored.map(({ id }) => id).toSorted()).toEqual(['after', 'before'])
+  },
+)
 
 const MANY_MESSAGES = `${FIRST_TABLES}
   WITH RECURSIVE numbers(n) AS (VALUES (1) UNION ALL SELECT n + 1 FROM numbers WHERE n < 2000)

@@ -1,5 +1,5 @@
 /** The one connection to `data.db`; every statement runs synchronously on the host's event loop. */
-import { mkdirSync } from 'node:fs'
+import { accessSync, constants, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
 import { getDataDir } from '../data-directory.ts'
@@ -38,6 +38,8 @@ function openDb(): DatabaseSync {
     mkdirSync(directory, { recursive: true })
     // A backup or a database browser may hold the file for a moment; a message must not be lost for that.
     db = new DatabaseSync(file, { timeout: 2000 })
+    // It also opens for reading alone, and then everything new would be lost.
+    accessSync(file, constants.W_OK)
     db.exec('PRAGMA journal_mode = WAL')
     db.exec('PRAGMA foreign_keys = ON')
     // What has been answered as written outlives a power cut as well.

@@ -7,17 +7,14 @@ import type { Host } from '../../host.ts'
 import { askKeyring, type KeyringRequest } from './keyring.ts'
 
 const inMemory = new Map<string, string>()
-let isUserTold = false
+/** Gone once it has been called: the user hears of it one time. */
+let tellUser: (() => void) | undefined
 
 export function registerSecretHandlers({ channel }: Host): void {
+  tellUser = () => channel.emit('SecretStore.keptInMemory', {})
   channel.serve('SecretStore', {
     get: readSecret,
-    async set({ value, ...name }) {
-      await writeSecret(name, value)
-      if (!inMemory.size || isUserTold) return
-      isUserTold = true
-      channel.emit('SecretStore.keptInMemory', {})
-    },
+    set: ({ value, ...name }) => writeSecret(name, value),
     delete: deleteSecret,
   })
 }
@@ -31,9 +28,13 @@ export async function readSecret(name: SecretName): Promise<string | null> {
 
 export async function writeSecret(name: SecretName, value: string): Promise<void> {
   const account = accountOf(name)
-  const isStored = (await ask({ action: 'set', account, value })) !== undefined
-  if (isStored) inMemory.delete(account)
-  else inMemory.set(account, value)
+  if ((await ask({ action: 'set', account, value })) !== undefined) {
+    inMemory.delete(account)
+    return
+  }
+  inMemory.set(account, value)
+  tellUser?.()
+  tellUser = undefined
 }
 
 export async function deleteSecret(name: SecretName): Promise<void> {
