@@ -1,0 +1,142 @@
+import { execFileSync } from 'node:child_process'
+import { mkdir, mkdtemp, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from '../../../tests/support/application.ts'
+
+let app: Application
+
+beforeAll(async () => {
+  app = await startApplication()
+})
+afterAll(() => app.close())
+
+/** Every command of these tests sleeps for a time of its own, by which its processes can be found. */
+let seconds = 3000 + (process.pid % 1000) * 10
+const nextSleep = () => `sleep ${seconds++}`
+
+const living = (sleep: string) =>
+  execFileSync('ps', ['-A', '-o', 'stat=,args='], { encoding: 'utf8' })
+    .split('\n')
+    .filter((row) => row.includes(sleep) && !row.startsWith('Z'))
+
+test.each([
+  [
+    'its exit code and both outputs',
+    'echo out; echo err >&2; exit 3',
+    { exitCode: 3, stdout: 'out\n', stderr: 'err\n' },
+  ],
+  ['the signal that ended it', 'kill -9 $$', { exitCode: 137, stdout: '', stderr: '' }],
+  [
+    'no more than the first characters',
+    `head -c 60000 /dev/zero | tr '\\0' x; head -c 12000 /dev/zero | tr '\\0' y >&2`,
+    { exitCode: 0, stdout: 'x'.repeat(50_000), stderr: 'y'.repeat(10_000) },
+  ],
+  [
+    'text with a tenth of control characters',
+    `printf 'aaaaaaaaa\\001'`,
+    { exitCode: 0, stdout: 'aaaaaaaaa\u0001', stderr: '' },
+  ],
+  [
+    'a notice for anything else',
+    `printf 'aaaaaaaa\\001'; head -c 60000 /dev/zero`,
+    { exitCode: 0, stdout: '[Binary or non-text output, 60009 bytes — content omitted]', stderr: '' },
+  ],
+])('a command answers %s', async (_name, command, result) => {
+  expect(await app.invoke('ShellService.execCommand', { command })).toEqual(result)
+})
+
+test.each([
+  [
+    'a missing folder',
+    { command: 'true', cwd: '/no/such/folder' },
+    'The working folder does not exist: /no/such/folder',
+  ],
+  ['a command that no system takes', { command: 'echo \0' }, expect.stringContaining('null bytes')],
+])('%s is answered as a failure', async (_name, request, error) => {
+  expect(await app.invoke('ShellService.execCommand', request)).toEqual({
+    exitCode: 1,
+    stdout: '',
+    stderr: '',
+    error,
+  })
+})
+
+test('characters arrive whole, however their bytes are cut, and live under the id of their run', async () => {
+  const chunks: string[] = []
+  const end = app.on(
+    'ShellService.commandOutput',
+    ({ execId, chunk }) => execId === 'run' && chunks.push(chunk),
+  )
+  const command = `printf '\\344\\275'; sleep 0.2; printf '\\240好'`
+  const { stdout } = await app.invoke('ShellService.execCommand', { command, execId: 'run' })
+  end()
+  expect([stdout, chunks.join('')]).toEqual(['你好', '你好'])
+})
+
+test('a command that leaves a server in the background is over, and the server goes on', async () => {
+  const sleep = nextSleep()
+  const command = `${sleep} & echo started`
+  expect(await app.invoke('ShellService.execCommand', { command, timeout: 5000 })).toMatchObject({
+    exitCode: 0,
+    stdout: 'started\n',
+  })
+  expect(living(sleep)).not.toEqual([])
+})
+
+test.each([
+  ['a list', (sleep: string) => `${sleep}; echo x`],
+  ['a pipeline', (sleep: string) => `${sleep} | cat`],
+  ['a child in the background', (sleep: string) => `${sleep} & wait`],
+  ['what ignores the request to end', (sleep: string) => `trap '' TERM; ${sleep}; ${sleep}`],
+  [
+    'a child that keeps no output open',
+    (sleep: string) => `sh -c "trap '' TERM; ${sleep}; ${sleep}" >/dev/null 2>&1; true`,
+  ],
+  ['a process group inside the command', (sleep: string) => `timeout 4000 ${sleep}; true`],
+])('a stop ends %s', async (_name, commandWith) => {
+  const sleep = nextSleep()
+  const execId = sleep
+  const answer = app.invoke('ShellService.execCommand', { command: `echo up; ${commandWith(sleep)}`, execId })
+  await expect.poll(() => living(sleep)).not.toEqual([])
+  app.send('ShellService.abortCommand', { execId })
+  expect(await answer).toMatchObject({ exitCode: 1, stdout: 'up\n' })
+  expect(living(sleep)).toEqual([])
+})
+
+test('a time-out ends the command too', async () => {
+  const sleep = nextSleep()
+  expect(
+    await app.invoke('ShellService.execCommand', { command: `${sleep}; echo x`, timeout: 300 }),
+  ).toMatchObject({ exitCode: 1, stdout: '' })
+  expect(living(sleep)).toEqual([])
+})
+
+test.concurrent.for([
+  ['quits', 'SIGTERM'],
+  ['crashes', 'SIGSEGV'],
+  ['is killed', 'SIGKILL'],
+] as const)('nothing is left of any command when the host %s', async ([_name, signal], { expect }) => {
+  const host = await startApplication()
+  const sleep = nextSleep()
+  void host.invoke('ShellService.execCommand', { command: `${sleep}; echo x` }).catch(() => undefined)
+  await host.invoke('ShellService.execCommand', { command: `${sleep} >/dev/null 2>&1 &` })
+  await host.invoke('ProcessManager.spawnProcess', { command: `trap '' TERM; ${sleep}; ${sleep}` })
+  await expect.poll(() => living(sleep).length).toBeGreaterThan(3)
+  host.process.kill(signal)
+  await expect.poll(() => living(sleep), { timeout: 5000 }).toEqual([])
+  await host.close()
+})
+
+test('programs of the user’s own shell are found when the application was not started from it', async () => {
+  const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
+  const folder = join(home, '.local/bin')
+  await mkdir(folder, { recursive: true })
+  await writeFile(join(folder, 'greet'), '#!/bin/sh\necho hello\n', { mode: 0o755 })
+  await writeFile(join(home, '.bash_profile'), 'echo welcome\nexport PATH="$HOME/.local/bin:$PATH"\n')
+  const host = await startApplication({ home, env: { SHELL: '/bin/bash', PATH: '/usr/bin:/bin', TERM: '' } })
+  const answer = await host.invoke('ShellService.execCommand', { command: 'greet' })
+  await host.close()
+  expect(answer).toEqual({ exitCode: 0, stdout: 'hello\n', stderr: '' })
+})
