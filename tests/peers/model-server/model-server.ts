@@ -64,8 +64,11 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
     if (fault) return answerJson(response, 400, { error: { type: 'invalid_request_error', message: fault } })
     const steps = chooseSteps(current, request, requests.length - 1 - firstOfScript)
     if (!steps) return answerJson(response, 500, { error: { message: 'The script has ended' } })
-    const { model } = request.body as { model: string }
-    await answer(response, steps, known.speak(model, newId), newId, text)
+    const { model, stream } = request.body as { model: string; stream?: boolean }
+    if (stream || steps.some((step) => 'status' in step))
+      await answer(response, steps, known.speak(model, newId), newId, text)
+    // The application asks so only to see whether an answer comes.
+    else answerJson(response, 200, { id: newId('answer_'), model })
   })
   server.listen(port, '127.0.0.1')
   await once(server, 'listening')

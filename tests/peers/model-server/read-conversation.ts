@@ -20,7 +20,7 @@ type Json = Record<string, unknown>
 
 export function readConversation({ body, format }: ReceivedRequest): Conversation {
   const request = body as Json
-  const entries = ((format === 'openai-responses' ? request.input : request.messages) ?? []) as Json[]
+  const entries = (format === 'openai-responses' ? request.input : request.messages) as Json[]
   const instructions = entries.filter(({ role }) => role === 'system' || role === 'developer')
   const asked = entries
     .filter(({ role }) => role === 'user')

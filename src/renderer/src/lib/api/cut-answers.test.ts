@@ -26,7 +26,7 @@ test.each<[string, Read]>([
   ['responses', readOpenAIResponses],
 ])('an answer in the format of /%s may end at any byte', async (path, read) => {
   const conversation = [{ role: 'user', content: 'Hello' }]
-  const body = JSON.stringify({ model: 'test', messages: conversation, input: conversation })
+  const body = JSON.stringify({ model: 'test', stream: true, messages: conversation, input: conversation })
   const answer = await fetch(`${model.address}/v1/${path}`, { method: 'POST', body })
   const bytes = new Uint8Array(await answer.arrayBuffer())
 

@@ -21,7 +21,7 @@ async function request(signal?: AbortSignal, onEvent?: (event: ServerSentEvent) 
         'x-api-key': '12345678901234567890',
         'API-Key': '12345678',
       },
-      body: JSON.stringify({ model: 'test', messages: [{ role: 'user', content: 'Hello' }] }),
+      body: JSON.stringify({ model: 'test', stream: true, messages: [{ role: 'user', content: 'Hello' }] }),
     },
     signal,
   )
