@@ -5,7 +5,11 @@
  */
 export interface SecretStore {
   get(args: SecretName): string | null
-  set(args: SecretName & { value: string }): void
+  /**
+   * False when the value lasts only until the application quits. A copy that an earlier version left in a
+   * file must then stay there, or the user would lose it.
+   */
+  set(args: SecretName & { value: string }): boolean
   delete(args: SecretName): void
 }
 

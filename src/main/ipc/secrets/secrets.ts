@@ -26,15 +26,18 @@ export async function readSecret(name: SecretName): Promise<string | null> {
   return inMemory.get(account) ?? stored ?? null
 }
 
-export async function writeSecret(name: SecretName, value: string): Promise<void> {
+/** Answers false when the value lasts only until the application quits. */
+export async function writeSecret(name: SecretName, value: string): Promise<boolean> {
   const account = accountOf(name)
-  if ((await ask({ action: 'set', account, value })) !== undefined) {
+  const isStored = (await ask({ action: 'set', account, value })) !== undefined
+  if (isStored) {
     inMemory.delete(account)
-    return
+  } else {
+    inMemory.set(account, value)
+    tellUser?.()
+    tellUser = undefined
   }
-  inMemory.set(account, value)
-  tellUser?.()
-  tellUser = undefined
+  return isStored
 }
 
 export async function deleteSecret(name: SecretName): Promise<void> {
