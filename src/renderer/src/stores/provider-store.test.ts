@@ -1,6 +1,6 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { ChannelClient } from '#shared/channel/client.ts'
 import type { Application } from '../../../../tests/support/application.ts'
 import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
@@ -8,17 +8,18 @@ import { startApplicationForPage } from '../../../../tests/support/page-modules.
 let app: Application
 let page: ChannelClient | undefined
 
-beforeEach(async () => {
+beforeAll(async () => {
   app = await startApplicationForPage()
 })
 afterEach(async () => {
   await closePage()
-  await app.close()
+  await rm(join(app.dataDir, 'config.json'), { force: true })
 })
+afterAll(() => app.close())
 
 async function closePage() {
-  // When this is answered, the last changes have arrived.
-  await page?.invoke('AppInfo.ping')
+  // Answered after the last change is saved.
+  await page?.invoke('SecretStore.get', { owner: '', field: '' })
   page?.close()
   page = undefined
 }
@@ -110,10 +111,10 @@ test('keys and tokens live in the protected storage, not in the file, and go wit
 })
 
 test('a key that an earlier version left in the file is used and leaves the file', async () => {
-  await writeConfig([{ ...custom, apiKey: 'old-key', oauth: { accessToken: 'old-token' } }])
+  await writeConfig([{ ...custom, id: 'old', apiKey: 'old-key', oauth: { accessToken: 'old-token' } }])
   const { store, recallProviderSecrets } = await loadPage()
   await recallProviderSecrets()
-  expect(store.getState().getProviderConfigById('mine', 'm')?.apiKey).toBe('old-key')
+  expect(store.getState().getProviderConfigById('old', 'm')?.apiKey).toBe('old-key')
   await vi.waitFor(async () => expect(await configFile()).not.toMatch(/old-(key|token)/))
 
   const reloaded = await loadPage()
@@ -125,8 +126,11 @@ test('a key that an earlier version left in the file is used and leaves the file
 })
 
 test('changes while the protected storage is locked erase no key; it comes once the storage opens', async () => {
-  await writeConfig([custom, { ...custom, id: 'other', apiKey: 'not moved yet' }])
-  const name = { owner: 'mine', field: 'apiKey' }
+  await writeConfig([
+    { ...custom, id: 'locked' },
+    { ...custom, id: 'other', apiKey: 'not moved yet' },
+  ])
+  const name = { owner: 'locked', field: 'apiKey' }
   const client = await openPage()
   await client.invoke('SecretStore.set', { ...name, value: 'kept' })
   const { invoke } = client
@@ -137,7 +141,7 @@ test('changes while the protected storage is locked erase no key; it comes once 
   const { useProviderStore, initProviderStore, recallProviderSecrets } = await import('./provider-store.ts')
   initProviderStore()
   await recallProviderSecrets()
-  useProviderStore.getState().updateProvider('mine', { name: 'Renamed' })
+  useProviderStore.getState().updateProvider('locked', { name: 'Renamed' })
   await vi.waitFor(async () => expect(await configFile()).toContain('Renamed'))
   // Its only place so far.
   expect(await configFile()).toContain('not moved yet')

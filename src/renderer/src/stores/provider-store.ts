@@ -20,7 +20,7 @@ import { createProviderFromPreset, mergeBuiltinPresets } from './providers/prese
 import { builtinProviderPresets } from './providers/presets.ts'
 import type { ModelRecord, ProviderRecord } from './providers/records.ts'
 import { createProviderConfig, resolveProviderDefaultModelId } from './providers/request-config.ts'
-import { readStoredState } from './providers/stored-state.ts'
+import { checkStoredState } from './providers/stored-state.ts'
 
 interface ProviderActions {
   addProvider(provider: ProviderRecord): void
@@ -69,6 +69,7 @@ export type ProviderStore = ProviderState & ProviderActions & ProviderGetters
 const secrets = keepSecretsApart<ProviderState>(configStorage, {
   owners: ({ providers }) => providers.map((provider) => [provider.id, provider]),
   fields: ['apiKey', 'oauth.accessToken', 'oauth.refreshToken', 'channel.appToken', 'channel.accessToken'],
+  check: checkStoredState,
 })
 
 export const useProviderStore = create<ProviderStore>()(
@@ -178,7 +179,6 @@ export const useProviderStore = create<ProviderStore>()(
     {
       name: 'Zenthari-providers',
       storage: secrets.storage,
-      merge: (stored, initial) => ({ ...initial, ...readStoredState(stored) }),
       partialize: ({
         providers,
         activeProviderId,

@@ -4,7 +4,7 @@
  * absent, and not yet read, which is never taken for absent.
  */
 import { produce } from 'immer'
-import type { PersistStorage, StateStorage, StorageValue } from 'zustand/middleware'
+import type { PersistStorage, StateStorage } from 'zustand/middleware'
 import type { SecretName } from '#shared/services/secrets.ts'
 import { ipcClient } from './ipc-client.ts'
 
@@ -13,6 +13,8 @@ export interface SecretFields<State> {
   owners(state: State): [owner: string, record: object][]
   /** Where a record holds them, such as "apiKey" or "oauth.accessToken". */
   fields: string[]
+  /** Makes a state, but for its secrets, of what the file holds; people edit it by hand. */
+  check?(stored: object): object
 }
 
 /** What `persist` makes of a store, as far as it matters here. */
@@ -20,7 +22,7 @@ interface PersistedStore<State> {
   getState(): State
   setState(patch: Partial<State>): void
   persist: {
-    onFinishHydration(listener: (state: State) => void): () => void
+    onFinishHydration(listener: () => void): () => void
   }
 }
 
@@ -52,8 +54,18 @@ export function keepSecretsApart<State extends object>(
   const storage: PersistStorage<State> = {
     async getItem(key) {
       fileText = await file.getItem(key)
+      const envelope = fileText === null ? null : parseEnvelope(key, fileText)
+      const state = envelope && ((fields.check?.(envelope.state) ?? envelope.state) as State)
+      secrets.clear()
+      for (const { id, name, holder, key } of state ? placesOf(state, fields) : []) {
+        const left = holder[key]
+        const value = typeof left === 'string' ? left : ''
+        holder[key] = value
+        // An empty text in the file stands for "none"; a secret that exists is left out.
+        secrets.set(id, { name, value, left: value || undefined, stored: left === '' ? null : undefined })
+      }
       loaded = true
-      return parseEnvelope<State>(key, fileText)
+      return state && { state, version: envelope?.version }
     },
     setItem(key, { state, version }) {
       // What changes before the file is loaded gives way to the file.
@@ -61,9 +73,9 @@ export function keepSecretsApart<State extends object>(
       noteValues(state)
       const fileState = produce(state, (draft) => {
         for (const { id, holder, key } of placesOf(draft as State, fields)) {
-          const left = secrets.get(id)?.left
-          if (left === undefined) delete holder[key]
-          else holder[key] = left
+          const secret = secrets.get(id)
+          if (secret?.left !== undefined) holder[key] = secret.left
+          else if (secret?.value || secret?.stored !== null) delete holder[key]
         }
       })
       saveSecrets()
@@ -146,15 +158,7 @@ export function keepSecretsApart<State extends object>(
       return reading
     }
     const loadedFile = new Promise<void>((resolve) => {
-      persisted.persist.onFinishHydration((state) => {
-        secrets.clear()
-        noteValues(state)
-        for (const secret of secrets.values()) {
-          secret.stored = undefined
-          secret.left = secret.value || undefined
-        }
-        recall().then(resolve)
-      })
+      persisted.persist.onFinishHydration(() => recall().then(resolve))
     })
     return () => loadedFile.then(recall)
   }
@@ -207,10 +211,10 @@ function placesOf<State>(state: State, { owners, fields }: SecretFields<State>):
   )
 }
 
-function parseEnvelope<State>(key: string, text: string | null): StorageValue<State> | null {
-  if (text === null) return null
+function parseEnvelope(key: string, text: string): { state: object; version?: number } | null {
   try {
-    return JSON.parse(text)
+    const envelope = JSON.parse(text)
+    return typeof envelope?.state === 'object' && envelope.state !== null ? envelope : null
   } catch (error) {
     console.error(`[Storage] ${key} is damaged:`, error)
     return null

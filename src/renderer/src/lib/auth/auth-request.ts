@@ -1,0 +1,11 @@
+import type { HttpRequest } from '#shared/services/api-proxy.ts'
+import { ipcClient } from '../ipc/ipc-client.ts'
+
+/** One request of a sign-in. Answers the body, which may be empty unless `emptyMessage` says what is missing then. */
+export async function sendAuthRequest(request: HttpRequest, emptyMessage?: string): Promise<string> {
+  const { statusCode, body = '', error } = await ipcClient.invoke('ApiProxy.request', request)
+  if (error !== undefined) throw new Error(error)
+  if (!body && emptyMessage) throw new Error(emptyMessage)
+  if (statusCode >= 400) throw new Error(`HTTP ${statusCode}: ${body.slice(0, 200)}`)
+  return body
+}

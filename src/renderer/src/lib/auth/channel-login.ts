@@ -1,0 +1,64 @@
+/** Signing in with a code that the provider sends by SMS or e-mail. */
+import type { ChannelConfig, ChannelType } from '../../stores/providers/records.ts'
+import { sendAuthRequest } from './auth-request.ts'
+
+export interface ChannelRecipient {
+  channelType: ChannelType
+  mobile?: string
+  email?: string
+}
+
+interface ChannelApplication {
+  config: ChannelConfig
+  appId: string
+  appToken: string
+}
+
+export async function sendChannelCode(args: ChannelApplication & ChannelRecipient): Promise<void> {
+  checkApplication(args)
+  await sendAuthRequest(buildRequest(args.config.vcodeUrl, args, {}))
+}
+
+export async function verifyChannelCode(
+  args: ChannelApplication & ChannelRecipient & { code: string },
+): Promise<{ accessToken: string }> {
+  checkApplication(args)
+  if (!args.code) throw new Error('Missing verification code')
+  const request = buildRequest(args.config.tokenUrl, args, { code: args.code })
+  const answer = JSON.parse(await sendAuthRequest(request, 'Empty token response'))
+  if (!answer?.access_token) throw new Error('Missing access_token in response')
+  return { accessToken: String(answer.access_token) }
+}
+
+export async function fetchChannelUserInfo(
+  config: ChannelConfig,
+  accessToken: string,
+): Promise<Record<string, unknown>> {
+  if (!accessToken) throw new Error('Missing access token')
+  const headers = { Authorization: `Bearer ${accessToken}` }
+  return JSON.parse(
+    await sendAuthRequest({ url: config.userUrl, method: 'GET', headers }, 'Empty user response'),
+  )
+}
+
+function checkApplication({ config, appId, appToken }: ChannelApplication): void {
+  if (!appId) throw new Error('Missing appId')
+  if (!appToken.trim() && config.requiresAppToken !== false) throw new Error('Missing appToken')
+}
+
+function buildRequest(
+  url: string,
+  { appId, appToken, channelType, mobile, email }: ChannelApplication & ChannelRecipient,
+  code: { code?: string },
+) {
+  if (channelType === 'sms' && !mobile) throw new Error('Missing mobile number')
+  if (channelType === 'email' && !email) throw new Error('Missing email address')
+  const recipient = channelType === 'sms' ? { mobile } : { email }
+  const token = appToken.trim()
+  return {
+    url,
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
+    body: JSON.stringify({ appid: appId, channel_type: channelType, ...code, ...recipient }),
+  }
+}
