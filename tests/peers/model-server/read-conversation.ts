@@ -20,7 +20,8 @@ type Json = Record<string, unknown>
 
 export function readConversation({ body, format }: ReceivedRequest): Conversation {
   const request = body as Json
-  const entries = (format === 'openai-responses' ? request.input : request.messages) as Json[]
+  const given = format === 'openai-responses' ? request.input : request.messages
+  const entries = (typeof given === 'string' ? [{ role: 'user', content: given }] : given) as Json[]
   const instructions = entries.filter(({ role }) => role === 'system' || role === 'developer')
   const asked = entries
     .filter(({ role }) => role === 'user')
