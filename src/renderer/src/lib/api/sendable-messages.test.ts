@@ -46,12 +46,20 @@ test.each<[string, UnifiedMessage[], unknown[]]>([
     ],
   ],
   [
-    'in the middle of a run the conversation ends in the results',
-    [question, modelSays([call('a'), text('moment')]), userSays([result('a')])],
+    'rounds of a run that still goes on stay as they were said',
+    [
+      question,
+      modelSays([call('a'), text('moment')]),
+      userSays([result('a')]),
+      modelSays([call('b'), text('moment')]),
+      userSays([result('b')]),
+    ],
     [
       ['user', 'Read both'],
       ['assistant', [call('a'), text('moment')]],
       ['user', [result('a')]],
+      ['assistant', [call('b'), text('moment')]],
+      ['user', [result('b')]],
     ],
   ],
   [

@@ -26,7 +26,7 @@ export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules 
   const calls = matchCalls(messages, rules)
   const turns = messages
     .filter(({ role }) => role !== 'system')
-    .flatMap((message) => splitRounds(message, calls, messages.length - 1))
+    .flatMap((message) => splitRounds(message, calls, messages))
     .map((message) => withSendableContent(message, rules))
     .filter(({ content }) => (typeof content === 'string' ? content.trim() : content.length))
   return joinNeighbours(turns)
@@ -72,14 +72,15 @@ function matchCalls(messages: UnifiedMessage[], rules: WireRules): Map<ContentBl
 function splitRounds(
   message: UnifiedMessage,
   calls: Map<ContentBlock, AnsweredCall>,
-  lastIndex: number,
+  messages: UnifiedMessage[],
 ): UnifiedMessage[] {
   const { content } = message
   if (typeof content === 'string') return [message]
 
   const lastCall = content.flatMap((block) => calls.get(block) ?? []).at(-1)
-  // In the middle of a run the conversation has to end in the results; else the turn ended in its answer.
-  let answeredAt = lastCall?.answeredAt === lastIndex ? lastIndex : undefined
+  // What follows the last call is the answer to its results, unless the turn still goes on behind them.
+  const isOver = lastCall && messages[lastCall.answeredAt + 1]?.role === 'user'
+  let answeredAt = isOver ? undefined : lastCall?.answeredAt
   const rounds: { answeredAt?: number; said: ContentBlock[]; results: ContentBlock[] }[] = []
   for (const block of content.toReversed()) {
     const answered = calls.get(block)
