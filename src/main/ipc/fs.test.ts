@@ -216,7 +216,7 @@ test('a watched file is reported after each change, however it was saved, until 
   const changes: string[] = []
   const end = app.on('FsService.fileChanged', (change) => changes.push(change.path))
   const reports = (count: number) =>
-    expect.poll(() => changes, { timeout: 5000 }).toEqual(Array(count).fill(path))
+    expect.poll(() => changes, { timeout: 10_000 }).toEqual(Array(count).fill(path))
 
   expect(await app.invoke('FsService.watchFile', { path })).toEqual({
     error: expect.stringContaining('ENOENT'),

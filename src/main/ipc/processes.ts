@@ -36,9 +36,10 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
         stdin: 'pipe',
         onOutput(data) {
           // What the process has left in the background may go on printing.
-          if (!processes.has(id)) return
+          if (!processes.has(id)) return false
           record.port ??= detectPort(data)
           channel.emit('ProcessManager.processOutput', { id, data, port: record.port, metadata })
+          return true
         },
       })
       managed.child = process

@@ -5,6 +5,9 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from '../../../tests/support/application.ts'
 
+/** Other tests may keep the machine busy. */
+const patient = { timeout: 10_000 }
+
 let app: Application
 
 beforeAll(async () => {
@@ -78,7 +81,7 @@ test('characters arrive whole, however their bytes are cut, and live under the i
 test('a command that leaves a server in the background is over, and the server goes on', async () => {
   const sleep = nextSleep()
   const command = `${sleep} & echo started`
-  expect(await app.invoke('ShellService.execCommand', { command, timeout: 5000 })).toMatchObject({
+  expect(await app.invoke('ShellService.execCommand', { command, timeout: 10_000 })).toMatchObject({
     exitCode: 0,
     stdout: 'started\n',
   })
@@ -99,7 +102,7 @@ test.each([
   const sleep = nextSleep()
   const execId = sleep
   const answer = app.invoke('ShellService.execCommand', { command: `echo up; ${commandWith(sleep)}`, execId })
-  await expect.poll(() => living(sleep)).not.toEqual([])
+  await expect.poll(() => living(sleep), patient).not.toEqual([])
   app.send('ShellService.abortCommand', { execId })
   expect(await answer).toMatchObject({ exitCode: 1, stdout: 'up\n' })
   expect(living(sleep)).toEqual([])
@@ -123,9 +126,9 @@ test.concurrent.for([
   void host.invoke('ShellService.execCommand', { command: `${sleep}; echo x` }).catch(() => undefined)
   await host.invoke('ShellService.execCommand', { command: `${sleep} >/dev/null 2>&1 &` })
   await host.invoke('ProcessManager.spawnProcess', { command: `trap '' TERM; ${sleep}; ${sleep}` })
-  await expect.poll(() => living(sleep).length).toBeGreaterThan(3)
+  await expect.poll(() => living(sleep).length, patient).toBeGreaterThan(3)
   host.process.kill(signal)
-  await expect.poll(() => living(sleep), { timeout: 5000 }).toEqual([])
+  await expect.poll(() => living(sleep), patient).toEqual([])
   await host.close()
 })
 

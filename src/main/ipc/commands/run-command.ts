@@ -14,7 +14,7 @@ interface CommandRequest {
   cwd?: string | undefined
   /** Ends the command and everything that it has started. */
   signal: AbortSignal
-  onOutput(text: string): void
+  onOutput: (text: string) => boolean
 }
 
 const KEPT = { stdout: 50_000, stderr: 10_000 }
@@ -45,9 +45,9 @@ export async function runCommand({ command, cwd, signal, onOutput }: CommandRequ
       stdin: 'ignore',
       onOutput(text, stream) {
         // What the command has left in the background may go on printing for hours.
-        if (isAnswered) return
+        if (isAnswered) return false
         if (kept[stream].length < KEPT[stream]) kept[stream] += text
-        onOutput(text)
+        return onOutput(text)
       },
     })
     const stopped = stopWhenAborted(signal, started)

@@ -19,9 +19,12 @@ interface CommandOptions {
   cwd?: string | undefined
   env: NodeJS.ProcessEnv
   stdin: 'ignore' | 'pipe'
-  onOutput(text: string, stream: 'stdout' | 'stderr'): void
+  /** Answers whether the text goes to the page, which then gets no more of this stream for one frame. */
+  onOutput(text: string, stream: 'stdout' | 'stderr'): boolean
 }
 
+/** A command that prints faster than this waits, as it would for a slow terminal. The page stays usable. */
+const FRAME_MS = 16
 /** How long the last output may take to arrive when something in the background keeps the stream open. */
 const LAST_OUTPUT_MS = 100
 
@@ -38,9 +41,15 @@ export function startCommand(line: string, { cwd, env, stdin, onOutput }: Comman
     windowsHide: true,
   })
   if (child.pid) guardCommand(child.pid)
-  for (const stream of ['stdout', 'stderr'] as const) {
+  for (const name of ['stdout', 'stderr'] as const) {
+    const stream = child[name]
     // Characters that are split between two pieces arrive whole.
-    child[stream]?.setEncoding('utf8').on('data', (text: string) => onOutput(text, stream))
+    stream?.setEncoding('utf8').on('data', (text: string) => {
+      const isRunning = child.exitCode === null && child.signalCode === null
+      if (!onOutput(text, name) || !isRunning) return
+      stream.pause()
+      setTimeout(() => stream.resume(), FRAME_MS)
+    })
   }
 
   const ended = new Promise<Ending>((resolve, reject) => {

@@ -36,6 +36,7 @@ async function askShell(): Promise<string[]> {
     stdin: 'ignore',
     onOutput: (text, stream) => {
       if (stream === 'stdout') answer += text
+      return false
     },
   })
   const leader = question.process.pid
