@@ -1,78 +1,82 @@
 /** Makes the user's records from the presets, and brings them up to date with the presets at every start. */
 import { produce } from 'immer'
 import { nanoid } from 'nanoid'
-import type { ProviderState } from './choices.ts'
-import { chooseProvider, chooseSpeechProvider, chooseTranslationProvider, findProvider } from './choices.ts'
+import {
+  chooseProvider,
+  chooseSpeechProvider,
+  chooseTranslationProvider,
+  findProvider,
+  type ProviderState,
+} from './choices.ts'
 import type { ProviderPreset } from './presets/preset.ts'
 import type { ModelRecord, OAuthConfig, ProviderRecord } from './records.ts'
 
 export function createProviderFromPreset(preset: ProviderPreset): ProviderRecord {
-  const { useSystemProxy, userAgent, defaultModel, instructionsPrompt } = preset
+  const { builtinId, type, useSystemProxy, userAgent, defaultModel, instructionsPrompt } = preset
   const { oauthConfig, channelConfig, requestOverrides, ui } = preset
   return {
     id: nanoid(),
     name: preset.name.trim(),
-    type: preset.type,
+    type,
     apiKey: '',
     baseUrl: preset.defaultBaseUrl.trim(),
     enabled: preset.defaultEnabled ?? false,
-    models: [...preset.defaultModels],
-    builtinId: preset.builtinId,
+    models: preset.defaultModels,
+    builtinId,
     createdAt: Date.now(),
     requiresApiKey: preset.requiresApiKey ?? true,
     authMode: preset.authMode ?? 'apiKey',
-    ...(useSystemProxy !== undefined && { useSystemProxy }),
-    ...(userAgent && { userAgent }),
-    ...(defaultModel && { defaultModel }),
-    ...(instructionsPrompt && { instructionsPrompt }),
-    ...(oauthConfig && { oauthConfig }),
-    ...(channelConfig && { channelConfig }),
-    ...(requestOverrides && { requestOverrides }),
-    ...(ui && { ui }),
+    useSystemProxy,
+    userAgent,
+    defaultModel,
+    instructionsPrompt,
+    oauthConfig,
+    channelConfig,
+    requestOverrides,
+    ui,
   }
 }
 
 /** Answers the same state when every record is up to date, so that a second start writes nothing. */
 export function mergeBuiltinPresets(state: ProviderState, presets: readonly ProviderPreset[]): ProviderState {
-  return produce(state, (draft) => {
-    for (const preset of presets) {
-      const record = draft.providers.find(({ builtinId }) => builtinId === preset.builtinId)
-      if (record) followPreset(record, preset)
-      else draft.providers.push(createProviderFromPreset(preset))
-    }
-    fillChoices(draft)
-  })
+  const providers = [...state.providers]
+  for (const preset of presets) {
+    const index = providers.findIndex(({ builtinId }) => builtinId === preset.builtinId)
+    const record = providers[index]
+    if (record) providers[index] = followPreset(record, preset)
+    else providers.push(createProviderFromPreset(preset))
+  }
+  const isUpToDate = providers.every((provider, index) => provider === state.providers[index])
+  return produce(isUpToDate ? state : { ...state, providers }, fillChoices)
 }
 
 /** The preset owns some fields; key, switch, sign-in and whatever else the user has set stay. */
-function followPreset(record: ProviderRecord, preset: ProviderPreset): void {
-  const fixed = new Set<string>(preset.fixed)
-  update(record, 'name', preset.name)
-  update(record, 'requiresApiKey', preset.requiresApiKey ?? true)
-  update(record, 'useSystemProxy', preset.useSystemProxy)
-  update(record, 'userAgent', preset.userAgent)
-  update(record, 'defaultModel', preset.defaultModel)
-  if (fixed.has('type')) update(record, 'type', preset.type)
-  if (isEarlierDefault(record.baseUrl, preset)) update(record, 'baseUrl', preset.defaultBaseUrl)
-  if (preset.instructionsPrompt) update(record, 'instructionsPrompt', preset.instructionsPrompt)
-  record.authMode ??= preset.authMode ?? 'apiKey'
-
-  if (preset.oauthConfig) {
-    const isOwn = record.oauthConfig && !fixed.has('oauthConfig')
-    update(
-      record,
-      'oauthConfig',
-      isOwn && record.oauthConfig
-        ? fillOAuthConfig(record.oauthConfig, preset.oauthConfig)
-        : preset.oauthConfig,
-    )
+function followPreset(record: ProviderRecord, preset: ProviderPreset): ProviderRecord {
+  const { oauthConfig, requestOverrides, fixed = [] } = preset
+  const followed: ProviderRecord = {
+    ...record,
+    name: preset.name,
+    type: fixed.includes('type') ? preset.type : record.type,
+    baseUrl: isEarlierDefault(record.baseUrl, preset) ? preset.defaultBaseUrl : record.baseUrl,
+    models: mergeBuiltinModels(record.models, preset.defaultModels),
+    requiresApiKey: preset.requiresApiKey ?? true,
+    authMode: record.authMode ?? preset.authMode ?? 'apiKey',
+    useSystemProxy: preset.useSystemProxy,
+    userAgent: preset.userAgent,
+    defaultModel: preset.defaultModel,
+    instructionsPrompt: preset.instructionsPrompt || record.instructionsPrompt,
+    channelConfig: record.channelConfig ?? preset.channelConfig,
+    ui: preset.ui ? { ...preset.ui, ...record.ui } : record.ui,
   }
-  if (preset.requestOverrides && (!record.requestOverrides || fixed.has('requestOverrides'))) {
-    update(record, 'requestOverrides', preset.requestOverrides)
+  if (oauthConfig) {
+    const own = fixed.includes('oauthConfig') ? undefined : record.oauthConfig
+    followed.oauthConfig = own ? fillOAuthConfig(own, oauthConfig) : oauthConfig
   }
-  if (preset.channelConfig) record.channelConfig ??= preset.channelConfig
-  if (preset.ui) update(record, 'ui', { ...preset.ui, ...record.ui })
-  update(record, 'models', mergeBuiltinModels(record.models, preset.defaultModels))
+  if (requestOverrides && (!record.requestOverrides || fixed.includes('requestOverrides'))) {
+    followed.requestOverrides = requestOverrides
+  }
+  // Both have their keys in the same order, and JSON leaves out those without a value.
+  return JSON.stringify(followed) === JSON.stringify(record) ? record : followed
 }
 
 function isEarlierDefault(baseUrl: string, { earlierBaseUrls }: ProviderPreset): boolean {
@@ -124,15 +128,4 @@ function fillChoices(state: ProviderState): void {
     const fast = models.find(({ id }) => FAST_MODEL.test(id)) ?? models[0]
     if (fast) state.activeFastModelId = fast.id
   }
-}
-
-/** Leaves an equal value as it is, and removes a field that the preset does not have. */
-function update<Key extends keyof ProviderRecord>(
-  record: ProviderRecord,
-  key: Key,
-  value: ProviderRecord[Key],
-): void {
-  if (JSON.stringify(record[key]) === JSON.stringify(value)) return
-  if (value === undefined) delete record[key]
-  else record[key] = value
 }
