@@ -8,6 +8,7 @@ import {
   openModelPage,
   userSays,
 } from '../../../../../tests/support/model-page.ts'
+import type { UnifiedMessage } from './messages.ts'
 import type { ProviderConfig, ToolDefinition } from './provider.ts'
 
 let page: ModelPage
@@ -22,9 +23,9 @@ afterAll(() => page.close())
 async function receive(
   type: ProviderConfig['type'],
   config: Partial<ProviderConfig>,
-  tools: ToolDefinition[] = [],
+  question: { tools?: ToolDefinition[]; messages?: UnifiedMessage[] } = {},
 ) {
-  await page.ask(type, { config, tools })
+  await page.ask(type, { config, ...question })
   const { path, headers, body } = page.model.requests.at(-1) ?? { body: {} }
   return { path, headers, body: body as Record<string, unknown> }
 }
@@ -101,6 +102,40 @@ test.each<[string, ProviderConfig['type'], Partial<ProviderConfig>, object]>([
   expect(body).toEqual({ model: 'test-model', stream: true, ...expected })
 })
 
+test("OpenAI's own servers get their models' requests as they want them", async () => {
+  const picture = {
+    type: 'image' as const,
+    source: { type: 'base64' as const, mediaType: 'image/png', data: 'iVBORw0KGgo=' },
+  }
+  const id = `call_${'1'.repeat(60)}`
+  const messages = [
+    userSays('Look'),
+    modelSays([{ type: 'tool_use', id, name: 'Read', input: {} }]),
+    userSays([{ type: 'tool_result', toolUseId: id, content: [picture] }]),
+  ]
+  // The user part makes the address begin like theirs.
+  const baseUrl = `${page.model.address.replace('//', '//api.openai.com@')}/v1`
+  const config = { baseUrl, model: 'gpt-5-mini', temperature: 0.5, maxTokens: 9 }
+  const { messages: sent, ...body } = (await receive('openai-chat', config, { messages })).body
+  expect(body).toEqual({
+    model: 'gpt-5-mini',
+    stream: true,
+    stream_options: { include_usage: true },
+    max_completion_tokens: 9,
+  })
+  expect((sent as object[]).slice(2)).toEqual([
+    {
+      role: 'tool',
+      tool_call_id: id.slice(0, 40),
+      content: [{ type: 'text', text: '[Image in the next message]' }],
+    },
+    {
+      role: 'user',
+      content: [{ type: 'image_url', image_url: { url: 'data:image/png;base64,iVBORw0KGgo=' } }],
+    },
+  ])
+})
+
 test('instructions that cannot be found send nothing', async () => {
   const before = page.model.requests.length
   const events = await page.ask('openai-responses', { config: { instructionsPrompt: 'missing' } })
@@ -140,7 +175,7 @@ test.each(['anthropic', 'openai-chat', 'openai-responses'] as const)(
       required: ['task', name],
     })
     const inputSchema = { type: 'object', oneOf: [variant('agent'), variant('team')] }
-    const { body } = await receive(type, {}, [{ name: 'Task', description: '', inputSchema }])
+    const { body } = await receive(type, {}, { tools: [{ name: 'Task', description: '', inputSchema }] })
     const [tool] = body.tools as Record<string, Record<string, unknown>>[]
     expect(tool?.input_schema ?? tool?.parameters ?? tool?.function?.parameters).toEqual({
       type: 'object',
