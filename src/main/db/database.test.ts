@@ -1,22 +1,24 @@
 import { spawnSync } from 'node:child_process'
-import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { type Application, startApplication } from '../../../tests/support/application.ts'
+import { closeDb, getDb } from './database.ts'
 import { updateSchema } from './schema.ts'
+import { getSession } from './sessions.ts'
 
 let app: Application | undefined
 const homes: string[] = []
 afterEach(async () => {
   await app?.close()
   app = undefined
+  vi.unstubAllEnvs()
   for (const home of homes.splice(0)) rmSync(home, { recursive: true, force: true })
 })
 
-/** A home directory whose database is made by this SQL. */
+/** Makes a home directory, ours from now on, whose database is made by this SQL. */
 function homeWith(sql: string): { home: string; file: string } {
   const home = mkdtempSync(join(tmpdir(), 'zenthari-db-'))
   homes.push(home)
@@ -25,6 +27,8 @@ function homeWith(sql: string): { home: string; file: string } {
   const db = new DatabaseSync(file)
   db.exec(sql)
   db.close()
+  vi.stubEnv('HOME', home)
+  vi.stubEnv('USERPROFILE', home)
   return { home, file }
 }
 
@@ -70,20 +74,17 @@ test.each([
   const fresh = new DatabaseSync(':memory:')
   updateSchema(fresh)
 
-  const { home, file } = homeWith(sql)
+  homeWith(sql)
   for (const _start of ['first', 'second']) {
-    app = await startApplication({ home })
-    expect(await app.invoke('DbService.getSession', 's')).toMatchObject({
+    expect(getSession('s')).toMatchObject({
       session: { title: 'Old', mode: 'code', working_folder: '/work', pinned: 1, ssh_connection_id: null },
       messages: [{ id: 'm', content: '"hello"' }],
     })
-    const db = new DatabaseSync(file, { readOnly: true })
-    expect(readSchema(db)).toEqual(readSchema(fresh))
-    expect(db.prepare('SELECT id, name, session_id FROM cron_jobs').all()).toEqual(
+    expect(readSchema(getDb())).toEqual(readSchema(fresh))
+    expect(getDb().prepare('SELECT id, name, session_id FROM cron_jobs').all()).toEqual(
       sql.includes('cron_jobs') ? [{ id: 'j', name: 'Job', session_id: null }] : [],
     )
-    db.close()
-    await stop(app)
+    closeDb()
   }
 })
 
@@ -146,19 +147,19 @@ const MANY_MESSAGES = `${FIRST_TABLES}
   INSERT INTO messages SELECT 'many ' || n, 's', 'user', printf('"%.500c"', 'x'), n, NULL, n FROM numbers;`
 
 test.each([
-  ['that is none', () => Buffer.from('these were conversations '.repeat(400))],
-  ['that lost its end', (whole: Buffer) => whole.subarray(0, whole.length / 2)],
-])('a database %s stops the start with advice and stays as it is', async (_name, damage) => {
-  const { home, file } = homeWith(MANY_MESSAGES)
+  ['is none', () => Buffer.from('these were conversations '.repeat(400))],
+  ['lost its end', (whole: Buffer) => whole.subarray(0, whole.length / 2)],
+  ['has a hole', (whole: Buffer) => Buffer.from(whole).fill(0, 8192, whole.length / 2)],
+])('a database that %s is refused with advice and stays as it is', (_name, damage) => {
+  const { file } = homeWith(MANY_MESSAGES)
   const damaged = damage(readFileSync(file))
   writeFileSync(file, damaged)
-  await expect(startApplication({ home })).rejects.toThrow(
-    `Your conversations in ${file} cannot be read because the file is damaged: put a backup copy in its place`,
-  )
+  expect(getDb).toThrow(`${file} cannot be read because the file is damaged: put a backup copy in its place`)
   expect(readFileSync(file).equals(damaged)).toBe(true)
 })
 
-async function stop(running: Application) {
-  running.process.kill()
-  await once(running.process, 'exit')
-}
+test('a database that cannot be opened ends the start, and the user is told why', async () => {
+  const { home, file } = homeWith('')
+  writeFileSync(file, 'these were conversations')
+  await expect(startApplication({ home })).rejects.toThrow(/ended with 1:[^]+the file is damaged/)
+})

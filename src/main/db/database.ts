@@ -5,6 +5,7 @@ import { DatabaseSync, type StatementSync } from 'node:sqlite'
 import { getDataDir } from '../data-directory.ts'
 import { StartError } from '../host.ts'
 import { updateSchema } from './schema.ts'
+import { inTransaction } from './transaction.ts'
 
 let connection: DatabaseSync | undefined
 const statements = new Map<string, StatementSync>()
@@ -40,18 +41,24 @@ function openDb(): DatabaseSync {
     db = new DatabaseSync(file, { timeout: 2000 })
     // It also opens for reading alone, and then everything new would be lost.
     accessSync(file, constants.W_OK)
-    db.exec('PRAGMA journal_mode = WAL')
-    db.exec('PRAGMA foreign_keys = ON')
-    // What has been answered as written outlives a power cut as well.
-    db.exec('PRAGMA synchronous = FULL')
-    updateSchema(db)
-    // Damage further inside must show now, not as an empty list of sessions.
-    db.exec('SELECT *, (SELECT COUNT(*) FROM messages WHERE session_id = sessions.id) FROM sessions')
+    prepareFile(db)
     return db
   } catch (error) {
     db?.close()
     throw new StartError(explainFailure(file, error), { cause: error })
   }
+}
+
+function prepareFile(db: DatabaseSync): void {
+  inTransaction(db, () => {
+    updateSchema(db)
+    // Damage further inside must show now, not as an empty list of sessions, and before anything is written.
+    db.exec('SELECT *, (SELECT COUNT(*) FROM messages WHERE session_id = sessions.id) FROM sessions')
+  })
+  db.exec('PRAGMA journal_mode = WAL')
+  db.exec('PRAGMA foreign_keys = ON')
+  // What has been answered as written outlives a power cut as well.
+  db.exec('PRAGMA synchronous = FULL')
 }
 
 function explainFailure(file: string, error: unknown): string {

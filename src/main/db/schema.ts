@@ -3,16 +3,13 @@
  * steps serve files of every age and the file needs no version number.
  */
 import type { DatabaseSync } from 'node:sqlite'
-import { inTransaction } from './transaction.ts'
 
 export function updateSchema(db: DatabaseSync): void {
-  inTransaction(db, () => {
-    db.exec(TABLES)
-    for (const [table, column] of LATER_COLUMNS) {
-      if (!hasColumn(db, table, column)) db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT`)
-    }
-    db.exec(INDEXES)
-  })
+  db.exec(TABLES)
+  for (const [table, column] of LATER_COLUMNS) {
+    if (!hasColumn(db, table, column)) db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT`)
+  }
+  db.exec(INDEXES)
 }
 
 export function hasColumn(db: DatabaseSync, table: string, column: string): boolean {
