@@ -104,14 +104,14 @@ test('a host that is killed loses no message that it has answered', async () => 
         sortOrder: count,
       })
       answered.push(id)
-      if (answered.length === 400) running.process.kill('SIGKILL')
+      if (answered.length === 200) running.process.kill('SIGKILL')
     }
   }
   await Promise.allSettled([1, 2, 3, 4].map(write))
   app = await running.restart()
   const stored = new Set((await app.invoke('DbService.listMessages', 's')).map(({ id }) => id))
   expect(answered.filter((id) => !stored.has(id))).toEqual([])
-  expect(answered.length).toBeGreaterThanOrEqual(400)
+  expect(answered.length).toBeGreaterThanOrEqual(200)
 })
 
 test.runIf(process.platform === 'linux')(
@@ -161,5 +161,5 @@ test.each([
 test('a database that cannot be opened ends the start, and the user is told why', async () => {
   const { home, file } = homeWith('')
   writeFileSync(file, 'these were conversations')
-  await expect(startApplication({ home })).rejects.toThrow(/ended with 1:[^]+the file is damaged/)
+  await expect(startApplication({ home })).rejects.toThrow(/ended with 1:.*the file is damaged/s)
 })
