@@ -39,7 +39,8 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
   let ids = 0
   const newId: NewId = (prefix) => `${prefix}${String(++ids).padStart(24, '0')}`
 
-  const server = createServer(async (incoming, response) => {
+  // A busy test may come back to a connection long after Node's own 5 s.
+  const server = createServer({ keepAliveTimeout: 60_000 }, async (incoming, response) => {
     const path = incoming.url ?? '/'
     const text = await readAll(incoming)
     if (incoming.method === 'GET') return answerModels(response, path)
