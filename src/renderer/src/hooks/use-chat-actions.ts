@@ -1,11 +1,20 @@
 /** Drives a run from the user's message to the stored transcript. A run outlives the view that started it. */
 import { nanoid } from 'nanoid'
+import { toast } from 'sonner'
 import { runSimpleChat } from '../lib/agent/simple-chat.ts'
 import type { ProviderConfig } from '../lib/api/provider.ts'
+import { ensureProviderAuthReady } from '../lib/auth/provider-auth.ts'
 import { useChatStore } from '../stores/chat-store.ts'
 import { useProviderStore } from '../stores/provider-store.ts'
+import type { AuthMode } from '../stores/providers/records.ts'
 import { useSettingsStore } from '../stores/settings-store.ts'
 import { useUIStore } from '../stores/ui-store.ts'
+
+const SIGN_IN_HINTS: Record<AuthMode, string> = {
+  oauth: 'Please connect via OAuth in Settings',
+  channel: 'Please complete channel login in Settings',
+  apiKey: 'Please configure API key in Settings',
+}
 
 const runs = new Map<string, AbortController>()
 
@@ -15,6 +24,11 @@ export function useChatActions() {
 
 /** Answers false when nothing was sent, so that the composer keeps its text. */
 async function sendMessage(text: string): Promise<boolean> {
+  const provider = useProviderStore.getState().getActiveProvider()
+  if (!provider || !(await ensureProviderAuthReady(provider.id))) {
+    toast.error('Authentication required', { description: SIGN_IN_HINTS[provider?.authMode ?? 'apiKey'] })
+    return false
+  }
   const store = useChatStore.getState()
   const sessionId = store.activeSessionId ?? store.createSession(useUIStore.getState().mode)
   if (runs.has(sessionId)) return false
