@@ -1,8 +1,71 @@
-export function recordCrash(event: string, details?: unknown): void {
-  console.log('[CrashLogger]', event, details)
+/**
+ * The diary of what went wrong: one JSON line for each event, one file for each day. Written synchronously, so
+ * that the line is on disk before the host goes on or dies.
+ */
+import { appendFileSync, mkdirSync, readFileSync } from 'node:fs'
+import { release } from 'node:os'
+import { join } from 'node:path'
+import { normalizeUnknown, truncatePayload } from './crash-payload.ts'
+import { getDataDir } from './data-directory.ts'
+
+const versions = {
+  desktop: getAppVersion(),
+  node: process.versions.node,
+  browser: 'none',
+  v8: process.versions.v8,
 }
 
+export function getCrashLogDir(): string {
+  return join(getDataDir(), 'logs')
+}
+
+/** Never throws: a full disk loses the entry and nothing else. */
+export function recordCrash(event: string, payload?: unknown): void {
+  try {
+    mkdirSync(getCrashLogDir(), { recursive: true })
+    const timestamp = new Date().toISOString()
+    const entry = {
+      timestamp,
+      event,
+      pid: process.pid,
+      ppid: process.ppid,
+      appVersion: versions.desktop,
+      platform: process.platform,
+      osRelease: release(),
+      versions,
+      payload: truncatePayload(normalizeUnknown(payload)),
+    }
+    appendFileSync(
+      join(getCrashLogDir(), `crash-${timestamp.slice(0, 10)}.log`),
+      `${JSON.stringify(entry)}\n`,
+    )
+  } catch (error) {
+    console.error('[CrashLogger] Failed to write crash log:', error)
+  }
+}
+
+/** Known only when the browser has started. */
+export function setBrowserVersion(version: string): void {
+  versions.browser = version
+}
+
+/** The host outlives its failures; the other services go on. */
 export function recordUnhandledFailures(): void {
-  process.on('uncaughtException', (error) => console.error('[Main] Uncaught exception:', error))
-  process.on('unhandledRejection', (reason) => console.error('[Main] Unhandled rejection:', reason))
+  process.on('uncaughtException', (error) => {
+    console.error('[Main] Uncaught exception:', error)
+    recordCrash('main_uncaught_exception', { error })
+  })
+  process.on('unhandledRejection', (reason) => {
+    console.error('[Main] Unhandled rejection:', reason)
+    recordCrash('main_unhandled_rejection', { reason })
+  })
+}
+
+function getAppVersion(): string {
+  try {
+    const { version } = JSON.parse(readFileSync(new URL('../../package.json', import.meta.url), 'utf8'))
+    return typeof version === 'string' ? version : 'unknown'
+  } catch {
+    return 'unknown'
+  }
 }

@@ -1,61 +1,89 @@
 /** The host process from start to end. */
+import { enableCompileCache } from 'node:module'
+import { join } from 'node:path'
 import { createChannel } from './channel/channel.ts'
-import { startPageServer } from './channel/server.ts'
-import { recordCrash, recordUnhandledFailures } from './crash-log.ts'
+import { type PageServer, startPageServer } from './channel/server.ts'
+import { getCrashLogDir, recordCrash, recordUnhandledFailures } from './crash-log.ts'
 import { getDataDir } from './data-directory.ts'
+import { getAppDirectory } from './desktop/app-directory.ts'
 import { createDesktop } from './desktop/create-desktop.ts'
-import { claimSingleInstance } from './desktop/single-instance.ts'
-import { type Host, STOP_STAGES, StartError, type StopStage } from './host.ts'
+import { claimInstance, type Instance } from './desktop/single-instance.ts'
+import { StartError } from './host.ts'
 import { pageSource } from './page-source.ts'
-import { services } from './services.ts'
+import { createStopping } from './stopping.ts'
 
+enableCompileCache(join(getAppDirectory(), 'compile-cache'))
 recordUnhandledFailures()
 
 const dataDir = getDataDir()
 const channel = createChannel()
-const stops = new Map<StopStage, (() => void)[]>(STOP_STAGES.map((stage) => [stage, []]))
-const desktop = createDesktop({ channel, dataDir, quit })
-const host: Host = {
-  channel,
-  desktop,
-  whenStopping: (stage, stop) => stops.get(stage)?.push(stop),
-}
+const desktop = createDesktop({ channel, quit })
+const { whenStopping, stopServices } = createStopping()
+let instance: Instance | undefined
+let server: PageServer | undefined
+let invitation = 'Zenthari is already running; its window is shown.'
+
+// Ctrl+C, the end of the session, and a closed terminal.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit)
 
 try {
   await start()
 } catch (error) {
-  recordCrash('start_failed', { error })
+  await failToStart(error)
+}
+
+async function start(): Promise<void> {
+  instance = await claimInstance(dataDir, () => {
+    desktop.showWindow()
+    return invitation
+  })
+  if (!instance) process.exit()
+
+  recordCrash('app_started', { userDataPath: getAppDirectory(), crashLogDir: getCrashLogDir() })
+  console.log(`[CrashLogger] Logs will be written to ${getCrashLogDir()}`)
+
+  const ready = Promise.withResolvers<void>()
+  server = await startPageServer(channel, { page: pageSource(), dataDir, ready: ready.promise })
+  const { address } = server
+  // The browser takes longest, so the services start meanwhile.
+  const [hasWindow] = await Promise.all([desktop.openWindow(address), startServices().then(ready.resolve)])
+  if (!hasWindow) {
+    invitation = `Zenthari is running. Open this address in a browser on this machine:\n${address}`
+    console.log(invitation)
+  }
+}
+
+async function startServices(): Promise<void> {
+  const { services } = await import('./services.ts')
+  for (const register of services) await register({ channel, desktop, whenStopping })
+}
+
+/** Every way out comes through here: the tray's "Exit" and the signals. */
+async function quit(): Promise<void> {
+  await release()
+  process.exit()
+}
+
+async function failToStart(error: unknown): Promise<void> {
+  // The crash log lies in the data directory, which may be what failed.
+  if (instance) recordCrash('main_unhandled_rejection', { reason: error })
+  await release()
   const message = error instanceof StartError ? error.message : `Zenthari could not start: ${error}`
   console.error(message)
   await desktop.showError(message)
-  await quit(1)
+  process.exit(1)
 }
 
-async function start() {
-  if (!(await claimSingleInstance(dataDir, () => desktop.showWindow()))) {
-    console.log('Zenthari is already running; its window is shown.')
-    process.exit(0)
-  }
-  recordCrash('app_started', { dataDir })
-  for (const register of services) await register(host)
-  const server = await startPageServer(channel, { page: pageSource(), dataDir })
-  await desktop.start(server.address)
-}
+let releasing: Promise<void> | undefined
 
-/** Every way out comes through here: the tray's "Exit", a signal, a start that failed. */
-async function quit(exitCode = 0) {
-  for (const stage of stops.values()) {
-    for (const stop of stage) {
-      try {
-        stop()
-      } catch (error) {
-        console.error('[Main] A service did not stop:', error)
-      }
-    }
-  }
-  await desktop.close()
-  process.exit(exitCode)
+/** The window goes first: its page may still save something through the services. */
+function release(): Promise<void> {
+  releasing ??= (async () => {
+    instance?.stopAnswering()
+    await desktop.close()
+    await stopServices()
+    server?.close()
+    instance?.release()
+  })()
+  return releasing
 }
-
-process.once('SIGINT', () => quit())
-process.once('SIGTERM', () => quit())

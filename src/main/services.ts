@@ -3,9 +3,11 @@ import type { Host } from './host.ts'
 import { registerAgentsHandlers } from './ipc/agents.ts'
 import { registerApiProxyHandlers } from './ipc/api-proxy/register.ts'
 import { registerAppInfoHandlers } from './ipc/app-info.ts'
+import { registerClipboardHandlers } from './ipc/clipboard.ts'
 import { registerDbHandlers } from './ipc/db.ts'
 import { registerFsHandlers } from './ipc/fs.ts'
 import { registerConfigHandlers, registerSettingsHandlers } from './ipc/key-value-files.ts'
+import { registerMainWindowHandlers } from './ipc/main-window.ts'
 import { registerNotifyHandlers } from './ipc/notify.ts'
 import { registerOauthHandlers } from './ipc/oauth.ts'
 import { registerProcessManagerHandlers } from './ipc/processes.ts'
@@ -16,6 +18,8 @@ import { registerWebSearchHandlers } from './ipc/web-search/web-search.ts'
 
 export const services: ((host: Host) => void | Promise<void>)[] = [
   registerAppInfoHandlers,
+  registerMainWindowHandlers,
+  registerClipboardHandlers,
   registerFsHandlers,
   registerShellHandlers,
   registerApiProxyHandlers,

@@ -12,6 +12,8 @@ export interface Channel {
   /** Reaches the page, or the next one when it is just reloading. */
   emit<Name extends EventName>(name: Name, payload: Payload<Name>): void
   hasPage(): boolean
+  /** Calls when a page reloads, is closed or gives way to another one. */
+  onPageLeft(listener: () => void): void
 }
 
 type Operations = Record<string, (...args: unknown[]) => unknown>
@@ -32,6 +34,13 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
   /** The last event that went to a page before it left: a page without a memory starts behind it. */
   let seenByLastPage = 0
   let page: WebSocket | undefined
+  const leaveListeners: (() => void)[] = []
+
+  const leave = () => {
+    page = undefined
+    seenByLastPage = sequence
+    for (const listener of leaveListeners) listener()
+  }
 
   const post = (socket: WebSocket, frame: HostFrame) => {
     if (socket.readyState === socket.OPEN) socket.send(encode(frame))
@@ -75,12 +84,13 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
     },
 
     hasPage: () => page !== undefined,
+    onPageLeft: (listener) => void leaveListeners.push(listener),
 
     attach(socket, after) {
       if (page) {
         post(page, { replaced: true })
         page.close()
-        seenByLastPage = sequence
+        leave()
       }
       page = socket
       for (const event of kept) if (event.sequence > (after ?? seenByLastPage)) socket.send(event.frame)
@@ -89,9 +99,7 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
         void handle(socket, decode(isBinary ? data : data.toString()) as RequestFrame)
       })
       socket.on('close', () => {
-        if (page !== socket) return
-        page = undefined
-        seenByLastPage = sequence
+        if (page === socket) leave()
       })
     },
   }

@@ -21,7 +21,7 @@ const LARGEST_MESSAGE = 1024 ** 3
 
 export async function startPageServer(
   channel: Pick<ReturnType<typeof createChannel>, 'attach'>,
-  { page, dataDir }: { page: PageSource; dataDir: string },
+  { page, dataDir, ready }: { page: PageSource; dataDir: string; ready?: Promise<void> },
 ): Promise<PageServer> {
   const key = randomBytes(24).toString('base64url')
   const server = createServer((request, response) => {
@@ -37,7 +37,7 @@ export async function startPageServer(
     maxPayload: LARGEST_MESSAGE,
     perMessageDeflate: false,
   })
-  server.on('upgrade', (request, socket, head) => {
+  server.on('upgrade', async (request, socket, head) => {
     const query = new URL(request.url ?? '/', origin).searchParams
     if (
       request.headers.host !== host ||
@@ -47,6 +47,8 @@ export async function startPageServer(
       socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
       return
     }
+    // The window opens while the services start; its first request waits here.
+    await ready
     const after = query.get('after')
     sockets.handleUpgrade(request, socket, head, (page) => channel.attach(page, after ? Number(after) : null))
   })

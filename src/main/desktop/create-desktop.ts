@@ -1,26 +1,90 @@
+/** The desktop as it is here: a browser window, the system's tray where it has one, and the user's programs. */
 import type { Channel } from '../channel/channel.ts'
+import { StartError } from '../host.ts'
+import { createFileDialogs } from '../ipc/dialogs.ts'
+import { type AppWindow, openAppWindow } from './app-window.ts'
 import type { Desktop } from './desktop.ts'
+import { showErrorWindow } from './error-window.ts'
+import { findBrowser } from './find-browser.ts'
+import { isAllowedOutside, openOutside, openPathOutside } from './open-outside.ts'
+import type { OpenWindow } from './open-window.ts'
+import { copyImage, getFilePath } from './page-requests.ts'
+import { showTrayIcon, type TrayIcon } from './tray.ts'
 
-export interface DesktopNeeds {
+interface DesktopNeeds {
   channel: Channel
-  dataDir: string
   /** Ends the whole application, as the tray's "Exit" does. */
   quit(): void
 }
 
-export function createDesktop(_needs: DesktopNeeds): Desktop {
-  const nothing = async () => undefined
-  return {
-    async start(address) {
-      console.log(`Open this address in a browser on this machine:\n${address}`)
-    },
-    showWindow: () => undefined,
-    window: { minimize: nothing, toggleMaximize: nothing, isMaximized: async () => false, hide: nothing },
-    openUrl: nothing,
-    openPath: async () => '',
-    pickPath: async () => null,
-    copyImage: nothing,
-    showError: nothing,
-    close: nothing,
+export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
+  let appWindow: Promise<AppWindow> | undefined
+  let tray: Promise<TrayIcon | undefined> | undefined
+
+  const showWindow = () => {
+    appWindow
+      ?.then((window) => window.show())
+      .catch((error) => console.error('[Desktop] The window could not be shown:', error))
   }
+
+  const openUrl = async (url: string) => {
+    if (!isAllowedOutside(url)) return
+    const problem = hasDisplay() ? await openOutside(url) : 'There is no display.'
+    if (problem) console.log(`${problem} Open this address in a browser:\n${url}`)
+  }
+
+  /** The window that is open now, if any: the page may also be in an ordinary browser. */
+  const getOpenWindow = async (): Promise<OpenWindow | undefined> => (await appWindow)?.current()
+
+  return {
+    async openWindow(address) {
+      if (!hasDisplay()) return false
+      const program = findBrowser()
+      if (!program) {
+        throw new StartError(
+          'Zenthari needs a browser to show its window: install Chromium, Chrome or Edge, or name one in CHROMIUM_PATH, and start again.',
+        )
+      }
+      appWindow = openAppWindow({
+        program,
+        address,
+        openUrl: (url) => void openUrl(url),
+        onMaximizedChange: (isMaximized) => channel.emit('MainWindow.maximizedChanged', isMaximized),
+      })
+      await appWindow
+      tray = showTrayIcon({ onShow: showWindow, onExit: quit })
+      if (!(await tray)) console.log('Zenthari is running. To quit it, press Ctrl+C here.')
+      return true
+    },
+    showWindow,
+    window: {
+      minimize: async () => (await getOpenWindow())?.bounds.minimize(),
+      toggleMaximize: async () => (await getOpenWindow())?.bounds.toggleMaximize(),
+      isMaximized: async () => (await getOpenWindow())?.bounds.isMaximized() ?? false,
+      hide: async () => (await getOpenWindow())?.bounds.minimize(),
+      async getFilePath(offer) {
+        const window = await getOpenWindow()
+        return window ? getFilePath(window.page, offer) : null
+      },
+    },
+    openUrl,
+    openPath: openPathOutside,
+    pickPath: createFileDialogs(channel),
+    async copyImage(png) {
+      const window = await getOpenWindow()
+      if (!window) throw new Error('Only the window of Zenthari can copy images.')
+      await copyImage(window.page, png)
+    },
+    async showError(message) {
+      if (hasDisplay()) await showErrorWindow(message)
+    },
+    async close() {
+      await (await appWindow?.catch(() => undefined))?.close()
+      await (await tray)?.remove()
+    },
+  }
+}
+
+function hasDisplay(): boolean {
+  return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 }

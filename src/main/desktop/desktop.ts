@@ -2,11 +2,11 @@
  * What the application needs of the desktop it runs on. Everything behind this interface knows how that is
  * done; nothing in front of it does.
  */
-import type { FileDialog } from '#shared/services/dialogs.ts'
+import type { PickPath } from '../ipc/dialogs.ts'
 
 export interface Desktop {
-  /** Opens the application's window on this address, or prints the address where there is no display. */
-  start(address: string): Promise<void>
+  /** Opens the application's window and the tray icon; false where there is no display. */
+  openWindow(address: string): Promise<boolean>
   /** Brings the window back from wherever it is, in front of the others. */
   showWindow(): void
   window: {
@@ -15,16 +15,19 @@ export interface Desktop {
     isMaximized(): Promise<boolean>
     /** Hides the window; the application goes on. */
     hide(): Promise<void>
+    /** The real path of a file that the page has put among its offered files; null when it has none. */
+    getFilePath(offer: string): Promise<string | null>
   }
   /** http, https and mailto addresses open in the user's own programs; every other is refused. */
   openUrl(url: string): Promise<void>
   /** Answers an empty text, or what the system said against it. */
   openPath(path: string): Promise<string>
   /** Lets the user pick a path; null when they decline or when there is no page to ask in. */
-  pickPath(dialog: Omit<FileDialog, 'id'>): Promise<string | null>
+  pickPath: PickPath
+  /** Fails when the image did not get onto the clipboard. */
   copyImage(png: Uint8Array): Promise<void>
-  /** Says why the application cannot start, where the user will see it. */
+  /** Says why the application cannot start, where the user will see it; answers when they have read it. */
   showError(message: string): Promise<void>
-  /** Ends the window and the tray icon for good. */
+  /** Ends the window and the tray icon for good; the page may still send what it has not yet saved. */
   close(): Promise<void>
 }

@@ -4,7 +4,15 @@ export interface MainWindow {
   /** Hides the window; the application goes on in the tray until it is asked to quit. */
   close(): void
   isMaximized(): boolean
+  /**
+   * The real path of a file that the user dropped on the window or chose in it: the page puts it among
+   * `OFFERED_FILES` and names it here. Null when the browser does not know, or shows no window of ours.
+   */
+  getFilePath(args: { offer: string }): string | null
 }
+
+/** The page's global map from which the host may take files. */
+export const OFFERED_FILES = 'zenthariOfferedFiles'
 
 export interface MainWindowEvents {
   maximizedChanged: boolean

@@ -1,0 +1,58 @@
+import type { BrowserProfile } from './browser-profile.ts'
+
+/** An address on which nothing ever listens, for services of the browser's maker that cannot be switched off. */
+const NOWHERE = 'http://127.0.0.1:9/'
+
+const UNUSED_FEATURES = [
+  'AutofillServerCommunication',
+  'CertificateTransparencyComponentUpdater',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'Translate',
+]
+
+const ALWAYS = [
+  // The agents run in the page: it must work on at full speed while the window is hidden.
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
+  // A page that hangs is noticed and opened again by the host.
+  '--disable-hang-monitor',
+  // No questions of the browser's own.
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--disable-search-engine-choice-screen',
+  '--password-store=basic',
+  '--use-mock-keychain',
+  // No traffic of the browser's own.
+  '--disable-background-networking',
+  '--disable-breakpad',
+  '--disable-client-side-phishing-detection',
+  '--disable-component-extensions-with-background-pages',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-sync',
+  '--no-pings',
+  `--component-updater=url-source=${NOWHERE}`,
+  `--gaia-url=${NOWHERE}`,
+  `--disable-features=${UNUSED_FEATURES.join(',')}`,
+]
+
+export function browserArguments(address: string, profile: BrowserProfile, size: [number, number]): string[] {
+  return [
+    ...ALWAYS,
+    `--app=${address}`,
+    `--user-data-dir=${profile.sessionData}`,
+    `--disk-cache-dir=${profile.cache}`,
+    `--window-size=${size}`,
+    ...(process.platform === 'linux' ? ['--class=Zenthari'] : []),
+    // A window can't bring itself back from being minimized under Wayland, but can through its X server.
+    ...(process.platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
+    // The browser's sandbox does not work for root; "test-type" keeps the bar away that says so in the window.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ]
+}

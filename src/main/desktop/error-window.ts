@@ -1,0 +1,69 @@
+/** A small window for the case that the application cannot start: a browser's where there is one, else the system's. */
+import { spawn } from 'node:child_process'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { startBrowser } from './browser.ts'
+import { browserArguments } from './browser-arguments.ts'
+import { findBrowser } from './find-browser.ts'
+
+/** Answers when the user has closed the window. */
+export async function showErrorWindow(message: string): Promise<void> {
+  const program = findBrowser()
+  if (program) await showInBrowser(program, message)
+  else await showBySystem(message)
+}
+
+async function showInBrowser(program: string, message: string): Promise<void> {
+  const sessionData = await mkdtemp(join(tmpdir(), 'zenthari-error-'))
+  try {
+    const profile = { sessionData, cache: join(sessionData, 'Cache') }
+    await startBrowser(program, browserArguments(errorPage(message), profile, [560, 260])).ended
+  } finally {
+    await rm(sessionData, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
+
+function errorPage(message: string): string {
+  const text = message.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
+  const page = `<!doctype html><meta charset="utf-8"><meta name="color-scheme" content="light dark">
+    <title>Zenthari</title>
+    <body style="font: 15px/1.5 system-ui; margin: 32px; overflow-wrap: anywhere">
+    <h1 style="font-size: 18px">Zenthari could not start</h1><p>${text}</p></body>`
+  return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`
+}
+
+/** The message travels in the environment, out of reach of every shell's quoting. */
+const SYSTEM_MESSAGES: Partial<Record<NodeJS.Platform, [string, ...string[]][]>> = {
+  darwin: [
+    [
+      'osascript',
+      '-e',
+      'display alert "Zenthari could not start" message (system attribute "MESSAGE") as critical',
+    ],
+  ],
+  win32: [
+    [
+      'powershell',
+      '-NoProfile',
+      '-Command',
+      'Add-Type -AssemblyName System.Windows.Forms; [Windows.Forms.MessageBox]::Show($env:MESSAGE, "Zenthari could not start")',
+    ],
+  ],
+}
+
+async function showBySystem(message: string): Promise<void> {
+  const commands = SYSTEM_MESSAGES[process.platform] ?? [
+    ['zenity', '--error', '--no-markup', `--text=${message}`],
+    ['kdialog', '--error', message],
+    ['xmessage', '-center', message],
+  ]
+  for (const [program, ...args] of commands) {
+    const child = spawn(program, args, { stdio: 'ignore', env: { ...process.env, MESSAGE: message } })
+    const wasShown = await new Promise<boolean>((resolve) => {
+      child.once('error', () => resolve(false))
+      child.once('exit', () => resolve(true))
+    })
+    if (wasShown) return
+  }
+}

@@ -1,0 +1,42 @@
+/** Hands addresses and files to the programs that the user has chosen for them. */
+import { spawn } from 'node:child_process'
+import { access } from 'node:fs/promises'
+
+const ALLOWED = ['http:', 'https:', 'mailto:']
+
+/** Addresses come from model answers and previews: any other scheme could start any program. */
+export function isAllowedOutside(url: string): boolean {
+  return ALLOWED.includes(URL.parse(url)?.protocol ?? '')
+}
+
+/** Answers an empty text, or what went wrong. */
+export async function openOutside(target: string): Promise<string> {
+  const [program, ...args] = openCommand(target)
+  const child = spawn(program, args, {
+    // The program that opens belongs to the user and outlives this application.
+    detached: true,
+    stdio: 'ignore',
+  })
+  child.unref()
+  return new Promise((resolve) => {
+    child.once('error', () => resolve(`${program} is missing, so ${target} cannot be opened.`))
+    child.once('exit', (code) => resolve(code ? `No program is set up to open ${target}.` : ''))
+    // Some systems answer only when the program that they started has ended.
+    setTimeout(resolve, 3000, '').unref()
+  })
+}
+
+export async function openPathOutside(path: string): Promise<string> {
+  try {
+    await access(path)
+  } catch (error) {
+    return (error as Error).message
+  }
+  return openOutside(path)
+}
+
+function openCommand(target: string): [string, ...string[]] {
+  if (process.platform === 'darwin') return ['open', target]
+  if (process.platform === 'win32') return ['rundll32', 'url.dll,FileProtocolHandler', target]
+  return ['xdg-open', target]
+}

@@ -1,0 +1,115 @@
+/** One run of the browser, with the application's page in it. */
+import { StartError } from '../host.ts'
+import { type Browser, BrowserEnded, inBackground, type Session, startBrowser } from './browser.ts'
+import { browserArguments } from './browser-arguments.ts'
+import { prepareProfile, waitForLastBrowser } from './browser-profile.ts'
+import { watchPageHealth } from './page-health.ts'
+import { applyPageRules } from './page-rules.ts'
+import { followBounds, type WindowBounds } from './window-bounds.ts'
+
+export interface OpenWindow {
+  browser: Browser
+  page: Session
+  bounds: WindowBounds
+  show(): Promise<void>
+}
+
+export interface WindowNeeds {
+  program: string
+  address: string
+  openUrl(url: string): void
+  onMaximizedChange(isMaximized: boolean): void
+  /** Whether a page that has failed may be loaded again by itself. */
+  mayComeBack(): boolean
+}
+
+const SIZE: [number, number] = [1280, 800]
+
+export async function openWindow(needs: WindowNeeds): Promise<OpenWindow> {
+  const { program, address } = needs
+  const profile = prepareProfile(program)
+  await waitForLastBrowser(profile)
+  const browser = startBrowser(program, browserArguments(address, profile, SIZE))
+  try {
+    const { page, targetId } = await attachToPage(browser)
+    return await furnish(browser, page, targetId, needs)
+  } catch (error) {
+    await browser.close()
+    if (!(error instanceof BrowserEnded)) throw error
+    const reason = (await browser.ended).lastOutput.trim().split('\n').at(-1)
+    throw new StartError(
+      `The browser ${program} opened no window; install another one or name it in CHROMIUM_PATH. It said: ${reason}`,
+    )
+  }
+}
+
+async function furnish(
+  browser: Browser,
+  page: Session,
+  targetId: string,
+  { address, openUrl, onMaximizedChange, mayComeBack }: WindowNeeds,
+): Promise<OpenWindow> {
+  const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
+  const bounds = followBounds(browser, page, windowId, onMaximizedChange)
+
+  let isPageLost = false
+  const load = () => {
+    isPageLost = false
+    inBackground(page.send('Page.navigate', { url: address }))
+  }
+  watchPageHealth({ browser, page, targetId, windowId }, address, () => {
+    if (mayComeBack()) load()
+    else isPageLost = true
+  })
+
+  const rules = applyPageRules(page, targetId, {
+    address,
+    openUrl,
+    onCloseRequest: () => inBackground(bounds.minimize()),
+  })
+  // Whatever else opens a window is stopped before it loads; its address belongs in the user's browser.
+  browser.on('Target.attachedToTarget', ({ targetInfo }) => {
+    openUrl(targetInfo.url || rules.openedAddress())
+    inBackground(browser.send('Target.closeTarget', { targetId: targetInfo.targetId }))
+  })
+
+  await Promise.all([
+    rules.applied,
+    browser.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] }),
+    ...grantPermissions(browser, new URL(address).origin),
+  ])
+  return {
+    browser,
+    page,
+    bounds,
+    async show() {
+      if (isPageLost) load()
+      await page.send('Page.bringToFront')
+    },
+  }
+}
+
+async function attachToPage(browser: Browser): Promise<{ page: Session; targetId: string }> {
+  const attached = new Promise<{ page: Session; targetId: string }>((resolve, reject) => {
+    browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId } }) =>
+      resolve({ page: browser.session(sessionId), targetId }),
+    )
+    void browser.ended.then(() => reject(new BrowserEnded()))
+  })
+  await browser.send('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+    filter: [{ type: 'page' }],
+  })
+  const { page, targetId } = await attached
+  inBackground(page.send('Runtime.runIfWaitingForDebugger'))
+  return { page, targetId }
+}
+
+/** What the page may do without asking the user; everything else still asks. */
+function grantPermissions(browser: Browser, origin: string): Promise<void>[] {
+  return ['notifications', 'clipboard-read', 'clipboard-write'].map((name) =>
+    browser.send('Browser.setPermission', { permission: { name }, setting: 'granted', origin }),
+  )
+}

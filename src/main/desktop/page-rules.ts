@@ -1,0 +1,86 @@
+/**
+ * The page stays in its window: it may load itself again and nothing else. Any other address goes to the user's
+ * browser, and a wish to close the window hides it.
+ *
+ * The browser asks the page before it leaves, for whatever reason ("beforeunload"), and the page always objects;
+ * the question then arrives here. Only the events just before it tell a closing window from a navigation.
+ */
+import { inBackground, type Session } from './browser.ts'
+
+const PAGE_SCRIPT = `
+  addEventListener('beforeunload', (event) => event.preventDefault())
+  // As an ordinary navigation this link is refused before anything shows; a new window would appear for a moment.
+  addEventListener('click', (event) => {
+    const link = event.target.closest?.('a[target=_blank]')
+    if (link && !link.download) link.target = '_self'
+  }, true)
+`
+
+export interface PageRules {
+  /** The page's own address; the part after "#" does not count. */
+  address: string
+  openUrl(url: string): void
+  onCloseRequest(): void
+}
+
+export function applyPageRules(
+  page: Session,
+  frameId: string,
+  { address, openUrl, onCloseRequest }: PageRules,
+): { applied: Promise<unknown>; openedAddress(): string } {
+  /** Where the page is about to go, between the first sign of a navigation and its end. */
+  let destination: string | undefined
+  /** What the page last wanted to see in a window of its own. */
+  let openedAddress = ''
+
+  const openOutside = (url: string) => {
+    if (new URL(url).origin !== new URL(address).origin) openUrl(url)
+  }
+
+  // The browser asks only on behalf of pages that the user has touched, so each new page counts as touched.
+  const countAsTouched = () => page.send('Runtime.evaluate', { expression: '0', userGesture: true })
+
+  page.on('Page.frameRequestedNavigation', (request) => {
+    if (request.disposition !== 'currentTab') openedAddress = request.url
+    else if (request.frameId === frameId) destination = request.url
+  })
+  page.on('Page.windowOpen', ({ url }) => {
+    openedAddress = url
+  })
+  page.on('Page.frameStartedNavigating', (navigation) => {
+    if (navigation.frameId === frameId) destination = navigation.url
+  })
+  page.on('Page.frameStoppedLoading', (frame) => {
+    if (frame.frameId === frameId) destination = undefined
+  })
+
+  page.on('Page.javascriptDialogOpening', ({ type }) => {
+    if (type !== 'beforeunload') return
+    const isReload = destination !== undefined && isSamePage(destination, address)
+    inBackground(page.send('Page.handleJavaScriptDialog', { accept: isReload }))
+    if (destination === undefined) onCloseRequest()
+    else if (!isReload) openOutside(destination)
+    destination = undefined
+  })
+
+  page.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id !== frameId) return
+    destination = undefined
+    if (frame.unreachableUrl) return
+    if (isSamePage(frame.url, address)) inBackground(countAsTouched())
+    // Possible in the first moments only, before the rules were in place.
+    else inBackground(page.send('Page.navigate', { url: address }))
+  })
+
+  const applied = Promise.all([
+    page.send('Page.enable'),
+    page.send('Page.addScriptToEvaluateOnNewDocument', { source: PAGE_SCRIPT, runImmediately: true }),
+    countAsTouched(),
+  ])
+  return { applied, openedAddress: () => openedAddress }
+}
+
+function isSamePage(url: string, address: string): boolean {
+  const [a, b] = [new URL(url), new URL(address)]
+  return a.origin === b.origin && a.pathname === b.pathname
+}
