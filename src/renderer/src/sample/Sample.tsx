@@ -7,6 +7,7 @@ import { useTheme } from '../components/ui/ThemeProvider.tsx'
 import { useSettingsStore } from '../stores/settings-store.ts'
 import { ButtonSamples } from './ButtonSamples.tsx'
 import { FieldSamples } from './FieldSamples.tsx'
+import { FileSamples } from './FileSamples.tsx'
 import { LayerSamples } from './LayerSamples.tsx'
 import { StateSamples } from './StateSamples.tsx'
 import { TokenSamples } from './TokenSamples.tsx'
@@ -15,6 +16,7 @@ const PAGES = {
   buttons: { label: 'Buttons', Page: ButtonSamples },
   fields: { label: 'Fields', Page: FieldSamples },
   layers: { label: 'Layers', Page: LayerSamples },
+  files: { label: 'Files', Page: FileSamples },
   states: { label: 'States', Page: StateSamples },
   tokens: { label: 'Tokens', Page: TokenSamples },
 }

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from './Button.tsx'
 import { answerConfirmWith, type ConfirmOptions } from './confirm.ts'
-import { rememberFocus } from './return-focus.ts'
+import { useReturnFocus } from './return-focus.ts'
 import { leaveEscapeToField } from './typing-keys.ts'
 
 interface Question extends ConfirmOptions {
@@ -15,8 +15,8 @@ export function ConfirmDialogProvider() {
   const { t } = useTranslation('common')
   const [questions, setQuestions] = useState<Question[]>([])
   const open = useRef<Question[]>([])
-  const returnFocus = useRef<() => void>(undefined)
   const question = questions[0]
+  const returnFocus = useReturnFocus(question !== undefined)
   // While the dialog fades out it goes on showing what it asked.
   const [shown, setShown] = useState(question)
   if (question && question !== shown) setShown(question)
@@ -50,13 +50,7 @@ export function ConfirmDialogProvider() {
           className="ui-dialog"
           data-size="sm"
           {...(shown?.description ? {} : { 'aria-describedby': undefined })}
-          onOpenAutoFocus={() => {
-            returnFocus.current = rememberFocus()
-          }}
-          onCloseAutoFocus={(event) => {
-            event.preventDefault()
-            returnFocus.current?.()
-          }}
+          onCloseAutoFocus={returnFocus}
           onEscapeKeyDown={leaveEscapeToField}
         >
           <div className="min-h-0 overflow-y-auto px-5 pt-5 pb-4">

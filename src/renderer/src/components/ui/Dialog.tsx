@@ -1,10 +1,10 @@
 import { X } from 'lucide-react'
 import { Dialog as Primitive } from 'radix-ui'
-import { type FormEvent, type ReactNode, useRef } from 'react'
+import type { FormEvent, ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { IconButton } from './Button.tsx'
 import { classNames } from './class-names.ts'
-import { rememberFocus } from './return-focus.ts'
+import { useReturnFocus } from './return-focus.ts'
 import { leaveEscapeToField } from './typing-keys.ts'
 
 export interface DialogProps {
@@ -37,7 +37,7 @@ export function Dialog({
   className,
 }: DialogProps) {
   const { t } = useTranslation('common')
-  const returnFocus = useRef<() => void>(undefined)
+  const returnFocus = useReturnFocus(open)
   const Frame = onSubmit ? 'form' : 'div'
   const submit = (event: FormEvent) => {
     event.preventDefault()
@@ -55,31 +55,19 @@ export function Dialog({
           data-size={size}
           data-placement={placement}
           {...(description ? {} : { 'aria-describedby': undefined })}
-          onOpenAutoFocus={() => {
-            returnFocus.current = rememberFocus()
-          }}
-          onCloseAutoFocus={(event) => {
-            event.preventDefault()
-            returnFocus.current?.()
-          }}
+          onCloseAutoFocus={returnFocus}
           onEscapeKeyDown={leaveEscapeToField}
           // A click beside it would throw away what has been typed.
           onInteractOutside={(event) => onSubmit && event.preventDefault()}
         >
           <Frame onSubmit={onSubmit && submit} className="flex min-h-0 flex-1 flex-col">
-            <header className="flex items-start gap-3 px-5 pt-4 pb-3">
-              <div className="min-w-0 flex-1">
-                <Primitive.Title className="text-base font-semibold">{title}</Primitive.Title>
-                {description && (
-                  <Primitive.Description className="mt-0.5 text-ink-soft">
-                    {description}
-                  </Primitive.Description>
-                )}
-              </div>
+            <header className="ui-dialog-header">
+              <Primitive.Title className="text-base font-semibold">{title}</Primitive.Title>
+              {description && (
+                <Primitive.Description className="mt-0.5 text-ink-soft">{description}</Primitive.Description>
+              )}
             </header>
-            <div className={classNames('min-h-0 flex-1 overflow-y-auto px-5 pb-5', className)}>
-              {children}
-            </div>
+            <div className={classNames('ui-dialog-body', className)}>{children}</div>
             {footer && <footer className="ui-dialog-footer">{footer}</footer>}
           </Frame>
           {/* Last, so that the focus starts in the dialog's first field. */}

@@ -11,6 +11,8 @@ export interface PopoverProps {
   children: ReactNode
   open?: boolean
   onOpenChange?(open: boolean): void
+  /** To give the focus to something else than the trigger: prevent the event's default. */
+  onCloseAutoFocus?(event: Event): void
   side?: 'top' | 'right' | 'bottom' | 'left'
   align?: 'start' | 'center' | 'end'
   className?: string
@@ -22,6 +24,7 @@ export function Popover({
   children,
   open,
   onOpenChange,
+  onCloseAutoFocus,
   side = 'bottom',
   align = 'start',
   className,
@@ -37,6 +40,7 @@ export function Popover({
           sideOffset={5}
           collisionPadding={8}
           onEscapeKeyDown={leaveEscapeToField}
+          onCloseAutoFocus={onCloseAutoFocus}
           className={classNames(
             'ui-popup max-h-(--radix-popover-content-available-height) overflow-y-auto p-3',
             className,

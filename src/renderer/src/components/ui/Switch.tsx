@@ -7,10 +7,10 @@ export type SwitchProps = Omit<ComponentProps<'input'>, 'type' | 'checked' | 'on
 
 export function Switch({ onCheckedChange, className, ...rest }: SwitchProps) {
   return (
-    // biome-ignore lint/a11y/useAriaPropsForRole: a check box tells by itself whether it is on
     <input
       {...rest}
       type="checkbox"
+      // biome-ignore lint/a11y/useAriaPropsForRole: a check box tells by itself whether it is on
       role="switch"
       className={classNames('ui-switch', className)}
       onChange={(event) => onCheckedChange(event.target.checked)}

@@ -1,10 +1,15 @@
 import { Tooltip as Primitive } from 'radix-ui'
-import type { ReactNode } from 'react'
+import type { FocusEvent, ReactNode } from 'react'
 import { Keys } from './Keys.tsx'
 
 /** Once for the page: after the first tooltip its neighbours appear without waiting. */
 export function TooltipProvider({ children }: { children: ReactNode }) {
   return <Primitive.Provider delayDuration={450}>{children}</Primitive.Provider>
+}
+
+/** A menu that closes gives the focus back to its button, which is no question for the button's name. */
+function openForKeyboardOnly(event: FocusEvent<HTMLElement>) {
+  if (!event.currentTarget.matches(':focus-visible')) event.preventDefault()
 }
 
 export interface TooltipProps {
@@ -20,7 +25,9 @@ export interface TooltipProps {
 export function Tooltip({ content, shortcut, side = 'top', delay, children }: TooltipProps) {
   return (
     <Primitive.Root delayDuration={delay}>
-      <Primitive.Trigger asChild>{children}</Primitive.Trigger>
+      <Primitive.Trigger asChild onFocus={openForKeyboardOnly}>
+        {children}
+      </Primitive.Trigger>
       <Primitive.Portal>
         <Primitive.Content side={side} sideOffset={5} collisionPadding={8} className="ui-tooltip">
           {content}

@@ -2,6 +2,8 @@
  * Gives the focus back when a layer above the page closes. What had it is often gone by then (the entry of a
  * menu that opened the dialog), so the page remembers the last few places and takes the newest that is left.
  */
+import { useLayoutEffect, useRef } from 'react'
+
 const REMEMBERED = 12
 /** Layers stay in the document until they have faded out. */
 const LEAVING = ':is(.ui-popup, .ui-dialog)[data-state="closed"]'
@@ -14,11 +16,16 @@ globalThis.document?.addEventListener('focusin', ({ target }) => {
   places.length = Math.min(places.length, REMEMBERED)
 })
 
-/** Call it while the layer opens; the answer gives the focus back. */
-export function rememberFocus(): () => void {
-  const before = [...places]
-  return () => {
-    for (const place of before) {
+/** For `onCloseAutoFocus` of a layer that some button or key elsewhere has opened. */
+export function useReturnFocus(isOpen: boolean): (event: Event) => void {
+  const before = useRef<typeof places>([])
+  useLayoutEffect(() => {
+    if (isOpen) before.current = [...places]
+  }, [isOpen])
+
+  return (event) => {
+    event.preventDefault()
+    for (const place of before.current) {
       const element = place.deref()
       if (!element?.isConnected || element.closest(LEAVING)) continue
       element.focus()

@@ -1,0 +1,51 @@
+import type { Ref } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { FileDialog } from '#shared/services/dialogs.ts'
+import type { DirEntry } from '#shared/services/fs.ts'
+import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
+import { Spinner } from '../ui/Spinner.tsx'
+import { FileList, type FileListHandle } from './FileList.tsx'
+import { nameOf } from './local-paths.ts'
+import type { OpenFolder } from './use-folder.ts'
+
+export interface FolderViewProps {
+  ref: Ref<FileListHandle>
+  kind: FileDialog['kind']
+  folder: OpenFolder | undefined
+  isReading: boolean
+  /** Those of the folder that are to be seen. */
+  entries: DirEntry[]
+  onSelect(entry: DirEntry): void
+  onOpen(entry: DirEntry): void
+  onUp(): void
+  onRetry(path: string): void
+}
+
+/** The list stays in place whatever the folder holds, and with it the focus. */
+export function FolderView({ kind, folder, isReading, entries, onRetry, ...list }: FolderViewProps) {
+  const { t } = useTranslation('dialogs')
+  const whyEmpty = () => {
+    if (!folder?.entries.length) return t('file.empty')
+    return kind === 'folder' ? t('file.noFolders') : t('file.nothingFits')
+  }
+  return (
+    <section aria-busy={isReading}>
+      <FileList
+        {...list}
+        takesFocus={kind !== 'save'}
+        label={t('file.contents', { name: nameOf(folder?.path ?? '') || '/' })}
+        entries={entries}
+        selected={folder?.selected}
+      />
+      {!folder && <Spinner />}
+      {folder?.error && (
+        <ErrorState
+          title={t('file.unreadable')}
+          description={folder.error}
+          onRetry={() => onRetry(folder.path)}
+        />
+      )}
+      {folder && !folder.error && !entries.length && <EmptyState title={whyEmpty()} />}
+    </section>
+  )
+}

@@ -1,0 +1,45 @@
+import { useCallback, useRef, useState } from 'react'
+import type { DirEntry } from '#shared/services/fs.ts'
+import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { sortEntries } from './folder-entries.ts'
+
+export interface OpenFolder {
+  path: string
+  entries: DirEntry[]
+  /** The name of the entry that is selected. */
+  selected?: string
+  /** Why the folder could not be read. */
+  error?: string
+}
+
+export async function readFolder(path: string): Promise<OpenFolder> {
+  try {
+    const answer = await ipcClient.invoke('FsService.listDir', { path })
+    return 'error' in answer
+      ? { path, entries: [], error: answer.error }
+      : { path, entries: sortEntries(answer) }
+  } catch (error) {
+    return { path, entries: [], error: error instanceof Error ? error.message : String(error) }
+  }
+}
+
+/** The folder on the screen. The old one stays until the next has been read, and only the last wish counts. */
+export function useFolder() {
+  const [folder, setFolder] = useState<OpenFolder>()
+  const [isReading, setReading] = useState(false)
+  const wishes = useRef(0)
+
+  const show = useCallback(async (find: () => Promise<OpenFolder>) => {
+    const wish = ++wishes.current
+    setReading(true)
+    const found = await find()
+    if (wish !== wishes.current) return
+    setReading(false)
+    setFolder(found)
+  }, [])
+  const select = useCallback((name: string) => {
+    setFolder((current) => current && { ...current, selected: name })
+  }, [])
+
+  return { folder, isReading, show, select }
+}
