@@ -110,19 +110,23 @@ test('keys and tokens live in the protected storage, not in the file, and go wit
   })
 })
 
-test('a key that an earlier version left in the file is used and leaves the file', async () => {
-  await writeConfig([{ ...custom, id: 'old', apiKey: 'old-key', oauth: { accessToken: 'old-token' } }])
-  const { store, recallProviderSecrets } = await loadPage()
-  await recallProviderSecrets()
-  expect(store.getState().getProviderConfigById('old', 'm')?.apiKey).toBe('old-key')
-  await vi.waitFor(async () => expect(await configFile()).not.toMatch(/old-(key|token)/))
-
-  const reloaded = await loadPage()
-  await reloaded.recallProviderSecrets()
-  expect(reloaded.store.getState().providers[0]).toMatchObject({
-    apiKey: 'old-key',
-    oauth: { accessToken: 'old-token' },
-  })
+test('a key that an earlier version left in the file is used and leaves the file; a newer one wins', async () => {
+  await writeConfig([
+    { ...custom, id: 'old', apiKey: 'left-key', oauth: { accessToken: 'left-token' } },
+    { ...custom, id: 'newer', apiKey: 'left-over' },
+  ])
+  const client = await openPage()
+  await client.invoke('SecretStore.set', { owner: 'newer', field: 'apiKey', value: 'newer-key' })
+  for (const _start of ['moves them', 'finds them']) {
+    // The presets are merged, and so written, before the protected storage has answered.
+    const { store, recallProviderSecrets } = await loadPage()
+    await recallProviderSecrets()
+    expect(store.getState().providers.slice(0, 2)).toMatchObject([
+      { apiKey: 'left-key', oauth: { accessToken: 'left-token' } },
+      { apiKey: 'newer-key' },
+    ])
+    await vi.waitFor(async () => expect(await configFile()).not.toMatch(/left-(key|token|over)/))
+  }
 })
 
 test('changes while the protected storage is locked erase no key; it comes once the storage opens', async () => {

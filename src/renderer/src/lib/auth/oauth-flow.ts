@@ -63,7 +63,7 @@ async function askForConsent(config: OAuthConfig, codeVerifier: string | undefin
   }
 }
 
-export function buildAuthorizeUrl(
+function buildAuthorizeUrl(
   config: OAuthConfig,
   params: { redirectUri: string; state: string; codeChallenge?: string },
 ): string {

@@ -28,7 +28,7 @@ function encodeBody(mode: BodyMode, fields: Record<string, string>): string {
   return mode === 'json' ? JSON.stringify(fields) : new URLSearchParams(fields).toString()
 }
 
-export function buildTokenHeaders(mode: BodyMode, configured: Record<string, string> = {}) {
+function buildTokenHeaders(mode: BodyMode, configured: Record<string, string> = {}) {
   const type = mode === 'json' ? 'application/json' : 'application/x-www-form-urlencoded'
   return { 'Content-Type': type, ...configured }
 }
@@ -62,7 +62,7 @@ export function normalizeTokenResponse(answer: unknown): OAuthToken {
 }
 
 /** Providers that name no account in their answer often do so within the token. */
-export function parseJwtAccountId(token: string): string | undefined {
+function parseJwtAccountId(token: string): string | undefined {
   const payload = token.split('.')[1]
   if (!payload) return undefined
   try {

@@ -203,6 +203,17 @@ test('a sign-in that nobody finishes times out', async () => {
   await expect(waitForCallback('nobody', 20)).rejects.toThrow('OAuth timed out')
 })
 
+const jwt = (claims: object) => `e30.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.signature`
+
+test.each([
+  ['named in the answer', { account_id: '', accountId: 'a', access_token: jwt({ sub: 's' }) }, 'a'],
+  ['else in the token', { access_token: jwt({ account_id: '', sub: '用户?>' }) }, '用户?>'],
+  ['unknown in a token of another form', { access_token: 'a.b.c' }, undefined],
+])('the account is %s', async (_name, answer, accountId) => {
+  const { normalizeTokenResponse } = await import('./oauth-token.ts')
+  expect(normalizeTokenResponse(answer)).toEqual({ accessToken: answer.access_token, accountId })
+})
+
 test('signs in with a code', async () => {
   const id = addProvider()
   const recipient = { providerId: id, channelType: 'email' as const, email: 'ada@host.test' }
