@@ -60,10 +60,9 @@ async function findGroups(leaders: number[]): Promise<number[]> {
 }
 
 async function listProcesses() {
+  const columns = ['pid=', 'ppid=', 'pgid=', 'sess=', 'stat='].flatMap((column) => ['-o', column])
   // A small system may lack `ps`; the commands' own groups are known without it.
-  const listing = await promisify(execFile)('ps', ['-A', '-o', 'pid=,ppid=,pgid=,sess=,stat=']).catch(
-    () => null,
-  )
+  const listing = await promisify(execFile)('ps', ['-A', ...columns]).catch(() => null)
   const rows = listing?.stdout.trim().split('\n') ?? []
   return rows.map((row) => {
     const [id, parent, group, session, state] = row.trim().split(/\s+/)

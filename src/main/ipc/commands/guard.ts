@@ -7,7 +7,11 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 import { endCommands, isAlive } from './end-commands.ts'
 
-const WAIT_FOR_THE_END = 'while read -r list; do living=$list; done; [ "$living" ] && exec "$@" $living'
+const WAIT_FOR_THE_END = `
+  while read -r list; do living=$list; done
+  [ "$living" ] || exit
+  # An update may have taken the program away.
+  "$@" $living || kill -KILL $(printf ' -%s' $living)`
 const LEFT_BEHIND = fileURLToPath(new URL('./left-behind.ts', import.meta.url))
 const CHECK_MS = 5000
 
