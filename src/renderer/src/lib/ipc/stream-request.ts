@@ -20,10 +20,10 @@ export class ApiStreamError extends Error {
   }
 }
 
-const UNREAD_LENGTH = 500
+const EXCERPT_LENGTH = 500
 
 /** A mistyped address often answers with a web page, and some servers report a refusal as a success. */
-const looksUnstreamed = (text: string) => /^\s*[<{]/.test(text)
+const isNoStream = (text: string) => /^\s*[<{]/.test(text)
 
 type Item = { text: string } | { end: true } | { error: string }
 
@@ -62,20 +62,22 @@ export async function* ipcStreamRequest(
 
   const reader = createEventReader()
   const failure = (message: string) => new ApiStreamError(message, describeRequest(request))
-  /** What came before the first event. */
-  let unread: string | undefined = ''
+  let sawEvent = false
+  let beginning = ''
   try {
     while (true) {
       if (!items.length) await new Promise<void>((resolve) => (wake = resolve))
       for (const item of items.splice(0)) {
         if ('error' in item) throw failure(item.error)
         const events = 'text' in item ? reader.read(item.text) : reader.end()
-        if (events.length) unread = undefined
-        else if (unread !== undefined && 'text' in item) unread = (unread + item.text).slice(0, UNREAD_LENGTH)
+        sawEvent ||= events.length > 0
         yield* events
-        if ('text' in item) continue
-        if (unread && !signal?.aborted && looksUnstreamed(unread))
-          throw failure(`No event stream: ${unread.trim()}`)
+        if ('text' in item) {
+          if (!sawEvent) beginning = (beginning + item.text).slice(0, EXCERPT_LENGTH)
+          continue
+        }
+        if (!sawEvent && !signal?.aborted && isNoStream(beginning))
+          throw failure(`No event stream: ${beginning.trim()}`)
         return
       }
     }
