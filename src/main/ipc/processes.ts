@@ -30,7 +30,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       channel.emit('ProcessManager.processOutput', { id, data, exited: true, exitCode, metadata })
     }
     try {
-      const { process, ended } = startCommand(command, {
+      const { child, ended } = startCommand(command, {
         cwd,
         env,
         stdin: 'pipe',
@@ -42,8 +42,8 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
           return true
         },
       })
-      managed.child = process
-      process.stdin?.on('error', (error) => console.error(`[ProcessManager] Input of ${id}:`, error))
+      managed.child = child
+      child.stdin?.on('error', (error) => console.error(`[ProcessManager] Input of ${id}:`, error))
       const { exitCode } = await ended
       close(
         managed.isStopping ? 'Process stopped by user' : `Process exited with code ${exitCode}`,
@@ -102,8 +102,8 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
     getStatus({ id }) {
       const record = processes.get(id)?.record
       if (!record) return { running: false }
-      const { running, port, metadata, createdAt, exitCode } = record
-      return { running, port, metadata, createdAt, exitCode }
+      const { running, port, metadata, createdAt } = record
+      return { running, port, metadata, createdAt }
     },
 
     listProcesses: () => [...processes.values()].map(({ record }) => ({ ...record })),

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdir, mkdtemp, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from '../../../tests/support/application.ts'
 
@@ -138,8 +139,12 @@ test('programs of the user’s own shell are found when the application was not 
   await mkdir(folder, { recursive: true })
   await writeFile(join(folder, 'greet'), '#!/bin/sh\necho hello\n', { mode: 0o755 })
   await writeFile(join(home, '.bash_profile'), 'echo welcome\nexport PATH="$HOME/.local/bin:$PATH"\n')
-  const host = await startApplication({ home, env: { SHELL: '/bin/bash', PATH: '/usr/bin:/bin', TERM: '' } })
-  const answer = await host.invoke('ShellService.execCommand', { command: 'greet' })
+  const own = fileURLToPath(new URL('../../../node_modules/.bin', import.meta.url))
+  const env = { SHELL: '/bin/bash', PATH: `${own}:/usr/bin:/bin`, TERM: '', npm_config_prefix: own }
+  const host = await startApplication({ home, env })
+  const command = 'greet; command -v vitest; echo "$npm_config_prefix."'
+  const answer = await host.invoke('ShellService.execCommand', { command })
   await host.close()
-  expect(answer).toEqual({ exitCode: 0, stdout: 'hello\n', stderr: '' })
+  // What npm added for the application's own start is gone.
+  expect(answer).toEqual({ exitCode: 0, stdout: 'hello\n.\n', stderr: '' })
 })

@@ -31,8 +31,8 @@ export async function runCommand({ command, cwd, signal, onOutput }: CommandRequ
     isAnswered = true
     return {
       exitCode,
-      stdout: sanitizeOutput(kept.stdout, KEPT.stdout, bytesRead(started?.process.stdout)),
-      stderr: sanitizeOutput(kept.stderr, KEPT.stderr, bytesRead(started?.process.stderr)),
+      stdout: sanitizeOutput(kept.stdout, KEPT.stdout, bytesRead(started?.child.stdout)),
+      stderr: sanitizeOutput(kept.stderr, KEPT.stderr, bytesRead(started?.child.stderr)),
     }
   }
 
@@ -64,10 +64,10 @@ export async function runCommand({ command, cwd, signal, onOutput }: CommandRequ
 }
 
 /** True once nothing of the command is left, false when that takes too long. */
-function stopWhenAborted(signal: AbortSignal, { process, ended }: StartedCommand): Promise<boolean> {
+function stopWhenAborted(signal: AbortSignal, { child, ended }: StartedCommand): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const stop = async () => {
-      await Promise.all([ended, process.pid && endCommands([process.pid], GRACE_MS)])
+      await Promise.all([ended, child.pid && endCommands([child.pid], GRACE_MS)])
       return true
     }
     signal.addEventListener('abort', () => {

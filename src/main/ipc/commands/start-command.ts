@@ -4,7 +4,7 @@ import { setImmediate, setTimeout as sleep } from 'node:timers/promises'
 import { forgetEndedCommands, guardCommand } from './guard.ts'
 
 export interface StartedCommand {
-  process: ChildProcess
+  child: ChildProcess
   /** Settles when the command is over and its output has arrived; fails when it could not start. */
   ended: Promise<Ending>
 }
@@ -66,5 +66,5 @@ export function startCommand(line: string, { cwd, env, stdin, onOutput }: Comman
     })
   })
   ended.then(forgetEndedCommands, forgetEndedCommands)
-  return { process: child, ended }
+  return { child, ended }
 }

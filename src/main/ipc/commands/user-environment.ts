@@ -9,7 +9,7 @@ import { fileURLToPath } from 'node:url'
 import { endCommands } from './end-commands.ts'
 import { startCommand } from './start-command.ts'
 
-const LIMIT_MS = 10_000
+const LIMIT_MS = 5000
 const MARK = 'zenthari-path'
 const APPLICATION = fileURLToPath(new URL('../../../..', import.meta.url))
 
@@ -21,25 +21,28 @@ export function userEnvironment(): Promise<NodeJS.ProcessEnv> {
 }
 
 async function readEnvironment(): Promise<NodeJS.ProcessEnv> {
-  // npm puts the application's own programs first, among them its Node; the user means theirs.
-  const own = (process.env.PATH ?? '').split(delimiter).filter((folder) => !folder.startsWith(APPLICATION))
-  const shell = process.platform === 'win32' ? [] : await askShell()
+  // What npm has added for the start of this application is not the user's: neither its variables, which nvm
+  // refuses to work with, nor its folders in PATH, where a Node of another version comes first.
+  const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('npm_')))
+  const own = (process.env.PATH ?? '').split(delimiter)
+  const shell = process.platform === 'win32' ? [] : await askShell(env)
   // In a terminal the user may have changed PATH for just this start, for example by activating an environment.
-  const folders = process.env.TERM ? [...own, ...shell] : [...shell, ...own]
-  return { ...process.env, PATH: [...new Set(folders)].join(delimiter) }
+  const folders = env.TERM ? [...own, ...shell] : [...shell, ...own]
+  const path = folders.filter((folder) => !folder.startsWith(APPLICATION))
+  return { ...env, PATH: [...new Set(path)].join(delimiter) }
 }
 
-async function askShell(): Promise<string[]> {
+async function askShell(env: NodeJS.ProcessEnv): Promise<string[]> {
   let answer = ''
   const question = startCommand(`exec "$SHELL" -ilc 'echo; echo ${MARK}; printenv PATH'`, {
-    env: { ...process.env, SHELL: process.env.SHELL || userInfo().shell || '/bin/sh' },
+    env: { ...env, SHELL: env.SHELL || userInfo().shell || '/bin/sh' },
     stdin: 'ignore',
     onOutput: (text, stream) => {
       if (stream === 'stdout') answer += text
       return false
     },
   })
-  const leader = question.process.pid
+  const leader = question.child.pid
   const timer = setTimeout(() => leader && endCommands([leader], 0), LIMIT_MS)
   await question.ended.catch((error) => console.error('[Shell] The login shell did not start:', error))
   clearTimeout(timer)

@@ -23,6 +23,9 @@ export interface GrepTask {
 export type GrepMessage = GrepMatch | 'complete'
 
 const MAX_FILE_BYTES = 10 * 1024 * 1024
+/** Most source files arrive with this; of a large binary file no more is read. */
+const FIRST_READ = 64 * 1024
+const BINARY_SAMPLE = 512
 const LONGEST_TEXT = 200
 
 const IGNORE_DIRS = new Set(
@@ -94,18 +97,15 @@ function listFolder(folder: string): Dirent[] {
 /** Nothing for a file that is empty, too large, binary or unreadable. */
 function readText(path: string): string {
   if (BINARY_EXTENSIONS.has(extensionOf(basename(path)))) return ''
-  const length = readInto(bytes, path)
-  if (length > MAX_FILE_BYTES || bytes.subarray(0, Math.min(length, 512)).includes(0)) return ''
-  return bytes.toString('utf8', 0, length)
-}
-
-function readInto(buffer: Buffer, path: string): number {
   let descriptor: number | undefined
   try {
     descriptor = openSync(path, 'r')
-    return readSync(descriptor, buffer)
+    let length = readSync(descriptor, bytes, 0, FIRST_READ, null)
+    if (bytes.subarray(0, Math.min(length, BINARY_SAMPLE)).includes(0)) return ''
+    if (length === FIRST_READ) length += readSync(descriptor, bytes, length, bytes.length - length, null)
+    return length > MAX_FILE_BYTES ? '' : bytes.toString('utf8', 0, length)
   } catch {
-    return 0
+    return ''
   } finally {
     if (descriptor !== undefined) closeSync(descriptor)
   }
