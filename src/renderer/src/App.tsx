@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { toast } from 'sonner'
+import { FileDialogHost } from './components/dialogs/FileDialogHost.tsx'
 import { ConnectionNotice } from './components/layout/ConnectionNotice.tsx'
 import { Layout } from './components/layout/Layout.tsx'
 import { ConfirmDialogProvider } from './components/ui/ConfirmDialogProvider.tsx'
@@ -27,6 +28,7 @@ export function App() {
         <Layout />
         <Toaster />
         <ConfirmDialogProvider />
+        <FileDialogHost />
         <ConnectionNotice />
       </TooltipProvider>
     </ThemeProvider>
