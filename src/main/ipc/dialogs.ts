@@ -2,6 +2,7 @@
 import { nanoid } from 'nanoid'
 import type { FileDialog } from '#shared/services/dialogs.ts'
 import type { Channel } from '../channel/channel.ts'
+import { listFolder } from './fs/list-folder.ts'
 
 export type PickPath = (dialog: Omit<FileDialog, 'id'>) => Promise<string | null>
 
@@ -10,6 +11,7 @@ export function createFileDialogs(channel: Channel): PickPath {
 
   channel.serve('DialogService', {
     answer: ({ id, path }) => open.get(id)?.(path),
+    listFolder,
   })
 
   // A page that reloads has forgotten its dialogs; the one that follows is told that they are over.

@@ -1,51 +1,42 @@
 import { useState } from 'react'
-import { toast } from 'sonner'
-import type { FileDialog as Request } from '#shared/services/dialogs.ts'
-import { FileDialog } from '../components/dialogs/FileDialog.tsx'
+import type { Picked } from '#shared/services/fs.ts'
+import { FileDialogHost } from '../components/dialogs/FileDialogHost.tsx'
 import { Button } from '../components/ui/Button.tsx'
+import { ipcClient } from '../lib/ipc/ipc-client.ts'
 import { Row } from './Row.tsx'
 
-const REQUESTS: Request[] = [
-  { id: 'folder', kind: 'folder' },
-  {
-    id: 'open',
-    kind: 'open',
-    filters: [
-      { name: 'Pictures 图片', extensions: ['png', 'jpg', 'webp'] },
-      { name: 'All files', extensions: ['*'] },
-    ],
-  },
-  { id: 'save', kind: 'save', defaultPath: 'diagram.png', filters: [{ name: 'PNG', extensions: ['png'] }] },
+const PICTURES = [
+  { name: 'Pictures 图片', extensions: ['png', 'jpg', 'webp'] },
+  { name: 'All files', extensions: ['*'] },
 ]
 
-/** Needs the host: open the page at the address that `npm run dev` prints. */
+/** Needs the host, which asks for the dialogs: open the page at the address that `npm run dev` prints. */
 export function FileSamples() {
-  const [request, setRequest] = useState<Request>()
-  const [isOpen, setOpen] = useState(false)
+  const [answer, setAnswer] = useState('Nothing picked yet')
+  const ask = async (picked: Promise<Picked>) => {
+    const { path } = await picked
+    setAnswer(path ?? 'Declined')
+  }
   return (
     <Row title="File dialogs">
-      {REQUESTS.map((next) => (
-        <Button
-          key={next.id}
-          onClick={() => {
-            setRequest({ ...next, id: crypto.randomUUID() })
-            setOpen(true)
-          }}
-        >
-          {next.kind}
-        </Button>
-      ))}
-      {request && (
-        <FileDialog
-          key={request.id}
-          request={request}
-          open={isOpen}
-          onAnswer={(path) => {
-            setOpen(false)
-            toast(path ?? 'Declined')
-          }}
-        />
-      )}
+      <Button onClick={() => ask(ipcClient.invoke('FsService.selectFolder'))}>Folder</Button>
+      <Button onClick={() => ask(ipcClient.invoke('FsService.selectFile', { filters: PICTURES }))}>
+        File
+      </Button>
+      <Button
+        onClick={() =>
+          ask(
+            ipcClient.invoke('FsService.selectSaveFile', {
+              defaultPath: 'diagram.png',
+              filters: [{ name: 'PNG', extensions: ['png'] }],
+            }),
+          )
+        }
+      >
+        Save
+      </Button>
+      <output className="text-ink-soft">{answer}</output>
+      <FileDialogHost />
     </Row>
   )
 }

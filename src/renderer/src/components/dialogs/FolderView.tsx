@@ -21,9 +21,18 @@ export interface FolderViewProps {
   onRetry(path: string): void
 }
 
+/** The system's codes that the user is told in words; the others come with a text of their own. */
+const REASONS: Record<string, 'notThere' | 'notAllowed' | 'notFolder'> = {
+  ENOENT: 'notThere',
+  EACCES: 'notAllowed',
+  EPERM: 'notAllowed',
+  ENOTDIR: 'notFolder',
+}
+
 /** The list stays in place whatever the folder holds, and with it the focus. */
 export function FolderView({ kind, folder, isReading, entries, onRetry, ...list }: FolderViewProps) {
   const { t } = useTranslation('dialogs')
+  const reason = REASONS[folder?.code ?? '']
   const whyEmpty = () => {
     if (!folder?.entries.length) return t('file.empty')
     return kind === 'folder' ? t('file.noFolders') : t('file.nothingFits')
@@ -41,7 +50,7 @@ export function FolderView({ kind, folder, isReading, entries, onRetry, ...list 
       {folder?.error && (
         <ErrorState
           title={t('file.unreadable')}
-          description={folder.error}
+          description={reason ? t(`file.${reason}`) : folder.error}
           onRetry={() => onRetry(folder.path)}
         />
       )}

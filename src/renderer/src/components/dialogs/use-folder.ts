@@ -8,16 +8,15 @@ export interface OpenFolder {
   entries: DirEntry[]
   /** The name of the entry that is selected. */
   selected?: string
-  /** Why the folder could not be read. */
+  /** Why the folder could not be read, and the system's name for that. */
   error?: string
+  code?: string
 }
 
 export async function readFolder(path: string): Promise<OpenFolder> {
   try {
-    const answer = await ipcClient.invoke('FsService.listDir', { path })
-    return 'error' in answer
-      ? { path, entries: [], error: answer.error }
-      : { path, entries: sortEntries(answer) }
+    const answer = await ipcClient.invoke('DialogService.listFolder', { path })
+    return 'error' in answer ? { path, entries: [], ...answer } : { path, entries: sortEntries(answer) }
   } catch (error) {
     return { path, entries: [], error: error instanceof Error ? error.message : String(error) }
   }

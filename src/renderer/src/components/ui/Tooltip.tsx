@@ -12,6 +12,13 @@ function openForKeyboardOnly(event: FocusEvent<HTMLElement>) {
   if (!event.currentTarget.matches(':focus-visible')) event.preventDefault()
 }
 
+/** The tooltip takes the key as if it were a layer like others, but the user means the dialog below it. */
+function handOnEscape({ target }: KeyboardEvent) {
+  setTimeout(() => {
+    target?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
+  })
+}
+
 export interface TooltipProps {
   content: ReactNode
   shortcut?: string
@@ -29,7 +36,13 @@ export function Tooltip({ content, shortcut, side = 'top', delay, children }: To
         {children}
       </Primitive.Trigger>
       <Primitive.Portal>
-        <Primitive.Content side={side} sideOffset={5} collisionPadding={8} className="ui-tooltip">
+        <Primitive.Content
+          side={side}
+          sideOffset={5}
+          collisionPadding={8}
+          className="ui-tooltip"
+          onEscapeKeyDown={handOnEscape}
+        >
           {content}
           {shortcut && <Keys keys={shortcut} />}
         </Primitive.Content>

@@ -19,9 +19,8 @@ export function isSubmitKey(event: ReactKeyboardEvent | KeyPress): boolean {
 
 /**
  * For `onEscapeKeyDown` of dialogs and popovers, which hear the key before the field does: an Escape that the
- * input method or the field itself has a use for closes nothing.
+ * field has a use for, such as emptying a search, closes nothing.
  */
 export function leaveEscapeToField(event: KeyboardEvent): void {
-  const isTaken = event.target instanceof Element && event.target.closest('[data-takes-escape]')
-  if (isComposing(event) || isTaken) event.preventDefault()
+  if (event.target instanceof Element && event.target.closest('[data-takes-escape]')) event.preventDefault()
 }
