@@ -25,7 +25,7 @@ async function readEnvironment(): Promise<NodeJS.ProcessEnv> {
   // refuses to work with, nor its folders in PATH, where a Node of another version comes first.
   const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('npm_')))
   const own = (process.env.PATH ?? '').split(delimiter)
-  const shell = process.platform === 'win32' ? [] : await askShell(env)
+  const shell = process.platform === 'win32' ? [] : await askShell(env).catch(withoutAnswer)
   // In a terminal the user may have changed PATH for just this start, for example by activating an environment.
   const folders = env.TERM ? [...own, ...shell] : [...shell, ...own]
   const path = folders.filter((folder) => !folder.startsWith(APPLICATION))
@@ -44,7 +44,11 @@ async function askShell(env: NodeJS.ProcessEnv): Promise<string[]> {
   })
   const leader = question.child.pid
   const timer = setTimeout(() => leader && endCommands([leader], 0), LIMIT_MS)
-  await question.ended.catch((error) => console.error('[Shell] The login shell did not start:', error))
-  clearTimeout(timer)
+  await question.ended.finally(() => clearTimeout(timer))
   return answer.match(new RegExp(`^${MARK}\\n(.+)`, 'm'))?.[1]?.split(delimiter) ?? []
+}
+
+function withoutAnswer(error: unknown): string[] {
+  console.error('[Shell] The login shell could not be asked for its PATH:', error)
+  return []
 }
