@@ -47,9 +47,9 @@ export function StateSamples() {
         max={420}
         defaultValue={220}
         onValueChange={setWidth}
-        className="mb-6 h-60 rounded-lg border border-line bg-surface"
+        className="mb-6 h-60 overflow-hidden rounded-lg border border-line bg-surface"
         first={
-          <ScrollArea className="h-full bg-sunken p-2">
+          <ScrollArea className="h-full p-2">
             {numbers(30).map((number) => (
               <Collapsible key={number} title={`Group ${number} 分组`} defaultOpen={number === 1}>
                 <p className="truncate py-1 pl-5 text-ink-soft">
