@@ -13,6 +13,8 @@ const needed = [
   ...(purpose === 'test'
     ? [
         { package: 'xvfb', isThere: () => isOnPath('Xvfb') },
+        { package: 'jwm', isThere: () => isOnPath('jwm') },
+        { package: 'xdotool', isThere: () => isOnPath('xdotool') },
         { package: 'dbus', isThere: () => isOnPath('dbus-run-session') },
         { package: 'gnome-keyring', isThere: () => isOnPath('gnome-keyring-daemon') },
       ]

@@ -9,7 +9,6 @@ const UNUSED_FEATURES = [
   'MediaRouter',
   'NetworkTimeServiceQuerying',
   'OptimizationHints',
-  'Translate',
 ]
 
 const ALWAYS = [

@@ -7,13 +7,19 @@
  */
 import { inBackground, type Session } from './browser.ts'
 
+/** A new window would show for a moment before it is turned away, so the page's wish for one becomes a navigation. */
 const PAGE_SCRIPT = `
-  addEventListener('beforeunload', (event) => event.preventDefault())
-  // As an ordinary navigation this link is refused before anything shows; a new window would appear for a moment.
-  addEventListener('click', (event) => {
-    const link = event.target.closest?.('a[target=_blank]')
-    if (link && !link.download) link.target = '_self'
-  }, true)
+  if (window === window.top) {
+    addEventListener('beforeunload', (event) => event.preventDefault())
+    addEventListener('click', (event) => {
+      const link = event.target.closest?.('a[target=_blank]')
+      if (link && !link.download) link.target = '_self'
+    }, true)
+    window.open = (address) => {
+      if (address) location.assign(address)
+      return null
+    }
+  }
 `
 
 export interface PageRules {

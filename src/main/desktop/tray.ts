@@ -1,10 +1,114 @@
+/**
+ * The icon in the system's tray. On Linux it is an object on the session bus that a panel finds and draws
+ * ("StatusNotifierItem"); for the other systems there is no maintained package that shows one without a whole
+ * desktop framework.
+ */
+import { readFileSync } from 'node:fs'
+import type { InterfaceDefinition, MessageBus } from 'dbus-native'
+import { readPixels } from './png-pixels.ts'
+import { describeMenu, type MenuEntry } from './tray-menu.ts'
+
 export interface TrayIcon {
   remove(): Promise<void>
 }
 
-export async function showTrayIcon(_actions: {
+interface TrayActions {
   onShow(): void
   onExit(): void
-}): Promise<TrayIcon | undefined> {
-  return undefined
+}
+
+/** Keeps the list of icons for all panels. */
+const WATCHER = 'org.kde.StatusNotifierWatcher'
+const MENU_PATH = '/MenuBar'
+
+/** Answers nothing where no panel shows such icons. */
+export async function showTrayIcon({ onShow, onExit }: TrayActions): Promise<TrayIcon | undefined> {
+  if (process.platform !== 'linux' || !process.env.DBUS_SESSION_BUS_ADDRESS) return undefined
+  const { default: dbus } = await import('dbus-native')
+  const bus = dbus.sessionBus({ timeout: 5000 })
+  bus.connection.on('error', (error) => console.error('[Desktop] The tray icon is gone:', error.message))
+  try {
+    if (!(await hasPanel(bus))) {
+      await bus.close()
+      return undefined
+    }
+    const entries: MenuEntry[] = [
+      { label: 'Show App', onClick: onShow },
+      {},
+      { label: 'Exit', onClick: onExit },
+    ]
+    await bus.export('/StatusNotifierItem', dbus.defineInterface(describeItem(onShow)))
+    await bus.export(MENU_PATH, dbus.defineInterface(describeMenu(entries, dbus.Variant)))
+    const { name } = await bus.ownName(`org.kde.StatusNotifierItem-${process.pid}-1`)
+    await register(bus, name)
+    // A panel that was restarted starts with an empty list.
+    await bus.watch(`type='signal',member='NameOwnerChanged',arg0='${WATCHER}'`)
+    bus.connection.on('message', ({ member, body }) => {
+      if (member === 'NameOwnerChanged' && body?.[0] === WATCHER && body[2]) void register(bus, name)
+    })
+    return { remove: () => bus.close() }
+  } catch (error) {
+    console.error('[Desktop] There is no tray icon:', error)
+    await bus.close()
+    return undefined
+  }
+}
+
+async function hasPanel(bus: MessageBus): Promise<boolean> {
+  const hasWatcher = await bus.invokeDbus<boolean>({
+    member: 'NameHasOwner',
+    signature: 's',
+    body: [WATCHER],
+  })
+  if (!hasWatcher) return false
+  return bus.invoke<boolean>({
+    destination: WATCHER,
+    path: '/StatusNotifierWatcher',
+    interface: 'org.freedesktop.DBus.Properties',
+    member: 'Get',
+    signature: 'ss',
+    body: [WATCHER, 'IsStatusNotifierHostRegistered'],
+  })
+}
+
+async function register(bus: MessageBus, name: string): Promise<void> {
+  await bus.invoke({
+    destination: WATCHER,
+    path: '/StatusNotifierWatcher',
+    interface: WATCHER,
+    member: 'RegisterStatusNotifierItem',
+    signature: 's',
+    body: [name],
+  })
+}
+
+function describeItem(onShow: () => void): InterfaceDefinition {
+  const { width, height, argb } = readPixels(
+    readFileSync(new URL('../../../resources/tray.png', import.meta.url)),
+  )
+  const text = (value: string) => ({ type: 's', access: 'read', value }) as const
+  const pixmap = { type: 'a(iiay)', access: 'read', value: [[width, height, argb]] } as const
+  const position = { x: 'i', y: 'i' }
+  return {
+    name: 'org.kde.StatusNotifierItem',
+    properties: {
+      Category: text('ApplicationStatus'),
+      Id: text('zenthari'),
+      Title: text('Zenthari'),
+      Status: text('Active'),
+      IconName: text(''),
+      IconPixmap: pixmap,
+      ToolTip: { type: '(sa(iiay)ss)', access: 'read', value: ['', [], 'Zenthari', ''] },
+      ItemIsMenu: { type: 'b', access: 'read', value: false },
+      Menu: { type: 'o', access: 'read', value: MENU_PATH },
+    },
+    methods: {
+      Activate: { in: position, handler: onShow },
+      SecondaryActivate: { in: position, handler: onShow },
+      // Panels draw the menu themselves, and must not mistake a missing answer for a broken icon.
+      ContextMenu: { in: position, handler: () => undefined },
+      Scroll: { in: { delta: 'i', orientation: 's' }, handler: () => undefined },
+    },
+    signals: { NewIcon: {}, NewStatus: { args: { status: 's' } }, NewToolTip: {} },
+  }
 }

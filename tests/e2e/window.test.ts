@@ -1,0 +1,166 @@
+/** The application in its real window, as it stands on a user's desktop. */
+import { execFile } from 'node:child_process'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { OFFERED_FILES } from '#shared/services/main-window.ts'
+import { connect } from '../support/application.ts'
+import { type Display, startDisplay } from '../support/display.ts'
+import { ENTRY, processesOf, startInWindow, type WindowedApplication } from '../support/window.ts'
+
+const ICON = fileURLToPath(new URL('../../resources/icon.png', import.meta.url))
+const PATIENT = { timeout: 15_000, interval: 50 }
+
+let display: Display
+let home: string
+/** Lists what the user's programs were asked to open. */
+let opened: string
+let app: WindowedApplication
+
+beforeAll(async () => {
+  display = await startDisplay()
+  home = await mkdtemp(join(tmpdir(), 'zenthari-window-'))
+  opened = join(home, 'opened')
+  await writeFile(join(home, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`, { mode: 0o755 })
+  app = await startInWindow(home, { DISPLAY: display.name, PATH: `${home}:${process.env.PATH}` })
+})
+afterAll(async () => {
+  app.process.kill('SIGKILL')
+  await display.close()
+  await rm(home, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const isVisible = async () => (await display.windows()).includes('Zenthari')
+const seeWindow = (visible: boolean) =>
+  vi.waitFor(async () => expect(await isVisible()).toBe(visible), PATIENT)
+const crashLog = async () => {
+  const file = join(home, '.Zenthari', 'logs', `crash-${new Date().toISOString().slice(0, 10)}.log`)
+  return (await readFile(file, 'utf8'))
+    .trim()
+    .split('\n')
+    .map((line) => JSON.parse(line))
+}
+
+test('closing the window only hides it, and a second start brings the same page back', async () => {
+  const page = await app.page()
+  await page.evaluate(() => Object.assign(globalThis, { mark: 'same page' }))
+  await seeWindow(true)
+  await display.press('alt+F4')
+  await seeWindow(false)
+
+  const second = await new Promise<string>((resolve, reject) => {
+    const env = { ...process.env, HOME: home, DISPLAY: display.name }
+    execFile(process.execPath, [ENTRY], { env }, (error, output) => (error ? reject(error) : resolve(output)))
+  })
+  expect(second).toBe('Zenthari is already running; its window is shown.\n')
+  await seeWindow(true)
+  expect(await page.evaluate(() => Reflect.get(globalThis, 'mark'))).toBe('same page')
+})
+
+test('the page stays in its window, and addresses it leads to open in the programs of the user', async () => {
+  const visits: string[] = []
+  const elsewhere = createServer((request, response) => {
+    visits.push(request.url ?? '')
+    response.end()
+  })
+  await new Promise<void>((resolve) => elsewhere.listen(0, '127.0.0.1', resolve))
+  const other = `http://127.0.0.1:${(elsewhere.address() as AddressInfo).port}`
+  const page = await app.page()
+  const follow = (href: string, target = '') =>
+    page.evaluate((link) => Object.assign(document.createElement('a'), link).click(), { href, target })
+  const expectOpened = (...addresses: string[]) =>
+    vi.waitFor(
+      async () => expect((await readFile(opened, 'utf8')).trim().split('\n')).toEqual(addresses),
+      PATIENT,
+    )
+
+  await follow('other-program:run')
+  await follow(`${other}/link`)
+  await expectOpened(`${other}/link`)
+  await follow('mailto:someone@example.com', '_blank')
+  await expectOpened(`${other}/link`, 'mailto:someone@example.com')
+  await page.evaluate((address) => void window.open(address), `${other}/window`)
+  await expectOpened(`${other}/link`, 'mailto:someone@example.com', `${other}/window`)
+  expect(visits).toEqual([])
+  expect(await page.evaluate(() => Reflect.get(globalThis, 'mark'))).toBe('same page')
+  elsewhere.close()
+})
+
+test('the page can size its window, copy a picture and learn where a dropped file lies', async () => {
+  const page = await app.page()
+  const key = await page.evaluate(() => sessionStorage.getItem('zenthari-key'))
+  const host = connect(`${new URL(page.url()).origin}/#key=${key}`)
+  try {
+    const states: boolean[] = []
+    host.on('MainWindow.maximizedChanged', (isMaximized) => states.push(isMaximized))
+    await host.invoke('MainWindow.toggleMaximize')
+    await vi.waitFor(() => expect(states).toEqual([true]), PATIENT)
+    expect(await host.invoke('MainWindow.isMaximized')).toBe(true)
+    await host.invoke('MainWindow.toggleMaximize')
+    await vi.waitFor(() => expect(states).toEqual([true, false]), PATIENT)
+
+    const data = (await readFile(ICON)).toString('base64')
+    expect(await host.invoke('ClipboardService.writeImage', { data })).toEqual({ success: true })
+    expect(await host.invoke('ClipboardService.writeImage', { data: 'AAAA' })).toMatchObject({
+      success: false,
+    })
+
+    const file = join(home, 'a dropped file.txt')
+    await writeFile(file, '')
+    const devTools = await page.context().newCDPSession(page)
+    await page.evaluate((offers) => {
+      const offered = new Map([['made', new File(['text'], 'made.txt')]])
+      Object.assign(globalThis, { [offers]: offered })
+      const take = (event: DragEvent) => {
+        event.preventDefault()
+        event.stopPropagation()
+        const [dropped] = event.dataTransfer?.files ?? []
+        if (dropped) offered.set('dropped', dropped)
+      }
+      addEventListener('dragover', take, true)
+      addEventListener('drop', take, true)
+    }, OFFERED_FILES)
+    const drag = { items: [], files: [file], dragOperationsMask: 1 }
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await devTools.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data: drag })
+    expect(await host.invoke('MainWindow.getFilePath', { offer: 'dropped' })).toBe(file)
+    expect(await host.invoke('MainWindow.getFilePath', { offer: 'made' })).toBeNull()
+    expect(await host.invoke('MainWindow.getFilePath', { offer: 'unknown' })).toBeNull()
+  } finally {
+    host.close()
+  }
+})
+
+test('a page or browser that dies is recorded and comes back', async () => {
+  const devTools = await (await app.page()).context().browser()?.newBrowserCDPSession()
+  const processes = await devTools?.send('SystemInfo.getProcessInfo')
+  for (const { type, id } of processes?.processInfo ?? [])
+    if (type === 'renderer') process.kill(id, 'SIGKILL')
+  await vi.waitFor(async () => {
+    const page = await app.page()
+    expect(await page.evaluate(() => Reflect.get(globalThis, 'mark'))).toBeUndefined()
+  }, PATIENT)
+
+  for (const { type, id } of processes?.processInfo ?? []) if (type === 'browser') process.kill(id, 'SIGKILL')
+  await vi.waitFor(async () => expect((await crashLog()).length).toBe(3), PATIENT)
+  await app.page()
+  await seeWindow(true)
+  expect((await crashLog()).map(({ event, payload }) => ({ event, payload }))).toMatchObject([
+    { event: 'app_started', payload: { crashLogDir: join(home, '.Zenthari', 'logs') } },
+    { event: 'window_render_process_gone', payload: { details: { reason: 'killed' } } },
+    { event: 'app_child_process_gone', payload: { details: { signal: 'SIGKILL' } } },
+  ])
+})
+
+test('a killed host takes its window along, and quitting leaves nothing behind', async () => {
+  app.process.kill('SIGKILL')
+  app = await startInWindow(home, { DISPLAY: display.name })
+  await app.page()
+  app.process.kill('SIGINT')
+  expect(await app.ended).toBe(0)
+  expect(await processesOf(home)).toEqual([])
+})

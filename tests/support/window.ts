@@ -1,0 +1,71 @@
+/**
+ * The real application in its real window. The test looks into the page through a second door of the same
+ * browser: the host starts it by a script that opens one.
+ */
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { chromium, type Page } from 'playwright-core'
+import { vi } from 'vitest'
+import { findBrowser } from '../../src/main/desktop/find-browser.ts'
+
+export const ENTRY = fileURLToPath(new URL('../../src/main/index.ts', import.meta.url))
+
+export interface WindowedApplication {
+  process: ChildProcess
+  /** All that the host has printed. */
+  log(): string
+  /** The page that the window shows now; another one after the browser was opened again. */
+  page(): Promise<Page>
+  /** Answers with the exit code. */
+  ended: Promise<number | null>
+}
+
+export async function startInWindow(home: string, env: Record<string, string>): Promise<WindowedApplication> {
+  const browser = join(home, 'browser')
+  await writeFile(browser, `#!/bin/sh\nexec "${findBrowser()}" --remote-debugging-port=0 "$@"\n`, {
+    mode: 0o755,
+  })
+  const child = spawn(process.execPath, [ENTRY], {
+    env: { ...process.env, HOME: home, XDG_CONFIG_HOME: '', CHROMIUM_PATH: browser, ...env },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  let output = ''
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (output += text))
+
+  const portFile = join(home, '.config', 'Zenthari', 'session-data', 'DevToolsActivePort')
+  return {
+    process: child,
+    log: () => output,
+    ended: once(child, 'exit').then(([code]) => code),
+    page: () =>
+      vi.waitFor(
+        async () => {
+          const [port] = (await readFile(portFile, 'utf8')).split('\n')
+          const connection = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+          const page = connection.contexts()[0]?.pages()[0]
+          if (!page) throw new Error('The browser shows no page yet.')
+          // Left alone, playwright would answer the browser's questions in place of the host.
+          page.on('dialog', () => undefined)
+          await page.waitForFunction(() => document.querySelector('#root')?.hasChildNodes())
+          return page
+        },
+        { timeout: 15_000, interval: 100 },
+      ),
+  }
+}
+
+/** The command lines of all processes that were started on this home directory, however deep. */
+export async function processesOf(home: string): Promise<string[]> {
+  const found: string[] = []
+  for (const id of await readdir('/proc')) {
+    if (!/^\d+$/.test(id)) continue
+    // One that has ended meanwhile has no files to read.
+    const read = (file: string) => readFile(`/proc/${id}/${file}`, 'utf8').catch(() => '')
+    const command = await read('cmdline')
+    if (command.includes(home) || (await read('environ')).includes(home)) found.push(command)
+  }
+  return found
+}
