@@ -1,10 +1,10 @@
 import { once } from 'node:events'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { ChannelClient } from '#shared/channel/client.ts'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
 import type { Application } from '../../../../tests/support/application.ts'
 import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
+import { openReloadablePage } from '../../../../tests/support/reloadable-page.ts'
 import type { UnifiedMessage } from '../lib/api/messages.ts'
 
 let app: Application
@@ -19,50 +19,25 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   vi.useRealTimers()
-  await endPage()
+  await page.end()
 })
 
-/** The page's modules afresh, as after a reload, with events that only they hear. */
 async function openPage() {
-  const events = new EventTarget()
-  vi.stubGlobal('addEventListener', events.addEventListener.bind(events))
-  vi.resetModules()
-  const { ipcClient } = await import('../lib/ipc/ipc-client.ts')
-  const ended = endAnswers(ipcClient)
+  const page = await openReloadablePage()
   const { useChatStore } = await import('./chat-store.ts')
   await useChatStore.getState().loadFromDb()
-  return { events, ended, ipcClient, store: useChatStore, chat: useChatStore.getState() }
-}
-
-/** A page that has ended hears no answer any more, not even a failure. */
-function endAnswers(client: ChannelClient) {
-  const ended = new AbortController()
-  const invoke = client.invoke as (...args: unknown[]) => Promise<unknown>
-  client.invoke = ((...args: unknown[]) =>
-    new Promise((resolve, reject) => {
-      const unlessEnded = (settle: (value: unknown) => void) => (value: unknown) =>
-        ended.signal.aborted || settle(value)
-      invoke(...args).then(unlessEnded(resolve), unlessEnded(reject))
-    })) as ChannelClient['invoke']
-  return ended
+  return { ...page, store: useChatStore, chat: useChatStore.getState() }
 }
 
 async function reload() {
-  page.events.dispatchEvent(new Event('pagehide'))
-  await endPage()
+  page.dispatch('pagehide')
+  await page.end()
   page = await openPage()
-}
-
-async function endPage() {
-  // The host handles requests in the order in which they were sent, so it has all of them now.
-  await page.ipcClient.invoke('DbService.countMessages', '')
-  page.ended.abort()
-  page.ipcClient.close()
 }
 
 /** Neither the page nor the host gets the chance to write anything more. */
 async function killAndRestart() {
-  await endPage()
+  await page.end()
   app.process.kill('SIGKILL')
   await once(app.process, 'exit')
   app = await startApplicationForPage({ home: app.home })
@@ -100,7 +75,7 @@ test('what streams is stored every five seconds and when the page is hidden', as
   expect(await storedTexts(id)).toEqual(['Tell me a long story', 'abcd'.repeat(5)])
 
   page.chat.appendTextDelta(id, answer.id, ' and so on')
-  page.events.dispatchEvent(new Event('visibilitychange'))
+  page.dispatch('visibilitychange')
   await killAndRestart()
   expect(await storedTexts(id)).toEqual(['Tell me a long story', `${'abcd'.repeat(5)} and so on`])
 })
@@ -110,7 +85,7 @@ test('a write at once takes the place of the delayed one', async () => {
   const id = chat.createSession('chat')
   const answer = message('assistant')
   chat.addMessage(id, answer)
-  const requests = vi.spyOn(ipcClient, 'invoke')
+  const requests = vi.spyOn(ipcClient, 'invoke') as unknown as MockInstance<(name: string) => unknown>
   chat.appendTextDelta(id, answer.id, 'All')
   chat.updateMessage(id, answer.id, { usage: { inputTokens: 3, outputTokens: 1 } })
   await new Promise((resolve) => setTimeout(resolve, 600))
@@ -148,103 +123,109 @@ test('what the database cannot take is stored later, and the user knows until th
   expect(page.chat.sessions).toContainEqual(expect.objectContaining({ id, title: 'Counting' }))
 })
 
-/** Plays the user and the agents for a while, and keeps the books by itself. */
-test.each([1, 2, 3])('memory, database and the order of both agree after any actions (%i)', async (seed) => {
-  const random = createRandom(seed)
-  const books = new Map<string, string[]>()
-  const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)] as Item
-  const texts = (id: string) => books.get(id) as string[]
-  const textOf = ({ content }: UnifiedMessage) => content as string
-  const running: Promise<unknown>[] = []
-
-  const actions: ((id: string) => unknown)[] = [
-    (id) => add(id, 'user'),
-    (id) => add(id, 'assistant'),
-    (id) => add(id, 'assistant'),
-    (id) => {
-      const last = page.chat.getSessionMessages(id).at(-1)
-      if (!last) return
-      page.chat.appendTextDelta(id, last.id, '+')
-      texts(id).push(`${texts(id).pop()}+`)
-    },
-    async (id) => {
-      await page.chat.loadSessionMessages(id)
-      const index = Math.floor(random() * (texts(id).length + 4)) - 2
-      page.chat.truncateMessagesFrom(id, index)
-      if (index >= 0) texts(id).splice(index)
-    },
-    async (id) => {
-      await page.chat.loadSessionMessages(id)
-      const messages = page.chat
-        .getSessionMessages(id)
-        .filter(() => random() > 0.2)
-        .toReversed()
-      page.chat.replaceSessionMessages(id, messages)
-      books.set(id, messages.map(textOf))
-    },
-    async (id) => {
-      const copy = await page.chat.duplicateSession(id)
-      books.set(copy as string, [...texts(id)])
-    },
-    async (id) => {
-      await page.chat.loadSessionMessages(id)
-      const session = structuredClone(page.store.getState().sessions.find((session) => session.id === id))
-      page.chat.deleteSession(id)
-      if (session && random() > 0.3) page.chat.restoreSession(session)
-      else books.delete(id)
-    },
-    // Also while only the end of the conversation is in memory.
-    (id) => {
-      if (page.chat.getSessionMessages(id).at(-1)?.role === 'user') texts(id).pop()
-      page.chat.removeLastUserMessage(id)
-    },
-    (id) => {
-      if (random() > 0.3) return
-      page.chat.clearSessionMessages(id)
-      books.set(id, [])
-    },
-    // Not awaited: the next actions happen while the answer is on its way.
-    () => running.push(page.chat.loadFromDb()),
-    (id) => running.push(page.chat.loadSessionMessages(id, true)),
-    (id) => page.chat.setActiveSession(id),
-    async () => {
-      await Promise.all(running)
-      await reload()
-    },
-  ]
-  const add = (id: string, role: 'user' | 'assistant') => {
-    const added = message(role, `text ${count}`)
-    page.chat.addMessage(id, added)
-    texts(id).push(textOf(added))
-  }
-
-  page.chat.clearAllSessions()
-  for (let step = 0; step < 300; step++) {
-    if (books.size < 3) books.set(page.chat.createSession('chat'), [])
-    await pick(actions)(pick([...books.keys()]))
-  }
-  await Promise.all(running)
-
-  const inMemory = page.store.getState().sessions
-  await reload()
-  const stored = page.store.getState().sessions
-  const ids = [...books.keys()].sort()
-  expect(inMemory.map(({ id }) => id).sort()).toEqual(ids)
-  expect(stored.map(({ id }) => id).sort()).toEqual(ids)
-  for (const { id, messages, messageCount } of inMemory) {
-    const rows = await page.ipcClient.invoke('DbService.listMessages', id)
-    expect(rows.map(({ content }) => JSON.parse(content))).toEqual(texts(id))
-    expect(rows.map(({ sort_order }) => sort_order)).toEqual([...rows.keys()])
-    expect(messageCount).toBe(rows.length)
-    expect(messages.map(textOf)).toEqual(texts(id).slice(rows.length - messages.length))
-  }
+test('a piece of text replaces its message, and all others keep their identity', () => {
+  const { chat, store } = page
+  const other = chat.createSession('chat')
+  const id = chat.createSession('chat')
+  const [question, answer, result] = [message('user', 'Why?'), message('assistant'), message('user', [])]
+  for (const added of [question, answer, result]) chat.addMessage(id, added)
+  const before = store.getState().sessions
+  chat.appendTextDelta(id, answer.id, 'Because')
+  const after = store.getState().sessions
+  expect(after.map((session, index) => session === before[index])).toEqual(
+    before.map((session) => session.id !== id),
+  )
+  expect(after).toContain(before.find((session) => session.id === other))
+  const messages = chat.getSessionMessages(id)
+  expect([messages[0] === question, messages[1], messages[2] === result]).toEqual([
+    true,
+    { ...answer, content: 'Because' },
+    true,
+  ])
 })
 
-/** The same numbers for the same seed, so that a failure can be repeated. */
-function createRandom(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (state * 48271) % 2147483647
-    return state / 2147483647
-  }
-}
+test('a conversation that was never opened keeps its messages when one is added, cut or replaced', async () => {
+  const id = page.chat.createSession('chat')
+  for (const text of ['one', 'two', 'three']) page.chat.addMessage(id, message('user', text))
+  await reload()
+  page.chat.createSession('chat')
+  await reload()
+
+  page.chat.addMessage(id, message('user', 'four'))
+  page.chat.addMessage(id, message('assistant', 'five'))
+  page.chat.truncateMessagesFrom(id, 1)
+  page.chat.truncateMessagesFrom(id, -1)
+  page.chat.truncateMessagesFrom(id, 1)
+  const [four] = page.chat.getSessionMessages(id) as [UnifiedMessage]
+  page.chat.replaceSessionMessages(id, [{ ...four, content: 'vier' }])
+  await page.chat.loadSessionMessages(id)
+  expect(page.chat.getSessionMessages(id).map(({ content }) => content)).toEqual([
+    'one',
+    'two',
+    'three',
+    'vier',
+  ])
+  expect(await storedTexts(id)).toEqual(['one', 'two', 'three', 'vier'])
+})
+
+test('an order with gaps and a damaged usage do not keep anyone from reading and cutting', async () => {
+  const id = page.chat.createSession('chat')
+  const row = { sessionId: id, role: 'user', createdAt: 1 }
+  const rows = [
+    { ...row, id: 'gap-1', content: '"one"', sortOrder: 3 },
+    { ...row, id: 'gap-2', content: 'not JSON', sortOrder: 7, usage: '{"inputTok' },
+    { ...row, id: 'gap-3', content: '"three"', sortOrder: 8 },
+  ]
+  for (const added of rows) await page.ipcClient.invoke('DbService.addMessage', added)
+  await page.chat.loadSessionMessages(id, true)
+  page.chat.truncateMessagesFrom(id, 2)
+  expect(await storedTexts(id)).toEqual(['one', 'not JSON'])
+})
+
+test('removing an answer gives back its question', () => {
+  const id = page.chat.createSession('chat')
+  const question = message('user', [
+    { type: 'text', text: 'Look here' },
+    { type: 'image', source: { url: 'x' } },
+    { type: 'text', text: 'and there' },
+  ])
+  const answer = message('assistant', [{ type: 'tool_use', id: 'a', name: 'Read', input: {} }])
+  const results = message('user', [{ type: 'tool_result', toolUseId: 'a', content: 'fine' }])
+  for (const added of [question, answer, results]) page.chat.addMessage(id, added)
+  expect(page.chat.removeLastAssistantMessage(id)).toBe('Look here\nand there')
+  expect(page.chat.removeLastAssistantMessage(id)).toBeNull()
+  expect(page.chat.getSessionMessages(id)).toEqual([question])
+})
+
+test('a copy and a restored conversation are stored like any other', async () => {
+  const { chat } = page
+  const id = chat.createSession('tavrin')
+  const fields = { title: 'Notes', icon: 'leaf', workingFolder: '/tmp', providerId: 'p', modelId: 'm' }
+  chat.updateSessionTitle(id, fields.title)
+  chat.updateSessionIcon(id, fields.icon)
+  chat.setWorkingFolder(id, fields.workingFolder)
+  chat.setSshConnectionId(id, 'host')
+  chat.updateSessionModel(id, fields.providerId, fields.modelId)
+  chat.togglePinSession(id)
+  chat.addMessage(id, message('user', 'Remember'))
+  const copy = await chat.duplicateSession(id)
+  const original = structuredClone(
+    chat.getActiveSession() && page.store.getState().sessions.find((session) => session.id === id),
+  )
+  chat.deleteSession(id)
+  if (original) chat.restoreSession(original)
+
+  await reload()
+  const stored = (wanted: string | null) =>
+    page.store.getState().sessions.find((session) => session.id === wanted)
+  expect(stored(id)).toMatchObject({ ...fields, mode: 'tavrin', pinned: true, sshConnectionId: 'host' })
+  expect(stored(copy)).toMatchObject({ ...fields, title: 'Notes (copy)', mode: 'tavrin', pinned: false })
+  expect(stored(copy)?.sshConnectionId).toBeUndefined()
+  expect([await storedTexts(id), await storedTexts(copy ?? '')]).toEqual([['Remember'], ['Remember']])
+
+  page.chat.setWorkingFolder(id, undefined)
+  page.chat.setSshConnectionId(id, null)
+  page.chat.togglePinSession(id)
+  await reload()
+  expect(stored(id)).toMatchObject({ pinned: false, workingFolder: undefined, sshConnectionId: undefined })
+})

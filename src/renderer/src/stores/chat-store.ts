@@ -6,7 +6,6 @@ import { nanoid } from 'nanoid'
 import { create } from 'zustand'
 import type { EncryptedContentProvider, ToolUseBlock, UnifiedMessage } from '../lib/api/messages.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
-import { useAgentStore } from './agent-store.ts'
 import { sanitizeToolBlocksForResend, stripSystemReminders } from './chat/clean-up.ts'
 import {
   appendText,
@@ -23,8 +22,8 @@ import {
   adoptModel,
   afterProvidersLoaded,
   dropSideData,
-  showPlan,
   showTasksAndPlan,
+  showToolCallsAndTeam,
 } from './chat/side-data.ts'
 import { activate, type ChatState, changeMessage, changeSession, findSession } from './chat/state.ts'
 import {
@@ -36,8 +35,6 @@ import {
 } from './chat/transcript.ts'
 import { useProviderStore } from './provider-store.ts'
 import { useSettingsStore } from './settings-store.ts'
-import { useTaskStore } from './task-store.ts'
-import { useTeamStore } from './team-store.ts'
 import { useUIStore, type WorkMode } from './ui-store.ts'
 
 export interface ChatActions {
@@ -103,8 +100,8 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
   const find = (id: string) => findSession(get(), id)
   const database = createChatDatabase(find)
 
-  /** Sessions of which memory knows more than the database: they stream, or could not be written. */
-  const getAhead = () => new Set([...Object.keys(get().streamingMessages), ...database.getBehind()])
+  /** Sessions of which memory knows more than the database. */
+  const getAhead = () => new Set([...Object.keys(get().streamingMessages), ...database.getAhead()])
 
   /** At the end of the list, and on screen. */
   const showNewSession = (session: Session) =>
@@ -175,11 +172,9 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
           return activate({ ...state, sessions, _loaded: true }, active?.id ?? null)
         })
         const { activeSessionId } = get()
-        if (!activeSessionId) return showTasksAndPlan(null)
-        afterProvidersLoaded(() => adoptModel(get().getActiveSession()))
-        await get().loadSessionMessages(activeSessionId)
-        await useTaskStore.getState().loadTasksForSession(activeSessionId)
-        if (get().activeSessionId === activeSessionId) showPlan(activeSessionId)
+        if (activeSessionId) await get().loadSessionMessages(activeSessionId)
+        // Once more, because the plans have been loaded by now.
+        showTasksAndPlan(get().activeSessionId)
       } catch (error) {
         console.error('[ChatStore] Failed to load from DB:', error)
         set({ _loaded: true })
@@ -223,7 +218,6 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
       }
       showNewSession(session)
       database.createSession(session)
-      showTasksAndPlan(null)
       leavePlanMode()
       return session.id
     },
@@ -237,7 +231,6 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
       })
       const { activeSessionId, loadSessionMessages } = get()
       if (activeSessionId) void loadSessionMessages(activeSessionId)
-      showTasksAndPlan(activeSessionId)
       dropSideData(sessionId)
       database.deleteSession(sessionId)
     },
@@ -245,7 +238,6 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
     clearAllSessions() {
       const { sessions } = get()
       set((state) => activate({ ...state, sessions: [], streamingMessages: {} }, null))
-      showTasksAndPlan(null)
       for (const { id } of sessions) dropSideData(id)
       database.clearAllSessions(sessions)
     },
@@ -262,8 +254,6 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
       showNewSession(session)
       database.createSession(session)
       database.replaceMessages(session)
-      useTaskStore.getState().clearTasks()
-      showPlan(session.id)
     },
 
     async duplicateSession(sessionId) {
@@ -275,16 +265,13 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
       showNewSession(copy)
       database.createSession(copy)
       database.replaceMessages(copy)
-      showTasksAndPlan(null)
       return copy.id
     },
 
     setActiveSession(sessionId) {
       if (get().activeSessionId !== sessionId) leavePlanMode()
       set((state) => activate(state, sessionId))
-      adoptModel(get().getActiveSession())
       if (sessionId) void get().loadSessionMessages(sessionId)
-      showTasksAndPlan(sessionId)
     },
 
     updateSessionTitle: (id, title) => editSession(id, { title, updatedAt: Date.now() }),
@@ -379,11 +366,12 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
   }
 })
 
-// However the active session changes, the tool calls and the team on screen are its own.
+// However another session comes on screen, all that stands beside it changes with it.
 useChatStore.subscribe(({ activeSessionId }, previous) => {
   if (activeSessionId === previous.activeSessionId) return
-  useAgentStore.getState().switchToolCallSession(activeSessionId)
-  useTeamStore.getState().switchTeamSession(activeSessionId)
+  showToolCallsAndTeam(activeSessionId)
+  showTasksAndPlan(activeSessionId)
+  afterProvidersLoaded(() => adoptModel(useChatStore.getState().getActiveSession()))
 })
 
 /** One and the same list, so that nobody redraws for it. */

@@ -33,11 +33,11 @@ export function sanitizeToolBlocksForResend(messages: UnifiedMessage[]): {
 
 /** The form in which tools report a failure: a JSON object with the one key "error" and a text. */
 export function isLikelyToolErrorContent(content: ToolResultContent): boolean {
-  if (typeof content !== 'string') return false
+  // Results can be long and many, so only what begins like a failure is parsed.
+  if (typeof content !== 'string' || !/^\s*\{\s*"error"/.test(content)) return false
   try {
-    const value: unknown = JSON.parse(content)
-    if (typeof value !== 'object' || value === null || Array.isArray(value)) return false
-    return Object.keys(value).length === 1 && typeof (value as { error?: unknown }).error === 'string'
+    const value: Record<string, unknown> = JSON.parse(content)
+    return Object.keys(value).length === 1 && typeof value.error === 'string'
   } catch {
     return false
   }

@@ -20,7 +20,7 @@ interface DelayedWrite {
 
 export function createChatDatabase(findSession: (id: string) => Session | undefined) {
   const delayed = new Map<string, DelayedWrite>()
-  /** A run may outlive its session; what it still adds must not bring the session back. */
+  /** Neither a run that outlives its session nor a late answer may bring the session back. */
   const deleted = new Set<string>()
   const writer = createBackgroundWriter('conversation', (id) => {
     const session = findSession(id)
@@ -41,6 +41,9 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
     deleted.add(sessionId)
   }
 
+  const removeSession = (id: string) =>
+    writer.remove(id, () => ipcClient.invoke('DbService.deleteSession', id))
+
   const updateMessage = (sessionId: string, message: UnifiedMessage) => {
     cancelDelayed(message.id)
     const { id, content, usage } = message
@@ -60,10 +63,13 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
   return {
     /** Sends all that waits, so that a request sent next finds it in the database. */
     flush,
-    getBehind: writer.getBehind,
+    /** Sessions of which the database does not know the latest: not written yet, or deleted. */
+    getAhead: () => [...writer.getBehind(), ...deleted],
 
-    createSession: (session: Session) =>
-      write(session.id, () => ipcClient.invoke('DbService.createSession', sessionToRow(session))),
+    createSession(session: Session) {
+      deleted.delete(session.id)
+      write(session.id, () => ipcClient.invoke('DbService.createSession', sessionToRow(session)))
+    },
 
     /** A field without a value is cleared. */
     updateSession(id: string, fields: Partial<Session>) {
@@ -73,17 +79,15 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
 
     deleteSession(id: string) {
       forgetSession(id)
-      writer.remove(id, () => ipcClient.invoke('DbService.deleteSession', id))
+      removeSession(id)
     },
 
     clearAllSessions(sessions: Session[]) {
-      for (const { id } of sessions) forgetSession(id)
-      ipcClient.invoke('DbService.clearAllSessions').catch(() => {
-        // One by one, since there may be new sessions by now. Those of bots stay stored.
-        for (const { id, pluginId } of sessions) {
-          if (!pluginId) writer.remove(id, () => ipcClient.invoke('DbService.deleteSession', id))
-        }
-      })
+      // Those of bots stay stored.
+      const cleared = sessions.filter(({ pluginId }) => !pluginId).map(({ id }) => id)
+      cleared.forEach(forgetSession)
+      // A second attempt takes them one by one, since there may be new ones by then.
+      ipcClient.invoke('DbService.clearAllSessions').catch(() => cleared.forEach(removeSession))
     },
 
     addMessage: (sessionId: string, message: UnifiedMessage, sortOrder: number) =>

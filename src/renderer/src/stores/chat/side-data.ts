@@ -28,13 +28,14 @@ export function afterProvidersLoaded(run: () => void): void {
   })
 }
 
+export function showToolCallsAndTeam(sessionId: string | null): void {
+  useAgentStore.getState().switchToolCallSession(sessionId)
+  useTeamStore.getState().switchTeamSession(sessionId)
+}
+
 export function showTasksAndPlan(sessionId: string | null): void {
   if (sessionId) void useTaskStore.getState().loadTasksForSession(sessionId)
   else useTaskStore.getState().clearTasks()
-  showPlan(sessionId)
-}
-
-export function showPlan(sessionId: string | null): void {
   const { getPlanBySession, setActivePlan } = usePlanStore.getState()
   setActivePlan((sessionId && getPlanBySession(sessionId)?.id) || null)
 }

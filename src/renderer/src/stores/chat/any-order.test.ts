@@ -1,0 +1,134 @@
+/** Plays the user and the agents for a while in any order, and keeps the books by itself. */
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Application } from '../../../../../tests/support/application.ts'
+import { startApplicationForPage } from '../../../../../tests/support/page-modules.ts'
+import { openReloadablePage, type ReloadablePage } from '../../../../../tests/support/reloadable-page.ts'
+import type { UnifiedMessage } from '../../lib/api/messages.ts'
+import type { useChatStore } from '../chat-store.ts'
+
+let app: Application
+let page: ReloadablePage
+let store: typeof useChatStore
+
+beforeAll(async () => {
+  app = await startApplicationForPage()
+  await openPage()
+})
+afterAll(async () => {
+  await page.end()
+  await app.close()
+})
+
+async function openPage() {
+  page = await openReloadablePage()
+  store = (await import('../chat-store.ts')).useChatStore
+  await store.getState().loadFromDb()
+}
+
+test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', async (seed) => {
+  const random = createRandom(seed)
+  const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)] as Item
+  const chat = () => store.getState()
+  /** The texts that every session should hold. */
+  const books = new Map<string, string[]>()
+  const textsOf = (id: string) => books.get(id) ?? []
+  /** What is not awaited, so that the next actions happen while its answer is on its way. */
+  const underWay: Promise<unknown>[] = []
+  let count = 0
+
+  const add = (id: string) => {
+    count++
+    const message = { id: `${seed}-${count}`, content: `text ${count}`, createdAt: count }
+    chat().addMessage(id, { ...message, role: pick(['user', 'assistant']) })
+    textsOf(id).push(message.content)
+  }
+
+  const actions: Record<string, (id: string) => unknown> = {
+    add,
+    addAnother: add,
+    addOneMore: add,
+    grow(id) {
+      const last = chat().getSessionMessages(id).at(-1)
+      if (!last) return
+      chat().appendTextDelta(id, last.id, '+')
+      textsOf(id).push(`${textsOf(id).pop()}+`)
+    },
+    async cut(id) {
+      await chat().loadSessionMessages(id)
+      const index = Math.floor(random() * (textsOf(id).length + 4)) - 2
+      chat().truncateMessagesFrom(id, index)
+      if (index >= 0) textsOf(id).splice(index)
+    },
+    // Perhaps while only the end of the conversation is in memory.
+    removeQuestion(id) {
+      if (chat().getSessionMessages(id).at(-1)?.role === 'user') textsOf(id).pop()
+      chat().removeLastUserMessage(id)
+    },
+    async replace(id) {
+      await chat().loadSessionMessages(id)
+      const kept = chat()
+        .getSessionMessages(id)
+        .filter(() => random() > 0.2)
+      const messages = kept.toReversed().map((message) => ({ ...message, content: `${message.content}!` }))
+      chat().replaceSessionMessages(id, messages)
+      books.set(id, messages.map(textOf))
+    },
+    clear(id) {
+      if (random() > 0.3) return
+      chat().clearSessionMessages(id)
+      books.set(id, [])
+    },
+    async copy(id) {
+      if (books.size > 4) return
+      books.set((await chat().duplicateSession(id)) ?? 'no copy', [...textsOf(id)])
+    },
+    async deleteAndUndo(id) {
+      await chat().loadSessionMessages(id)
+      const session = structuredClone(chat().sessions.find((session) => session.id === id))
+      chat().deleteSession(id)
+      if (session) chat().restoreSession(session)
+    },
+    delete(id) {
+      chat().deleteSession(id)
+      books.delete(id)
+    },
+    show: (id) => chat().setActiveSession(id),
+    load: (id) => underWay.push(chat().loadSessionMessages(id, true)),
+    loadAll: () => underWay.push(chat().loadFromDb()),
+  }
+
+  chat().clearAllSessions()
+  for (let round = 0; round < 10; round++) {
+    for (let step = 0; step < 40; step++) {
+      if (books.size < 3) books.set(chat().createSession('chat'), [])
+      await pick(Object.values(actions))(pick([...books.keys()]))
+    }
+    await Promise.all(underWay.splice(0))
+
+    const { sessions } = chat()
+    page.dispatch('pagehide')
+    await page.end()
+    await openPage()
+    expect(idsOf(sessions)).toEqual([...books.keys()].sort())
+    expect(idsOf(chat().sessions)).toEqual(idsOf(sessions))
+    for (const { id, messages, messageCount } of sessions) {
+      const rows = await page.ipcClient.invoke('DbService.listMessages', id)
+      expect(rows.map(({ content }) => JSON.parse(content))).toEqual(textsOf(id))
+      expect(rows.map(({ sort_order }) => sort_order)).toEqual([...rows.keys()])
+      expect(messageCount).toBe(rows.length)
+      expect(messages.map(textOf)).toEqual(textsOf(id).slice(rows.length - messages.length))
+    }
+  }
+})
+
+const idsOf = (sessions: { id: string }[]) => sessions.map(({ id }) => id).sort()
+const textOf = ({ content }: UnifiedMessage) => content as string
+
+/** The same numbers for the same seed, so that a failure can be repeated. */
+function createRandom(seed: number): () => number {
+  let state = seed
+  return () => {
+    state = (state * 48271) % 2147483647
+    return state / 2147483647
+  }
+}

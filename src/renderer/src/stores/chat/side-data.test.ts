@@ -1,0 +1,93 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { Application } from '../../../../../tests/support/application.ts'
+import { startApplicationForPage } from '../../../../../tests/support/page-modules.ts'
+import { openReloadablePage } from '../../../../../tests/support/reloadable-page.ts'
+
+let app: Application
+let page: Awaited<ReturnType<typeof openPage>>
+
+beforeAll(async () => {
+  app = await startApplicationForPage()
+  page = await openPage()
+})
+afterAll(async () => {
+  await page.end()
+  await app.close()
+})
+
+async function openPage() {
+  const page = await openReloadablePage()
+  const { useChatStore } = await import('../chat-store.ts')
+  const { usePlanStore } = await import('../plan-store.ts')
+  const { useProviderStore } = await import('../provider-store.ts')
+  const { useTaskStore } = await import('../task-store.ts')
+  const { useUIStore } = await import('../ui-store.ts')
+  const loading = [useChatStore.getState().loadFromDb(), usePlanStore.getState().loadPlansFromDb()]
+  await Promise.all(loading)
+  await vi.waitUntil(() => useProviderStore.persist.hasHydrated())
+  /** What the user sees beside the conversation. */
+  const look = () => ({
+    session: useChatStore.getState().getActiveSession()?.title,
+    model: useProviderStore.getState().activeModelId,
+    plan: usePlanStore.getState().getActivePlan()?.title,
+    tasks: useTaskStore.getState().tasks.map(({ subject }) => subject),
+  })
+  return { ...page, look, useChatStore, usePlanStore, useProviderStore, useTaskStore, useUIStore }
+}
+
+test('model, tasks and plan follow the conversation on screen', async () => {
+  const { look, useChatStore, usePlanStore, useProviderStore, useTaskStore, useUIStore } = page
+  const chat = useChatStore.getState()
+  const providers = useProviderStore.getState()
+  for (const id of ['north', 'south']) {
+    const models = [`${id}-small`, `${id}-large`].map((model) => ({ id: model, name: model, enabled: true }))
+    providers.addProvider({
+      id,
+      name: id,
+      type: 'openai-chat',
+      apiKey: '',
+      baseUrl: '',
+      enabled: true,
+      models,
+      createdAt: 1,
+    })
+  }
+  const [first = '', second = ''] = ['north', 'south'].map((provider) => {
+    const id = chat.createSession('tavrin')
+    chat.updateSessionTitle(id, provider)
+    chat.updateSessionModel(id, provider, `${provider}-large`)
+    usePlanStore.getState().createPlan(id, `Go ${provider}`)
+    const task = { id: provider, sessionId: id, subject: `Walk ${provider}`, description: '' }
+    useTaskStore.getState().addTask({ ...task, status: 'pending', owner: null })
+    return id
+  })
+  const north = { session: 'north', model: 'north-large', plan: 'Go north', tasks: ['Walk north'] }
+  const south = { session: 'south', model: 'south-large', plan: 'Go south', tasks: ['Walk south'] }
+
+  useUIStore.getState().enterPlanMode()
+  chat.setActiveSession(first)
+  expect(look()).toEqual(north)
+  expect(useUIStore.getState().planMode).toBe(false)
+  chat.setActiveSession(second)
+  expect(look()).toEqual(south)
+  // The latest change decides what the next start shows.
+  chat.updateSessionIcon(first, 'compass')
+
+  page.dispatch('pagehide')
+  await page.end()
+  page = await openPage()
+  await vi.waitFor(() => expect(page.look()).toEqual(north))
+
+  page.useChatStore.getState().deleteSession(first)
+  await vi.waitFor(() => expect(page.look()).toEqual(south))
+  page.useChatStore.getState().clearSessionMessages(second)
+  expect(page.look()).toEqual({
+    session: 'New Conversation',
+    model: 'south-large',
+    plan: undefined,
+    tasks: [],
+  })
+  page.useChatStore.getState().deleteSession(second)
+  expect(page.look()).toMatchObject({ session: undefined, plan: undefined, tasks: [] })
+  expect(await page.ipcClient.invoke('DbService.listPlans')).toEqual([])
+})

@@ -1,0 +1,43 @@
+/**
+ * The page's modules as a page that can end and open again, after `startApplicationForPage`. What its timers
+ * still do after its end goes nowhere, as if it were gone.
+ */
+import { vi } from 'vitest'
+import type { ChannelClient } from '#shared/channel/client.ts'
+
+export interface ReloadablePage {
+  ipcClient: ChannelClient
+  /** Such as "pagehide"; only this page hears it. */
+  dispatch(event: string): void
+  /** Ends it without notice, once the host has all that was sent. */
+  end(): Promise<void>
+}
+
+/** Import the stores after this, dynamically. */
+export async function openReloadablePage(): Promise<ReloadablePage> {
+  const events = new EventTarget()
+  vi.stubGlobal('addEventListener', events.addEventListener.bind(events))
+  vi.resetModules()
+  const { ipcClient } = await import('#renderer/lib/ipc/ipc-client.ts')
+  let hasEnded = false
+
+  const { invoke } = ipcClient
+  ipcClient.invoke = (...request) =>
+    new Promise((resolve, reject) => {
+      invoke(...request).then(
+        (answer) => hasEnded || resolve(answer),
+        (error) => hasEnded || reject(error),
+      )
+    })
+
+  return {
+    ipcClient,
+    dispatch: (event) => void events.dispatchEvent(new Event(event)),
+    async end() {
+      // The host handles requests in the order in which they were sent.
+      await ipcClient.invoke('DbService.countMessages', '')
+      hasEnded = true
+      ipcClient.close()
+    },
+  }
+}
