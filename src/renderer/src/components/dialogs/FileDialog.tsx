@@ -151,6 +151,7 @@ export function FileDialog({ request, open, onAnswer }: FileDialogProps) {
       title={titles[kind]}
       size="lg"
       onSubmit={choose}
+      onKeyDownCapture={keyDown}
       className="flex flex-none overflow-hidden p-0"
       footer={
         <>
@@ -173,8 +174,7 @@ export function FileDialog({ request, open, onAnswer }: FileDialogProps) {
         </>
       }
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: shortcuts for everything in it */}
-      <div className="ui-file-dialog" onKeyDownCapture={keyDown}>
+      <div className="ui-file-dialog">
         <header>
           <IconButton
             label={t('file.up')}

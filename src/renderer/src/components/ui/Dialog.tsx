@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { Dialog as Primitive } from 'radix-ui'
-import type { FormEvent, ReactNode } from 'react'
+import type { FormEvent, KeyboardEvent, ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { IconButton } from './Button.tsx'
 import { classNames } from './class-names.ts'
@@ -20,6 +20,8 @@ export interface DialogProps {
   size?: 'sm' | 'md' | 'lg' | 'xl'
   /** "right" is a sheet along the window's edge. */
   placement?: 'center' | 'right'
+  /** For shortcuts that hold wherever the focus is in the dialog. */
+  onKeyDownCapture?(event: KeyboardEvent): void
   /** For the area between title and buttons. */
   className?: string
 }
@@ -34,6 +36,7 @@ export function Dialog({
   onSubmit,
   size = 'md',
   placement = 'center',
+  onKeyDownCapture,
   className,
 }: DialogProps) {
   const { t } = useTranslation('common')
@@ -55,6 +58,7 @@ export function Dialog({
           data-size={size}
           data-placement={placement}
           {...(description ? {} : { 'aria-describedby': undefined })}
+          onKeyDownCapture={onKeyDownCapture}
           onCloseAutoFocus={returnFocus}
           onEscapeKeyDown={leaveEscapeToField}
           // A click beside it would throw away what has been typed.
