@@ -35,15 +35,15 @@ export async function openSamplePage(): Promise<SamplePage> {
   const { origin, hash } = new URL(app.address)
   const address = `${origin}/${SAMPLE}${hash}`
   const browser = await startBrowser()
-  const page = await openWindow(browser, address)
+  const page = await openWindow(browser, 'about:blank')
 
   return {
     page,
     home: app.home,
     async show(tab) {
+      // From another page: an address that differs only behind its "#" would not be loaded again.
+      await page.goto('about:blank')
       await page.goto(address)
-      // An address that differs in nothing before the "#" does not load the page again.
-      await page.reload()
       await page.getByRole('radio', { name: 'English' }).check({ force: true })
       await page.getByRole('tab', { name: tab }).click()
     },

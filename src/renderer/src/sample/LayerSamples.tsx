@@ -2,6 +2,8 @@ import { Copy, File, FolderOpen, Pencil, Pin, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { Button } from '../components/ui/Button.tsx'
+import { CommandGroup, CommandItem } from '../components/ui/Command.tsx'
+import { CommandDialog } from '../components/ui/CommandDialog.tsx'
 import { confirm } from '../components/ui/confirm.ts'
 import { Dialog } from '../components/ui/Dialog.tsx'
 import { Field } from '../components/ui/Field.tsx'
@@ -15,6 +17,7 @@ import { numbers, Row } from './Row.tsx'
 export function LayerSamples() {
   const [isRenaming, setRenaming] = useState(false)
   const [isSheetOpen, setSheetOpen] = useState(false)
+  const [isPaletteOpen, setPaletteOpen] = useState(false)
   const [showsHidden, setShowsHidden] = useState(true)
   const [order, setOrder] = useState('name')
 
@@ -81,6 +84,7 @@ export function LayerSamples() {
       <Row title="Dialogs">
         <Button onClick={() => setRenaming(true)}>Dialog</Button>
         <Button onClick={() => setSheetOpen(true)}>Sheet</Button>
+        <Button onClick={() => setPaletteOpen(true)}>Commands</Button>
         <Button
           onClick={() => void confirm({ title: '开启自动批准？', description: '所有工具调用将自动执行。' })}
         >
@@ -135,6 +139,26 @@ export function LayerSamples() {
       >
         <Field label="Name">{(control) => <Input {...control} defaultValue="Invoice import" />}</Field>
       </Dialog>
+      <CommandDialog
+        open={isPaletteOpen}
+        onOpenChange={setPaletteOpen}
+        label="Search commands"
+        emptyText="No command of this name"
+      >
+        <CommandGroup heading="Conversation 会话">
+          <CommandItem value="New conversation" icon={<Pencil />} shortcut="Ctrl+N">
+            New conversation
+          </CommandItem>
+          <CommandItem value="Copy" icon={<Copy />} description="As Markdown">
+            Copy conversation
+          </CommandItem>
+        </CommandGroup>
+        <CommandGroup heading="Files">
+          <CommandItem value="Open folder" icon={<FolderOpen />} shortcut="Ctrl+O">
+            打开文件夹
+          </CommandItem>
+        </CommandGroup>
+      </CommandDialog>
       <Dialog open={isSheetOpen} onOpenChange={setSheetOpen} title="Versions" placement="right" size="sm">
         {numbers(40).map((number) => (
           <p key={number} className="border-b border-line py-2">
