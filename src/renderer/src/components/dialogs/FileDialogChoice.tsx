@@ -38,7 +38,6 @@ export function FileDialogChoice({
     <div className="flex min-w-0 flex-1 gap-2">
       {kind === 'save' && (
         <Input
-          // biome-ignore lint/a11y/noAutofocus: the name is what this dialog asks for
           autoFocus
           aria-label={t('file.name')}
           placeholder={t('file.name')}
