@@ -4,6 +4,7 @@
  * whole, as memory holds it, until that works. When the first such save fails too, the user is told.
  */
 import { create } from 'zustand'
+import { ipcClient } from '../lib/ipc/ipc-client.ts'
 
 type Request = () => Promise<unknown>
 
@@ -89,9 +90,15 @@ export function createBackgroundWriter(
   }
 }
 
+/** Whether plans and tasks of a session can be stored at all, now or once the session itself is. */
+export async function hasSession(sessionId: string): Promise<boolean> {
+  if (sessionId in useUnsavedStore.getState().unsaved) return true
+  return (await ipcClient.invoke('DbService.getSession', sessionId)) !== null
+}
+
 function report(id: string, record: UnsavedRecord | undefined): void {
   useUnsavedStore.setState(({ unsaved }) => {
-    if (!record && !unsaved[id]) return { unsaved }
+    if (!record && !(id in unsaved)) return { unsaved }
     const { [id]: _previous, ...others } = unsaved
     return { unsaved: record ? { ...others, [id]: record } : others }
   })

@@ -229,3 +229,46 @@ test('a copy and a restored conversation are stored like any other', async () =>
   await reload()
   expect(stored(id)).toMatchObject({ pinned: false, workingFolder: undefined, sshConnectionId: undefined })
 })
+
+test('what a run still writes does not bring its deleted conversation back', async () => {
+  const id = page.chat.createSession('chat')
+  const answer = message('assistant')
+  page.chat.addMessage(id, answer)
+  page.chat.setStreamingMessageId(id, answer.id)
+  page.chat.appendTextDelta(id, answer.id, 'I am')
+  page.chat.deleteSession(id)
+  expect(page.store.getState().streamingMessageId).toBeNull()
+  page.chat.appendTextDelta(id, answer.id, ' still here')
+  page.chat.addMessage(id, message('user', 'a result'))
+  await page.chat.loadFromDb()
+  await reload()
+  expect(page.store.getState().sessions.find((session) => session.id === id)).toBeUndefined()
+})
+
+test('after everything was cleared, the next start shows the conversations of bots only', async () => {
+  const bot = { id: 'bot-chat', title: 'Bot', mode: 'tavrin', createdAt: 1, updatedAt: 1, pluginId: 'bot' }
+  await page.ipcClient.invoke('DbService.createSession', bot)
+  page.chat.createSession('chat')
+  await reload()
+  page.chat.clearAllSessions()
+  expect(page.store.getState()).toMatchObject({ sessions: [], activeSessionId: null })
+  await reload()
+  expect(page.store.getState()).toMatchObject({
+    sessions: [{ id: bot.id, pluginId: 'bot' }],
+    activeSessionId: bot.id,
+  })
+})
+
+test('the code mode is for developers', async () => {
+  const { useSettingsStore } = await import('./settings-store.ts')
+  const id = page.chat.createSession('chat')
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  const modes = [false, true].map((devMode) => {
+    useSettingsStore.getState().updateSettings({ devMode })
+    page.chat.updateSessionMode(id, 'code')
+    return page.store.getState().sessions.find((session) => session.id === id)?.mode
+  })
+  expect(modes).toEqual(['chat', 'code'])
+  expect(warn).toHaveBeenCalledWith('[ChatStore] Cannot switch to code mode: devMode is disabled')
+  warn.mockRestore()
+})

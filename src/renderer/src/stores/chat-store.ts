@@ -2,7 +2,6 @@
  * The conversations: what the user sees of them, in memory and in the database. An action changes memory
  * first and then sends the same change to the database, without making anyone wait.
  */
-import { nanoid } from 'nanoid'
 import { create } from 'zustand'
 import type { EncryptedContentProvider, ToolUseBlock, UnifiedMessage } from '../lib/api/messages.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
@@ -17,15 +16,32 @@ import {
 } from './chat/content.ts'
 import { createChatDatabase } from './chat/database.ts'
 import { mergeMessages, mergeSessions } from './chat/loading.ts'
-import { copySession, isFullyLoaded, rowToMessage, type Session, UNTITLED } from './chat/session.ts'
+import {
+  copySession,
+  isFullyLoaded,
+  newSession,
+  rowToMessage,
+  type Session,
+  UNTITLED,
+} from './chat/session.ts'
 import {
   adoptModel,
   afterProvidersLoaded,
   dropSideData,
-  showTasksAndPlan,
+  showPlan,
+  showTasks,
   showToolCallsAndTeam,
 } from './chat/side-data.ts'
-import { activate, type ChatState, changeMessage, changeSession, findSession } from './chat/state.ts'
+import {
+  activate,
+  addSession,
+  type ChatState,
+  changeMessage,
+  changeSession,
+  findSession,
+  removeSession,
+  setStreamingMessage,
+} from './chat/state.ts'
 import {
   addMessage,
   cutMessages,
@@ -103,13 +119,6 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
   /** Sessions of which memory knows more than the database. */
   const getAhead = () => new Set([...Object.keys(get().streamingMessages), ...database.getAhead()])
 
-  /** At the end of the list, and on screen. */
-  const showNewSession = (session: Session) =>
-    set((state) => {
-      const others = state.sessions.filter(({ id }) => id !== session.id)
-      return activate({ ...state, sessions: [...others, session] }, session.id)
-    })
-
   const patchSession = (id: string, patch: Partial<Session>) =>
     set((state) => changeSession(state, id, (session) => ({ ...session, ...patch })))
 
@@ -173,8 +182,9 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
         })
         const { activeSessionId } = get()
         if (activeSessionId) await get().loadSessionMessages(activeSessionId)
-        // Once more, because the plans have been loaded by now.
-        showTasksAndPlan(get().activeSessionId)
+        await showTasks(get().activeSessionId)
+        // The plans, which load at the same time, have come before the tasks.
+        showPlan(get().activeSessionId)
       } catch (error) {
         console.error('[ChatStore] Failed to load from DB:', error)
         set({ _loaded: true })
@@ -203,32 +213,16 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
 
     createSession(mode) {
       const { activeProviderId, activeModelId } = useProviderStore.getState()
-      const now = Date.now()
-      const session: Session = {
-        id: nanoid(),
-        title: UNTITLED,
-        mode,
-        messages: [],
-        messageCount: 0,
-        messagesLoaded: true,
-        createdAt: now,
-        updatedAt: now,
-        providerId: activeProviderId ?? undefined,
-        modelId: activeModelId || undefined,
-      }
-      showNewSession(session)
+      const model = { providerId: activeProviderId ?? undefined, modelId: activeModelId || undefined }
+      const session = newSession(mode, model)
+      set((state) => addSession(state, session))
       database.createSession(session)
       leavePlanMode()
       return session.id
     },
 
     deleteSession(sessionId) {
-      set((state) => {
-        const { [sessionId]: _ended, ...streamingMessages } = state.streamingMessages
-        const sessions = state.sessions.filter(({ id }) => id !== sessionId)
-        const next = state.activeSessionId === sessionId ? (sessions[0]?.id ?? null) : state.activeSessionId
-        return activate({ ...state, sessions, streamingMessages }, next)
-      })
+      set((state) => removeSession(state, sessionId))
       const { activeSessionId, loadSessionMessages } = get()
       if (activeSessionId) void loadSessionMessages(activeSessionId)
       dropSideData(sessionId)
@@ -251,7 +245,7 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
 
     restoreSession(given) {
       const session = { ...given, messageCount: given.messages.length, messagesLoaded: true }
-      showNewSession(session)
+      set((state) => addSession(state, session))
       database.createSession(session)
       database.replaceMessages(session)
     },
@@ -261,8 +255,8 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
       const source = find(sessionId)
       // When the messages could not be loaded, a copy would silently lack them.
       if (!source || !isFullyLoaded(source)) return null
-      const copy = copySession(source, Date.now())
-      showNewSession(copy)
+      const copy = copySession(source)
+      set((state) => addSession(state, copy))
       database.createSession(copy)
       database.replaceMessages(copy)
       return copy.id
@@ -293,11 +287,7 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
     },
 
     setStreamingMessageId: (sessionId, messageId) =>
-      set((state) => {
-        const { [sessionId]: _ended, ...others } = state.streamingMessages
-        const streamingMessages = messageId ? { ...others, [sessionId]: messageId } : others
-        return activate({ ...state, streamingMessages }, state.activeSessionId)
-      }),
+      set((state) => setStreamingMessage(state, sessionId, messageId)),
 
     addMessage(sessionId, message) {
       const sortOrder = find(sessionId)?.messageCount ?? 0
@@ -370,7 +360,8 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
 useChatStore.subscribe(({ activeSessionId }, previous) => {
   if (activeSessionId === previous.activeSessionId) return
   showToolCallsAndTeam(activeSessionId)
-  showTasksAndPlan(activeSessionId)
+  void showTasks(activeSessionId)
+  showPlan(activeSessionId)
   afterProvidersLoaded(() => adoptModel(useChatStore.getState().getActiveSession()))
 })
 

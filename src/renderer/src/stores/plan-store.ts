@@ -3,7 +3,7 @@ import { nanoid } from 'nanoid'
 import { create } from 'zustand'
 import type { PlanPatch, PlanRow } from '#shared/services/db.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
-import { createBackgroundWriter } from './background-writes.ts'
+import { createBackgroundWriter, hasSession } from './background-writes.ts'
 
 export type PlanStatus = 'drafting' | 'approved' | 'rejected' | 'implementing' | 'completed'
 
@@ -124,6 +124,8 @@ export const usePlanStore = create<PlanState & PlanActions>()((set, get) => {
 })
 
 async function savePlan(plan: Plan): Promise<unknown> {
+  // A run may outlive its session.
+  if (!(await hasSession(plan.sessionId))) return
   const { id, title, status, filePath, content, specJson, updatedAt } = plan
   if (!(await ipcClient.invoke('DbService.getPlan', id)))
     return ipcClient.invoke('DbService.createPlan', plan)

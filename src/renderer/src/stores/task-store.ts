@@ -5,7 +5,7 @@
 import { create } from 'zustand'
 import type { TaskPatch, TaskRow } from '#shared/services/db.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
-import { createBackgroundWriter } from './background-writes.ts'
+import { createBackgroundWriter, hasSession } from './background-writes.ts'
 import {
   addTask,
   dropList,
@@ -121,6 +121,8 @@ export const useTaskStore = create<TaskLists & TaskActions>()((set, get) => {
 })
 
 async function saveTask(task: TaskItem, sortOrder: number): Promise<unknown> {
+  // A run may outlive its session.
+  if (!(await hasSession(task.sessionId))) return
   if (!(await ipcClient.invoke('DbService.getTask', task.id))) {
     return ipcClient.invoke('DbService.createTask', { ...task, sortOrder })
   }

@@ -129,7 +129,8 @@ async function saveSession(session: Session): Promise<void> {
     // Fails where the row exists; the next one then brings it up to date.
     ipcClient.invoke('DbService.createSession', sessionToRow(session)),
     ipcClient.invoke('DbService.updateSession', { id, patch: sessionToPatch(session) }),
-    replaceMessages(session),
+    // Messages that were never loaded have not changed either.
+    session.messagesLoaded && replaceMessages(session),
   ])
   for (const change of changes) if (change.status === 'rejected') throw change.reason
   // Without messages nothing above fails for want of the row.

@@ -30,6 +30,7 @@ export interface Session {
   pluginSenderName?: string
 }
 
+/** Until a title is generated or typed. */
 export const UNTITLED = 'New Conversation'
 
 /**
@@ -44,23 +45,32 @@ export function isFullyLoaded(session: Session): boolean {
   return session.messagesLoaded && session.messageCount <= session.messages.length
 }
 
-/** Belongs to no bot, is not pinned and not bound to a host. Its messages are rows of their own. */
-export function copySession(source: Session, now: number): Session {
-  const { title, icon, mode, workingFolder, providerId, modelId } = source
-  const messages = source.messages.map((message) => ({ ...message, id: nanoid() }))
+export function newSession(mode: WorkMode, model: Pick<Session, 'providerId' | 'modelId'>): Session {
+  const now = Date.now()
   return {
     id: nanoid(),
-    title: `${title} (copy)`,
-    icon,
+    title: UNTITLED,
     mode,
-    workingFolder,
-    providerId,
-    modelId,
-    messages,
-    messageCount: messages.length,
+    messages: [],
+    messageCount: 0,
     messagesLoaded: true,
     createdAt: now,
     updatedAt: now,
+    ...model,
+  }
+}
+
+/** Belongs to no bot, is not pinned and not bound to a host. Its messages are rows of their own. */
+export function copySession(source: Session): Session {
+  const { title, icon, mode, workingFolder, providerId, modelId } = source
+  const messages = source.messages.map((message) => ({ ...message, id: nanoid() }))
+  return {
+    ...newSession(mode, { providerId, modelId }),
+    title: `${title} (copy)`,
+    icon,
+    workingFolder,
+    messages,
+    messageCount: messages.length,
   }
 }
 

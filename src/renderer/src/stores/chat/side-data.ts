@@ -33,9 +33,12 @@ export function showToolCallsAndTeam(sessionId: string | null): void {
   useTeamStore.getState().switchTeamSession(sessionId)
 }
 
-export function showTasksAndPlan(sessionId: string | null): void {
-  if (sessionId) void useTaskStore.getState().loadTasksForSession(sessionId)
+export async function showTasks(sessionId: string | null): Promise<void> {
+  if (sessionId) await useTaskStore.getState().loadTasksForSession(sessionId)
   else useTaskStore.getState().clearTasks()
+}
+
+export function showPlan(sessionId: string | null): void {
   const { getPlanBySession, setActivePlan } = usePlanStore.getState()
   setActivePlan((sessionId && getPlanBySession(sessionId)?.id) || null)
 }

@@ -21,11 +21,11 @@ export function findSession(state: Pick<ChatState, 'sessions'>, id: string | nul
   return state.sessions.find((session) => session.id === id)
 }
 
-export function changeSession<State extends Pick<ChatState, 'sessions'>>(
-  state: State,
+export function changeSession(
+  state: ChatState,
   id: string,
   change: (session: Session) => Session,
-): State {
+): ChatState {
   const index = state.sessions.findIndex((session) => session.id === id)
   const session = state.sessions[index]
   if (!session) return state
@@ -33,12 +33,12 @@ export function changeSession<State extends Pick<ChatState, 'sessions'>>(
   return changed === session ? state : { ...state, sessions: state.sessions.with(index, changed) }
 }
 
-export function changeMessage<State extends Pick<ChatState, 'sessions'>>(
-  state: State,
+export function changeMessage(
+  state: ChatState,
   sessionId: string,
   messageId: string,
   change: (message: UnifiedMessage) => UnifiedMessage,
-): State {
+): ChatState {
   return changeSession(state, sessionId, (session) => {
     // From the end, where the streaming message stands.
     const index = session.messages.findLastIndex((message) => message.id === messageId)
@@ -49,11 +49,32 @@ export function changeMessage<State extends Pick<ChatState, 'sessions'>>(
   })
 }
 
-/** The active session and its streaming message, which change together. */
-export function activate<State extends Pick<ChatState, 'activeSessionId' | 'streamingMessageId'>>(
-  state: State & Pick<ChatState, 'streamingMessages'>,
-  activeSessionId: string | null,
-): State {
+/** At the end of the list, and on screen. */
+export function addSession(state: ChatState, session: Session): ChatState {
+  const others = state.sessions.filter(({ id }) => id !== session.id)
+  return activate({ ...state, sessions: [...others, session] }, session.id)
+}
+
+/** In place of the active session comes the first one that remains. */
+export function removeSession(state: ChatState, sessionId: string): ChatState {
+  const { [sessionId]: _ended, ...streamingMessages } = state.streamingMessages
+  const sessions = state.sessions.filter(({ id }) => id !== sessionId)
+  const next = state.activeSessionId === sessionId ? (sessions[0]?.id ?? null) : state.activeSessionId
+  return activate({ ...state, sessions, streamingMessages }, next)
+}
+
+/** The active session and its streaming message change together. */
+export function activate(state: ChatState, activeSessionId: string | null): ChatState {
   const streamingMessageId = (activeSessionId && state.streamingMessages[activeSessionId]) || null
   return { ...state, activeSessionId, streamingMessageId }
+}
+
+export function setStreamingMessage(
+  state: ChatState,
+  sessionId: string,
+  messageId: string | null,
+): ChatState {
+  const { [sessionId]: _ended, ...others } = state.streamingMessages
+  const streamingMessages = messageId ? { ...others, [sessionId]: messageId } : others
+  return activate({ ...state, streamingMessages }, state.activeSessionId)
 }
