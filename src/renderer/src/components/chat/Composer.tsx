@@ -3,6 +3,7 @@ import { type KeyboardEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { IconButton } from '../ui/Button.tsx'
 import { Textarea } from '../ui/Textarea.tsx'
+import { isSubmitKey } from '../ui/typing-keys.ts'
 
 interface ComposerProps {
   isStreaming: boolean
@@ -19,33 +20,41 @@ export function Composer({ isStreaming, onSend, onStop }: ComposerProps) {
     if (text.trim() && !isStreaming && (await onSend(text.trim()))) setText('')
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    // The Enter that confirms Chinese or Japanese input belongs to the input method.
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    if (!isSubmitKey(event)) return
     event.preventDefault()
     void send()
   }
 
   return (
-    <div className="mx-auto flex w-full max-w-3xl items-end gap-2 px-6 pb-5">
-      <Textarea
-        autoFocus
-        aria-label={t('input.placeholder')}
-        placeholder={t('input.placeholder')}
-        value={text}
-        onChange={(event) => setText(event.target.value)}
-        onKeyDown={onKeyDown}
-      />
-      {isStreaming ? (
-        <IconButton label={t('input.stopTooltip')} icon={<Square />} onClick={onStop} />
-      ) : (
-        <IconButton
-          variant="primary"
-          label={t('input.sendTooltip')}
-          icon={<ArrowUp />}
-          disabled={!text.trim()}
-          onClick={send}
+    <div className="px-6 pb-5">
+      <div className="relative mx-auto max-w-3xl">
+        <Textarea
+          autoFocus
+          className="pr-11"
+          aria-label={t('input.placeholder')}
+          placeholder={t('input.placeholder')}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={onKeyDown}
         />
-      )}
+        {isStreaming ? (
+          <IconButton
+            className="absolute right-2 bottom-2"
+            label={t('input.stopTooltip')}
+            icon={<Square />}
+            onClick={onStop}
+          />
+        ) : (
+          <IconButton
+            className="absolute right-2 bottom-2"
+            variant="primary"
+            label={t('input.sendTooltip')}
+            icon={<ArrowUp />}
+            disabled={!text.trim()}
+            onClick={send}
+          />
+        )}
+      </div>
     </div>
   )
 }
