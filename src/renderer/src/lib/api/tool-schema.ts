@@ -6,10 +6,8 @@ import { listOf, objectOf } from './wire-json.ts'
  * there. Of a choice they get everything that any of its variants allows; the tool itself checks the rest.
  */
 export function normalizeToolSchema(schema: JsonSchema): JsonSchema {
-  const { oneOf, anyOf, allOf, not, ...plain } = schema
-  if ('properties' in schema) return oneOf || anyOf || allOf || not ? plain : schema
-
-  const variants = listOf(oneOf ?? anyOf).map(objectOf)
+  if ('properties' in schema) return schema
+  const variants = listOf(schema.oneOf).map(objectOf)
   const properties: JsonSchema = {}
   for (const variant of variants) {
     for (const [name, definition] of Object.entries(objectOf(variant.properties)))
