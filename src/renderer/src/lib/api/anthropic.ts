@@ -18,7 +18,7 @@ export function createAnthropicProvider(): APIProvider {
       const isBigmodel = config.providerBuiltinId?.startsWith('bigmodel') ?? false
       // Claude takes its reasoning back only as it signed it, also behind a relay; other models sign nothing.
       const needsSignature = /^https?:\/\/api\.anthropic\.com/i.test(base) || /claude/i.test(config.model)
-      const request = {
+      const buildRequest = () => ({
         url: `${base}${isBigmodel ? '/messages' : '/v1/messages'}`,
         method: 'POST',
         headers: {
@@ -29,8 +29,8 @@ export function createAnthropicProvider(): APIProvider {
         body: JSON.stringify(buildBody(formatMessages(messages, needsSignature), tools, config)),
         providerId: config.providerId,
         providerBuiltinId: config.providerBuiltinId,
-      }
-      return sendRequest(request, signal, (events) => readAnswer(events, clock))
+      })
+      return sendRequest(messages, buildRequest, (events) => readAnswer(events, clock), signal)
     },
   }
 }

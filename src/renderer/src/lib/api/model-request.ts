@@ -1,21 +1,32 @@
 /** What the wire formats share in building a request and sending it. */
 import { describeRequest } from '../ipc/request-debug.ts'
 import type { ServerSentEvent } from '../ipc/server-sent-events.ts'
-import { ipcStreamRequest, type ModelRequest } from '../ipc/stream-request.ts'
+import { ApiStreamError, ipcStreamRequest, type ModelRequest } from '../ipc/stream-request.ts'
+import type { UnifiedMessage } from './messages.ts'
 import type { StreamEvent } from './provider.ts'
+import { refuseReasoning } from './refused-reasoning.ts'
 
 /** The address that the paths of a format are added to. */
 export function baseAddress(given: string | undefined, standard: string): string {
   return (given?.trim() || standard).replace(/[\s/]+$/, '')
 }
 
+/** Builds the request again, and sends it once more, when the server refuses the reasoning in it. */
 export async function* sendRequest(
-  request: ModelRequest,
-  signal: AbortSignal | undefined,
+  messages: UnifiedMessage[],
+  buildRequest: () => ModelRequest,
   readAnswer: (events: AsyncIterable<ServerSentEvent>) => AsyncIterable<StreamEvent>,
+  signal?: AbortSignal,
 ): AsyncGenerator<StreamEvent, void> {
-  yield { type: 'request_debug', debugInfo: describeRequest(request) }
-  // The stream itself looks only at an abort that comes after its start.
-  if (signal?.aborted) return
-  yield* readAnswer(ipcStreamRequest(request, signal))
+  while (true) {
+    const request = buildRequest()
+    yield { type: 'request_debug', debugInfo: describeRequest(request) }
+    // The stream itself looks only at an abort that comes after its start.
+    if (signal?.aborted) return
+    try {
+      return yield* readAnswer(ipcStreamRequest(request, signal))
+    } catch (error) {
+      if (!(error instanceof ApiStreamError && refuseReasoning(messages, error.message))) throw error
+    }
+  }
 }

@@ -5,9 +5,9 @@ export const OPENAI_ADDRESS = 'https://api.openai.com/v1'
 
 export const isOpenAIApi = (base: string) => /^https?:\/\/api\.openai\.com/i.test(base)
 
-/** Azure serves the same models under the same rules. */
+/** Azure serves the same models under the same rules, and some regions have an address of their own. */
 export const servesOpenAIModels = (base: string) =>
-  isOpenAIApi(base) || /^https?:\/\/[^/]+\.openai\.azure\.com/i.test(base)
+  /^https?:\/\/([^/]+\.)?(api\.openai|azure)\.com/i.test(base)
 
 /** There its reasoning models refuse every request that names a temperature. */
 export function temperatureOf({ model, temperature }: ProviderConfig, base: string): number | undefined {

@@ -7,6 +7,8 @@ import { normalizeToolSchema } from './tool-schema.ts'
 export interface ChatRules extends WireRules {
   /** OpenAI takes pictures from the user alone: those of a tool then follow in a message of their own. */
   refusesToolImages?: boolean
+  /** What this server wants with every call besides. */
+  callFields?: object
 }
 
 export function formatMessages(
@@ -16,7 +18,7 @@ export function formatMessages(
 ): object[] {
   const conversation = toSendableMessages(messages, rules).flatMap(({ role, content }): object[] => {
     if (typeof content === 'string') return [{ role, content }]
-    if (role !== 'user') return [formatAnswer(content)]
+    if (role !== 'user') return [formatAnswer(content, rules.callFields)]
     return content.some(({ type }) => type === 'tool_result')
       ? formatResults(content, rules.refusesToolImages)
       : [{ role, content: formatParts(content) }]
@@ -31,7 +33,7 @@ export function formatTools(tools: ToolDefinition[]): object[] {
   }))
 }
 
-function formatAnswer(content: ContentBlock[]): object {
+function formatAnswer(content: ContentBlock[], callFields?: object): object {
   const texts = content.flatMap((block) => (block.type === 'text' ? block.text : []))
   const reasoning = content.map((block) => (block.type === 'thinking' ? block.thinking : '')).join('')
   const calls = content.flatMap((block) =>
@@ -40,6 +42,7 @@ function formatAnswer(content: ContentBlock[]): object {
           id: block.id,
           type: 'function',
           function: { name: block.name, arguments: JSON.stringify(block.input) },
+          ...callFields,
         }
       : [],
   )
@@ -76,7 +79,5 @@ function formatParts(blocks: ContentBlock[], imagesFollow = false): object[] {
 }
 
 export function imageUrl({ source }: ImageBlock): string {
-  return source.type === 'base64'
-    ? `data:${source.mediaType || 'image/png'};base64,${source.data}`
-    : source.url
+  return source.type === 'base64' ? `data:${source.mediaType};base64,${source.data}` : source.url
 }

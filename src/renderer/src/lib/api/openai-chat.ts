@@ -3,7 +3,7 @@ import type { UnifiedMessage } from './messages.ts'
 import { baseAddress, sendRequest } from './model-request.ts'
 import { isOpenAIApi, OPENAI_ADDRESS, servesOpenAIModels, temperatureOf } from './openai-api.ts'
 import { readAnswer } from './openai-chat-answer.ts'
-import { formatMessages, formatTools } from './openai-chat-messages.ts'
+import { type ChatRules, formatMessages, formatTools } from './openai-chat-messages.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
 import { startClock } from './timing.ts'
 import type { JsonObject } from './wire-json.ts'
@@ -15,15 +15,27 @@ export function createOpenAIChatProvider(): APIProvider {
     sendMessage(messages, tools, config, signal) {
       const clock = startClock()
       const base = baseAddress(config.baseUrl, OPENAI_ADDRESS)
-      const request = {
+      const isOwnApi = isOpenAIApi(base)
+      const buildRequest = () => ({
         url: `${base}/chat/completions`,
         method: 'POST',
         headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${config.apiKey}` },
         body: JSON.stringify(buildBody(messages, tools, config, base)),
-      }
-      return sendRequest(request, signal, (events) => readAnswer(events, clock, isOpenAIApi(base)))
+      })
+      return sendRequest(messages, buildRequest, (events) => readAnswer(events, clock, isOwnApi), signal)
     },
   }
+}
+
+function rulesOf(base: string, model: string): ChatRules {
+  if (servesOpenAIModels(base)) {
+    // Its answers hold no reasoning, and it refuses a message with a field that it does not know.
+    return { refusesToolImages: true, takesThinking: () => false, toolCallId: (id) => id.slice(0, 40) }
+  }
+  // Gemini 3 refuses a call without the signature of the thought behind it. This is Google's word for none.
+  const isSigned = /^https?:\/\/generativelanguage\.googleapis\.com/i.test(base) && model.includes('gemini-3')
+  const thought_signature = 'skip_thought_signature_validator'
+  return isSigned ? { callFields: { extra_content: { google: { thought_signature } } } } : {}
 }
 
 function buildBody(
@@ -34,12 +46,11 @@ function buildBody(
 ): JsonObject {
   const { model, maxTokens, sessionId, thinkingEnabled, thinkingConfig, reasoningEffort } = config
   const isStrict = servesOpenAIModels(base)
-  const rules = isStrict ? { refusesToolImages: true, toolCallId: (id: string) => id.slice(0, 40) } : {}
   const temperature = temperatureOf(config, base)
   const countsReasoning = /^o([1-9]|\d+-mini)/.test(model) || (isStrict && model.startsWith('gpt-5'))
   const body: JsonObject = {
     model,
-    messages: formatMessages(messages, config.systemPrompt, rules),
+    messages: formatMessages(messages, config.systemPrompt, rulesOf(base, model)),
     stream: true,
     stream_options: { include_usage: true },
     ...(isOpenAIApi(base) && sessionId && { prompt_cache_key: `Zenthari-${sessionId}` }),

@@ -24,21 +24,18 @@ async function* send(
   signal: AbortSignal | undefined,
   clock: RequestClock,
 ): AsyncGenerator<StreamEvent, void> {
-  const base = baseAddress(config.baseUrl, OPENAI_ADDRESS)
-  const body = buildBody(messages, tools, config, base)
-
-  const { instructionsPrompt, requestOverrides } = config
+  const { instructionsPrompt, requestOverrides, useSystemProxy, providerId, providerBuiltinId } = config
+  let instructions: string | undefined
   if (instructionsPrompt && !Object.hasOwn(requestOverrides?.body ?? {}, 'instructions')) {
-    const instructions = await loadPrompt(instructionsPrompt)
+    instructions = await loadPrompt(instructionsPrompt)
     if (instructions === undefined) {
       const message = `Instructions prompt "${instructionsPrompt}" not found`
       yield { type: 'error', error: { type: 'config_error', message } }
       return
     }
-    body.instructions = instructions
   }
-  applyBodyOverrides(body, config)
 
+  const base = baseAddress(config.baseUrl, OPENAI_ADDRESS)
   const headers: Record<string, string> = {
     'Content-Type': 'application/json',
     Authorization: `Bearer ${config.apiKey}`,
@@ -46,17 +43,21 @@ async function* send(
   }
   applyHeaderOverrides(headers, config)
 
-  const { useSystemProxy, providerId, providerBuiltinId } = config
-  const request = {
-    url: `${base}/responses`,
-    method: 'POST',
-    headers,
-    body: JSON.stringify(body),
-    useSystemProxy,
-    providerId,
-    providerBuiltinId,
+  const buildRequest = () => {
+    const body = buildBody(messages, tools, config, base)
+    if (instructions !== undefined) body.instructions = instructions
+    applyBodyOverrides(body, config)
+    return {
+      url: `${base}/responses`,
+      method: 'POST',
+      headers,
+      body: JSON.stringify(body),
+      useSystemProxy,
+      providerId,
+      providerBuiltinId,
+    }
   }
-  yield* sendRequest(request, signal, (events) => readAnswer(events, clock))
+  yield* sendRequest(messages, buildRequest, (events) => readAnswer(events, clock), signal)
 }
 
 function buildBody(

@@ -110,7 +110,10 @@ test("OpenAI's own servers get their models' requests as they want them", async 
   const id = `call_${'1'.repeat(60)}`
   const messages = [
     userSays('Look'),
-    modelSays([{ type: 'tool_use', id, name: 'Read', input: {} }]),
+    modelSays([
+      { type: 'thinking', thinking: 'from another model' },
+      { type: 'tool_use', id, name: 'Read', input: {} },
+    ]),
     userSays([{ type: 'tool_result', toolUseId: id, content: [picture] }]),
   ]
   // The user part makes the address begin like theirs.
@@ -123,7 +126,9 @@ test("OpenAI's own servers get their models' requests as they want them", async 
     stream_options: { include_usage: true },
     max_completion_tokens: 9,
   })
-  expect((sent as object[]).slice(2)).toEqual([
+  const call = { id: id.slice(0, 40), type: 'function', function: { name: 'Read', arguments: '{}' } }
+  expect((sent as object[]).slice(1)).toEqual([
+    { role: 'assistant', content: null, tool_calls: [call] },
     {
       role: 'tool',
       tool_call_id: id.slice(0, 40),
@@ -134,6 +139,18 @@ test("OpenAI's own servers get their models' requests as they want them", async 
       content: [{ type: 'image_url', image_url: { url: 'data:image/png;base64,iVBORw0KGgo=' } }],
     },
   ])
+})
+
+test("Google's own server gets a signature with every call of Gemini 3", async () => {
+  const messages = [
+    userSays('Look'),
+    modelSays([{ type: 'tool_use', id: 'a', name: 'Read', input: {} }]),
+    userSays([{ type: 'tool_result', toolUseId: 'a', content: 'done' }]),
+  ]
+  const baseUrl = page.model.address.replace('//', '//generativelanguage.googleapis.com@')
+  const { body } = await receive('openai-chat', { baseUrl, model: 'gemini-3-pro-preview' }, { messages })
+  const extra_content = { google: { thought_signature: 'skip_thought_signature_validator' } }
+  expect(body.messages).toMatchObject([{}, { tool_calls: [{ id: 'a', extra_content }] }, {}])
 })
 
 test('instructions that cannot be found send nothing', async () => {
@@ -210,3 +227,23 @@ test.each(['anthropic', 'openai-chat', 'openai-responses'] as const)(
     expect(events).toContainEqual({ type: 'text_delta', text: 'Yes' })
   },
 )
+
+test.each([
+  ['anthropic', 'messages.1.content.0: Invalid `signature` in `thinking` block'],
+  ['openai-chat', "property 'reasoning_content' is unsupported"],
+  ['openai-responses', 'The encrypted content gAAA could not be verified.'],
+] as const)('%s: reasoning of another server is left out once it was refused', async (type, message) => {
+  const thinking = { type: 'thinking', thinking: 'Hm', encryptedContent: 'foreign' } as const
+  const messages = [userSays('One'), modelSays([thinking, { type: 'text', text: '1' }]), userSays('Two')]
+  const before = page.model.requests.length
+  page.model.setScript(({ body }) =>
+    /foreign|reasoning_content/.test(JSON.stringify(body))
+      ? [{ status: 400, body: { error: { message } } }]
+      : [{ text: 'Yes' }],
+  )
+  for (const count of [2, 3]) {
+    const events = await page.ask(type, { messages, config: { thinkingEnabled: true } })
+    expect(events).toContainEqual({ type: 'text_delta', text: 'Yes' })
+    expect(page.model.requests.length - before).toBe(count)
+  }
+})

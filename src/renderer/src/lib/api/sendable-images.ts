@@ -13,15 +13,14 @@ const FORMATS = {
 export function toSendableImage(block: ImageBlock): ImageBlock | TextBlock {
   const { source } = block
   if (source.type !== 'base64') return source.url ? block : { type: 'text', text: '[Image missing]' }
-  if (!source.data) return { type: 'text', text: '[Image missing]' }
-  const mediaType = imageType(source.data, source.mediaType)
-  if (!mediaType)
-    return { type: 'text', text: `[Image left out: the type ${source.mediaType} is not supported]` }
-  return mediaType === source.mediaType ? block : { type: 'image', source: { ...source, mediaType } }
-}
-
-/** Files are often named after another format than theirs, which the servers notice and refuse. */
-function imageType(data: string, stated = 'image/png'): string | undefined {
+  const { data } = source
+  if (!data) return { type: 'text', text: '[Image missing]' }
+  // Some stored pictures have their type under the name that the servers use.
+  const stated = source.mediaType || (source as { media_type?: string }).media_type || 'image/png'
+  // Files are often named after another format than theirs, which the servers notice and refuse.
   const found = Object.entries(FORMATS).find(([, beginning]) => beginning.test(data))?.[0]
-  return found ?? (Object.hasOwn(FORMATS, stated) ? stated : undefined)
+  const mediaType = found ?? stated
+  return Object.hasOwn(FORMATS, mediaType)
+    ? { type: 'image', source: { type: 'base64', mediaType, data } }
+    : { type: 'text', text: `[Image left out: the type ${stated} is not supported]` }
 }

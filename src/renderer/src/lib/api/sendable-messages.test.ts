@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { modelSays, userSays } from '../../../../../tests/support/model-page.ts'
-import type { ContentBlock, UnifiedMessage } from './messages.ts'
+import type { ContentBlock, ToolResultContent, UnifiedMessage } from './messages.ts'
 import { toSendableMessages } from './sendable-messages.ts'
 
 const text = (text: string): ContentBlock => ({ type: 'text', text })
 const thought = (thinking: string): ContentBlock => ({ type: 'thinking', thinking })
 const call = (id: string): ContentBlock => ({ type: 'tool_use', id, name: 'Read', input: {} })
-const result = (toolUseId: string, content = 'done'): ContentBlock => ({
+const result = (toolUseId: string, content: ToolResultContent = 'done'): ContentBlock => ({
   type: 'tool_result',
   toolUseId,
   content,
@@ -78,6 +78,15 @@ test.each<[string, UnifiedMessage[], unknown[]]>([
     [['user', [text('Read both'), text('Again')]]],
   ],
   [
+    'turns of the user that follow each other by themselves stay apart',
+    [question, userSays('A summary of what was said'), modelSays('Good')],
+    [
+      ['user', 'Read both'],
+      ['user', 'A summary of what was said'],
+      ['assistant', 'Good'],
+    ],
+  ],
+  [
     'a run stopped while thinking leaves no message that holds nothing else',
     [question, modelSays([thought('let me')]), userSays('Again')],
     [['user', 'Read both\n\nAgain']],
@@ -89,7 +98,17 @@ test.each<[string, UnifiedMessage[], unknown[]]>([
       ['user', 'Read both'],
       ['assistant', [call('a')]],
       ['user', [result('a')]],
-      ['user', [text('Be quick'), text('Really')]],
+      ['user', 'Be quick'],
+      ['user', [text('Really')]],
+    ],
+  ],
+  [
+    'a result of blank texts is empty, not a list of nothing',
+    [question, modelSays([call('a')]), userSays([result('a', [{ type: 'text', text: '' }])])],
+    [
+      ['user', 'Read both'],
+      ['assistant', [call('a')]],
+      ['user', [result('a', '')]],
     ],
   ],
   [
@@ -128,6 +147,11 @@ const image = (mediaType: string, data: string): ContentBlock => ({
 test.each([
   ['a picture keeps its type', image('image/gif', 'AAAA'), image('image/gif', 'AAAA')],
   ['a JPEG named .png goes as what it is', image('image/png', '/9j/4AAQ'), image('image/jpeg', '/9j/4AAQ')],
+  [
+    'a type under the name that the servers give it',
+    { type: 'image', source: { type: 'base64', media_type: 'image/webp', data: 'AAAA' } } as never,
+    image('image/webp', 'AAAA'),
+  ],
   [
     'a type that no server takes is named instead',
     image('image/svg+xml', 'PHN2Zz4='),

@@ -9,6 +9,7 @@ import type {
   ToolUseBlock,
   UnifiedMessage,
 } from './messages.ts'
+import { isRefused } from './refused-reasoning.ts'
 import { toSendableImage } from './sendable-images.ts'
 
 export interface WireRules {
@@ -19,17 +20,28 @@ export interface WireRules {
 }
 
 /**
- * Leaves out system messages, blank texts and tool calls without a result. Each result stands right behind
- * its call: a stored turn holds all its rounds in one message, and goes out as the rounds that it was.
+ * Leaves out system messages, blank texts and tool calls without a result. Where a whole message was left
+ * out, the two turns of one side that meet become one: some servers insist on alternating turns.
  */
 export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules = {}): UnifiedMessage[] {
-  const calls = matchCalls(messages, rules)
-  const turns = messages
-    .filter(({ role }) => role !== 'system')
-    .flatMap((message) => splitRounds(message, calls, messages))
-    .map((message) => withSendableContent(message, rules))
-    .filter(({ content }) => (typeof content === 'string' ? content.trim() : content.length))
-  return joinNeighbours(turns)
+  const spoken = messages.filter(({ role }) => role !== 'system')
+  const calls = matchCalls(spoken, rules)
+  const sendable: UnifiedMessage[] = []
+  let isBehindGap = false
+  for (const message of spoken) {
+    const turns = splitRounds(message, calls, spoken)
+      .map((turn) => withSendableContent(turn, rules))
+      .filter(({ content }) => (typeof content === 'string' ? content.trim() : content.length))
+    for (const turn of turns) {
+      const last = sendable.at(-1)
+      if (isBehindGap && last?.role === turn.role && !holdsResults(last) && !holdsResults(turn))
+        sendable[sendable.length - 1] = { ...last, content: joinContent(last.content, turn.content) }
+      else sendable.push(turn)
+      isBehindGap = false
+    }
+    if (!turns.length) isBehindGap = true
+  }
+  return sendable
 }
 
 interface AnsweredCall {
@@ -68,36 +80,44 @@ function matchCalls(messages: UnifiedMessage[], rules: WireRules): Map<ContentBl
   return calls
 }
 
-/** Walks back from the end, since what a model said before a call belongs to that call's round. */
+/**
+ * A stored turn holds all its rounds in one message. Sent like that, the model would read its answer before
+ * the results that it answers, and a long turn has more calls than servers take in one message (OpenAI: 128).
+ * So it goes out as the rounds that it was, each with its results behind it.
+ */
 function splitRounds(
   message: UnifiedMessage,
   calls: Map<ContentBlock, AnsweredCall>,
   messages: UnifiedMessage[],
 ): UnifiedMessage[] {
-  const { content } = message
-  if (typeof content === 'string') return [message]
-
-  const lastCall = content.flatMap((block) => calls.get(block) ?? []).at(-1)
-  // What follows the last call is the answer to its results, unless the turn still goes on behind them.
-  const isOver = lastCall && messages[lastCall.answeredAt + 1]?.role === 'user'
-  let answeredAt = isOver ? undefined : lastCall?.answeredAt
-  const rounds: { answeredAt?: number; said: ContentBlock[]; results: ContentBlock[] }[] = []
-  for (const block of content.toReversed()) {
+  if (typeof message.content === 'string') return [message]
+  const rounds: { answeredAt: number; said: ContentBlock[]; results: ContentBlock[] }[] = []
+  let said: ContentBlock[] = []
+  for (const block of message.content) {
     const answered = calls.get(block)
-    if (block.type === 'tool_result' || (block.type === 'tool_use' && !answered)) continue
-    if (answered) answeredAt = answered.answeredAt
-    let round = rounds[0]
-    if (!round || round.answeredAt !== answeredAt) {
-      round = { answeredAt, said: [], results: [] }
-      rounds.unshift(round)
-    }
-    round.said.unshift(answered?.call ?? block)
-    if (answered) round.results.unshift(answered.result)
+    if (answered) {
+      const { call, result, answeredAt } = answered
+      let round = rounds.at(-1)
+      if (round?.answeredAt !== answeredAt) {
+        round = { answeredAt, said: [], results: [] }
+        rounds.push(round)
+      }
+      round.said.push(...said, call)
+      round.results.push(result)
+      said = []
+    } else if (block.type !== 'tool_use' && block.type !== 'tool_result') said.push(block)
   }
-  return rounds.flatMap(({ said, results }) => [
+
+  // What follows the last call answers its results, unless the turn still goes on behind them.
+  const last = rounds.at(-1)
+  if (last && messages[last.answeredAt + 1]?.role !== 'user') last.said.push(...said.splice(0))
+  return [
+    ...rounds.flatMap(({ said, results }) => [
+      { ...message, content: said },
+      { ...message, role: 'user' as const, content: results },
+    ]),
     { ...message, content: said },
-    { ...message, role: 'user' as const, content: results },
-  ])
+  ]
 }
 
 function withSendableContent(message: UnifiedMessage, rules: WireRules): UnifiedMessage {
@@ -109,9 +129,7 @@ function withSendableContent(message: UnifiedMessage, rules: WireRules): Unified
       case 'image':
         return [toSendableImage(block)]
       case 'thinking':
-        return (block.thinking || block.encryptedContent) && (rules.takesThinking?.(block) ?? true)
-          ? [block]
-          : []
+        return isSendableThinking(block, rules) ? [block] : []
       case 'tool_result':
         return [{ ...block, content: toSendableResult(block.content) }]
       default:
@@ -123,22 +141,16 @@ function withSendableContent(message: UnifiedMessage, rules: WireRules): Unified
   return { ...message, content: content.slice(0, end) }
 }
 
+const isSendableThinking = (block: ThinkingBlock, { takesThinking }: WireRules) =>
+  Boolean(block.thinking || block.encryptedContent) && !isRefused(block) && (takesThinking?.(block) ?? true)
+
 function toSendableResult(content: ToolResultBlock['content']): ToolResultBlock['content'] {
   if (typeof content === 'string') return content
-  return content
+  const parts = content
     .map((part) => (part.type === 'image' ? toSendableImage(part) : part))
     .filter((part) => part.type !== 'text' || part.text.trim())
-}
-
-/** Where a message between them was left out, two turns of one side meet; some servers refuse that. */
-function joinNeighbours(turns: UnifiedMessage[]): UnifiedMessage[] {
-  const joined: UnifiedMessage[] = []
-  for (const turn of turns) {
-    const last = joined.at(-1)
-    if (last?.role !== turn.role || holdsResults(last) || holdsResults(turn)) joined.push(turn)
-    else joined[joined.length - 1] = { ...last, content: joinContent(last.content, turn.content) }
-  }
-  return joined
+  // Some servers refuse a list without entries.
+  return parts.length ? parts : ''
 }
 
 function joinContent(first: UnifiedMessage['content'], second: UnifiedMessage['content']) {

@@ -1,0 +1,21 @@
+/**
+ * A server takes back only the reasoning that it has signed itself, and some know no such field at all. Which
+ * server a stored thought came from is not known, so what one has refused is left out from then on.
+ */
+import type { ContentBlock, UnifiedMessage } from './messages.ts'
+
+const refused = new WeakSet<ContentBlock>()
+
+export const isRefused = (block: ContentBlock) => refused.has(block)
+
+const ABOUT_REASONING = /^HTTP 4(00|22): .*(thinking|reasoning|signature|encrypted)/is
+
+/** Answers whether the request may succeed without the reasoning of these messages, after it failed with it. */
+export function refuseReasoning(messages: UnifiedMessage[], failure: string): boolean {
+  if (!ABOUT_REASONING.test(failure)) return false
+  const blocks = messages
+    .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
+    .filter((block) => block.type === 'thinking' && !refused.has(block))
+  for (const block of blocks) refused.add(block)
+  return blocks.length > 0
+}
