@@ -174,10 +174,10 @@ test('an order with gaps and a damaged usage do not keep anyone from reading and
   const rows = [
     { ...row, id: 'gap-1', content: '"one"', sortOrder: 3 },
     { ...row, id: 'gap-2', content: 'not JSON', sortOrder: 7, usage: '{"inputTok' },
-    { ...row, id: 'gap-3', content: '"three"', sortOrder: 8 },
+    { ...row, id: 'gap-3', content: '42', sortOrder: 8 },
   ]
   for (const added of rows) await page.ipcClient.invoke('DbService.addMessage', added)
-  await page.chat.loadSessionMessages(id, true)
+  expect(await storedTexts(id)).toEqual(['one', 'not JSON', '42'])
   page.chat.truncateMessagesFrom(id, 2)
   expect(await storedTexts(id)).toEqual(['one', 'not JSON'])
 })

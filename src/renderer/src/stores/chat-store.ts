@@ -223,17 +223,18 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
 
     deleteSession(sessionId) {
       set((state) => removeSession(state, sessionId))
+      database.deleteSession(sessionId)
+      dropSideData(sessionId)
       const { activeSessionId, loadSessionMessages } = get()
       if (activeSessionId) void loadSessionMessages(activeSessionId)
-      dropSideData(sessionId)
-      database.deleteSession(sessionId)
     },
 
     clearAllSessions() {
       const { sessions } = get()
       set((state) => activate({ ...state, sessions: [], streamingMessages: {} }, null))
-      for (const { id } of sessions) dropSideData(id)
+      // In this order, because the database then finds no more tasks and plans to delete one by one.
       database.clearAllSessions(sessions)
+      for (const { id } of sessions) dropSideData(id)
     },
 
     clearSessionMessages(sessionId) {

@@ -149,10 +149,11 @@ export function messageToRow(sessionId: string, message: UnifiedMessage, sortOrd
   }
 }
 
-/** What is no JSON is the text itself. */
+/** What is no JSON, or not what this application writes, is the text itself. */
 function parseContent(text: string): UnifiedMessage['content'] {
   try {
-    return JSON.parse(text) as UnifiedMessage['content']
+    const content: unknown = JSON.parse(text)
+    return typeof content === 'string' || Array.isArray(content) ? content : text
   } catch {
     return text
   }

@@ -1,6 +1,6 @@
 /**
- * The conversations in memory and the two ways to change one of them. What a change does not touch keeps its
- * identity, so a piece of streamed text redraws one message and nothing else.
+ * The conversations in memory and how they change. What a change does not touch keeps its identity, so a piece
+ * of streamed text redraws one message and nothing else.
  */
 import type { UnifiedMessage } from '../../lib/api/messages.ts'
 import type { Session } from './session.ts'
