@@ -175,6 +175,12 @@ test.each(ROADS)(
       { streamChunk: { data: 'first' } },
       { streamError: { error: 'Stream idle timeout (0.5s with no data)' } },
     ])
+    // The reason of a refusal may take longer than the next piece of an answer.
+    answer = (_request, response) => {
+      response.writeHead(503).write('over')
+      setTimeout(() => response.end('loaded'), 700)
+    }
+    expect(await stream(request, hasty)).toEqual([{ streamError: { error: 'HTTP 503: overloaded' } }])
   },
 )
 
@@ -206,15 +212,19 @@ test('a connection that the server has closed meanwhile is opened again', async 
 })
 
 test('the system proxy is asked for http and https, and left out where the settings say so', async () => {
-  answer = (request, response) => response.end(`for ${request.headers.host}`)
+  answer = (request, response) => response.end(`for ${request.headers.host}, ${request.headers['x-one']}`)
   const securePort = (secureServer.address() as AddressInfo).port
   const ask = (url: string) =>
-    stream({ ...post(url), headers: { empty: '', broken: 'a\nb' }, useSystemProxy: true })
+    stream({
+      ...post(url),
+      headers: { empty: '', broken: 'a\nb', 'X-One': 'a', 'x-one': 'b' },
+      useSystemProxy: true,
+    })
   const plain = `http://model.test:${port}/v1?a=1`
   const secure = `https://model.test:${securePort}/`
   const end = { streamEnd: {} }
-  expect(await ask(plain)).toEqual([{ streamChunk: { data: `for model.test:${port}` } }, end])
-  expect(await ask(secure)).toEqual([{ streamChunk: { data: `for model.test:${securePort}` } }, end])
+  expect(await ask(plain)).toEqual([{ streamChunk: { data: `for model.test:${port}, b` } }, end])
+  expect(await ask(secure)).toEqual([{ streamChunk: { data: `for model.test:${securePort}, b` } }, end])
   expect(await ask(`http://direct.test:${port}/`)).toEqual([
     { streamError: { error: expect.stringContaining('ENOTFOUND') } },
   ])

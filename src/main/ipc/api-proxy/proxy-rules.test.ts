@@ -87,6 +87,11 @@ test.each<[string, ProxySettings | undefined, ProxySettings | undefined]>([
     readEnvironment({ HTTPS_PROXY: 'proxy.test:1', no_proxy: '.corp.test, 10.0.0.0/8 *' }),
     { https: 'http://proxy.test:1', bypass: ['corp.test', '*.corp.test', '10.0.0.0/8', '*'] },
   ],
+  [
+    'an environment with one proxy for all',
+    readEnvironment({ ALL_PROXY: 'socks5h://proxy.test:1' }),
+    { http: 'socks5://proxy.test:1', https: 'socks5://proxy.test:1', bypass: [] },
+  ],
   ['an environment without a proxy', readEnvironment({ HTTP_PROXY: '', NO_PROXY: 'a.test' }), undefined],
 ])('settings of %s', (_name, settings, expected) => expect(settings).toEqual(expected))
 

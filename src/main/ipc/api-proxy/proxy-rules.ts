@@ -115,5 +115,6 @@ export function readGnomeSettings(output: string): ProxySettings {
 }
 
 function withScheme(proxy: string, scheme = 'http'): string {
-  return /^\w+:\/\//.test(proxy) ? proxy : `${scheme}://${proxy}`
+  // The "h" leaves it to the proxy to look names up, which it does here in any case.
+  return /^\w+:\/\//.test(proxy) ? proxy.replace(/^socks5h:/, 'socks5:') : `${scheme}://${proxy}`
 }

@@ -50,8 +50,9 @@ export async function streamRequest(
       emit('ApiProxy.streamEnd', { requestId })
     } else {
       let refusal = ''
-      idle.restart()
+      connecting.restart()
       await readText(body, (text) => {
+        connecting.restart()
         if (refusal.length < REFUSAL.collected) refusal += text
       })
       console.error(`${tag} HTTP ${statusCode}: ${redact(refusal).slice(0, REFUSAL.logged)}`)

@@ -44,12 +44,14 @@ async function dispatcherFor(proxy: string | undefined): Promise<Dispatcher> {
   return dispatcher
 }
 
+/** Of two headers whose names differ only in case the later one holds, as on the direct road. */
 function sanitizeHeaders(headers: Record<string, unknown>): Record<string, string> {
-  return Object.fromEntries(
-    Object.entries(headers)
-      .map(([name, value]) => [name, String(value ?? '')] as const)
-      .filter(([, value]) => value !== '' && !/[\r\n]/.test(value)),
-  )
+  const sendable = new Map<string, [name: string, value: string]>()
+  for (const [name, given] of Object.entries(headers)) {
+    const value = String(given ?? '')
+    if (value && !/[\r\n]/.test(value)) sendable.set(name.toLowerCase(), [name, value])
+  }
+  return Object.fromEntries(sendable.values())
 }
 
 const SETTINGS_COMMANDS: Partial<

@@ -2,9 +2,9 @@
 import type { StreamRequest } from '#shared/services/api-proxy.ts'
 
 export interface TimeOuts {
-  /** Runs until the response begins, on the road by the system proxy. */
+  /** Runs until the answer begins, or a refusal has come whole, on the road by the system proxy. */
   connecting: RestartableTimer
-  /** Runs from one piece of the body to the next. */
+  /** Runs from one piece of the answer to the next. */
   idle: RestartableTimer
   /** The direct road has a limit on the connection's silence instead, at any time. */
   silenceMs: number
