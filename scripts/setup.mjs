@@ -22,7 +22,7 @@ if (read(installed) !== lock) {
   console.log('Installing packages…')
   // "ci" would first remove everything, also from under an application that is running.
   const isFresh = !existsSync(join(root, 'node_modules'))
-  run('npm', [isFresh ? 'ci' : 'install', '--no-save', '--no-fund', '--no-audit'])
+  run('npm', [isFresh ? 'ci' : 'install', '--no-save', '--no-fund', '--no-audit', '--loglevel=error'])
   writeFileSync(installed, lock)
 }
 
