@@ -75,7 +75,9 @@ function findChatFault({ messages }: Json): string | undefined {
     if (message.role === 'assistant') {
       if (!message.content && !message.tool_calls) return `${at}: content or tool_calls must be set`
       calls = listOf(message.tool_calls).map(({ id }) => id)
+      if (calls.length > 128) return `${at}: tool_calls: array too long`
     }
+    if (Array.isArray(message.content) && !message.content.length) return `${at}: content: empty array`
     const image = listOf(message.content).find(({ type }) => type === 'image_url')?.image_url as
       | Json
       | undefined

@@ -206,7 +206,14 @@ test.each(['anthropic', 'openai-chat', 'openai-responses'] as const)(
 test.each(['anthropic', 'openai-chat', 'openai-responses'] as const)(
   '%s: the server takes whatever stopped and failed turns have left',
   async (type) => {
+    const calls = Array.from({ length: 130 }, (_, index) => `call-${index}`)
     const messages = [
+      userSays('Read all'),
+      modelSays([
+        ...calls.map((id) => ({ type: 'tool_use' as const, id, name: 'Read', input: {} })),
+        { type: 'text', text: 'Read.' },
+      ]),
+      ...calls.map((id) => userSays([{ type: 'tool_result', toolUseId: id, content: 'done' }])),
       userSays([{ type: 'image', source: { type: 'base64', mediaType: 'image/bmp', data: 'Qk0=' } }]),
       modelSays(''),
       userSays('Again'),
