@@ -5,7 +5,8 @@ import type { ManagedProcess } from '#shared/services/processes.ts'
 import type { Host } from '../host.ts'
 import { endCommands } from './commands/end-commands.ts'
 import { killAllManagedProcesses } from './commands/guard.ts'
-import { startCommand } from './commands/start-command.ts'
+import { sendLive } from './commands/live-output.ts'
+import { isRunning, startCommand } from './commands/start-command.ts'
 import { userEnvironment } from './commands/user-environment.ts'
 
 interface Managed {
@@ -30,21 +31,15 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       channel.emit('ProcessManager.processOutput', { id, data, exited: true, exitCode, metadata })
     }
     try {
-      const { child, ended } = startCommand(command, {
-        cwd,
-        env,
-        stdin: 'pipe',
-        onOutput(data) {
-          // What the process has left in the background may go on printing.
-          if (!processes.has(id)) return false
-          record.port ??= detectPort(data)
-          channel.emit('ProcessManager.processOutput', { id, data, port: record.port, metadata })
-          return true
-        },
-      })
+      const { child, ended } = startCommand(command, { cwd, env, stdin: 'pipe' })
       managed.child = child
+      const sendRest = sendLive(child, (data) => {
+        record.port ??= detectPort(data)
+        channel.emit('ProcessManager.processOutput', { id, data, port: record.port, metadata })
+      })
       child.stdin?.on('error', (error) => console.error(`[ProcessManager] Input of ${id}:`, error))
       const { exitCode } = await ended
+      sendRest()
       close(
         managed.isStopping ? 'Process stopped by user' : `Process exited with code ${exitCode}`,
         exitCode ?? undefined,
@@ -87,9 +82,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
     async sendInput({ id, input, appendNewline = true }) {
       const child = processes.get(id)?.child
       if (!processes.has(id)) return { error: 'Process not found' }
-      if (child && (child.exitCode !== null || child.signalCode !== null)) {
-        return { error: 'Process already exited' }
-      }
+      if (child && !isRunning(child)) return { error: 'Process already exited' }
       const stdin = child?.stdin
       if (!stdin?.writable) return { error: 'Process stdin not available' }
       return new Promise((resolve) => {

@@ -67,16 +67,17 @@ test.each([
   })
 })
 
-test('characters arrive whole, however their bytes are cut, and live under the id of their run', async () => {
+test('output arrives live in the order of its printing, and its characters whole, however they are cut', async () => {
   const chunks: string[] = []
   const end = app.on(
     'ShellService.commandOutput',
     ({ execId, chunk }) => execId === 'run' && chunks.push(chunk),
   )
-  const command = `printf '\\344\\275'; sleep 0.2; printf '\\240好'`
-  const { stdout } = await app.invoke('ShellService.execCommand', { command, execId: 'run' })
+  const pieces = [`'\\344\\275'`, `'\\240'`, '好', '！>&2']
+  const command = `${pieces.map((piece) => `printf ${piece}; sleep 0.001; `).join('')}sleep 0.1`
+  const answer = await app.invoke('ShellService.execCommand', { command, execId: 'run' })
   end()
-  expect([stdout, chunks.join('')]).toEqual(['你好', '你好'])
+  expect([answer, chunks.join('')]).toEqual([{ exitCode: 0, stdout: '你好', stderr: '！' }, '你好！'])
 })
 
 test('a command that leaves a server in the background is over, and the server goes on', async () => {

@@ -5,8 +5,6 @@ import { userEnvironment } from './commands/user-environment.ts'
 
 const DEFAULT_TIMEOUT_MS = 600_000
 const LONGEST_TIMEOUT_MS = 3_600_000
-/** Nobody reads on where a command prints for minutes, but the page would have to keep it all. */
-const SHOWN_LIVE = 1_000_000
 
 export function registerShellHandlers({ channel, desktop }: Host): void {
   const running = new Map<string, AbortController>()
@@ -14,7 +12,6 @@ export function registerShellHandlers({ channel, desktop }: Host): void {
   channel.serve('ShellService', {
     async execCommand({ execId, command, cwd, timeout = DEFAULT_TIMEOUT_MS }): Promise<CommandResult> {
       const stop = new AbortController()
-      let shown = 0
       const timer = setTimeout(() => stop.abort(), Math.min(timeout, LONGEST_TIMEOUT_MS))
       if (execId) running.set(execId, stop)
       try {
@@ -22,11 +19,8 @@ export function registerShellHandlers({ channel, desktop }: Host): void {
           command,
           cwd,
           signal: stop.signal,
-          onOutput(chunk) {
-            if (!execId || shown > SHOWN_LIVE) return false
-            shown += chunk.length
-            channel.emit('ShellService.commandOutput', { execId, chunk })
-            return true
+          send(chunk) {
+            if (execId) channel.emit('ShellService.commandOutput', { execId, chunk })
           },
         })
       } finally {

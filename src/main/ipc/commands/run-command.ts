@@ -5,8 +5,9 @@ import type { Readable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { CommandResult } from '#shared/services/shell.ts'
 import { endCommands } from './end-commands.ts'
+import { sendLive } from './live-output.ts'
 import { sanitizeOutput } from './sanitize-output.ts'
-import { type StartedCommand, startCommand } from './start-command.ts'
+import { type Ending, type StartedCommand, startCommand } from './start-command.ts'
 import { userEnvironment } from './user-environment.ts'
 
 interface CommandRequest {
@@ -14,60 +15,66 @@ interface CommandRequest {
   cwd?: string | undefined
   /** Ends the command and everything that it has started. */
   signal: AbortSignal
-  onOutput: (text: string) => boolean
+  /** Gets the output while the command runs. */
+  send: (text: string) => void
 }
 
-const KEPT = { stdout: 50_000, stderr: 10_000 }
+/** Nobody reads on where a command prints for minutes, but the page would have to keep it all. */
+const SENT_LIVE = 1_000_000
 /** What a command gets for cleaning up before it is forced to end. */
 const GRACE_MS = 300
 /** Some processes cannot even be forced, such as one that waits for a disk which has gone. */
 const GIVE_UP_MS = 2000
 
-export async function runCommand({ command, cwd, signal, onOutput }: CommandRequest): Promise<CommandResult> {
-  const kept = { stdout: '', stderr: '' }
-  let started: StartedCommand | undefined
-  let isAnswered = false
-  const answer = (exitCode: number): CommandResult => {
-    isAnswered = true
-    return {
-      exitCode,
-      stdout: sanitizeOutput(kept.stdout, KEPT.stdout, bytesRead(started?.child.stdout)),
-      stderr: sanitizeOutput(kept.stderr, KEPT.stderr, bytesRead(started?.child.stderr)),
-    }
-  }
-
+export async function runCommand({ command, cwd, signal, send }: CommandRequest): Promise<CommandResult> {
   const environment = await userEnvironment()
-  if (signal.aborted) return answer(1)
+  if (signal.aborted) return { exitCode: 1, stdout: '', stderr: '' }
   try {
-    started = startCommand(command, {
+    const started = startCommand(command, {
       cwd,
       env: { ...environment, PYTHONIOENCODING: 'utf-8', PYTHONUTF8: '1', PYTHONUNBUFFERED: '1' },
       stdin: 'ignore',
-      onOutput(text, stream) {
-        // What the command has left in the background may go on printing for hours.
-        if (isAnswered) return false
-        if (kept[stream].length < KEPT[stream]) kept[stream] += text
-        return onOutput(text)
-      },
     })
+    const stdout = keepOutput(started.child.stdout, 50_000)
+    const stderr = keepOutput(started.child.stderr, 10_000)
+    const sendRest = sendLive(started.child, send, SENT_LIVE)
     const stopped = stopWhenAborted(signal, started)
     await Promise.race([started.ended, stopped])
-    if (signal.aborted) {
-      if (!(await stopped)) kept.stderr += '\n[Process termination timed out]'
-      return answer(1)
+    const goesOn = signal.aborted && !(await stopped)
+    sendRest()
+    return {
+      exitCode: signal.aborted ? 1 : toExitCode(await started.ended),
+      stdout: stdout(),
+      stderr: stderr(goesOn ? '\n[Process termination timed out]' : ''),
     }
-    const { exitCode, endedBy } = await started.ended
-    return answer(exitCode ?? (endedBy ? 128 + constants.signals[endedBy] : 1))
   } catch (error) {
-    return { ...answer(1), error: error instanceof Error ? error.message : String(error) }
+    return {
+      exitCode: 1,
+      stdout: '',
+      stderr: '',
+      error: error instanceof Error ? error.message : String(error),
+    }
   }
+}
+
+/** Answers the function that gives what was printed until then, with a note behind it. */
+function keepOutput(stream: Readable | null, limit: number): (note?: string) => string {
+  let text = ''
+  stream?.on('data', (piece: string) => {
+    if (text.length < limit) text += piece
+  })
+  // The output streams of a child process are sockets, though their type does not say so.
+  return (note = '') => sanitizeOutput(text + note, limit, (stream as Socket | null)?.bytesRead ?? 0)
 }
 
 /** True once nothing of the command is left, false when that takes too long. */
 function stopWhenAborted(signal: AbortSignal, { child, ended }: StartedCommand): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const stop = async () => {
-      await Promise.all([ended, child.pid && endCommands([child.pid], GRACE_MS)])
+      // Windows refuses, for example, when the command has ended in the same moment.
+      if (child.pid)
+        await endCommands([child.pid], GRACE_MS).catch((error) => console.error('[Shell]', error))
+      await ended
       return true
     }
     signal.addEventListener('abort', () => {
@@ -76,7 +83,6 @@ function stopWhenAborted(signal: AbortSignal, { child, ended }: StartedCommand):
   })
 }
 
-/** The output streams of a child process are sockets, though their type does not say so. */
-function bytesRead(stream: Readable | null | undefined): number {
-  return (stream as Socket | null | undefined)?.bytesRead ?? 0
+function toExitCode({ exitCode, endedBy }: Ending): number {
+  return exitCode ?? (endedBy ? 128 + constants.signals[endedBy] : 1)
 }

@@ -4,6 +4,7 @@ import { setImmediate, setTimeout as sleep } from 'node:timers/promises'
 import { forgetEndedCommands, guardCommand } from './guard.ts'
 
 export interface StartedCommand {
+  /** Its output streams give text. */
   child: ChildProcess
   /** Settles when the command is over and its output has arrived; fails when it could not start. */
   ended: Promise<Ending>
@@ -19,17 +20,13 @@ interface CommandOptions {
   cwd?: string | undefined
   env: NodeJS.ProcessEnv
   stdin: 'ignore' | 'pipe'
-  /** Answers whether the text goes to the page, which then gets no more of this stream for one frame. */
-  onOutput(text: string, stream: 'stdout' | 'stderr'): boolean
 }
 
-/** A command that prints faster than this waits, as it would for a slow terminal. The page stays usable. */
-const FRAME_MS = 16
 /** How long the last output may take to arrive when something in the background keeps the stream open. */
 const LAST_OUTPUT_MS = 100
 
 /** Runs a command line in the system's shell, as the leader of a process group of its own. */
-export function startCommand(line: string, { cwd, env, stdin, onOutput }: CommandOptions): StartedCommand {
+export function startCommand(line: string, { cwd, env, stdin }: CommandOptions): StartedCommand {
   const isWindows = process.platform === 'win32'
   // Windows' own programs write UTF-8 only after this.
   const child = spawn(isWindows ? `chcp 65001 >nul & ${line}` : line, {
@@ -41,15 +38,10 @@ export function startCommand(line: string, { cwd, env, stdin, onOutput }: Comman
     windowsHide: true,
   })
   if (child.pid) guardCommand(child.pid)
-  for (const name of ['stdout', 'stderr'] as const) {
-    const stream = child[name]
-    // Characters that are split between two pieces arrive whole.
-    stream?.setEncoding('utf8').on('data', (text: string) => {
-      const isRunning = child.exitCode === null && child.signalCode === null
-      if (!onOutput(text, name) || !isRunning) return
-      stream.pause()
-      setTimeout(() => stream.resume(), FRAME_MS)
-    })
+  for (const stream of [child.stdout, child.stderr]) {
+    // Characters that are split between two pieces arrive whole. What nobody reads is thrown away, or the
+    // command would get stuck.
+    stream?.setEncoding('utf8').resume()
   }
 
   const ended = new Promise<Ending>((resolve, reject) => {
@@ -67,4 +59,8 @@ export function startCommand(line: string, { cwd, env, stdin, onOutput }: Comman
   })
   ended.then(forgetEndedCommands, forgetEndedCommands)
   return { child, ended }
+}
+
+export function isRunning({ exitCode, signalCode }: ChildProcess): boolean {
+  return exitCode === null && signalCode === null
 }

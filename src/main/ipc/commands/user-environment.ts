@@ -37,10 +37,9 @@ async function askShell(env: NodeJS.ProcessEnv): Promise<string[]> {
   const question = startCommand(`exec "$SHELL" -ilc 'echo; echo ${MARK}; printenv PATH'`, {
     env: { ...env, SHELL: env.SHELL || userInfo().shell || '/bin/sh' },
     stdin: 'ignore',
-    onOutput: (text, stream) => {
-      if (stream === 'stdout') answer += text
-      return false
-    },
+  })
+  question.child.stdout?.on('data', (text) => {
+    answer += text
   })
   const leader = question.child.pid
   const timer = setTimeout(() => leader && endCommands([leader], 0), LIMIT_MS)

@@ -1,0 +1,42 @@
+/**
+ * A command's output on its way to the page: in the order in which it was printed, and once per frame, since a
+ * page that gets thousands of pieces a second can do nothing else.
+ */
+import type { ChildProcess } from 'node:child_process'
+import { isRunning } from './start-command.ts'
+
+const FRAME_MS = 16
+/** A command that prints more than this in a frame waits, as it would for a slow terminal. */
+const FRAME_LENGTH = 64 * 1024
+
+/** Answers the function that sends the rest and ends it: what a command leaves running may print for days. */
+export function sendLive(child: ChildProcess, send: (text: string) => void, limit = Infinity): () => void {
+  const streams = [child.stdout, child.stderr]
+  let accepted = 0
+  let waiting = ''
+  let frame: NodeJS.Timeout | undefined
+
+  const nextFrame = () => {
+    frame = undefined
+    for (const stream of streams) stream?.resume()
+    if (!waiting) return
+    frame = setTimeout(nextFrame, FRAME_MS)
+    send(waiting)
+    waiting = ''
+  }
+  const add = (text: string) => {
+    if (accepted > limit) return
+    accepted += text.length
+    waiting += text
+    if (!frame) nextFrame()
+    // Once the command has ended, its last output has little time to arrive.
+    else if (waiting.length > FRAME_LENGTH && isRunning(child)) for (const stream of streams) stream?.pause()
+  }
+  for (const stream of streams) stream?.on('data', add)
+
+  return () => {
+    for (const stream of streams) stream?.off('data', add)
+    clearTimeout(frame)
+    nextFrame()
+  }
+}
