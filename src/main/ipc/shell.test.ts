@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Application, startApplication } from '../../../tests/support/application.ts'
+import { type Application, connect, startApplication } from '../../../tests/support/application.ts'
 
 /** Other tests may keep the machine busy. */
 const patient = { timeout: 10_000 }
@@ -116,6 +116,18 @@ test('a time-out ends the command too', async () => {
     await app.invoke('ShellService.execCommand', { command: `${sleep}; echo x`, timeout: 300 }),
   ).toMatchObject({ exitCode: 1, stdout: '' })
   expect(living(sleep)).toEqual([])
+})
+
+test.concurrent('a command does not outlive the page that waits for it', async ({ expect }) => {
+  const host = await startApplication()
+  const sleep = nextSleep()
+  const answer = host.invoke('ShellService.execCommand', { command: `${sleep}; echo x`, execId: sleep })
+  await expect.poll(() => living(sleep), patient).not.toEqual([])
+  const nextPage = connect(host.address)
+  await expect(answer).rejects.toThrow('another window')
+  await expect.poll(() => living(sleep), patient).toEqual([])
+  nextPage.close()
+  await host.close()
 })
 
 test.concurrent.for([

@@ -39,6 +39,11 @@ export function registerShellHandlers({ channel, desktop }: Host): void {
     },
   })
 
+  // Whoever waited for them has gone with the page, and nobody else could stop them.
+  channel.onPageLeft(() => {
+    for (const stop of running.values()) stop.abort()
+  })
+
   // Not at once, since the window is just opening.
   setTimeout(userEnvironment, 2000).unref()
 }
