@@ -2,8 +2,7 @@
  * A command is more than its shell: whatever descends from it has to end with it. Each command leads a
  * session of its own, and programs such as `timeout` open further process groups inside it.
  */
-import { execFile, spawn } from 'node:child_process'
-import { text } from 'node:stream/consumers'
+import { type ExecException, exec, execFile } from 'node:child_process'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
 
@@ -76,17 +75,13 @@ async function listProcesses() {
   })
 }
 
+/** Fails with the reason when Windows refuses. */
 async function endTrees(leaders: number[]): Promise<void> {
-  const processes = leaders.flatMap((leader) => ['/pid', `${leader}`])
-  const taskkill = spawn('taskkill', [...processes, '/f', '/t'], {
-    // Windows ends every other child together with the host, and this one may have to finish after it.
-    detached: true,
-    windowsHide: true,
-    stdio: ['ignore', 'ignore', 'pipe'],
-  })
-  const [reason, code] = await Promise.all([
-    text(taskkill.stderr),
-    new Promise((resolve, reject) => taskkill.once('error', reject).once('close', resolve)),
-  ])
-  if (code !== 0) throw new Error(reason.trim() || `taskkill exited with code ${code}`)
+  const processes = leaders.map((leader) => `/pid ${leader}`).join(' ')
+  try {
+    await promisify(exec)(`chcp 65001 >nul & taskkill ${processes} /f /t`, { windowsHide: true })
+  } catch (error) {
+    const { stderr, code } = error as ExecException
+    throw new Error(stderr?.trim() || `taskkill exited with code ${code}`)
+  }
 }

@@ -1,7 +1,7 @@
 /**
  * No command outlives the host, whether that quits, crashes or is killed. A small shell beside it is told
  * which commands live and waits for the end of its input; only then does it start the program that ends them.
- * Windows has no such shell: there the commands end with the host when it quits.
+ * Windows has no such shell: there the host ends the commands before it quits.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
@@ -33,13 +33,13 @@ export function forgetEndedCommands(): void {
   if (commands.size) nextCheck = setTimeout(forgetEndedCommands, CHECK_MS).unref()
 }
 
-/** For the end of the host, which waits for nothing. */
-export function killAllManagedProcesses(): void {
+/**
+ * For the end of the host. Windows ends the commands' shells together with it, and their children can be found
+ * only through them, so there it has to wait.
+ */
+export async function killAllManagedProcesses(): Promise<void> {
   if (!commands.size) return
-  if (process.platform === 'win32') {
-    endCommands([...commands], 0).catch((error) => console.error('[ProcessManager]', error))
-    return
-  }
+  if (process.platform === 'win32') return endCommands([...commands], 0)
   tellGuard()
   guard?.stdin?.end()
 }

@@ -26,7 +26,9 @@ export async function listDesktopDirectories() {
 /** Fails where the system has no setting for it. */
 async function findDesktop(): Promise<string | undefined> {
   if (process.platform === 'win32') {
-    const query = await promisify(exec)(`chcp 65001 >nul & reg query "${SHELL_FOLDERS}" /v Desktop`)
+    const query = await promisify(exec)(`chcp 65001 >nul & reg query "${SHELL_FOLDERS}" /v Desktop`, {
+      windowsHide: true,
+    })
     const value = query.stdout.match(/REG_(?:EXPAND_)?SZ\s+(.+)/)?.[1]?.trim()
     return value?.replace(/%(\w+)%/g, (_, name) => process.env[name] ?? '')
   }
