@@ -21,6 +21,7 @@ const desktop = createDesktop({ channel, quit })
 const { whenStopping, stopServices } = createStopping()
 let instance: Instance | undefined
 let server: PageServer | undefined
+let releasing: Promise<void> | undefined
 let invitation = 'Zenthari is already running; its window is shown.'
 
 // Ctrl+C, the end of the session, and a closed terminal.
@@ -73,8 +74,6 @@ async function failToStart(error: unknown): Promise<void> {
   await desktop.showError(message)
   process.exit(1)
 }
-
-let releasing: Promise<void> | undefined
 
 /** The window goes first: its page may still save something through the services. */
 function release(): Promise<void> {
