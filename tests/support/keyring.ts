@@ -10,6 +10,7 @@ export interface Keyring {
   env: Record<string, string>
   /** From now on it asks the user for the password. */
   lock(): Promise<void>
+  unlock(): Promise<void>
   close(): Promise<void>
 }
 
@@ -41,13 +42,15 @@ Exec=${user === 'refuses' ? '/bin/false' : '/bin/sleep 20'}`,
     return started
   }
   let daemon = await startDaemon('password')
+  const restartDaemon = async (password?: string) => {
+    await end(daemon)
+    daemon = await startDaemon(password)
+  }
 
   return {
     env,
-    async lock() {
-      await end(daemon)
-      daemon = await startDaemon()
-    },
+    lock: () => restartDaemon(),
+    unlock: () => restartDaemon('password'),
     async close() {
       await end(daemon)
       await end(bus)

@@ -8,6 +8,7 @@ import { ThemeProvider } from './components/ui/ThemeProvider.tsx'
 import { Toaster } from './components/ui/Toaster.tsx'
 import { TooltipProvider } from './components/ui/Tooltip.tsx'
 import { ipcClient } from './lib/ipc/ipc-client.ts'
+import { onSecretsRefused, retryRefusedSecrets } from './lib/ipc/secrets.ts'
 import { texts } from './locales/texts.ts'
 import { useChatStore } from './stores/chat-store.ts'
 import { usePlanStore } from './stores/plan-store.ts'
@@ -20,6 +21,7 @@ export function App() {
     void usePlanStore.getState().loadPlansFromDb()
   }, [])
   useEffect(() => ipcClient.on('SecretStore.keptInMemory', tellSecretsInMemory), [])
+  useEffect(() => onSecretsRefused(tellSecretsRefused), [])
   useEffect(showUnhandledFailures, [])
 
   return (
@@ -38,6 +40,16 @@ export function App() {
 function tellSecretsInMemory() {
   toast.info(texts.t('connection.secretsInMemory', { ns: 'dialogs' }), {
     description: texts.t('connection.secretsInMemoryDescription', { ns: 'dialogs' }),
+  })
+}
+
+function tellSecretsRefused() {
+  toast.error(texts.t('connection.secretsRefused', { ns: 'dialogs' }), {
+    // One notice for all of them.
+    id: 'secrets-refused',
+    description: texts.t('connection.secretsRefusedDescription', { ns: 'dialogs' }),
+    duration: 15_000,
+    action: { label: texts.t('action.retry'), onClick: retryRefusedSecrets },
   })
 }
 

@@ -14,8 +14,11 @@ export type KeyringAnswer =
 
 const PROGRAM = fileURLToPath(new URL('./keyring-process.ts', import.meta.url))
 const IDLE_MS = 10_000
-/** For so long a refusal holds for everything else that is read, or the user would be asked for each of it. */
-const REFUSAL_MS = 5000
+/**
+ * For so long a refusal holds for whatever else is asked, or the user would be asked for each of many secrets.
+ * Nobody tries again by hand as soon as this.
+ */
+const REFUSAL_MS = 200
 
 let child: ChildProcess | undefined
 let idle: NodeJS.Timeout | undefined
@@ -24,9 +27,9 @@ let refusal = { time: Number.NEGATIVE_INFINITY, error: '' }
 
 /** One request at a time: the system asks for its password at each one until the user has given it. */
 export function askKeyring(request: KeyringRequest): Promise<KeyringAnswer> {
+  const askedAt = performance.now()
   const answer = previous.then(async () => {
-    if (request.action === 'get' && performance.now() - refusal.time < REFUSAL_MS)
-      return { error: refusal.error, isMissing: false }
+    if (askedAt - refusal.time < REFUSAL_MS) return { error: refusal.error, isMissing: false }
     const answer = await passOn(request)
     if (answer.error !== undefined && !answer.isMissing)
       refusal = { time: performance.now(), error: answer.error }

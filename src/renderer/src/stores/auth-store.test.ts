@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Application } from '../../../../tests/support/application.ts'
+import { type Keyring, startKeyring } from '../../../../tests/support/keyring.ts'
 import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
 
 const user = { id: 'u1', email: 'ann@example.com', nickname: 'Ann', avatar: '', level: 3 }
@@ -23,13 +24,15 @@ const service = createServer(async (request: IncomingMessage, response) => {
   else response.writeHead(answer.status ?? 200).end(answer.body)
 })
 
+let keyring: Keyring | undefined
 let app: Application
 let store: typeof import('./auth-store.ts').useAuthStore
 let authApi: typeof import('./auth/account-api.ts').authApi
 
 beforeAll(async () => {
   await once(service.listen(0, '127.0.0.1'), 'listening')
-  app = await startApplicationForPage()
+  if (process.platform === 'linux') keyring = await startKeyring()
+  app = await startApplicationForPage({ env: keyring?.env })
   const { ipcClient } = await import('../lib/ipc/ipc-client.ts')
   const address = `http://127.0.0.1:${(service.address() as AddressInfo).port}/api`
   await ipcClient.invoke('SettingsFile.set', { key: 'accountServiceUrl', value: address })
@@ -43,6 +46,7 @@ beforeEach(async () => {
 afterAll(async () => {
   service.close()
   await app.close()
+  await keyring?.close()
 })
 
 const json = (value: object, status?: number) => ({ status, body: JSON.stringify(value) })

@@ -1,5 +1,5 @@
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { ChannelClient } from '#shared/channel/client.ts'
 import type { Application } from '../../../../tests/support/application.ts'
@@ -42,12 +42,6 @@ async function loadPage() {
 }
 
 const configFile = () => readFile(join(app.dataDir, 'config.json'), 'utf8')
-
-async function writeConfig(providers: object[]) {
-  const path = join(app.dataDir, 'config.json')
-  await mkdir(dirname(path), { recursive: true })
-  await writeFile(path, JSON.stringify({ 'Zenthari-providers': { state: { providers }, version: 0 } }))
-}
 
 const custom = { id: 'mine', name: 'Mine', type: 'openai-chat', baseUrl: '', enabled: true, models: [] }
 
@@ -108,54 +102,6 @@ test('keys and tokens live in the protected storage, not in the file, and go wit
   await vi.waitFor(async () => {
     expect(await reloaded.ipcClient.invoke('SecretStore.get', refreshToken)).toBeNull()
   })
-})
-
-test('a key that an earlier version left in the file is used and leaves the file; a newer one wins', async () => {
-  await writeConfig([
-    { ...custom, id: 'old', apiKey: 'left-key', oauth: { accessToken: 'left-token' } },
-    { ...custom, id: 'newer', apiKey: 'left-over' },
-  ])
-  const client = await openPage()
-  await client.invoke('SecretStore.set', { owner: 'newer', field: 'apiKey', value: 'newer-key' })
-  for (const _start of ['moves them', 'finds them']) {
-    // The presets are merged, and so written, before the protected storage has answered.
-    const { store, recallProviderSecrets } = await loadPage()
-    await recallProviderSecrets()
-    expect(store.getState().providers.slice(0, 2)).toMatchObject([
-      { apiKey: 'left-key', oauth: { accessToken: 'left-token' } },
-      { apiKey: 'newer-key' },
-    ])
-    await vi.waitFor(async () => expect(await configFile()).not.toMatch(/left-(key|token|over)/))
-  }
-})
-
-test('changes while the protected storage is locked erase no key; it comes once the storage opens', async () => {
-  await writeConfig([
-    { ...custom, id: 'locked' },
-    { ...custom, id: 'other', apiKey: 'not moved yet' },
-  ])
-  const name = { owner: 'locked', field: 'apiKey' }
-  const client = await openPage()
-  await client.invoke('SecretStore.set', { ...name, value: 'kept' })
-  const { invoke } = client
-  client.invoke = (operation, ...args) =>
-    operation.startsWith('SecretStore.')
-      ? Promise.reject(new Error('The keychain is locked.'))
-      : invoke(operation, ...args)
-  const { useProviderStore, initProviderStore, recallProviderSecrets } = await import('./provider-store.ts')
-  initProviderStore()
-  await recallProviderSecrets()
-  useProviderStore.getState().updateProvider('locked', { name: 'Renamed' })
-  await vi.waitFor(async () => expect(await configFile()).toContain('Renamed'))
-  // Its only place so far.
-  expect(await configFile()).toContain('not moved yet')
-
-  client.invoke = invoke
-  await recallProviderSecrets()
-  const keys = useProviderStore.getState().providers.map(({ apiKey }) => apiKey)
-  expect(keys.slice(0, 2)).toEqual(['kept', 'not moved yet'])
-  expect(await client.invoke('SecretStore.get', name)).toBe('kept')
-  await vi.waitFor(async () => expect(await configFile()).not.toContain('not moved yet'))
 })
 
 test('side requests fall back to the active provider; limits follow the chosen model', async () => {

@@ -2,11 +2,14 @@ import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { startKeyring } from '../../../../tests/support/keyring.ts'
 import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
 
 const SOON = { timeout: 10_000 }
 
-test('keys leave the settings file for the protected storage, and the rest comes back as it was', async () => {
+const testOnLinux = test.runIf(process.platform === 'linux')
+
+testOnLinux('keys leave the settings file for the keyring, and the rest comes back as it was', async () => {
   const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
   const file = join(home, '.Zenthari', 'settings.json')
   await mkdir(join(home, '.Zenthari'))
@@ -17,7 +20,8 @@ test('keys leave the settings file for the protected storage, and the rest comes
     JSON.stringify({ apiKey: 'old key', other: 1, 'mendril-settings': { state, version: 0 } }),
   )
 
-  const app = await startApplicationForPage({ home })
+  const keyring = await startKeyring()
+  const app = await startApplicationForPage({ home, env: keyring.env })
   try {
     const openPage = async () => {
       vi.resetModules()
@@ -51,5 +55,6 @@ test('keys leave the settings file for the protected storage, and the rest comes
     })
   } finally {
     await app.close()
+    await keyring.close()
   }
 })

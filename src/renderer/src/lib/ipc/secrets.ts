@@ -32,9 +32,34 @@ interface Secret {
   value: string | undefined
   /** Its value in the protected storage, null for none, undefined until that could be read. */
   stored?: string | null
-  /** What an earlier version left in the file. It stays there until the protected storage has a value. */
+  /** The protected storage keeps it only until the application quits: the system has none of its own. */
+  isFleeting?: boolean
+  /** What an earlier version left in the file. It stays there until the protected storage has it for good. */
   left?: string
   isSaving?: boolean
+}
+
+const refusalListeners = new Set<() => void>()
+const refused = new Set<() => unknown>()
+
+/** Hears that the protected storage has not opened: secrets are missing, or new ones last only for this run. */
+export function onSecretsRefused(listener: () => void): () => void {
+  refusalListeners.add(listener)
+  if (refused.size) listener()
+  return () => void refusalListeners.delete(listener)
+}
+
+/** Asks the protected storage again for whatever it has refused, in every store. */
+export function retryRefusedSecrets(): void {
+  const attempts = [...refused]
+  refused.clear()
+  for (const attempt of attempts) attempt()
+}
+
+function reportRefusal(message: string, error: unknown, attempt: () => unknown): void {
+  console.error(`[Secrets] ${message}:`, error)
+  refused.add(attempt)
+  for (const listener of refusalListeners) listener()
 }
 
 /**
@@ -107,18 +132,18 @@ export function keepSecretsApart<State extends object>(
     try {
       while (!isSaved(secret)) {
         const value = secret.value || null
-        if (value) await ipcClient.invoke('SecretStore.set', { ...secret.name, value })
+        if (value) secret.isFleeting = !(await ipcClient.invoke('SecretStore.set', { ...secret.name, value }))
         else await ipcClient.invoke('SecretStore.delete', secret.name)
         secret.stored = value
       }
     } catch (error) {
-      console.error(`[Secrets] ${id} was not saved; the next change tries again:`, error)
+      reportRefusal(`${id} was not saved`, error, saveSecrets)
       return
     } finally {
       secret.isSaving = false
     }
     if (secret.value === undefined) secrets.delete(id)
-    else if (secret.left !== undefined && secret.stored !== undefined) {
+    else if (secret.left !== undefined && secret.stored !== undefined && !isOnlyInFile(secret)) {
       secret.left = undefined
       // Writes the file again, now without it.
       store?.setState({})
@@ -134,11 +159,14 @@ export function keepSecretsApart<State extends object>(
         answers.set(secret, await ipcClient.invoke('SecretStore.get', secret.name))
       }
     } catch (error) {
-      console.error('[Secrets] The protected storage could not be read:', error)
+      reportRefusal('The protected storage could not be read', error, recall)
     }
     if (!store || !answers.size) return
     // In one step with the store: a known secret that the store lacks counts as deleted by the user.
-    for (const [secret, stored] of answers) secret.stored = stored
+    for (const [secret, stored] of answers) {
+      // The storage may have what is left in the file for this run only; saving it again tells.
+      secret.stored = stored === secret.left ? null : stored
+    }
     const state = produce(store.getState(), (draft) => {
       for (const { id, holder, key } of placesOf(draft as State, fields)) {
         const secret = secrets.get(id)
@@ -149,14 +177,15 @@ export function keepSecretsApart<State extends object>(
     else store.setState(state)
   }
 
+  function recall(): Promise<void> {
+    reading ??= readSecrets().finally(() => {
+      reading = undefined
+    })
+    return reading
+  }
+
   function attach(persisted: PersistedStore<State>): () => Promise<void> {
     store = persisted
-    const recall = () => {
-      reading ??= readSecrets().finally(() => {
-        reading = undefined
-      })
-      return reading
-    }
     const loadedFile = new Promise<void>((resolve) => {
       persisted.persist.onFinishHydration(() => recall().then(resolve))
     })
@@ -168,7 +197,7 @@ export function keepSecretsApart<State extends object>(
 
 /**
  * Reads a secret that no persisted store holds. The value that an earlier version left elsewhere moves into
- * the protected storage, unless that has a newer one.
+ * the protected storage, unless that has a newer one, or keeps nothing beyond this run.
  */
 export async function readSecret(
   name: SecretName,
@@ -177,8 +206,10 @@ export async function readSecret(
   const stored = await ipcClient.invoke('SecretStore.get', name)
   const left = await earlier.read()
   if (!left) return stored
-  if (stored === null) await ipcClient.invoke('SecretStore.set', { ...name, value: left })
-  await earlier.remove()
+  const isKept =
+    (stored !== null && stored !== left) ||
+    (await ipcClient.invoke('SecretStore.set', { ...name, value: left }))
+  if (isKept) await earlier.remove()
   return stored ?? left
 }
 
@@ -187,6 +218,11 @@ function isSaved({ value, stored, left }: Secret): boolean {
   // Not read yet: only what the user has entered since may replace it.
   if (stored === undefined) return value === '' || value === left
   return value === (stored ?? '')
+}
+
+/** The system has no protected storage, and what the file holds is still what the user wants. */
+function isOnlyInFile({ isFleeting, stored, left }: Secret): boolean {
+  return isFleeting === true && stored === left
 }
 
 interface Place {

@@ -42,5 +42,8 @@ export const enDialogs = {
     lostDescription: 'Your conversations are kept. Start it again to go on.',
     secretsInMemory: 'Keys last until you quit',
     secretsInMemoryDescription: 'This system offers no protected storage for keys and passwords.',
+    secretsRefused: 'Your keys are locked',
+    secretsRefusedDescription:
+      'The system has not opened its protected storage. Until you unlock it, saved keys are missing and new ones are not kept.',
   },
 }

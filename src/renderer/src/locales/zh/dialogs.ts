@@ -43,5 +43,8 @@ export const zhDialogs: typeof enDialogs = {
     lostDescription: '你的会话已保存。重新启动后即可继续。',
     secretsInMemory: '密钥仅保留到退出为止',
     secretsInMemoryDescription: '此系统没有可用于保存密钥和密码的受保护存储。',
+    secretsRefused: '密钥已锁定',
+    secretsRefusedDescription:
+      '系统未打开受保护的存储。解锁之前，已保存的密钥无法使用，新输入的密钥也不会保留。',
   },
 }
