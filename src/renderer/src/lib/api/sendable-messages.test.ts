@@ -137,6 +137,23 @@ test.each<[string, UnifiedMessage[], unknown[]]>([
       ['user', [result('0_', 'B')]],
     ],
   ],
+  [
+    'a call that was stopped does not get the result of a later one with its number',
+    [
+      question,
+      modelSays([text('So'), call('0')]),
+      userSays('Again'),
+      modelSays([call('0')]),
+      userSays([result('0')]),
+    ],
+    [
+      ['user', 'Read both'],
+      ['assistant', [text('So')]],
+      ['user', 'Again'],
+      ['assistant', [call('0')]],
+      ['user', [result('0')]],
+    ],
+  ],
 ])('%s', (_name, messages, expected) => expect(sent(messages)).toEqual(expected))
 
 const image = (mediaType: string, data: string): ContentBlock => ({

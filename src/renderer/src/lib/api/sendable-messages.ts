@@ -51,31 +51,29 @@ interface AnsweredCall {
   answeredAt: number
 }
 
+/** Some servers count their calls from 0 in every answer, so an id alone does not tell them apart. */
 function matchCalls(messages: UnifiedMessage[], rules: WireRules): Map<ContentBlock, AnsweredCall> {
-  const results = new Map<string, Pick<AnsweredCall, 'result' | 'answeredAt'>[]>()
-  for (const [answeredAt, { content }] of messages.entries()) {
-    for (const result of typeof content === 'string' ? [] : content) {
-      if (result.type !== 'tool_result') continue
-      const known = results.get(result.toolUseId)
-      if (known) known.push({ result, answeredAt })
-      else results.set(result.toolUseId, [{ result, answeredAt }])
-    }
-  }
-
   const calls = new Map<ContentBlock, AnsweredCall>()
+  const open = new Map<string, { askedAt: number; blocks: ToolUseBlock[] }>()
   const usedIds = new Set<string>()
-  for (const block of messages.flatMap(({ content }) => (typeof content === 'string' ? [] : content))) {
-    const answer = block.type === 'tool_use' && results.get(block.id)?.shift()
-    if (!answer) continue
-    // Some servers count their calls from 0 in every answer.
-    let id = rules.toolCallId?.(block.id) ?? block.id
-    while (usedIds.has(id)) id += '_'
-    usedIds.add(id)
-    calls.set(block, {
-      call: { ...block, id, name: block.name.replace(/[^\w-]/g, '_') || 'unknown' },
-      result: { ...answer.result, toolUseId: id },
-      answeredAt: answer.answeredAt,
-    })
+  for (const [index, { content }] of messages.entries()) {
+    for (const block of typeof content === 'string' ? [] : content) {
+      if (block.type === 'tool_use') {
+        const sameId = open.get(block.id)
+        if (sameId?.askedAt === index) sameId.blocks.push(block)
+        else open.set(block.id, { askedAt: index, blocks: [block] })
+      }
+      const call = block.type === 'tool_result' && open.get(block.toolUseId)?.blocks.shift()
+      if (!call) continue
+      let id = rules.toolCallId?.(call.id) ?? call.id
+      while (usedIds.has(id)) id += '_'
+      usedIds.add(id)
+      calls.set(call, {
+        call: { ...call, id, name: call.name.replace(/[^\w-]/g, '_') || 'unknown' },
+        result: { ...block, toolUseId: id },
+        answeredAt: index,
+      })
+    }
   }
   return calls
 }
