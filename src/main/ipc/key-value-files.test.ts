@@ -16,8 +16,10 @@ const read = (name: string) => readFile(path(name), 'utf8')
 test('an entry comes back as it was stored, and one without a value leaves the file', async () => {
   expect(await app.invoke('SettingsFile.get')).toEqual({})
   const envelope = { state: { theme: 'dark', list: [1, null, 'x'] }, version: 0 }
-  await app.invoke('SettingsFile.set', { key: 'store', value: envelope })
-  await app.invoke('SettingsFile.set', { key: 'text', value: 'x' })
+  await Promise.all([
+    app.invoke('SettingsFile.set', { key: 'store', value: envelope }),
+    app.invoke('SettingsFile.set', { key: 'text', value: 'x' }),
+  ])
   await app.invoke('ConfigStore.set', { key: 'other', value: 1 })
   expect(await app.invoke('SettingsFile.get', 'store')).toEqual(envelope)
   expect(await app.invoke('SettingsFile.get', 'constructor')).toBeUndefined()
@@ -57,6 +59,7 @@ test.runIf(process.platform === 'linux')('a write that breaks off leaves the fil
   await symlink('linked.json', path('settings.json'))
   await app.invoke('SettingsFile.set', { key: 'other', value: 1 })
   const before = await read('linked.json')
+  const files = await readdir(app.dataDir)
   expect(JSON.parse(before)).toEqual({ store: 'mine', other: 1 })
 
   // No file may grow beyond this: the write fails in the middle, as on a full disk.
@@ -64,5 +67,5 @@ test.runIf(process.platform === 'linux')('a write that breaks off leaves the fil
   const answer = await app.invoke('SettingsFile.set', { key: 'store', value: 'x'.repeat(9000) })
   expect(answer).toEqual({ success: false, error: expect.stringContaining('EFBIG') })
   expect(await read('linked.json')).toBe(before)
-  expect(await readdir(app.dataDir)).not.toContain('linked.json.new')
+  expect(await readdir(app.dataDir)).toEqual(files)
 })

@@ -4,55 +4,69 @@
  */
 import { readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
-import type { KeyValueFile } from '#shared/services/key-value-files.ts'
+import type { Served } from '#shared/channel/names.ts'
 import { getDataDir } from '../data-directory.ts'
 import type { Host } from '../host.ts'
 import { replaceFile } from '../replace-file.ts'
 
 type Values = Record<string, unknown>
 
-export function registerSettingsHandlers({ channel }: Host): void {
-  channel.serve('SettingsFile', openKeyValueFile('settings', '[Settings]'))
+const ONLY_FOR_THE_USER = 0o600
+
+export function registerSettingsHandlers(host: Host): void {
+  host.channel.serve('SettingsFile', openKeyValueFile(host, 'settings', '[Settings]'))
 }
 
-export function registerConfigHandlers({ channel }: Host): void {
-  channel.serve('ConfigStore', openKeyValueFile('config', '[ConfigStore]'))
+export function registerConfigHandlers(host: Host): void {
+  host.channel.serve('ConfigStore', openKeyValueFile(host, 'config', '[ConfigStore]'))
 }
 
-function openKeyValueFile(name: string, logTag: string): KeyValueFile {
+function openKeyValueFile({ whenStopping }: Host, name: string, logTag: string): Served<'SettingsFile'> {
   const path = join(getDataDir(), `${name}.json`)
   /** Whoever got nothing for these goes on with defaults, which must not replace what the file holds. */
   const unreadKeys = new Set<string>()
+  /** Each operation starts from what the one before it has written. */
+  let last: Promise<unknown> = Promise.resolve()
+  const inTurn = <Answer>(operation: () => Answer | Promise<Answer>): Promise<Answer> => {
+    const answer = last.then(operation)
+    last = answer
+    return answer
+  }
+  whenStopping('database', async () => {
+    await last
+  })
 
   return {
-    get(key = '') {
-      try {
-        const values = parse(readText(path)) ?? {}
-        unreadKeys.delete(key)
-        if (!key) return values
-        return Object.hasOwn(values, key) ? values[key] : undefined
-      } catch (error) {
-        console.error(logTag, 'Read error:', error)
-        unreadKeys.add(key)
-        return key ? undefined : {}
-      }
-    },
+    get: (key = '') =>
+      inTurn(() => {
+        try {
+          const values = parse(readText(path)) ?? {}
+          unreadKeys.delete(key)
+          if (!key) return values
+          return Object.hasOwn(values, key) ? values[key] : undefined
+        } catch (error) {
+          console.error(logTag, 'Read error:', error)
+          unreadKeys.add(key)
+          return key ? undefined : {}
+        }
+      }),
 
-    set({ key, value }) {
-      try {
-        if (unreadKeys.has(key)) throw new Error(`${path} could not be read, so it is not overwritten.`)
-        const before = readText(path)
-        const values = parse(before)
-        if (before && !values) setAside(path, logTag)
-        const after = JSON.stringify({ ...values, [key]: value }, null, 2)
-        // The stores save after every change, most of which concern nothing that they keep.
-        if (after !== before) replaceFile(path, after)
-        return { success: true }
-      } catch (error) {
-        console.error(logTag, 'Write error:', error)
-        return { success: false, error: error instanceof Error ? error.message : String(error) }
-      }
-    },
+    set: ({ key, value }) =>
+      inTurn(async () => {
+        try {
+          if (unreadKeys.has(key)) throw new Error(`${path} could not be read, so it is not overwritten.`)
+          const before = readText(path)
+          const values = parse(before)
+          if (before && !values) setAside(path, logTag)
+          const after = JSON.stringify({ ...values, [key]: value }, null, 2)
+          // The stores save after every change, most of which concern nothing that they keep.
+          if (after !== before) await replaceFile(path, Buffer.from(after), ONLY_FOR_THE_USER)
+          return { success: true }
+        } catch (error) {
+          console.error(logTag, 'Write error:', error)
+          return { success: false, error: error instanceof Error ? error.message : String(error) }
+        }
+      }),
   }
 }
 

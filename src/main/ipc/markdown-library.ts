@@ -31,7 +31,7 @@ export async function installBundledFiles(library: Library, logTag: string): Pro
   try {
     for (const name of await listMarkdownFiles(source)) {
       const copy = join(userFolder(library), name)
-      if (!existsSync(copy)) replaceFile(copy, await readFile(join(source, name), 'utf8'))
+      if (!existsSync(copy)) await replaceFile(copy, await readFile(join(source, name)))
     }
   } catch (error) {
     console.error(logTag, `Failed to initialize builtin ${library}:`, error)
