@@ -50,6 +50,15 @@ describe('reading', () => {
     expect(JSON.parse(answer as string)).toEqual({ error: expect.stringContaining('ENOENT') })
   })
 
+  test('a pipe, which may never end, is refused', async () => {
+    const path = file('pipe')
+    execFileSync('mkfifo', [path])
+    const error = `Error: ${path} is not a file.`
+    expect(await app.invoke('FsService.readFile', { path })).toBe(JSON.stringify({ error }))
+    expect(await app.invoke('FsService.readFileBinary', { path })).toEqual({ error })
+    expect(await app.invoke('FsService.writeFile', { path, content: '' })).toEqual({ error })
+  })
+
   test('a Word document gives its plain text', async () => {
     const path = fileURLToPath(new URL('./fs/letter.docx', import.meta.url))
     expect(await app.invoke('FsService.readDocument', { path })).toEqual({
@@ -112,7 +121,7 @@ describe('writing', () => {
 
   test('a write that breaks off leaves the old content', async () => {
     await writeTree({ 'a.txt': 'old' })
-    const module = new URL('./fs/replace-file.ts', import.meta.url)
+    const module = new URL('../replace-file.ts', import.meta.url)
     const write = `import('${module}').then(({ replaceFile }) => replaceFile(process.argv[1], Buffer.alloc(1e6)))`
     const { status } = spawnSync(
       '/bin/sh',

@@ -1,14 +1,15 @@
 /** The page's way to the local files. Paths are taken as they come: whose they are is the caller's business. */
-import { mkdir, readFile as readBytes, readdir, rename, rm } from 'node:fs/promises'
+import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Done, Failed } from '#shared/answers.ts'
 import type { DirEntry, FileFilter, Picked } from '#shared/services/fs.ts'
 import type { Host } from '../host.ts'
+import { replaceFile } from '../replace-file.ts'
 import { listDesktopDirectories } from './fs/desktop-folder.ts'
 import { keepUnreadable } from './fs/keep-unreadable.ts'
+import { readBytes } from './fs/read-bytes.ts'
 import { readDocument } from './fs/read-document.ts'
 import { readFile } from './fs/read-file.ts'
-import { replaceFile } from './fs/replace-file.ts'
 import { globFiles, grepFiles } from './fs/search.ts'
 import { createFileWatches } from './fs/watch-files.ts'
 
@@ -24,7 +25,7 @@ export function registerFsHandlers({ channel, desktop }: Host): void {
 
   channel.serve('FsService', {
     readFile,
-    readFileBinary: answering(async ({ path }) => ({ data: await readBytes(path, 'base64') })),
+    readFileBinary: answering(async ({ path }) => ({ data: (await readBytes(path)).toString('base64') })),
     readDocument: answering(readDocument),
     writeFile: doing(async ({ path, content }) => {
       const old = content.includes('\ufffd') ? await readBytes(path).catch(() => null) : null

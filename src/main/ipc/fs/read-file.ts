@@ -1,6 +1,6 @@
-import { readFile as readBytes } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { ImageFile } from '#shared/services/fs.ts'
+import { readBytes } from './read-bytes.ts'
 
 const IMAGE_MIME_TYPES: Record<string, string> = {
   '.png': 'image/png',
@@ -25,8 +25,9 @@ interface Window {
 export async function readFile({ path, ...window }: { path: string } & Window): Promise<string | ImageFile> {
   try {
     const mediaType = IMAGE_MIME_TYPES[extname(path).toLowerCase()]
-    if (mediaType) return { type: 'image', mediaType, data: await readBytes(path, 'base64') }
-    const text = await readBytes(path, 'utf8')
+    const bytes = await readBytes(path)
+    if (mediaType) return { type: 'image', mediaType, data: bytes.toString('base64') }
+    const text = bytes.toString()
     return window.offset === undefined && window.limit === undefined ? text : numberLines(text, window)
   } catch (error) {
     return JSON.stringify({ error: String(error) })
