@@ -14,7 +14,11 @@ export function createFileWatches(report: (path: string) => void) {
       clearTimeout(timer)
       timer = setTimeout(reportChange, QUIET_MS, path)
     })
-    watcher.on('error', (error) => console.error(`[Files] Watching ${path}:`, error))
+    // The watcher is closed then, and the next to ask for the file gets a new one.
+    watcher.on('error', (error) => {
+      console.error(`[Files] ${path} is no longer watched:`, error)
+      unwatchFile(path)
+    })
     watches.set(path, {
       close() {
         clearTimeout(timer)
