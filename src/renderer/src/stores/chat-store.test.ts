@@ -104,7 +104,7 @@ test('what the database cannot take is stored later, and the user knows until th
   chat.addMessage(id, message('user', 'one'))
   await storedTexts(id)
 
-  const disk = new DatabaseSync(join(app.dataDir, 'data.db'))
+  const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { timeout: 5000 })
   disk.exec("CREATE TRIGGER full BEFORE INSERT ON messages BEGIN SELECT RAISE(FAIL, 'disk is full'); END")
   chat.addMessage(id, message('user', 'two'))
   chat.updateSessionTitle(id, 'Counting')

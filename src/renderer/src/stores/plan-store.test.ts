@@ -63,7 +63,7 @@ test('a plan that the database cannot take is stored whole as soon as it can', a
   const { useUnsavedStore } = await import('./background-writes.ts')
   const isUnsaved = (id: string) => id in useUnsavedStore.getState().unsaved
   const sessionId = page.chat.createSession('tavrin')
-  const disk = new DatabaseSync(join(app.dataDir, 'data.db'))
+  const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { timeout: 5000 })
   disk.exec("CREATE TRIGGER full BEFORE INSERT ON plans BEGIN SELECT RAISE(FAIL, 'disk is full'); END")
   const { id } = page.plans.createPlan(sessionId, 'Garden')
   await vi.waitUntil(() => isUnsaved(id), { timeout: 5000 })
