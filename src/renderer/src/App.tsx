@@ -10,6 +10,7 @@ import { TooltipProvider } from './components/ui/Tooltip.tsx'
 import { ipcClient } from './lib/ipc/ipc-client.ts'
 import { onSecretsRefused, retryRefusedSecrets } from './lib/ipc/secrets.ts'
 import { texts } from './locales/texts.ts'
+import { useUnsavedStore } from './stores/background-writes.ts'
 import { useChatStore } from './stores/chat-store.ts'
 import { usePlanStore } from './stores/plan-store.ts'
 import { useSettingsStore } from './stores/settings-store.ts'
@@ -22,6 +23,7 @@ export function App() {
   }, [])
   useEffect(() => ipcClient.on('SecretStore.keptInMemory', tellSecretsInMemory), [])
   useEffect(() => onSecretsRefused(tellSecretsRefused), [])
+  useEffect(() => useUnsavedStore.subscribe(showUnsaved), [])
   useEffect(showUnhandledFailures, [])
 
   return (
@@ -35,6 +37,19 @@ export function App() {
       </TooltipProvider>
     </ThemeProvider>
   )
+}
+
+/** Stays as long as the database lacks something that is on the screen. */
+function showUnsaved({ unsaved }: ReturnType<typeof useUnsavedStore.getState>) {
+  const [first] = Object.values(unsaved)
+  if (!first) toast.dismiss('unsaved')
+  else {
+    toast.warning(texts.t('connection.unsaved', { ns: 'dialogs' }), {
+      id: 'unsaved',
+      description: first.reason,
+      duration: Number.POSITIVE_INFINITY,
+    })
+  }
 }
 
 function tellSecretsInMemory() {

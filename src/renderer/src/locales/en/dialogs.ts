@@ -40,6 +40,7 @@ export const enDialogs = {
     useHere: 'Continue here',
     lost: 'Zenthari is no longer running',
     lostDescription: 'Your conversations are kept. Start it again to go on.',
+    unsaved: 'Your latest changes are not saved yet',
     secretsInMemory: 'Keys last until you quit',
     secretsInMemoryDescription: 'This system offers no protected storage for keys and passwords.',
     secretsRefused: 'Your keys are locked',
