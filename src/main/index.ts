@@ -1,6 +1,4 @@
 /** The host process from start to end. */
-import { enableCompileCache } from 'node:module'
-import { join } from 'node:path'
 import { createChannel } from './channel/channel.ts'
 import { type PageServer, startPageServer } from './channel/server.ts'
 import { getCrashLogDir, recordCrash, recordUnhandledFailures } from './crash-log.ts'
@@ -12,7 +10,6 @@ import { StartError } from './host.ts'
 import { pageSource } from './page-source.ts'
 import { createStopping } from './stopping.ts'
 
-enableCompileCache(join(getAppDirectory(), 'compile-cache'))
 recordUnhandledFailures()
 
 const dataDir = getDataDir()

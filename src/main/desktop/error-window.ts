@@ -10,15 +10,16 @@ import { findBrowser } from './find-browser.ts'
 /** Answers when the user has closed the window. */
 export async function showErrorWindow(message: string): Promise<void> {
   const program = findBrowser()
-  if (program) await showInBrowser(program, message)
-  else await showBySystem(message)
+  if (!program || !(await showInBrowser(program, message))) await showBySystem(message)
 }
 
-async function showInBrowser(program: string, message: string): Promise<void> {
+/** False when the browser cannot show it either. */
+async function showInBrowser(program: string, message: string): Promise<boolean> {
   const sessionData = await mkdtemp(join(tmpdir(), 'zenthari-error-'))
   try {
     const profile = { sessionData, cache: join(sessionData, 'Cache') }
-    await startBrowser(program, browserArguments(errorPage(message), profile, [560, 260])).ended
+    const browser = startBrowser(program, browserArguments(errorPage(message), profile, [560, 260]))
+    return (await browser.ended).exitCode === 0
   } finally {
     await rm(sessionData, { recursive: true, force: true, maxRetries: 5 })
   }
@@ -60,6 +61,8 @@ async function showBySystem(message: string): Promise<void> {
   ]
   for (const [program, ...args] of commands) {
     const child = spawn(program, args, { stdio: 'ignore', env: { ...process.env, MESSAGE: message } })
+    // Whoever ends Zenthari in the terminal has read the message there.
+    process.once('exit', () => child.kill())
     const wasShown = await new Promise<boolean>((resolve) => {
       child.once('error', () => resolve(false))
       child.once('exit', () => resolve(true))

@@ -36,9 +36,9 @@ export async function openWindow(needs: WindowNeeds): Promise<OpenWindow> {
   } catch (error) {
     await browser.close()
     if (!(error instanceof BrowserEnded)) throw error
-    const reason = (await browser.ended).lastOutput.trim().split('\n').at(-1)
+    const { lastOutput } = await browser.ended
     throw new StartError(
-      `The browser ${program} opened no window; install another one or name it in CHROMIUM_PATH. It said: ${reason}`,
+      `The browser ${program} opened no window: install another one or name it in CHROMIUM_PATH. ${readReason(lastOutput)}`,
     )
   }
 }
@@ -90,11 +90,10 @@ async function furnish(
 }
 
 async function attachToPage(browser: Browser): Promise<{ page: Session; targetId: string }> {
-  const attached = new Promise<{ page: Session; targetId: string }>((resolve, reject) => {
+  const attached = new Promise<{ page: Session; targetId: string }>((resolve) => {
     browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId } }) =>
       resolve({ page: browser.session(sessionId), targetId }),
     )
-    void browser.ended.then(() => reject(new BrowserEnded()))
   })
   await browser.send('Target.setAutoAttach', {
     autoAttach: true,
@@ -102,9 +101,20 @@ async function attachToPage(browser: Browser): Promise<{ page: Session; targetId
     flatten: true,
     filter: [{ type: 'page' }],
   })
-  const { page, targetId } = await attached
+  const { page, targetId } = await Promise.race([attached, failWhenEnded(browser)])
   inBackground(page.send('Runtime.runIfWaitingForDebugger'))
   return { page, targetId }
+}
+
+async function failWhenEnded(browser: Browser): Promise<never> {
+  await browser.ended
+  throw new BrowserEnded()
+}
+
+/** The browser's last words, without the source line that each of them begins with. */
+function readReason(lastOutput: string): string {
+  const lines = lastOutput.trim().split('\n').slice(-2)
+  return lines.map((line) => line.replace(/^\[[^\]]*\] /, '')).join(' ')
 }
 
 /** What the page may do without asking the user; everything else still asks. */

@@ -1,0 +1,59 @@
+/** Starts that cannot go on, and starts beside a Zenthari that runs or was killed. */
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { startApplication } from '../support/application.ts'
+import { ENTRY } from '../support/window.ts'
+
+let home: string
+beforeEach(async () => {
+  home = await mkdtemp(join(tmpdir(), 'zenthari-start-'))
+})
+afterEach(() => rm(home, { recursive: true, force: true, maxRetries: 5 }))
+
+/** A start that ends by itself. */
+async function startBriefly() {
+  const child = spawn(process.execPath, [ENTRY], {
+    env: { ...process.env, HOME: home, DISPLAY: '', WAYLAND_DISPLAY: '' },
+  })
+  const [output, errors, [exitCode]] = await Promise.all([
+    text(child.stdout),
+    text(child.stderr),
+    once(child, 'exit'),
+  ])
+  return { output, errors, exitCode }
+}
+
+test.each([
+  [
+    'a file in the place of the data directory',
+    '.Zenthari',
+    /a file stands in its place: move that file away/,
+  ],
+  ['a damaged database', '.Zenthari/data.db', /data\.db .*damaged: put a backup copy in its place/],
+])('%s ends the start with one sentence that helps', async (_name, path, sentence) => {
+  await mkdir(dirname(join(home, path)), { recursive: true })
+  await writeFile(join(home, path), 'not what it should be'.repeat(1000))
+  const { errors, exitCode } = await startBriefly()
+  expect(errors).toMatch(sentence)
+  expect(errors.trim().split('\n')).toHaveLength(1)
+  expect(exitCode).toBe(1)
+})
+
+test('a second start ends and repeats the address; a killed first one is no obstacle', async () => {
+  const killed = await startApplication({ home })
+  killed.process.kill('SIGKILL')
+  await once(killed.process, 'exit')
+  const app = await killed.restart()
+  expect(await startBriefly()).toEqual({
+    output: `Zenthari is running. Open this address in a browser on this machine:\n${app.address}\n`,
+    errors: '',
+    exitCode: 0,
+  })
+  expect(await app.invoke('AppInfo.getHomeDir')).toBe(home)
+  await app.close()
+})

@@ -1,0 +1,63 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Display, startDisplay } from '../support/display.ts'
+import { type Panel, startPanel } from '../support/panel.ts'
+import { startInWindow, type WindowedApplication } from '../support/window.ts'
+
+const PATIENT = { timeout: 15_000, interval: 50 }
+
+let display: Display
+let panel: Panel
+let home: string
+let app: WindowedApplication
+
+beforeAll(async () => {
+  ;[display, panel] = await Promise.all([startDisplay(), startPanel()])
+  home = await mkdtemp(join(tmpdir(), 'zenthari-tray-'))
+  app = await startInWindow(home, { DISPLAY: display.name, DBUS_SESSION_BUS_ADDRESS: panel.address })
+})
+afterAll(async () => {
+  app.process.kill('SIGKILL')
+  await Promise.all([display.close(), panel.close()])
+  await rm(home, { recursive: true, force: true, maxRetries: 5 })
+})
+
+test('the tray icon brings a hidden window back and quits the application', async () => {
+  const destination = await panel.icon
+  const item = await panel.bus.proxy(destination, '/StatusNotifierItem')
+  const { Title, ToolTip, IconPixmap } = await item.$props.$all()
+  const [[width, height, pixels]] = IconPixmap as [[number, number, Buffer]]
+  expect({
+    Title,
+    ToolTip,
+    width,
+    height,
+    middle: pixels.readUInt32BE((24 * 48 + 24) * 4).toString(16),
+  }).toEqual({
+    Title: 'Zenthari',
+    ToolTip: ['', [], 'Zenthari', ''],
+    width: 48,
+    height: 48,
+    middle: 'ffffffff',
+  })
+
+  const menu = await panel.bus.proxy(destination, '/MenuBar')
+  const [, [, , entries]] = await menu.GetLayout(0, -1, [])
+  expect(entries).toEqual([
+    [1, { label: 'Show App' }, []],
+    [2, { type: 'separator' }, []],
+    [3, { label: 'Exit' }, []],
+  ])
+
+  const isVisible = async () => (await display.windows()).includes('Zenthari')
+  await vi.waitFor(async () => expect(await isVisible()).toBe(true), PATIENT)
+  await display.press('alt+F4')
+  await vi.waitFor(async () => expect(await isVisible()).toBe(false), PATIENT)
+  const click = (id: number) => menu.Event(id, 'clicked', ['i', 0], 0)
+  await click(1)
+  await vi.waitFor(async () => expect(await isVisible()).toBe(true), PATIENT)
+  await click(3)
+  expect(await app.ended).toBe(0)
+})
