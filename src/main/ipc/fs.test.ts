@@ -91,16 +91,26 @@ describe('writing', () => {
     ],
     [
       'another encoding, with a line fewer',
-      gbk([title, '\nx\n'], [note, '\n']),
-      'x\n',
+      gbk([title, '=1\n'], [note, '=2\n']),
+      '\ufffd\ufffd\ufffd\ufffd=1\n',
       '',
-      gbk([title, '\n'], [note, '\n']),
+      gbk([note, '=2\n']),
     ],
   ])('changing one place keeps %s', async (_name, before, from, to, after) => {
     await writeTree({ 'a.txt': before })
     const text = (await app.invoke('FsService.readFile', { path: file('a.txt') })) as string
     await app.invoke('FsService.writeFile', { path: file('a.txt'), content: text.replace(from, to) })
     expect(await readFile(file('a.txt'))).toEqual(Buffer.from(after))
+  })
+
+  test('a file in another encoding stays as it was when nobody can tell which line is to go', async () => {
+    const before = gbk([title, '\n'], [[...title.slice(0, 3), 0xe3], '\n'])
+    await writeTree({ 'a.txt': before })
+    const content = '\ufffd\ufffd\ufffd\ufffd\n'
+    expect(await app.invoke('FsService.writeFile', { path: file('a.txt'), content })).toEqual({
+      error: expect.stringContaining('not UTF-8'),
+    })
+    expect(await readFile(file('a.txt'))).toEqual(before)
   })
 
   test('links, permissions and missing folders', async () => {

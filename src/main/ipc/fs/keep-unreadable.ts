@@ -1,44 +1,59 @@
 /**
- * A file in another encoding reads as a text with U+FFFD wherever its bytes are no UTF-8. Whoever changes one
- * line of such a text and writes it back means to keep the rest, so these places get their old bytes again.
+ * A file in another encoding reads as a text with U+FFFD wherever its bytes are no UTF-8. Whoever changes some
+ * lines of such a text and writes it back means to keep the rest, so these places get their old bytes again.
  */
 import { isUtf8 } from 'node:buffer'
 
-/** One character of UTF-8, or many of ASCII. A stored U+FFFD is left out, since it reads like the unreadable. */
-const READABLE = new RegExp(
-  [
-    '[\\x00-\\x7f]+',
-    '[\\xc2-\\xdf][\\x80-\\xbf]',
-    '\\xe0[\\xa0-\\xbf][\\x80-\\xbf]',
-    '\\xed[\\x80-\\x9f][\\x80-\\xbf]',
-    '(?!\\xef\\xbf\\xbd)[\\xe1-\\xec\\xee\\xef][\\x80-\\xbf]{2}',
-    '\\xf0[\\x90-\\xbf][\\x80-\\xbf]{2}',
-    '[\\xf1-\\xf3][\\x80-\\xbf]{3}',
-    '\\xf4[\\x80-\\x8f][\\x80-\\xbf]{2}',
-  ].join('|'),
-)
-const GAP = /\ufffd+/
-
 /** Fails when it cannot tell which bytes belong to a place. */
 export function keepUnreadable(text: string, old: Buffer): Buffer {
-  if (!GAP.test(text) || isUtf8(old)) return Buffer.from(text)
-  const pieces = text.split(GAP)
-  const oldPieces = old.toString().split(GAP)
-  const oldGaps = old.toString('latin1').split(READABLE).filter(Boolean)
+  if (isUtf8(old)) return Buffer.from(text)
+  const lines = text.split('\n')
+  const oldLines = old.toString().split('\n')
+  const oldBytes = old.toString('latin1').split('\n')
 
-  // With as many gaps as before, they are the same ones. With more or fewer, those before the first change and
-  // those after the last one can still be told.
-  const shift = oldPieces.length - pieces.length
-  const firstChange = pieces.findIndex((piece, index) => piece !== oldPieces[index])
-  const lastChange = pieces.findLastIndex((piece, index) => piece !== oldPieces[index + shift])
-  if (shift && firstChange >= 0 && firstChange < lastChange) {
-    throw new Error('This file is not UTF-8, and the change would lose characters of it that cannot be read.')
+  // Everything before the first changed line and behind the last one stays as it is.
+  const shorter = Math.min(lines.length, oldLines.length)
+  let before = 0
+  while (before < shorter && lines[before] === oldLines[before]) before++
+  let behind = 0
+  while (before + behind < shorter && lines.at(-1 - behind) === oldLines.at(-1 - behind)) behind++
+
+  const bytes = oldBytes.slice(0, before)
+  const changed = lines.slice(before, lines.length - behind)
+  if (changed.length) {
+    const replaced = oldBytes.slice(before, oldBytes.length - behind)
+    bytes.push(fillIn(changed.join('\n'), Buffer.from(replaced.join('\n'), 'latin1')))
+  } else {
+    // Lines are missing. Where those before them read the same, it may be these that are to go.
+    const removed = oldLines.length - lines.length
+    for (let line = before - 1; line >= 0 && lines[line] === oldLines[line + removed]; line--) {
+      if (oldBytes[line] !== oldBytes[line + removed]) throw cannotTell()
+    }
   }
-  const isBeforeChange = (index: number) => firstChange < 0 || index < firstChange
-  return Buffer.concat(
-    pieces.flatMap((piece, index) => {
-      const gap = index < pieces.length - 1 && oldGaps[isBeforeChange(index) ? index : index + shift]
-      return [Buffer.from(piece), Buffer.from(gap || '', 'latin1')]
-    }),
-  )
+  return Buffer.from(bytes.concat(oldBytes.slice(oldBytes.length - behind)).join('\n'), 'latin1')
+}
+
+const UNREADABLE = /\ufffd+/g
+
+/** The bytes of a text, one character for each, with those of the old one in its unreadable places. */
+function fillIn(text: string, old: Buffer): string {
+  const oldText = old.toString()
+  const places = text.match(UNREADABLE)
+  if (places && places.join() !== oldText.match(UNREADABLE)?.join()) throw cannotTell()
+
+  let end = 0
+  const unreadable = oldText.split(UNREADABLE).map((piece, index) => {
+    const start = index && !piece ? old.length : old.indexOf(piece, end)
+    const bytes = old.subarray(end, start)
+    end = start + Buffer.byteLength(piece)
+    return bytes
+  })
+  const filled = text
+    .split(UNREADABLE)
+    .flatMap((piece, index) => [...(index ? [unreadable[index] as Buffer] : []), Buffer.from(piece)])
+  return Buffer.concat(filled).toString('latin1')
+}
+
+function cannotTell(): Error {
+  return new Error('This file is not UTF-8, and the change would lose characters of it that cannot be read.')
 }
