@@ -26,10 +26,8 @@ const call = (id: string, status: ToolCallState['status'], more?: Partial<ToolCa
   ...more,
 })
 
-/** As a run does it: first into the list, then the question. */
-function ask(sessionId: string, id: string, signal?: AbortSignal) {
-  store.getState().addToolCall(call(id, 'pending_approval'), sessionId)
-  return store.getState().requestApproval(id, sessionId, signal)
+function ask(sessionId: string, id: string, { signal } = new AbortController()) {
+  return store.getState().requestApproval(sessionId, call(id, 'running'), signal)
 }
 
 const shown = () => {
@@ -42,39 +40,38 @@ const shown = () => {
 }
 
 test('sessions that run at once keep their calls, answers and allowed tools apart', async () => {
-  const { addToolCall, addApprovedTool, clearToolCalls, clearSessionData, ...actions } = store.getState()
+  const { addToolCall, clearToolCalls, clearSessionData, ...actions } = store.getState()
   actions.switchToolCallSession('first')
   // Some providers count their call ids anew in every conversation.
   const answers = { first: ask('first', 'call-0'), second: ask('second', 'call-0') }
-  addToolCall(call('done', 'completed'), 'second')
-  addApprovedTool('Bash', 'second')
-  addToolCall(call('other', 'running'), 'third')
+  addToolCall('second', call('done', 'completed'))
+  addToolCall('third', call('other', 'running'))
 
   // Meanwhile the first begins a new turn, and the third is deleted.
   clearToolCalls('first')
   clearSessionData('third')
   expect(shown()).toEqual({ pending: ['call-0'], executed: [], approved: [] })
-  expect(actions.isToolApproved('Bash', 'first')).toBe(false)
-
-  actions.resolveApproval('call-0', false)
-  expect(await answers.first).toBe(false)
-  expect(shown().executed).toEqual(['call-0 error'])
 
   actions.switchToolCallSession('second')
-  expect(shown()).toEqual({ pending: ['call-0'], executed: ['done completed'], approved: ['Bash'] })
   actions.resolveApproval('call-0', true)
   expect(await answers.second).toBe(true)
+  expect(await ask('second', 'call-1')).toBe(true)
+  expect(shown()).toEqual({
+    pending: [],
+    executed: ['done completed', 'call-0 running'],
+    approved: ['Bash'],
+  })
+
   actions.switchToolCallSession('first')
-  actions.switchToolCallSession('second')
-  expect(shown().executed).toEqual(['done completed', 'call-0 running'])
+  actions.resolveApproval('call-0', false)
+  expect(await answers.first).toBe(false)
+  expect(shown()).toEqual({ pending: [], executed: ['call-0 error'], approved: [] })
 })
 
-test.each<[string, (stop: AbortController) => void]>([
-  ['its run is stopped', () => store.getState().abort('asking')],
-  ['its own signal is cancelled', (run) => run.abort()],
-  ['its team is deleted', () => store.getState().clearPendingApprovals('asking')],
+test.each<[string, (run: AbortController) => void]>([
+  ['its run is stopped', (run) => run.abort()],
   ['its session is deleted', () => store.getState().clearSessionData('asking')],
-  ['the run gives it up', () => store.getState().updateToolCall('call', { status: 'error' }, 'asking')],
+  ['the run gives it up', () => store.getState().updateToolCall('asking', 'call', { status: 'running' })],
   ['another call takes its id', () => void ask('asking', 'call')],
 ])('a call that waits is refused when %s, and no other is', async (_reason, end) => {
   const run = new AbortController()
@@ -82,7 +79,7 @@ test.each<[string, (stop: AbortController) => void]>([
   void ask('elsewhere', 'call').then(() => {
     isOtherAnswered = true
   })
-  const answer = ask('asking', 'call', run.signal)
+  const answer = ask('asking', 'call', run)
   end(run)
   expect(await answer).toBe(false)
   expect(isOtherAnswered).toBe(false)
@@ -94,10 +91,10 @@ test('a call asks with its whole input, and what is kept of it afterwards is cut
   const { addToolCall, updateToolCall, switchToolCallSession } = store.getState()
   switchToolCallSession('long')
   const input = { command: 'x'.repeat(9000), path: { not: 'plain' }, url: null, include: ['a'] }
-  addToolCall(call('long', 'pending_approval', { input }), 'long')
+  addToolCall('long', call('long', 'pending_approval', { input }))
   expect(store.getState().pendingToolCalls[0]?.input).toEqual(input)
 
-  updateToolCall('long', { status: 'completed', output: 'y'.repeat(12001), error: 'z'.repeat(2001) }, 'long')
+  updateToolCall('long', 'long', { status: 'completed', output: 'y'.repeat(12001), error: 'z'.repeat(2001) })
   const json = JSON.stringify(input)
   expect(store.getState().executedToolCalls).toEqual([
     call('long', 'completed', {
@@ -121,7 +118,7 @@ test('an output of many blocks ends where it has grown too long', () => {
     source: { type: 'base64' as const, mediaType: 'image/png', data: 'i'.repeat(length) },
   })
   const output = [image(4096), image(5000), text(7000), text(7000), text(1)]
-  store.getState().addToolCall(call('blocks', 'completed', { output }), 'blocks')
+  store.getState().addToolCall('blocks', call('blocks', 'completed', { output }))
   expect(store.getState().sessionToolCallsCache.blocks?.executed[0]?.output).toEqual([
     image(4096),
     { type: 'text', text: '[image data omitted, 5000 base64 chars]' },
@@ -134,15 +131,15 @@ test('an output of many blocks ends where it has grown too long', () => {
 test('an update that changes nothing reaches nobody, and only the last 300 calls stay', () => {
   const { addToolCall, updateToolCall, switchToolCallSession } = store.getState()
   switchToolCallSession('busy')
-  for (let index = 0; index <= 300; index++) addToolCall(call(`call-${index}`, 'running'), 'busy')
+  for (let index = 0; index <= 300; index++) addToolCall('busy', call(`call-${index}`, 'running'))
   const { executedToolCalls } = store.getState()
   expect([executedToolCalls.length, executedToolCalls[0]?.id]).toEqual([300, 'call-1'])
 
   const listener = vi.fn()
   const stop = store.subscribe(listener)
-  updateToolCall('call-7', { status: 'running', input: { command: 'call-7' } }, 'busy')
-  updateToolCall('call-0', { status: 'error' }, 'busy')
-  addToolCall(call('call-8', 'running'), 'busy')
+  updateToolCall('busy', 'call-7', { status: 'running', input: { command: 'call-7' } })
+  updateToolCall('busy', 'call-0', { status: 'error' })
+  addToolCall('busy', call('call-8', 'running'))
   expect(listener).not.toHaveBeenCalled()
   stop()
 })

@@ -8,23 +8,25 @@ import type { SubAgentEvent } from '../lib/agent/sub-agent-events.ts'
 import type { ToolCallState } from '../lib/agent/tool-calls.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
 import { createCalmStorage, fitIntoFile } from '../lib/ipc/ipc-storage.ts'
-import { answer, denyAll, isWaiting, waitForAnswer } from './agent/approvals.ts'
+import { answer, waitForAnswer } from './agent/approvals.ts'
 import type { BackgroundProcesses } from './agent/background-processes.ts'
 import { createProcessActions, type ProcessActions } from './agent/process-actions.ts'
-import type { SessionToolCalls } from './agent/records.ts'
 import {
-  dropToolCalls,
   setToolCalls,
   showToolCalls,
   type ToolCallsOfSessions,
   toolCallsOf,
 } from './agent/session-tool-calls.ts'
 import { applySubAgentEvent, dropSubAgents, endTurn, type SubAgents } from './agent/sub-agents.ts'
-import { addCall, updateCall } from './agent/tool-call-lists.ts'
+import {
+  addCall,
+  answerCall,
+  NO_TOOL_CALLS,
+  type SessionToolCalls,
+  updateCall,
+} from './agent/tool-call-lists.ts'
 
 export interface AgentState extends ToolCallsOfSessions, SubAgents {
-  /** An agent run is going in this window. */
-  isRunning: boolean
   /** A session without an entry is idle. */
   runningSessions: Record<string, 'running' | 'completed'>
   /** The host's background processes by their id. */
@@ -34,32 +36,21 @@ export interface AgentState extends ToolCallsOfSessions, SubAgents {
 }
 
 export interface AgentActions extends ProcessActions {
-  setRunning(isRunning: boolean): void
   /** "completed" goes by itself after three seconds. */
   setSessionStatus(sessionId: string, status: 'running' | 'completed' | null): void
-  /**
-   * Follows the active session. Call it at every change, however it came about (load, create, restore, copy,
-   * delete): a call that waits for approval is seen only while its session's lists are on screen.
-   */
+  /** Follows the active session. */
   switchToolCallSession(sessionId: string | null): void
 
-  /** Adds the call, or merges it into the one with its id, in the list that its status asks for. */
-  addToolCall(toolCall: ToolCallState, sessionId: string): void
-  updateToolCall(toolCallId: string, patch: Partial<ToolCallState>, sessionId: string): void
-
-  isToolApproved(toolName: string, sessionId: string): boolean
-  addApprovedTool(toolName: string, sessionId: string): void
+  /** Adds the call, or merges it into the one with its id. */
+  addToolCall(sessionId: string, toolCall: ToolCallState): void
+  updateToolCall(sessionId: string, toolCallId: string, patch: Partial<ToolCallState>): void
   /**
-   * Waits for the user's answer; no when the run is stopped. Put the call into the list first (`addToolCall`
-   * with status "pending_approval"), and hand over the run's signal, so that Stop ends the waiting.
+   * Puts the call before the user and waits for the answer. Yes at once when its tool was allowed earlier in
+   * the run; no when the run is stopped.
    */
-  requestApproval(toolCallId: string, sessionId: string, signal?: AbortSignal): Promise<boolean>
+  requestApproval(sessionId: string, toolCall: ToolCallState, signal: AbortSignal): Promise<boolean>
   /** The user's answer to a call on screen. */
   resolveApproval(toolCallId: string, isAllowed: boolean): void
-  /** The session's team is gone: answers all its waiting calls with no. */
-  clearPendingApprovals(sessionId: string): void
-  /** The session's run was stopped: answers all its waiting calls with no. */
-  abort(sessionId: string): void
 
   registerForegroundShellExec(toolUseId: string, execId: string): void
   clearForegroundShellExec(toolUseId: string): void
@@ -89,15 +80,8 @@ export const useAgentStore = create<AgentState & AgentActions>()(
           if (!after.pending.some((call) => call.id === id)) answer(sessionId, id, false)
         }
       }
-      const failPending = (sessionId: string, error: string, toolCallId?: string) =>
-        changeToolCalls(sessionId, (lists) =>
-          lists.pending
-            .filter(({ id }) => toolCallId === undefined || id === toolCallId)
-            .reduce((rest, { id }) => updateCall(rest, id, { status: 'error', error }), lists),
-        )
 
       return {
-        isRunning: false,
         runningSessions: {},
         toolCallSessionId: null,
         pendingToolCalls: [],
@@ -110,7 +94,6 @@ export const useAgentStore = create<AgentState & AgentActions>()(
         backgroundProcesses: {},
         foregroundShellExecByToolUseId: {},
 
-        setRunning: (isRunning) => set({ isRunning }),
         setSessionStatus(sessionId, status) {
           set(({ runningSessions }) => ({
             runningSessions: status
@@ -124,54 +107,30 @@ export const useAgentStore = create<AgentState & AgentActions>()(
         },
         switchToolCallSession: (sessionId) => set((state) => showToolCalls(state, sessionId)),
 
-        addToolCall: (toolCall, sessionId) => changeToolCalls(sessionId, (lists) => addCall(lists, toolCall)),
-        updateToolCall: (toolCallId, patch, sessionId) =>
+        addToolCall: (sessionId, toolCall) => changeToolCalls(sessionId, (lists) => addCall(lists, toolCall)),
+        updateToolCall: (sessionId, toolCallId, patch) =>
           changeToolCalls(sessionId, (lists) => updateCall(lists, toolCallId, patch)),
 
-        isToolApproved: (toolName, sessionId) =>
-          toolCallsOf(get(), sessionId).approvedToolNames.includes(toolName),
-        addApprovedTool(toolName, sessionId) {
-          if (get().isToolApproved(toolName, sessionId)) return
-          changeToolCalls(sessionId, (lists) => ({
-            ...lists,
-            approvedToolNames: [...lists.approvedToolNames, toolName],
-          }))
-        },
-        async requestApproval(toolCallId, sessionId, signal) {
-          const stop = () => {
-            answer(sessionId, toolCallId, false)
-            failPending(sessionId, 'Aborted', toolCallId)
-          }
-          const answered = waitForAnswer(sessionId, toolCallId)
-          signal?.addEventListener('abort', stop)
-          if (signal?.aborted) stop()
+        async requestApproval(sessionId, toolCall, signal) {
+          const { id, name } = toolCall
+          if (toolCallsOf(get(), sessionId).approvedToolNames.includes(name)) return true
+          const answered = waitForAnswer(sessionId, id)
+          get().addToolCall(sessionId, { ...toolCall, status: 'pending_approval' })
+          const stop = () => get().updateToolCall(sessionId, id, { status: 'error', error: 'Aborted' })
+          signal.addEventListener('abort', stop)
+          if (signal.aborted) stop()
           try {
             return await answered
           } finally {
-            signal?.removeEventListener('abort', stop)
+            signal.removeEventListener('abort', stop)
           }
         },
         resolveApproval(toolCallId, isAllowed) {
           const { toolCallSessionId: sessionId, pendingToolCalls } = get()
-          if (sessionId === null) return
+          const call = pendingToolCalls.find(({ id }) => id === toolCallId)
+          if (sessionId === null || !call) return
           answer(sessionId, toolCallId, isAllowed)
-          if (!pendingToolCalls.some(({ id }) => id === toolCallId)) return
-          get().updateToolCall(
-            toolCallId,
-            isAllowed ? { status: 'running' } : { status: 'error', error: 'User denied permission' },
-            sessionId,
-          )
-        },
-        clearPendingApprovals(sessionId) {
-          denyAll(sessionId)
-          failPending(sessionId, 'Aborted (team deleted)')
-        },
-        abort(sessionId) {
-          denyAll(sessionId)
-          failPending(sessionId, 'Aborted')
-          set(({ runningSessions }) => ({
-            isRunning: Object.values(without(runningSessions, sessionId)).includes('running'),
-          }))
+          changeToolCalls(sessionId, (lists) => answerCall(lists, call, isAllowed))
         },
 
         registerForegroundShellExec: (toolUseId, execId) =>
@@ -195,17 +154,13 @@ export const useAgentStore = create<AgentState & AgentActions>()(
         ),
 
         clearToolCalls(sessionId) {
-          changeToolCalls(sessionId, ({ pending }) => ({
-            pending: pending.filter(({ id }) => isWaiting(sessionId, id)),
-            executed: [],
-            approvedToolNames: [],
-          }))
+          changeToolCalls(sessionId, ({ pending }) => ({ ...NO_TOOL_CALLS, pending }))
           set((state) => endTurn(state, sessionId))
         },
         handleSubAgentEvent: (event) => set((state) => applySubAgentEvent(state, event, Date.now())),
         clearSessionData(sessionId) {
-          denyAll(sessionId)
-          set((state) => ({ ...dropToolCalls(state, sessionId), ...dropSubAgents(state, sessionId) }))
+          changeToolCalls(sessionId, () => NO_TOOL_CALLS)
+          set((state) => dropSubAgents(state, sessionId))
           get().dropSessionProcesses(sessionId)
         },
       }

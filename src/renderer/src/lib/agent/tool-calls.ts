@@ -3,7 +3,10 @@ import type { ToolResultContent } from '../api/messages.ts'
 export type ToolCallStatus = 'streaming' | 'pending_approval' | 'running' | 'completed' | 'error'
 
 export interface ToolCallState {
-  /** The id of the tool_use block. */
+  /**
+   * The id of the tool_use block. Whoever creates the call sees to it that no other of this window has the same,
+   * also in another session: some servers count from 0 in every answer.
+   */
   id: string
   name: string
   input: Record<string, unknown>

@@ -1,8 +1,22 @@
 /** The page's picture of the host's background processes, drawn from its list and its output events. */
 import type { Payload } from '#shared/channel/names.ts'
-import type { ManagedProcess } from '#shared/services/processes.ts'
-import type { BackgroundProcess } from './records.ts'
+import type { ManagedProcess, ProcessMetadata } from '#shared/services/processes.ts'
 import { cutText } from './tool-call-limits.ts'
+
+export interface BackgroundProcess extends ProcessMetadata {
+  /** The host's id. */
+  id: string
+  /** Empty when the process was first heard of through its output. */
+  command: string
+  cwd?: string
+  status: 'running' | 'exited' | 'stopped' | 'error'
+  output: string
+  /** The first local port found in the output. */
+  port?: number
+  exitCode?: number
+  createdAt: number
+  updatedAt: number
+}
 
 export type BackgroundProcesses = Record<string, BackgroundProcess>
 

@@ -3,13 +3,13 @@ import type { Done, Failed } from '#shared/answers.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
 import {
   appendOutput,
+  type BackgroundProcess,
   type BackgroundProcesses,
   emptyProcess,
   fromListed,
   fromOutputEvent,
   putProcess,
 } from './background-processes.ts'
-import type { BackgroundProcess } from './records.ts'
 
 export interface ProcessActions {
   /** Follows the host's processes; only the first call does anything. */

@@ -1,8 +1,22 @@
 /** The sub-agents of all sessions: running, finished in this turn, and of earlier turns. */
 import type { SubAgentEvent } from '../../lib/agent/sub-agent-events.ts'
-import type { SubAgentState } from './records.ts'
+import type { ToolCallState } from '../../lib/agent/tool-calls.ts'
 import { cutText, limitToolCall } from './tool-call-limits.ts'
 import { layOver, put } from './tool-call-lists.ts'
+
+export interface SubAgentState {
+  name: string
+  /** The id of the parent's tool call, under which the record is kept. */
+  toolUseId: string
+  sessionId: string | undefined
+  isRunning: boolean
+  /** 0 before the first. */
+  iteration: number
+  toolCalls: ToolCallState[]
+  streamingText: string
+  startedAt: number
+  completedAt: number | null
+}
 
 const TOOL_CALL_LIMIT = 120
 const FINISHED_LIMIT = 80

@@ -4,8 +4,16 @@
  * what is to be allowed; the input is cut when the call leaves that list.
  */
 import type { ToolCallState } from '../../lib/agent/tool-calls.ts'
-import type { SessionToolCalls } from './records.ts'
 import { limitToolCall } from './tool-call-limits.ts'
+
+export interface SessionToolCalls {
+  /** Waiting for approval, oldest first. */
+  pending: ToolCallState[]
+  /** In every other status, oldest first. */
+  executed: ToolCallState[]
+  /** What the user has allowed during the run. */
+  approvedToolNames: string[]
+}
 
 const LIST_LIMIT = 300
 
@@ -32,6 +40,17 @@ export function updateCall(
   const next = layOver(earlier, patch)
   const isPending = next.status === 'pending_approval'
   return place(lists, isPending ? next : limitToolCall(next), isPending)
+}
+
+/** Once allowed, a tool need not ask again during this run. */
+export function answerCall(
+  lists: SessionToolCalls,
+  { id, name }: ToolCallState,
+  isAllowed: boolean,
+): SessionToolCalls {
+  if (!isAllowed) return updateCall(lists, id, { status: 'error', error: 'User denied permission' })
+  const approvedToolNames = [...new Set([...lists.approvedToolNames, name])]
+  return { ...updateCall(lists, id, { status: 'running' }), approvedToolNames }
 }
 
 /** The same call when the patch changes nothing, so that nothing is drawn or saved again. */
