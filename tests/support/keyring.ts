@@ -4,6 +4,7 @@ import { once } from 'node:events'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
 
 export interface Keyring {
   /** For `startApplication`. */
@@ -38,7 +39,7 @@ Exec=${user === 'refuses' ? '/bin/false' : '/bin/sleep 20'}`,
       stdio: ['pipe', 'ignore', 'ignore'],
     })
     started.stdin.end(password)
-    await waitForName('org.freedesktop.secrets', env)
+    await waitForKeyring(env, password === undefined)
     return started
   }
   let daemon = await startDaemon('password')
@@ -64,12 +65,18 @@ async function end(process: ChildProcess) {
   await once(process, 'exit')
 }
 
-async function waitForName(name: string, env: Record<string, string>) {
-  const ask = ['--print-reply', '--dest=org.freedesktop.DBus', '/', 'org.freedesktop.DBus.GetNameOwner']
-  let code: unknown
-  while (code !== 0) {
-    const asked = spawn('dbus-send', [...ask, `string:${name}`], { env: { ...process.env, ...env } })
-    code = (await once(asked, 'exit'))[0]
+/** The service is there a moment before its keyring, and would say until then that it has none. */
+async function waitForKeyring(env: Keyring['env'], isLocked: boolean) {
+  const keyring = ['--dest=org.freedesktop.secrets', '/org/freedesktop/secrets/aliases/default']
+  const locked = ['string:org.freedesktop.Secret.Collection', 'string:Locked']
+  const question = ['--print-reply', ...keyring, 'org.freedesktop.DBus.Properties.Get', ...locked]
+  let answer = ''
+  while (!answer.includes(`boolean ${isLocked}`)) {
+    const asked = spawn('dbus-send', question, {
+      env: { ...process.env, ...env },
+      stdio: ['ignore', 'pipe', 'ignore'],
+    })
+    answer = await text(asked.stdout)
   }
 }
 

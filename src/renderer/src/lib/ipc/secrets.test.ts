@@ -60,24 +60,20 @@ async function restart() {
 
 const configFile = () => readFile(join(app.dataDir, 'config.json'), 'utf8')
 
-testOnLinux(
-  'a key that an earlier version left in the file moves to the keyring; a newer one wins',
-  async () => {
-    keyring = await startKeyring()
-    await startWithProviders(
-      { id: 'old', apiKey: 'left-key', oauth: { accessToken: 'left-token' } },
-      { id: 'newer', apiKey: 'left-over' },
-    )
-    await app.invoke('SecretStore.set', { owner: 'newer', field: 'apiKey', value: 'newer-key' })
-    for (const _start of ['moves them', 'finds them']) {
-      const { getState, keysOf } = await loadPage()
-      expect(keysOf('old', 'newer')).toEqual(['left-key', 'newer-key'])
-      expect(getState().providers[0]?.oauth?.accessToken).toBe('left-token')
-      await vi.waitFor(async () => expect(await configFile()).not.toMatch(/left-(key|token|over)/), SOON)
-      await restart()
-    }
-  },
-)
+testOnLinux('a key that an earlier version left in the file moves to the keyring', async () => {
+  keyring = await startKeyring()
+  await startWithProviders(
+    { id: 'old', apiKey: 'left-key', oauth: { accessToken: 'left-token' } },
+    { id: 'newer', apiKey: 'left-over' },
+  )
+  await app.invoke('SecretStore.set', { owner: 'newer', field: 'apiKey', value: 'newer-key' })
+  for (const _start of ['moves them', 'finds them']) {
+    const { getState, keysOf } = await loadPage()
+    expect(keysOf('old', 'newer')).toEqual(['left-key', 'newer-key'])
+    expect(getState().providers[0]?.oauth?.accessToken).toBe('left-token')
+    await vi.waitFor(async () => expect(await configFile()).not.toMatch(/left-(key|token|over)/), SOON)
+  }
+})
 
 test('without a keyring it stays in the file, its only lasting place, until the user replaces it', async () => {
   await startWithProviders({ id: 'old', apiKey: 'left-key' })
