@@ -56,12 +56,14 @@ testOnLinux('a question for the password holds up neither the host nor its end',
   const answers = Promise.allSettled(Array.from({ length: 8 }, () => app.invoke('SecretStore.get', key)))
   await app.invoke('FsService.listDir', { path: app.home })
   const { pid } = app.process
-  const children = (await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8')).trim().split(' ').map(Number)
+  const list = await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8')
+  // The host has other children, such as the one that looks after its commands.
+  const children = list.split(' ').filter((child) => commandOf(child).includes('keyring-process'))
   app.process.kill()
   await once(app.process, 'exit')
   expect(new Set((await answers).map(({ status }) => status))).toEqual(new Set(['rejected']))
   expect(children).toHaveLength(1)
-  await expect.poll(() => children.filter(isRunning), { timeout: 5000 }).toEqual([])
+  await expect.poll(() => children.filter(commandOf), { timeout: 5000 }).toEqual([])
 })
 
 testOnLinux('without a keyring a secret lasts until the end, and the user is told once', async () => {
@@ -78,7 +80,7 @@ testOnLinux('without a keyring a secret lasts until the end, and the user is tol
 })
 
 /** One that has ended may stay listed for a while, without its command. */
-function isRunning(pid: number): boolean {
+function commandOf(pid: string): string {
   const command = `/proc/${pid}/cmdline`
-  return existsSync(command) && readFileSync(command, 'utf8') !== ''
+  return existsSync(command) ? readFileSync(command, 'utf8') : ''
 }
