@@ -75,6 +75,19 @@ test('a first start offers every provider and chooses one; a second start writes
   expect(second.requests.mock.calls.filter(([name]) => name.endsWith('.set'))).toEqual([])
 })
 
+test('what is no provider or model in an edited file keeps nothing else from loading', async () => {
+  const client = await openPage()
+  const providers = [null, { id: 'mine', models: [null, { id: 'm', name: 'M', enabled: true }] }, 'text']
+  await client.invoke('ConfigStore.set', {
+    key: 'Zenthari-providers',
+    value: { state: { providers }, version: 0 },
+  })
+  const { store, recallProviderSecrets } = await loadPage()
+  await recallProviderSecrets()
+  expect(store.getState().providers).toHaveLength(23)
+  expect(store.getState().getProviderConfigById('mine', 'm')).toMatchObject({ type: 'openai-chat' })
+})
+
 test('keys and tokens live in the protected storage, not in the file, and go with their provider', async () => {
   const refreshToken = { owner: 'mine', field: 'oauth.refreshToken' }
   const { store, ipcClient, recallProviderSecrets } = await loadPage()

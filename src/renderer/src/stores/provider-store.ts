@@ -179,27 +179,8 @@ export const useProviderStore = create<ProviderStore>()(
     {
       name: 'Zenthari-providers',
       storage: secrets.storage,
-      partialize: ({
-        providers,
-        activeProviderId,
-        activeModelId,
-        activeFastModelId,
-        activeTranslationProviderId,
-        activeTranslationModelId,
-        activeSpeechProviderId,
-        activeSpeechModelId,
-        _migrated,
-      }): ProviderState => ({
-        providers,
-        activeProviderId,
-        activeModelId,
-        activeFastModelId,
-        activeTranslationProviderId,
-        activeTranslationModelId,
-        activeSpeechProviderId,
-        activeSpeechModelId,
-        _migrated,
-      }),
+      // As JSON it loses the actions and getters.
+      partialize: (store): ProviderState => store,
     },
   ),
 )

@@ -1,26 +1,25 @@
 import type { ProviderState } from './choices.ts'
-import type { ProviderRecord } from './records.ts'
+import type { ModelRecord, ProviderRecord } from './records.ts'
 
-/** What is no provider is left out, so that it cannot keep the others from loading. */
+/** What is no provider or model is left out, so that it cannot keep the others from loading. */
 export function checkStoredState(stored: Partial<ProviderState>): object {
-  const providers = Array.isArray(stored.providers) ? stored.providers.filter(isProvider) : []
-  return { ...stored, providers: providers.map(completeProvider) }
+  return { ...stored, providers: recordsOf<ProviderRecord>(stored.providers).map(completeProvider) }
 }
 
-type StoredProvider = Partial<ProviderRecord> & { id: string }
+type Stored<Value> = Partial<Value> & { id: string }
 
-function isProvider(value: unknown): value is StoredProvider {
-  return typeof value === 'object' && value !== null && 'id' in value && typeof value.id === 'string'
+function recordsOf<Value>(list: unknown): Stored<Value>[] {
+  return Array.isArray(list) ? list.filter((item) => typeof item?.id === 'string') : []
 }
 
-function completeProvider(record: StoredProvider): Omit<ProviderRecord, 'apiKey'> {
+function completeProvider(record: Stored<ProviderRecord>): object {
   return {
     ...record,
     name: record.name ?? '',
     type: record.type ?? 'openai-chat',
     baseUrl: record.baseUrl ?? '',
     enabled: record.enabled ?? false,
-    models: Array.isArray(record.models) ? record.models : [],
+    models: recordsOf<ModelRecord>(record.models),
     createdAt: record.createdAt ?? 0,
   }
 }
