@@ -44,7 +44,7 @@ export async function openAppWindow(needs: Omit<WindowNeeds, 'mayComeBack'>): Pr
     try {
       if (!mayComeBack()) throw new Error('The browser has ended several times within a minute.')
       await open()
-      if (wasClosed) await (current as OpenWindow | undefined)?.bounds.minimize()
+      if (wasClosed) await (current as OpenWindow | undefined)?.hide()
     } catch (error) {
       console.error('The window is gone. Start Zenthari once more to open it again.', error)
     }

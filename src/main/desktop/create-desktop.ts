@@ -19,7 +19,7 @@ interface DesktopNeeds {
 
 export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
   let appWindow: Promise<AppWindow> | undefined
-  let tray: Promise<TrayIcon | undefined> | undefined
+  let trayIcon: TrayIcon | undefined
 
   const showWindow = () => {
     appWindow
@@ -49,11 +49,12 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
         program,
         address,
         openUrl: (url) => void openUrl(url),
+        hasTrayIcon: () => trayIcon !== undefined,
         onMaximizedChange: (isMaximized) => channel.emit('MainWindow.maximizedChanged', isMaximized),
       })
       await appWindow
-      tray = showTrayIcon({ onShow: showWindow, onExit: quit })
-      if (!(await tray)) console.log('Zenthari is running. To quit it, press Ctrl+C here.')
+      trayIcon = await showTrayIcon({ onShow: showWindow, onExit: quit })
+      if (!trayIcon) console.log('Zenthari is running. To quit it, press Ctrl+C here.')
       return true
     },
     showWindow,
@@ -61,7 +62,7 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
       minimize: async () => (await getOpenWindow())?.bounds.minimize(),
       toggleMaximize: async () => (await getOpenWindow())?.bounds.toggleMaximize(),
       isMaximized: async () => (await getOpenWindow())?.bounds.isMaximized() ?? false,
-      hide: async () => (await getOpenWindow())?.bounds.minimize(),
+      hide: async () => (await getOpenWindow())?.hide(),
       async getFilePath(offer) {
         const window = await getOpenWindow()
         return window ? getFilePath(window.page, offer) : null
@@ -80,7 +81,7 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
     },
     async close() {
       await (await appWindow?.catch(() => undefined))?.close()
-      await (await tray)?.remove()
+      await trayIcon?.remove()
     },
   }
 }

@@ -1,4 +1,5 @@
 /** One run of the browser, with the application's page in it. */
+import { setBrowserVersion } from '../crash-log.ts'
 import { StartError } from '../host.ts'
 import { type Browser, BrowserEnded, inBackground, type Session, startBrowser } from './browser.ts'
 import { browserArguments } from './browser-arguments.ts'
@@ -6,12 +7,16 @@ import { prepareProfile, waitForLastBrowser } from './browser-profile.ts'
 import { watchPageHealth } from './page-health.ts'
 import { applyPageRules } from './page-rules.ts'
 import { followBounds, type WindowBounds } from './window-bounds.ts'
+import { type WithdrawnWindow, withdrawWindow } from './withdraw-window.ts'
 
 export interface OpenWindow {
   browser: Browser
   page: Session
   bounds: WindowBounds
+  /** Brings the window to the front from wherever it is. */
   show(): Promise<void>
+  /** Takes it off the screen while a tray icon can bring it back, else minimizes it. */
+  hide(): Promise<void>
 }
 
 export interface WindowNeeds {
@@ -19,6 +24,7 @@ export interface WindowNeeds {
   address: string
   openUrl(url: string): void
   onMaximizedChange(isMaximized: boolean): void
+  hasTrayIcon(): boolean
   /** Whether a page that has failed may be loaded again by itself. */
   mayComeBack(): boolean
 }
@@ -47,7 +53,7 @@ async function furnish(
   browser: Browser,
   page: Session,
   targetId: string,
-  { address, openUrl, onMaximizedChange, mayComeBack }: WindowNeeds,
+  { address, openUrl, onMaximizedChange, hasTrayIcon, mayComeBack }: WindowNeeds,
 ): Promise<OpenWindow> {
   const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
   const bounds = followBounds(browser, page, windowId, onMaximizedChange)
@@ -62,10 +68,18 @@ async function furnish(
     else isPageLost = true
   })
 
+  let withdrawal: Promise<WithdrawnWindow | undefined> | undefined
+  const hide = async () => {
+    if (hasTrayIcon()) withdrawal ??= findProcess(browser).then(withdrawWindow).catch(reportStillThere)
+    if (await withdrawal) return
+    withdrawal = undefined
+    await bounds.minimize()
+  }
+
   const rules = applyPageRules(page, targetId, {
     address,
     openUrl,
-    onCloseRequest: () => inBackground(bounds.minimize()),
+    onCloseRequest: () => inBackground(hide()),
   })
   // Whatever else opens a window is stopped before it loads; its address belongs in the user's browser.
   browser.on('Target.attachedToTarget', ({ targetInfo }) => {
@@ -75,6 +89,7 @@ async function furnish(
 
   await Promise.all([
     rules.applied,
+    browser.send('Browser.getVersion').then(({ product }) => setBrowserVersion(product)),
     browser.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] }),
     ...grantPermissions(browser, new URL(address).origin),
   ])
@@ -82,7 +97,11 @@ async function furnish(
     browser,
     page,
     bounds,
+    hide,
     async show() {
+      const withdrawn = await withdrawal
+      withdrawal = undefined
+      await withdrawn?.bringBack()
       if (isPageLost) load()
       await page.send('Page.bringToFront')
     },
@@ -104,6 +123,15 @@ async function attachToPage(browser: Browser): Promise<{ page: Session; targetId
   const { page, targetId } = await Promise.race([attached, failWhenEnded(browser)])
   inBackground(page.send('Runtime.runIfWaitingForDebugger'))
   return { page, targetId }
+}
+
+function reportStillThere(error: unknown): undefined {
+  console.error('[Desktop] The window is minimized, since it could not be hidden:', error)
+}
+
+async function findProcess(browser: Browser): Promise<number> {
+  const { processInfo } = await browser.send('SystemInfo.getProcessInfo')
+  return processInfo.find(({ type }) => type === 'browser')?.id ?? 0
 }
 
 async function failWhenEnded(browser: Browser): Promise<never> {

@@ -42,7 +42,8 @@ export function watchPageHealth(
       errorCode,
       errorDescription: `The page could not be loaded (${errorCode}).`,
     })
-    loadAgain()
+    // What stood in the way a moment ago, such as a change of network, would still be there now.
+    setTimeout(loadAgain, 1000)
   })
 
   watchForHanging(page, browser.ended, {
@@ -56,12 +57,19 @@ async function giveUp(browser: Browser, page: Session): Promise<void> {
   const { targetInfos } = await browser.send('Target.getTargets')
   // A page with its developer tools open may just stand at a breakpoint.
   if (targetInfos.some(({ url }) => url.startsWith('devtools://'))) return
-  inBackground(page.send('Page.crash'))
+  // Its only answer is that the page has crashed.
+  await page.send('Page.crash').catch(() => undefined)
 }
 
 /** The browser's own error page knows what went wrong. */
 async function readErrorCode(page: Session): Promise<string> {
-  const { result } = await page.send('Runtime.evaluate', { expression: 'loadTimeDataRaw.errorCode' })
+  const { result } = await page.send('Runtime.evaluate', {
+    expression: `new Promise((resolve) => {
+      if (document.readyState === 'complete') resolve()
+      else addEventListener('load', resolve)
+    }).then(() => loadTimeDataRaw.errorCode)`,
+    awaitPromise: true,
+  })
   return typeof result.value === 'string' ? result.value : 'unknown'
 }
 
