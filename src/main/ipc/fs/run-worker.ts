@@ -1,12 +1,9 @@
-import { getCompileCacheDir } from 'node:module'
 import { Worker } from 'node:worker_threads'
 
 /** Runs a worker until it ends or its time is up, and answers all that it has posted. Fails when it did. */
 export async function runWorker<Message>(script: URL, task: object, limit = 30_000): Promise<Message[]> {
   const messages: Message[] = []
-  // Without the cache a worker takes twice as long to start.
-  const env = { NODE_COMPILE_CACHE: getCompileCacheDir() ?? '' }
-  const worker = new Worker(script, { workerData: task, env })
+  const worker = new Worker(script, { workerData: task })
   const timeIsUp = Promise.withResolvers<void>()
   const timer = setTimeout(timeIsUp.resolve, limit)
   const ended = new Promise((resolve, reject) => {
