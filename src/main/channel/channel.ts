@@ -98,6 +98,7 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
       socket.on('message', (data: Buffer, isBinary) => {
         void handle(socket, decode(isBinary ? data : data.toString()) as RequestFrame)
       })
+      socket.on('error', (error) => console.error('[Channel] The connection to the page failed:', error))
       socket.on('close', () => {
         if (page === socket) leave()
       })

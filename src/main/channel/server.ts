@@ -47,6 +47,8 @@ export async function startPageServer(
       socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
       return
     }
+    // A window that closes again while it waits is no failure of the host.
+    socket.on('error', () => socket.destroy())
     // The window opens while the services start; its first request waits here.
     await ready
     const after = query.get('after')

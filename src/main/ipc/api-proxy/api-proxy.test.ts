@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
 import { type ForwardProxy, startProxy } from '../../../../tests/peers/proxy/proxy.ts'
-import { type Application, startApplication } from '../../../../tests/support/application.ts'
+import { type Application, connect, startApplication } from '../../../../tests/support/application.ts'
 
 const CERTIFICATE = fileURLToPath(new URL('../../../../tests/peers/proxy/model.test.pem', import.meta.url))
 
@@ -244,4 +244,19 @@ test('no credential reaches the log', async () => {
   expect(app.log()).toContain(`POST http://127.0.0.1:${port}/v1?key=***`)
   expect(app.log()).toContain('HTTP 401: Wrong key: Bearer ***')
   expect(app.log()).not.toMatch(/secret/)
+})
+
+test('a page that goes hangs up on every server', async () => {
+  const hungUp = new Promise((resolve) => {
+    answer = (_request, response) => {
+      response.once('close', resolve)
+      response.write('data: …')
+    }
+  })
+  const arrived = new Promise((resolve) => app.on('ApiProxy.streamChunk', resolve))
+  app.send('ApiProxy.startStream', { ...post(), requestId: 'left' })
+  await arrived
+  const nextPage = connect(app.address)
+  await hungUp
+  nextPage.close()
 })

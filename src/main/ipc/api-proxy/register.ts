@@ -5,6 +5,10 @@ import { streamRequest } from './stream-request.ts'
 
 export function registerApiProxyHandlers({ channel }: Host): void {
   const running = new Map<string, AbortController>()
+  // An answer that nobody receives any more would go on costing money.
+  channel.onPageLeft(() => {
+    for (const abort of running.values()) abort.abort()
+  })
 
   channel.serve('ApiProxy', {
     request: requestOnce,
