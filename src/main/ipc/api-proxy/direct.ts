@@ -2,7 +2,7 @@
 import { request as requestHttp } from 'node:http'
 import { request as requestHttps } from 'node:https'
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
-import type { HttpResponse, Limits } from './send.ts'
+import type { HttpResponse, Limits } from './exchange.ts'
 
 /** A server that is 250 ms away would answer none of its addresses within Node's own limit for trying one. */
 const ADDRESS_ATTEMPT_MS = 2000

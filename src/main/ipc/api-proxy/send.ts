@@ -1,23 +1,9 @@
 /** One HTTP exchange with a server, by either of the two roads there. */
-import type { IncomingHttpHeaders } from 'node:http'
-import type { Readable } from 'node:stream'
 import tls from 'node:tls'
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
 import { sendDirectly } from './direct.ts'
+import type { HttpResponse, Limits } from './exchange.ts'
 import { sendBySystemProxy } from './system-proxy.ts'
-
-export interface HttpResponse {
-  statusCode: number
-  headers: IncomingHttpHeaders
-  body: Readable
-}
-
-export interface Limits {
-  signal: AbortSignal
-  /** A direct connection may be silent for this long from its start to the end of the body; 0: for ever. */
-  silenceMs: number
-  onSilence(): void
-}
 
 export async function send(request: HttpRequest, limits: Limits): Promise<HttpResponse> {
   const exchange = () =>

@@ -3,6 +3,7 @@ import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { Dispatcher } from 'undici'
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
+import type { HttpResponse } from './exchange.ts'
 import {
   type ProxySettings,
   proxyFor,
@@ -11,7 +12,6 @@ import {
   readMacSettings,
   readWindowsSettings,
 } from './proxy-rules.ts'
-import type { HttpResponse } from './send.ts'
 
 const run = promisify(execFile)
 
