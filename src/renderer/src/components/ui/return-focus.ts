@@ -20,7 +20,12 @@ globalThis.document?.addEventListener('focusin', ({ target }) => {
 export function useReturnFocus(isOpen: boolean): (event: Event) => void {
   const before = useRef<typeof places>([])
   useLayoutEffect(() => {
-    if (isOpen) before.current = [...places]
+    if (!isOpen) return
+    before.current = [...places]
+    // A notice whose button has opened this layer hands the focus back to the page once it loses it: that
+    // must be over before the layer takes it.
+    const { activeElement } = document
+    if (activeElement instanceof HTMLElement && activeElement.closest('.ui-toast')) activeElement.blur()
   }, [isOpen])
 
   return (event) => {
