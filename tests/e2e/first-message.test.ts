@@ -16,16 +16,23 @@ test('a typed message reaches the model, and its answer is there after a restart
   model.setScript([{ text: 'Good ' }, { text: 'morning, ' }, { text: '世界.' }])
   const page = await openWindow(browser, app.address)
 
-  await page.getByRole('button', { name: '模型：' }).click()
-  await page.getByLabel('服务商名称').click()
-  await page.getByRole('option', { name: '添加自定义服务商' }).click()
-  await page.getByLabel('Base URL').fill(`${model.address}/v1`)
-  await page.getByLabel('API Key').fill('secret-key')
+  // Nothing is set up yet; the notice leads to where that is done, and the message waits.
+  await page.getByPlaceholder('输入消息').fill('Hello')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: '配置服务商' }).click()
+  await page.getByRole('dialog').getByLabel('服务商名称').and(page.locator(':focus')).press('Enter')
+  await page.keyboard.type('自定义')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Base URL').fill(model.address.slice('http://'.length))
+  await page.getByLabel('API Key').fill(' secret-key ')
+  await page.getByRole('button', { name: '保存' }).click()
+  await page.getByText('请输入以 https:// 或 http:// 开头的完整地址').waitFor()
+  await page.getByText('请输入服务商列出的模型 ID').waitFor()
+  await page.getByLabel('Base URL').fill(`${model.address}/v1/chat/completions`)
   await page.getByLabel('模型 ID').fill('scripted')
   await page.getByRole('button', { name: '保存' }).click()
 
-  await page.getByPlaceholder('输入消息').fill('Hello')
-  await page.keyboard.press('Enter')
+  await page.getByPlaceholder('输入消息').press('Enter')
   await page.getByText('Good morning, 世界.').waitFor()
   expect(model.requests[0]).toMatchObject({
     headers: { authorization: 'Bearer secret-key' },

@@ -4,6 +4,7 @@ import { toast } from 'sonner'
 import { runSimpleChat } from '../lib/agent/simple-chat.ts'
 import type { ProviderConfig } from '../lib/api/provider.ts'
 import { ensureProviderAuthReady } from '../lib/auth/provider-auth.ts'
+import { texts } from '../locales/texts.ts'
 import { useChatStore } from '../stores/chat-store.ts'
 import { useProviderStore } from '../stores/provider-store.ts'
 import type { AuthMode } from '../stores/providers/records.ts'
@@ -26,7 +27,13 @@ export function useChatActions() {
 async function sendMessage(text: string): Promise<boolean> {
   const provider = useProviderStore.getState().getActiveProvider()
   if (!provider || !(await ensureProviderAuthReady(provider.id))) {
-    toast.error('Authentication required', { description: SIGN_IN_HINTS[provider?.authMode ?? 'apiKey'] })
+    toast.error('Authentication required', {
+      description: SIGN_IN_HINTS[provider?.authMode ?? 'apiKey'],
+      action: {
+        label: texts.t('dialog.configureProviders', { ns: 'settings' }),
+        onClick: () => useUIStore.getState().setSettingsOpen(true),
+      },
+    })
     return false
   }
   const store = useChatStore.getState()

@@ -1,5 +1,4 @@
 import { Cpu, Plus } from 'lucide-react'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
@@ -12,7 +11,8 @@ export function SessionListPanel() {
   const sessions = useChatStore((state) => state.sessions)
   const activeSessionId = useChatStore((state) => state.activeSessionId)
   const modelId = useProviderStore((state) => state.activeModelId)
-  const [choosesModel, setChoosesModel] = useState(false)
+  const choosesModel = useUIStore((state) => state.settingsOpen)
+  const { setSettingsOpen } = useUIStore.getState()
   const { createSession, setActiveSession } = useChatStore.getState()
 
   return (
@@ -44,11 +44,11 @@ export function SessionListPanel() {
           variant="ghost"
           className="w-full justify-start"
           icon={<Cpu />}
-          onClick={() => setChoosesModel(true)}
+          onClick={() => setSettingsOpen(true)}
         >
           {modelId ? t('topbar.modelLabel', { model: modelId }) : t('topbar.noModel')}
         </Button>
-        {choosesModel && <ProviderDialog onClose={() => setChoosesModel(false)} />}
+        {choosesModel && <ProviderDialog onClose={() => setSettingsOpen(false)} />}
       </div>
     </nav>
   )

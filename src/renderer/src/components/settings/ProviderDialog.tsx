@@ -1,38 +1,46 @@
 /** Chooses the provider and model that answer, with the key that they need. */
-import { nanoid } from 'nanoid'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { ProviderType } from '../../lib/api/provider.ts'
-import { useChatStore } from '../../stores/chat-store.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
-import type { ProviderRecord } from '../../stores/providers/records.ts'
+import { builtinProviderPresets } from '../../stores/providers/presets.ts'
 import { Button } from '../ui/Button.tsx'
+import { Combobox } from '../ui/Combobox.tsx'
 import { Dialog } from '../ui/Dialog.tsx'
 import { Field } from '../ui/Field.tsx'
 import { Input } from '../ui/Input.tsx'
 import { PasswordInput } from '../ui/PasswordInput.tsx'
 import { Select } from '../ui/Select.tsx'
+import {
+  completeDraft,
+  findProblems,
+  NEW_PROVIDER,
+  type ProviderDraft,
+  saveChoice,
+  signsInByKey,
+  startDraft,
+} from './provider-choice.ts'
 
-const NEW_PROVIDER = 'new'
-
-interface Choice {
-  providerId: string
-  type: ProviderType
-  baseUrl: string
-  apiKey: string
-  modelId: string
-}
+/** No id of a model begins with a blank. */
+const NEW_MODEL = ' new'
 
 export function ProviderDialog({ onClose }: { onClose(): void }) {
   const { t } = useTranslation('settings')
   const { t: common } = useTranslation('common')
-  const providers = useProviderStore((state) => state.providers)
-  const [choice, setChoice] = useState(currentChoice)
-  const change = (patch: Partial<Choice>) => setChoice((old) => ({ ...old, ...patch }))
-  const models = providers.find(({ id }) => id === choice.providerId)?.models ?? []
+  const { t: dialogs } = useTranslation('dialogs')
+  const state = useProviderStore()
+  const [draft, setDraft] = useState(() => startDraft(state))
+  const [wasChecked, setChecked] = useState(false)
+  const change = (patch: Partial<ProviderDraft>) => setDraft((old) => ({ ...old, ...patch }))
+  const choice = completeDraft(state, draft)
+  const { provider, models, modelId } = choice
+  const problems = findProblems(choice)
+  const shown = wasChecked ? problems : undefined
+  const preset = builtinProviderPresets.find(({ builtinId }) => builtinId === provider?.builtinId)
 
   const save = () => {
-    applyChoice(choice)
+    setChecked(true)
+    if (Object.values(problems).some(Boolean)) return
+    saveChoice(choice)
     onClose()
   }
 
@@ -46,7 +54,7 @@ export function ProviderDialog({ onClose }: { onClose(): void }) {
       footer={
         <>
           <Button onClick={onClose}>{common('action.cancel')}</Button>
-          <Button type="submit" variant="primary" disabled={!choice.modelId.trim()}>
+          <Button type="submit" variant="primary" disabled={!draft.providerId}>
             {common('action.save')}
           </Button>
         </>
@@ -55,18 +63,26 @@ export function ProviderDialog({ onClose }: { onClose(): void }) {
       <div className="space-y-2">
         <Field label={t('provider.providerName')}>
           {(control) => (
-            <Select
+            <Combobox
               {...control}
-              value={choice.providerId}
-              onValueChange={(providerId) => setChoice(choiceOf(providerId))}
+              value={draft.providerId}
+              placeholder={t('dialog.selectProvider')}
+              searchLabel={t('provider.searchProviders')}
+              emptyText={t('provider.noMatchResults')}
+              onValueChange={(providerId) => {
+                setDraft({ providerId })
+                setChecked(false)
+              }}
               options={[
-                ...providers.map(({ id, name }) => ({ value: id, label: name })),
+                ...state.providers
+                  .filter((candidate) => signsInByKey(candidate) || candidate.apiKey)
+                  .map(({ id, name }) => ({ value: id, label: name })),
                 { value: NEW_PROVIDER, label: t('provider.addCustom') },
               ]}
             />
           )}
         </Field>
-        {choice.providerId === NEW_PROVIDER && (
+        {draft.providerId === NEW_PROVIDER && (
           <Field label={t('provider.protocolType')}>
             {(control) => (
               <Select
@@ -82,93 +98,83 @@ export function ProviderDialog({ onClose }: { onClose(): void }) {
             )}
           </Field>
         )}
-        <Field label={t('provider.baseUrl')}>
-          {(control) => (
-            <Input
-              {...control}
-              value={choice.baseUrl}
-              placeholder={t('provider.baseUrlPlaceholder')}
-              onChange={(event) => change({ baseUrl: event.target.value })}
-            />
-          )}
-        </Field>
-        <Field label={t('provider.apiKey')}>
-          {(control) => (
-            <PasswordInput
-              {...control}
-              value={choice.apiKey}
-              placeholder={t('provider.apiKeyPlaceholder')}
-              onChange={(event) => change({ apiKey: event.target.value })}
-            />
-          )}
-        </Field>
-        <Field label={t('provider.modelId')}>
-          {(control) =>
-            models.length ? (
-              <Select
-                {...control}
-                value={choice.modelId}
-                onValueChange={(modelId) => change({ modelId })}
-                options={models.map((model) => ({ value: model.id, label: model.name }))}
-              />
-            ) : (
-              <Input
-                {...control}
-                value={choice.modelId}
-                placeholder={t('provider.modelIdPlaceholder')}
-                onChange={(event) => change({ modelId: event.target.value })}
-              />
-            )
-          }
-        </Field>
+        {draft.providerId && (
+          <>
+            <Field
+              label={t('provider.baseUrl')}
+              error={shown?.baseUrl && dialogs('provider.incompleteAddress')}
+            >
+              {(control) => (
+                <Input
+                  {...control}
+                  value={choice.baseUrl}
+                  placeholder={t('provider.baseUrlPlaceholder')}
+                  onChange={(event) => change({ baseUrl: event.target.value })}
+                />
+              )}
+            </Field>
+            {choice.takesKey && (
+              <Field
+                label={t('provider.apiKey')}
+                error={shown?.apiKey && t(`provider.${shown.apiKey}`)}
+                aside={
+                  preset?.apiKeyUrl && (
+                    <a
+                      href={preset.apiKeyUrl}
+                      target="_blank"
+                      rel="noreferrer"
+                      className="text-accent-ink underline-offset-2 hover:underline"
+                    >
+                      {t('provider.getApiKey')}
+                    </a>
+                  )
+                }
+              >
+                {(control) => (
+                  <PasswordInput
+                    {...control}
+                    value={choice.apiKey}
+                    placeholder={t('provider.apiKeyPlaceholder')}
+                    onChange={(event) => change({ apiKey: event.target.value })}
+                  />
+                )}
+              </Field>
+            )}
+            {models.length > 0 && (
+              <Field label={t('dialog.model')}>
+                {(control) => (
+                  <Combobox
+                    {...control}
+                    value={choice.isNewModel ? NEW_MODEL : modelId}
+                    searchLabel={t('provider.searchModels')}
+                    emptyText={t('provider.noMatchResults')}
+                    onValueChange={(id) => {
+                      const isNewModel = id === NEW_MODEL
+                      change({ modelId: isNewModel ? '' : id, isNewModel })
+                    }}
+                    options={[
+                      ...models.map(({ id, name }) => ({ value: id, label: name })),
+                      { value: NEW_MODEL, label: t('provider.addModel') },
+                    ]}
+                  />
+                )}
+              </Field>
+            )}
+            {choice.isNewModel && (
+              <Field label={t('provider.modelId')} error={shown?.modelId && dialogs('provider.noModel')}>
+                {(control) => (
+                  <Input
+                    {...control}
+                    value={modelId}
+                    placeholder={t('provider.modelIdPlaceholder')}
+                    onChange={(event) => change({ modelId: event.target.value })}
+                  />
+                )}
+              </Field>
+            )}
+          </>
+        )}
       </div>
     </Dialog>
   )
-}
-
-function currentChoice(): Choice {
-  const { activeProviderId, activeModelId } = useProviderStore.getState()
-  const choice = choiceOf(activeProviderId ?? NEW_PROVIDER)
-  return { ...choice, modelId: activeModelId || choice.modelId }
-}
-
-function choiceOf(providerId: string): Choice {
-  const provider = useProviderStore.getState().providers.find(({ id }) => id === providerId)
-  if (!provider)
-    return { providerId: NEW_PROVIDER, type: 'openai-chat', baseUrl: '', apiKey: '', modelId: '' }
-  const { type, baseUrl, apiKey, models, defaultModel } = provider
-  return { providerId, type, baseUrl, apiKey, modelId: defaultModel ?? models[0]?.id ?? '' }
-}
-
-function applyChoice(choice: Choice): void {
-  const { addProvider, updateProvider, setActiveProvider, setActiveModel } = useProviderStore.getState()
-  const apiKey = choice.apiKey.trim()
-  const baseUrl = choice.baseUrl.trim()
-  const modelId = choice.modelId.trim()
-  let providerId = choice.providerId
-  if (providerId === NEW_PROVIDER) {
-    const provider = createProvider({ type: choice.type, baseUrl, apiKey }, modelId)
-    providerId = provider.id
-    addProvider(provider)
-  } else updateProvider(providerId, { apiKey, baseUrl, enabled: true })
-  setActiveProvider(providerId)
-  // Choosing a provider also chooses its default model, so the model comes last.
-  setActiveModel(modelId)
-
-  const { activeSessionId, updateSessionModel } = useChatStore.getState()
-  if (activeSessionId) updateSessionModel(activeSessionId, providerId, modelId)
-}
-
-function createProvider(
-  connection: Pick<ProviderRecord, 'type' | 'baseUrl' | 'apiKey'>,
-  modelId: string,
-): ProviderRecord {
-  return {
-    ...connection,
-    id: nanoid(),
-    name: URL.canParse(connection.baseUrl) ? new URL(connection.baseUrl).host : modelId,
-    enabled: true,
-    models: [{ id: modelId, name: modelId, enabled: true }],
-    createdAt: Date.now(),
-  }
 }

@@ -34,6 +34,10 @@ export const enDialogs = {
     replaceDescription: 'A file of this name is already there. Its content will be lost.',
     replaceAction: 'Replace',
   },
+  provider: {
+    incompleteAddress: 'Enter the whole address, beginning with https:// or http://',
+    noModel: 'Enter the model’s ID as the service lists it',
+  },
   connection: {
     replaced: 'Zenthari is open in another window',
     replacedDescription: 'It works in one window at a time. You can go on here instead.',

@@ -35,6 +35,10 @@ export const zhDialogs: typeof enDialogs = {
     replaceDescription: '已存在同名文件，其内容将会丢失。',
     replaceAction: '替换',
   },
+  provider: {
+    incompleteAddress: '请输入以 https:// 或 http:// 开头的完整地址',
+    noModel: '请输入服务商列出的模型 ID',
+  },
   connection: {
     replaced: 'Zenthari 已在另一个窗口中打开',
     replacedDescription: '它同一时间只在一个窗口中工作。你也可以改在这里继续。',

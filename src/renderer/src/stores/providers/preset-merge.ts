@@ -10,6 +10,7 @@ import {
 } from './choices.ts'
 import type { ProviderPreset } from './presets/preset.ts'
 import type { ModelRecord, OAuthConfig, ProviderRecord } from './records.ts'
+import { resolveProviderFastModelId } from './request-config.ts'
 
 export function createProviderFromPreset(preset: ProviderPreset): ProviderRecord {
   const { builtinId, type, useSystemProxy, userAgent, defaultModel, instructionsPrompt } = preset
@@ -109,8 +110,6 @@ export function mergeBuiltinModels(own: ModelRecord[], preset: ModelRecord[]): M
   return [...updated, ...own.filter(({ id }) => !preset.some((model) => model.id === id))]
 }
 
-const FAST_MODEL = /flash|haiku|air|lite|turbo/
-
 function fillChoices(state: ProviderState): void {
   if (!state.activeProviderId) {
     const first = state.providers.find(({ enabled }) => enabled)
@@ -124,8 +123,7 @@ function fillChoices(state: ProviderState): void {
     chooseSpeechProvider(state, state.activeSpeechProviderId)
   }
   if (!state.activeFastModelId) {
-    const models = findProvider(state, state.activeProviderId)?.models.filter(({ enabled }) => enabled) ?? []
-    const fast = models.find(({ id }) => FAST_MODEL.test(id)) ?? models[0]
-    if (fast) state.activeFastModelId = fast.id
+    const provider = findProvider(state, state.activeProviderId)
+    if (provider) state.activeFastModelId = resolveProviderFastModelId(provider)
   }
 }

@@ -49,6 +49,14 @@ export function resolveProviderDefaultModelIdByCategory(
   return firstEnabled(models.filter((model) => (model.category ?? 'chat') === category))
 }
 
+const FAST_MODEL = /flash|haiku|air|lite|turbo/
+
+/** For quick side requests: the first enabled model that sounds fast, else the first enabled one. */
+export function resolveProviderFastModelId({ models }: ProviderRecord): string {
+  const enabled = models.filter((model) => model.enabled)
+  return (enabled.find(({ id }) => FAST_MODEL.test(id)) ?? enabled[0])?.id ?? ''
+}
+
 function firstEnabled(models: ModelRecord[]): string {
   return (models.find(({ enabled }) => enabled) ?? models[0])?.id ?? ''
 }
