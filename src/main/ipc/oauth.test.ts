@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { OAuthEvents } from '#shared/services/oauth.ts'
-import { type Application, startApplication } from '../../../tests/support/application.ts'
+import { type Application, connect, startApplication } from '../../../tests/support/application.ts'
 
 let app: Application
 beforeAll(async () => {
@@ -74,4 +74,16 @@ test('a sign-in has one receiver, and a port that is taken is reported', async (
   expect(await app.invoke('OAuthCallbackServer.stop', {})).toEqual({ success: true })
   await app.invoke('OAuthCallbackServer.stop', { requestId: 'a' })
   expect(await start({ requestId: 'b', port: first.port })).toMatchObject({ port: first.port })
+})
+
+test('a page that reloads in the middle of a sign-in leaves its port to the next one', async () => {
+  const { port } = await start({ requestId: 'left' })
+  const reloaded = connect(app.address)
+  try {
+    await reloaded.invoke('AppInfo.ping')
+    const answer = await reloaded.invoke('OAuthCallbackServer.start', { requestId: 'next', port })
+    expect(answer).toMatchObject({ port })
+  } finally {
+    reloaded.close()
+  }
 })

@@ -25,6 +25,11 @@ export function registerOauthHandlers({ channel }: Host): void {
     receivers.delete(requestId)
   }
 
+  // Nobody would stop them any more, and some providers redirect to one fixed port only.
+  channel.onPageLeft(() => {
+    for (const requestId of receivers.keys()) stop(requestId)
+  })
+
   channel.serve('OAuthCallbackServer', {
     async start({ requestId, port = 0, path = 'auth/callback', expectedState }) {
       if (!requestId) return { error: 'requestId is required' }
