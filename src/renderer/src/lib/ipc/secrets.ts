@@ -5,6 +5,7 @@
  */
 import { produce } from 'immer'
 import type { PersistStorage, StateStorage } from 'zustand/middleware'
+import { ChannelError } from '#shared/channel/client.ts'
 import type { SecretName } from '#shared/services/secrets.ts'
 import { ipcClient } from './ipc-client.ts'
 
@@ -58,6 +59,8 @@ export function retryRefusedSecrets(): void {
 
 function reportRefusal(message: string, error: unknown, attempt: () => unknown): void {
   console.error(`[Secrets] ${message}:`, error)
+  // The window says by itself that it has lost the application.
+  if (error instanceof ChannelError && error.code === 'CONNECTION_LOST') return
   refused.add(attempt)
   for (const listener of refusalListeners) listener()
 }
