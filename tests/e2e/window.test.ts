@@ -90,7 +90,7 @@ test('the page stays in its window, and addresses it leads to open in the progra
   elsewhere.close()
 })
 
-test('the page can size its window, copy a picture and learn where a dropped file lies', async () => {
+test('the page can size its window, search outside, copy a picture and learn where a dropped file lies', async () => {
   const page = await app.page()
   const key = await page.evaluate(() => sessionStorage.getItem('zenthari-key'))
   const host = connect(`${new URL(page.url()).origin}/#key=${key}`)
@@ -102,6 +102,12 @@ test('the page can size its window, copy a picture and learn where a dropped fil
     expect(await host.invoke('MainWindow.isMaximized')).toBe(true)
     await host.invoke('MainWindow.toggleMaximize')
     await vi.waitFor(() => expect(states).toEqual([true, false]), PATIENT)
+
+    const search = { query: 'a b', provider: 'baidu' }
+    const address = 'https://www.baidu.com/s?wd=a%20b'
+    const answer = await host.invoke('WebSearchService.search', search)
+    expect(answer).toMatchObject({ results: [{ url: address }], totalResults: 1 })
+    expect(await readFile(opened, 'utf8')).toContain(address)
 
     const data = (await readFile(ICON)).toString('base64')
     expect(await host.invoke('ClipboardService.writeImage', { data })).toEqual({ success: true })

@@ -28,9 +28,10 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
   }
 
   const openUrl = async (url: string) => {
-    if (!isAllowedOutside(url)) return
+    if (!isAllowedOutside(url)) return 'Only web and mail addresses open outside the application.'
     const problem = hasDisplay() ? await openOutside(url) : 'There is no display.'
     if (problem) console.log(`${problem} Open this address in a browser:\n${url}`)
+    return problem
   }
 
   /** The window that is open now, if any: the page may also be in an ordinary browser. */

@@ -18,8 +18,11 @@ export interface Desktop {
     /** The real path of a file that the page has put among its offered files; null when it has none. */
     getFilePath(offer: string): Promise<string | null>
   }
-  /** http, https and mailto addresses open in the user's own programs; every other is refused. */
-  openUrl(url: string): Promise<void>
+  /**
+   * http, https and mailto addresses open in the user's own programs; every other is refused. Answers an empty
+   * text, or why it did not open.
+   */
+  openUrl(url: string): Promise<string>
   /** Answers an empty text, or what the system said against it. */
   openPath(path: string): Promise<string>
   /** Lets the user pick a path; null when they decline or when there is no page to ask in. */

@@ -67,7 +67,7 @@ export const ENGINES: Engine[] = [
       path: `/search?q=${encodeURIComponent(query)}&format=json&limit=${maxResults}`,
     }),
     content: (result) => result.content,
-    publishedDate: (result) => result.publishedDate,
+    publishedDate: (result) => result.published_date ?? result.publishedDate,
   },
   {
     value: 'exa',

@@ -41,7 +41,7 @@ test.each([
   {
     provider: 'searxng',
     url: '/SEARXNG/search?q=a%26b%20%E6%BC%A2&format=json&limit=5',
-    result: { content: 'C' },
+    result: { content: 'C', publishedDate: 'D' },
   },
   {
     provider: 'exa',
@@ -74,10 +74,9 @@ test.each([
     timeout: 0,
   }
   const hit = await app.invoke('WebSearchService.search', request)
-  const publishedDate = Object.values(engine.result).includes('D') ? 'D' : undefined
   expect(hit).toEqual({
     results: [
-      { ...found, content: 'C', publishedDate },
+      { ...found, content: 'C', publishedDate: 'D' },
       { title: '', url: '', content: '' },
     ],
     query: 'a&b 漢',
@@ -91,22 +90,16 @@ test.each([
 })
 
 test.each([
-  ['a status other than 200', { provider: 'tavily' }, [201, 'made'], 'Tavily API error: 201 - made'],
-  ['an answer that is not JSON', { provider: 'searxng' }, [200, '<html>'], 'JSON'],
+  ['a status other than 200', { provider: 'tavily' }, [201, 'geheim'], 'Tavily API error: 201 - geheim'],
+  ['an answer that is not JSON', { provider: 'searxng' }, [200, 'none for 漢'], 'is not valid JSON'],
   ['a silent engine', { provider: 'searxng', timeout: 50 }, [0, ''], 'Request timeout after 50ms'],
   ['no key', { provider: 'exa', apiKey: ' ' }, [200, '{}'], 'Exa API key is required'],
   ['an unknown engine', { provider: 'x' }, [200, '{}'], 'Unsupported provider: x'],
   ['an empty query', { provider: 'x', query: ' ' }, [200, '{}'], 'Search query is required'],
+  ['no browser to open', { provider: 'baidu' }, [200, '{}'], 'Failed to open browser: There is no display.'],
 ] as const)('%s is answered as an error', async (_name, request, [status, body], error) => {
   answer = { status, body }
-  const outcome = await app.invoke('WebSearchService.search', { query: 'q', apiKey: 'key', ...request })
+  const outcome = await app.invoke('WebSearchService.search', { query: '漢', apiKey: 'geheim', ...request })
   expect(outcome).toEqual({ error: expect.stringContaining(error) })
-})
-
-test('an engine of the browser is opened there', async () => {
-  const answer = await app.invoke('WebSearchService.search', { query: 'a b', provider: 'baidu' })
-  expect(answer).toMatchObject({
-    results: [{ url: 'https://www.baidu.com/s?wd=a%20b' }],
-    totalResults: 1,
-  })
+  expect(app.log()).not.toMatch(/漢|geheim/)
 })

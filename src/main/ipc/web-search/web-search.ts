@@ -31,7 +31,10 @@ export function registerWebSearchHandlers({ channel, desktop }: Host): void {
         return { ...found, query, provider }
       } catch (error) {
         const message = error instanceof Error ? error.message : String(error)
-        console.error('[WebSearch] Failed', { ...asked, message })
+        console.error('[WebSearch] Failed', {
+          ...asked,
+          message: error instanceof SearchError ? error.loggable : message,
+        })
         return { error: message }
       }
     },
@@ -41,6 +44,15 @@ export function registerWebSearchHandlers({ channel, desktop }: Host): void {
       providers: ENGINES.map(({ value, label, description }) => ({ value, label, description })),
     }),
   })
+}
+
+/** Its message may repeat the query or the key, as engines do in their answers: it is for the caller alone. */
+class SearchError extends Error {
+  readonly loggable: string
+  constructor(loggable: string, message: string) {
+    super(message)
+    this.loggable = loggable
+  }
 }
 
 interface Found {
@@ -76,8 +88,11 @@ async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
   if (engine.needsKey && !search.apiKey) throw new Error(`${engine.label} API key is required`)
   const { path, ...request } = engine.request(search)
   const answer = await makeHttpRequest(new URL(addressOf(engine) + path), request, search.timeout)
-  if (answer.status !== 200) throw new Error(`${engine.label} API error: ${answer.status} - ${answer.text}`)
-  const { results: found = [] } = JSON.parse(answer.text) as { results?: Result[] }
+  if (answer.status !== 200) {
+    const failure = `${engine.label} API error: ${answer.status}`
+    throw new SearchError(failure, `${failure} - ${answer.text}`)
+  }
+  const { results: found = [] } = parseAnswer(answer.text)
   const results = found.map((result) => ({
     title: textOf(result.title),
     url: textOf(result.url),
@@ -88,13 +103,18 @@ async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
   return { results, totalResults: results.length }
 }
 
+function parseAnswer(text: string): { results?: Result[] } {
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    throw new SearchError('The answer is not JSON.', (error as Error).message)
+  }
+}
+
 async function openResults(engine: BrowserEngine, query: string, desktop: Host['desktop']): Promise<Found> {
   const url = addressOf(engine) + engine.path + encodeURIComponent(query)
-  try {
-    await desktop.openUrl(url)
-  } catch (error) {
-    throw new Error(`Failed to open browser: ${error instanceof Error ? error.message : error}`)
-  }
+  const problem = await desktop.openUrl(url)
+  if (problem) throw new SearchError('Failed to open browser', `Failed to open browser: ${problem}`)
   const content = `Your search for "${query}" has been opened in your default browser.`
   return { results: [{ title: 'Search opened in browser', url, content }], totalResults: 1 }
 }
