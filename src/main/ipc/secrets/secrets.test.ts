@@ -23,7 +23,10 @@ testOnLinux('a secret outlives the application, and only in the keyring', async 
   const long = 'geheim 漢字 '.repeat(600)
   expect(await app.invoke('SecretStore.get', key)).toBeNull()
   expect(await app.invoke('SecretStore.set', { ...key, value: long })).toBe(true)
-  await app.invoke('SecretStore.set', { ...key, field: 'other', value: 'geheim' })
+  app = await app.restart()
+  // The user enters a key and quits.
+  app.send('SecretStore.set', { ...key, field: 'other', value: 'geheim' })
+  await app.invoke('AppInfo.ping')
   app = await app.restart()
   expect(await app.invoke('SecretStore.get', key)).toBe(long)
   await app.invoke('SecretStore.set', { ...key, value: 'geheim' })

@@ -9,9 +9,12 @@ import { askKeyring, type KeyringRequest } from './keyring.ts'
 const inMemory = new Map<string, string>()
 /** Gone once it has been called: the user hears of it one time. */
 let tellUser: (() => void) | undefined
+let lastChange: Promise<unknown> | undefined
 
-export function registerSecretHandlers({ channel }: Host): void {
+export function registerSecretHandlers({ channel, whenStopping }: Host): void {
   tellUser = () => channel.emit('SecretStore.keptInMemory', {})
+  // Whoever enters a key and quits finds it again.
+  whenStopping('database', async () => void (await lastChange))
   channel.serve('SecretStore', {
     get: readSecret,
     set: ({ value, ...name }) => writeSecret(name, value),
@@ -48,7 +51,9 @@ export async function deleteSecret(name: SecretName): Promise<void> {
 
 /** Answers undefined where the system has no protected storage. */
 async function ask(request: KeyringRequest): Promise<string | null | undefined> {
-  const answer = await askKeyring(request)
+  const asked = askKeyring(request)
+  if (request.action !== 'get') lastChange = asked
+  const answer = await asked
   if (answer.error === undefined) return answer.value
   if (answer.isMissing) return undefined
   throw new Error(`The system's protected storage did not open: unlock it and try again. (${answer.error})`)
