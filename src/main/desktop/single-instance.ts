@@ -49,7 +49,8 @@ export async function claimInstance(
 
 function takeLock(dataDir: string): DatabaseSync | undefined {
   try {
-    mkdirSync(dataDir, { recursive: true })
+    // Other people on this machine may look into home directories, and conversations are nothing for them.
+    mkdirSync(dataDir, { recursive: true, mode: 0o700 })
     const lock = new DatabaseSync(join(dataDir, 'instance.lock'))
     if (holds(lock)) return lock
     lock.close()
@@ -59,7 +60,7 @@ function takeLock(dataDir: string): DatabaseSync | undefined {
     throw new StartError(
       code === 'EEXIST' || code === 'ENOTDIR'
         ? `Zenthari keeps its data in the folder ${dataDir}, but a file stands in its place: move that file away and start again.`
-        : `Zenthari cannot write to its folder ${dataDir}: make it writable for you and start again (${message}).`,
+        : `Zenthari cannot write to its folder ${dataDir} (${message}): free some space on its disk, or make it writable for you, and start again.`,
     )
   }
 }
