@@ -152,6 +152,14 @@ test('a write that cannot be done fails its request', async () => {
   await expect(app.invoke('DbService.createPlan', plan)).rejects.toThrow('FOREIGN KEY')
 })
 
+test('one row with an impossible time hides none of the others', async () => {
+  await app.invoke('DbService.createSession', session('nanoseconds', { updatedAt: 1.7e18 }))
+  const [first, ...others] = await app.invoke('DbService.listSessions')
+  expect(first).toMatchObject({ id: 'nanoseconds', updated_at: 1.7e18, message_count: 0 })
+  expect(others).not.toEqual([])
+  await app.invoke('DbService.deleteSession', 'nanoseconds')
+})
+
 test('clearing everything leaves the conversations of bots', async () => {
   await app.invoke('DbService.createSession', session('older', { updatedAt: 20 }))
   await app.invoke('DbService.createSession', session('bot', { pluginId: 'b', updatedAt: 10 }))
