@@ -19,7 +19,8 @@ const { whenStopping, stopServices } = createStopping()
 let instance: Instance | undefined
 let server: PageServer | undefined
 let releasing: Promise<void> | undefined
-let invitation = 'Zenthari is already running; its window is shown.'
+/** What a second start prints. */
+let whereToFind = 'Zenthari is already starting.'
 
 // Ctrl+C, the end of the session, and a closed terminal.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit)
@@ -33,7 +34,7 @@ try {
 async function start(): Promise<void> {
   instance = await claimInstance(dataDir, () => {
     desktop.showWindow()
-    return invitation
+    return whereToFind
   })
   if (!instance) process.exit()
 
@@ -45,10 +46,11 @@ async function start(): Promise<void> {
   const { address } = server
   // The browser takes longest, so the services start meanwhile.
   const [hasWindow] = await Promise.all([desktop.openWindow(address), startServices().then(ready.resolve)])
-  if (!hasWindow) {
-    invitation = `Zenthari is running. Open this address in a browser on this machine:\n${address}`
-    console.log(invitation)
-  }
+  whereToFind = hasWindow
+    ? 'Zenthari is already running; its window is shown.'
+    : `Zenthari is running. Open this address in a browser on this machine:\n${address}`
+  if (!hasWindow) console.log(whereToFind)
+  else if (!desktop.hasTrayIcon()) console.log('Zenthari is running. To quit it, press Ctrl+C here.')
 }
 
 async function startServices(): Promise<void> {

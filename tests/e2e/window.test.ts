@@ -109,6 +109,14 @@ test('the page can size its window, search outside, copy a picture and learn whe
     expect(answer).toMatchObject({ results: [{ url: address }], totalResults: 1 })
     expect(await readFile(opened, 'utf8')).toContain(address)
 
+    const devTools = await page.context().newCDPSession(page)
+    const { windowId } = await devTools.send('Browser.getWindowForTarget')
+    await devTools.send('Browser.setWindowBounds', { windowId, bounds: { width: 500, height: 400 } })
+    await vi.waitFor(async () => {
+      const { bounds } = await devTools.send('Browser.getWindowBounds', { windowId })
+      expect(bounds).toMatchObject({ width: 900, height: 600 })
+    }, PATIENT)
+
     const data = (await readFile(ICON)).toString('base64')
     expect(await host.invoke('ClipboardService.writeImage', { data })).toEqual({ success: true })
     expect(await host.invoke('ClipboardService.writeImage', { data: 'AAAA' })).toMatchObject({
@@ -117,7 +125,6 @@ test('the page can size its window, search outside, copy a picture and learn whe
 
     const file = join(home, 'a dropped file.txt')
     await writeFile(file, '')
-    const devTools = await page.context().newCDPSession(page)
     await page.evaluate((offers) => {
       const offered = new Map([['made', new File(['text'], 'made.txt')]])
       Object.assign(globalThis, { [offers]: offered })

@@ -1,5 +1,5 @@
 /** The folder in which the browser keeps the page's data, apart from the user's own browsing. */
-import { mkdirSync, readlinkSync, realpathSync, rmSync } from 'node:fs'
+import { lstatSync, mkdirSync, readlinkSync, realpathSync, rmSync } from 'node:fs'
 import { connect } from 'node:net'
 import { homedir, hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -19,10 +19,11 @@ const LONGEST_WAIT_MS = 5000
  * and end at once.
  */
 export async function waitForLastBrowser({ sessionData }: BrowserProfile): Promise<void> {
-  if (process.platform === 'win32') return
+  const socket = join(sessionData, 'SingletonSocket')
+  // Mostly there is none, and the new browser starts before anything else gets its turn.
+  if (!lstatSync(socket, { throwIfNoEntry: false })) return
   const deadline = performance.now() + LONGEST_WAIT_MS
-  while ((await answers(join(sessionData, 'SingletonSocket'))) && performance.now() < deadline)
-    await sleep(50)
+  while ((await answers(socket)) && performance.now() < deadline) await sleep(50)
 }
 
 function answers(path: string): Promise<boolean> {

@@ -55,9 +55,9 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
       })
       await appWindow
       trayIcon = await showTrayIcon({ onShow: showWindow, onExit: quit })
-      if (!trayIcon) console.log('Zenthari is running. To quit it, press Ctrl+C here.')
       return true
     },
+    hasTrayIcon: () => trayIcon !== undefined,
     showWindow,
     window: {
       minimize: async () => (await getOpenWindow())?.bounds.minimize(),

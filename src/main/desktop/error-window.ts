@@ -1,6 +1,6 @@
 /** A small window for the case that the application cannot start: a browser's where there is one, else the system's. */
 import { spawn } from 'node:child_process'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startBrowser } from './browser.ts'
@@ -15,14 +15,12 @@ export async function showErrorWindow(message: string): Promise<void> {
 
 /** False when the browser cannot show it either. */
 async function showInBrowser(program: string, message: string): Promise<boolean> {
-  const sessionData = await mkdtemp(join(tmpdir(), 'zenthari-error-'))
-  try {
-    const profile = { sessionData, cache: join(sessionData, 'Cache') }
-    const browser = startBrowser(program, browserArguments(errorPage(message), profile, [560, 260]))
-    return (await browser.ended).exitCode === 0
-  } finally {
-    await rm(sessionData, { recursive: true, force: true, maxRetries: 5 })
-  }
+  const sessionData = mkdtempSync(join(tmpdir(), 'zenthari-error-'))
+  // Also when Ctrl+C ends this process before the window is closed.
+  process.once('exit', () => rmSync(sessionData, { recursive: true, force: true, maxRetries: 5 }))
+  const profile = { sessionData, cache: join(sessionData, 'Cache') }
+  const browser = startBrowser(program, browserArguments(errorPage(message), profile, [560, 260]))
+  return (await browser.ended).exitCode === 0
 }
 
 function errorPage(message: string): string {
