@@ -169,11 +169,24 @@ test('a page or browser that dies is recorded and comes back', async () => {
   ])
 })
 
-test('a killed host takes its window along, and quitting leaves nothing behind', async () => {
+test('a killed host takes its window along; quitting saves what the page still sends and leaves no process', async () => {
   app.process.kill('SIGKILL')
   app = await startInWindow(home, { DISPLAY: display.name })
-  await app.page()
+  const page = await app.page()
+  await page.evaluate(async () => {
+    const socket = new WebSocket(`ws://${location.host}/?key=${sessionStorage.getItem('zenthari-key')}`)
+    await new Promise((resolve) => socket.addEventListener('open', resolve))
+    addEventListener('pagehide', () => {
+      for (let count = 1; count <= 50; count++) {
+        const args = [{ key: 'farewell', value: count }]
+        socket.send(JSON.stringify({ value: { name: 'SettingsFile.set', args } }))
+      }
+    })
+  })
   app.process.kill('SIGINT')
   expect(await app.ended).toBe(0)
+  expect(JSON.parse(await readFile(join(home, '.Zenthari', 'settings.json'), 'utf8'))).toMatchObject({
+    farewell: 50,
+  })
   expect(await processesOf(home)).toEqual([])
 })

@@ -60,7 +60,7 @@ export async function openAppWindow(needs: Omit<WindowNeeds, 'mayComeBack'>): Pr
     async close() {
       isClosing = true
       await opening?.catch(() => undefined)
-      await current?.browser.close()
+      await current?.close()
     },
   }
 }

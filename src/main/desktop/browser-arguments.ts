@@ -41,6 +41,9 @@ const ALWAYS = [
   `--disable-features=${UNUSED_FEATURES.join(',')}`,
 ]
 
+/** Under Wayland a minimized window cannot bring itself back; through the X server that mostly runs there it can. */
+const screenSystem = () => (process.env.DISPLAY ? 'x11' : 'wayland')
+
 export function browserArguments(address: string, profile: BrowserProfile, size: [number, number]): string[] {
   return [
     ...ALWAYS,
@@ -48,9 +51,7 @@ export function browserArguments(address: string, profile: BrowserProfile, size:
     `--user-data-dir=${profile.sessionData}`,
     `--disk-cache-dir=${profile.cache}`,
     `--window-size=${size}`,
-    ...(process.platform === 'linux' ? ['--class=Zenthari'] : []),
-    // A window can't bring itself back from being minimized under Wayland, but can through its X server.
-    ...(process.platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
+    ...(process.platform === 'linux' ? ['--class=Zenthari', `--ozone-platform=${screenSystem()}`] : []),
     // The browser's sandbox does not work for root; "test-type" keeps the bar away that says so in the window.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ]

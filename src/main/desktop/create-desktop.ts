@@ -81,10 +81,24 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
       if (hasDisplay()) await showErrorWindow(message)
     },
     async close() {
-      await (await appWindow?.catch(() => undefined))?.close()
+      const window = await appWindow?.catch(() => undefined)
+      if (window) {
+        await window.close()
+        await pageHasLeft(channel)
+      }
       await trayIcon?.remove()
     },
   }
+}
+
+/** What a page has said at last is still on its way when its browser has ended. */
+function pageHasLeft(channel: Channel): Promise<void> {
+  return new Promise((resolve) => {
+    if (!channel.hasPage()) resolve()
+    channel.onPageLeft(resolve)
+    // It may be another page: one in an ordinary browser, which stays.
+    setTimeout(resolve, 500)
+  })
 }
 
 function hasDisplay(): boolean {

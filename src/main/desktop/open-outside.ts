@@ -1,6 +1,7 @@
 /** Hands addresses and files to the programs that the user has chosen for them. */
 import { spawn } from 'node:child_process'
 import { access } from 'node:fs/promises'
+import { resolve } from 'node:path'
 
 const ALLOWED = ['http:', 'https:', 'mailto:']
 
@@ -18,11 +19,11 @@ export async function openOutside(target: string): Promise<string> {
     stdio: 'ignore',
   })
   child.unref()
-  return new Promise((resolve) => {
-    child.once('error', () => resolve(`${program} is missing, so ${target} cannot be opened.`))
-    child.once('exit', (code) => resolve(code ? `No program is set up to open ${target}.` : ''))
+  return new Promise((answer) => {
+    child.once('error', () => answer(`${program} is missing, so ${target} cannot be opened.`))
+    child.once('exit', (code) => answer(code ? `No program is set up to open ${target}.` : ''))
     // Some systems answer only when the program that they started has ended.
-    setTimeout(resolve, 3000, '').unref()
+    setTimeout(answer, 3000, '').unref()
   })
 }
 
@@ -32,7 +33,7 @@ export async function openPathOutside(path: string): Promise<string> {
   } catch (error) {
     return (error as Error).message
   }
-  return openOutside(path)
+  return openOutside(resolve(path))
 }
 
 function openCommand(target: string): [string, ...string[]] {

@@ -1,4 +1,5 @@
 /** One run of the browser, with the application's page in it. */
+import { setTimeout as sleep } from 'node:timers/promises'
 import { setBrowserVersion } from '../crash-log.ts'
 import { StartError } from '../host.ts'
 import { type Browser, BrowserEnded, inBackground, type Session, startBrowser } from './browser.ts'
@@ -17,6 +18,7 @@ export interface OpenWindow {
   show(): Promise<void>
   /** Takes it off the screen while a tray icon can bring it back, else minimizes it. */
   hide(): Promise<void>
+  close(): Promise<void>
 }
 
 export interface WindowNeeds {
@@ -30,6 +32,9 @@ export interface WindowNeeds {
 }
 
 const SIZE: [number, number] = [1280, 800]
+
+/** A page that hangs says nothing more. */
+const LONGEST_GOODBYE_MS = 1500
 
 export async function openWindow(needs: WindowNeeds): Promise<OpenWindow> {
   const { program, address } = needs
@@ -104,6 +109,13 @@ async function furnish(
       await withdrawn?.bringBack()
       if (isPageLost) load()
       await page.send('Page.bringToFront')
+    },
+    async close() {
+      // First the page alone: a browser that ends as a whole cuts off what its page says at last.
+      const pageEnded = new Promise((resolve) => browser.on('Target.targetDestroyed', resolve))
+      inBackground(browser.send('Target.closeTarget', { targetId }))
+      await Promise.race([pageEnded, browser.ended, sleep(LONGEST_GOODBYE_MS)])
+      await browser.close()
     },
   }
 }
