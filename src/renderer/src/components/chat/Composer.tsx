@@ -1,6 +1,7 @@
 import { ArrowUp, Square } from 'lucide-react'
-import { type KeyboardEvent, useState } from 'react'
+import { type DragEvent, type KeyboardEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { getFilePath } from '../../lib/ipc/file-path.ts'
 import { IconButton } from '../ui/Button.tsx'
 import { Textarea } from '../ui/Textarea.tsx'
 import { isSubmitKey } from '../ui/typing-keys.ts'
@@ -10,6 +11,11 @@ interface ComposerProps {
   /** Answers false when nothing was sent; the text then stays. */
   onSend(text: string): Promise<boolean>
   onStop(): void
+}
+
+/** Without this the browser would not hand the files over. */
+const acceptFiles = (event: DragEvent) => {
+  if (event.dataTransfer.types.includes('Files')) event.preventDefault()
 }
 
 export function Composer({ isStreaming, onSend, onStop }: ComposerProps) {
@@ -24,9 +30,18 @@ export function Composer({ isStreaming, onSend, onStop }: ComposerProps) {
     event.preventDefault()
     void send()
   }
+  /** The model is told where the files are. */
+  const insertPaths = async (event: DragEvent) => {
+    if (!event.dataTransfer.files.length) return
+    event.preventDefault()
+    const paths = await Promise.all([...event.dataTransfer.files].map(getFilePath))
+    const known = paths.filter((path) => path !== null).join('\n')
+    if (known) setText((old) => (old && !old.endsWith('\n') ? `${old}\n${known}` : old + known))
+  }
 
   return (
-    <div className="px-6 pb-5">
+    // biome-ignore lint/a11y/noStaticElementInteractions: paths can be typed as well
+    <div className="px-6 pb-5" onDragOver={acceptFiles} onDrop={insertPaths}>
       <div className="relative mx-auto max-w-3xl">
         <Textarea
           autoFocus
