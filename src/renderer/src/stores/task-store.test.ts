@@ -37,22 +37,30 @@ function add(id: string, session = sessionId) {
   return page.tasks.addTask({ ...task, status: 'pending', owner: null })
 }
 
-test('the list is there after a reload as it was, and a deleted task has left no link', async () => {
-  const [dig, plant, water] = [add('dig'), add('plant'), add('water')]
+test('the list is there after a reload as it was, and deleted tasks have left no link and no gap', async () => {
+  const [measure, dig, feed, plant, water] = [
+    add('measure'),
+    add('dig'),
+    add('feed'),
+    add('plant'),
+    add('water'),
+  ]
+  page.tasks.updateTask(measure.id, { blocks: [dig.id] })
   page.tasks.updateTask(plant.id, { blockedBy: [dig.id], blocks: [water.id], metadata: { tree: 'oak' } })
-  page.tasks.updateTask(dig.id, { blocks: [plant.id] })
   page.tasks.updateTask(water.id, {
     blockedBy: [dig.id, plant.id],
     status: 'in_progress',
     activeForm: 'Watering',
   })
-  expect(page.tasks.deleteTask(dig.id)).toBe(true)
-  expect(page.tasks.deleteTask(dig.id)).toBe(false)
+  expect([dig, feed, dig].map(({ id }) => page.tasks.deleteTask(id))).toEqual([true, true, false])
+  add('harvest')
 
   const before = page.tasks.getTasks()
   expect(before).toMatchObject([
+    { subject: 'measure', blocks: [] },
     { subject: 'plant', blockedBy: [], blocks: [water.id], metadata: { tree: 'oak' } },
     { subject: 'water', blockedBy: [plant.id], blocks: [], status: 'in_progress' },
+    { subject: 'harvest' },
   ])
   await reload()
   expect(page.tasks.getTasks()).toEqual(before)

@@ -98,8 +98,9 @@ export const useTaskStore = create<TaskLists & TaskActions>()((set, get) => {
       const before = getList(get(), task.sessionId)
       set((lists) => removeTask(lists, task))
       writer.remove(id, () => ipcClient.invoke('DbService.deleteTask', id))
-      for (const other of getList(get(), task.sessionId)) {
-        if (!before.includes(other)) updateRow(other.id, { blocks: other.blocks, blockedBy: other.blockedBy })
+      for (const [sortOrder, other] of getList(get(), task.sessionId).entries()) {
+        const { blocks, blockedBy } = other
+        if (other !== before[sortOrder]) updateRow(other.id, { sortOrder, blocks, blockedBy })
       }
       return true
     },
@@ -126,7 +127,7 @@ async function saveTask(task: TaskItem, sortOrder: number): Promise<unknown> {
   if (!(await ipcClient.invoke('DbService.getTask', task.id))) {
     return ipcClient.invoke('DbService.createTask', { ...task, sortOrder })
   }
-  const patch = { ...storedFields(task), updatedAt: task.updatedAt }
+  const patch = { ...storedFields(task), sortOrder, updatedAt: task.updatedAt }
   return ipcClient.invoke('DbService.updateTask', { id: task.id, patch })
 }
 
