@@ -19,6 +19,12 @@ export const useUnsavedStore = create<{ unsaved: Record<string, UnsavedRecord> }
 const FIRST_PAUSE_MS = 500
 const LONGEST_PAUSE_MS = 30_000
 
+/** Another window has taken over, and what it stores counts from now on. */
+let isReplaced = false
+ipcClient.onStatus((status) => {
+  isReplaced = status === 'replaced'
+})
+
 export interface BackgroundWriter {
   write(id: string, request: Request): void
   /** A deletion may be repeated as it is, as long as the record has not come back. */
@@ -47,6 +53,7 @@ export function createBackgroundWriter(
     let pause = FIRST_PAUSE_MS
     while (entry.changed) {
       await new Promise((resolve) => setTimeout(resolve, pause))
+      if (isReplaced) return
       entry.changed = false
       try {
         await save(id, entry)

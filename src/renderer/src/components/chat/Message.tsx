@@ -3,13 +3,19 @@ import { useTranslation } from 'react-i18next'
 import type { ContentBlock, UnifiedMessage } from '../../lib/api/messages.ts'
 import { Spinner } from '../ui/Spinner.tsx'
 
+interface MessageProps {
+  message: UnifiedMessage
+  isStreaming: boolean
+}
+
 /** Redrawn only when this message changes: every piece of streamed text changes one. */
-export const Message = memo(function Message({ message }: { message: UnifiedMessage }) {
+export const Message = memo(function Message({ message, isStreaming }: MessageProps) {
   const { t } = useTranslation('chat')
   const blocks: ContentBlock[] =
     typeof message.content === 'string' ? [{ type: 'text', text: message.content }] : message.content
-  const isEmpty =
-    message.role === 'assistant' && blocks.every((block) => block.type === 'text' && !block.text)
+  const isEmpty = blocks.every((block) => block.type === 'text' && !block.text)
+  // An answer that was stopped before its first word.
+  if (isEmpty && !isStreaming) return null
 
   return (
     <li

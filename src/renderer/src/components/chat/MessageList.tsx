@@ -17,6 +17,7 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
   const messages = useChatStore(
     (state) => state.sessions.find(({ id }) => id === sessionId)?.messages ?? NO_MESSAGES,
   )
+  const streamingMessageId = useChatStore((state) => state.streamingMessageId)
   const [visibleCount, setVisibleCount] = useState(INITIAL_VISIBLE_MESSAGE_COUNT)
   const hiddenMessageCount = Math.max(0, messages.length - visibleCount)
   const list = useRef<HTMLDivElement>(null)
@@ -45,7 +46,7 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
             </li>
           )}
           {messages.slice(hiddenMessageCount).map((message) => (
-            <Message key={message.id} message={message} />
+            <Message key={message.id} message={message} isStreaming={message.id === streamingMessageId} />
           ))}
         </ol>
       ) : (
