@@ -30,10 +30,14 @@ export async function startApplicationForPage(
 
 const NodeWebSocket = WebSocket
 
+/** The connection that was opened last. */
+export let pageSocket: WebSocket | undefined
+
 class PageWebSocket extends NodeWebSocket {
   constructor(url: string) {
     // Node's own option; a browser sends the header by itself. The next host's own client passes here too.
     super(url, { headers: { origin: `http://${new URL(url).host}` } } as unknown as string[])
+    pageSocket = this
   }
 }
 

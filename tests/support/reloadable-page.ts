@@ -4,11 +4,14 @@
  */
 import { vi } from 'vitest'
 import type { ChannelClient } from '#shared/channel/client.ts'
+import { pageSocket } from './page-modules.ts'
 
 export interface ReloadablePage {
   ipcClient: ChannelClient
   /** Such as "pagehide"; only this page hears it. */
   dispatch(event: string): void
+  /** Breaks the connection, which the page then opens again by itself. */
+  disconnect(): void
   /** Ends it without notice, once the host has all that was sent. */
   end(): Promise<void>
 }
@@ -33,6 +36,7 @@ export async function openReloadablePage(): Promise<ReloadablePage> {
   return {
     ipcClient,
     dispatch: (event) => void events.dispatchEvent(new Event(event)),
+    disconnect: () => pageSocket?.close(),
     async end() {
       // The host handles requests in the order in which they were sent.
       await ipcClient.invoke('DbService.countMessages', '')

@@ -1,5 +1,5 @@
 /** Plays the user and the agents for a while in any order, and keeps the books by itself. */
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '../../../../../tests/support/application.ts'
 import { startApplicationForPage } from '../../../../../tests/support/page-modules.ts'
 import { openReloadablePage, type ReloadablePage } from '../../../../../tests/support/reloadable-page.ts'
@@ -43,6 +43,12 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
     textsOf(id).push(message.content)
   }
 
+  /** Not when the connection broke meanwhile. */
+  const load = async (id: string) => {
+    await chat().loadSessionMessages(id)
+    return chat().getSessionMessages(id).length === textsOf(id).length
+  }
+
   const actions: Record<string, (id: string) => unknown> = {
     add,
     addAnother: add,
@@ -54,7 +60,7 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
       textsOf(id).push(`${textsOf(id).pop()}+`)
     },
     async cut(id) {
-      await chat().loadSessionMessages(id)
+      if (!(await load(id))) return
       const index = Math.floor(random() * (textsOf(id).length + 4)) - 2
       chat().truncateMessagesFrom(id, index)
       if (index >= 0) textsOf(id).splice(index)
@@ -65,7 +71,7 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
       chat().removeLastUserMessage(id)
     },
     async replace(id) {
-      await chat().loadSessionMessages(id)
+      if (!(await load(id))) return
       const kept = chat()
         .getSessionMessages(id)
         .filter(() => random() > 0.2)
@@ -79,11 +85,11 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
       books.set(id, [])
     },
     async copy(id) {
-      if (books.size > 4) return
-      books.set((await chat().duplicateSession(id)) ?? 'no copy', [...textsOf(id)])
+      const copy = books.size > 4 ? null : await chat().duplicateSession(id)
+      if (copy) books.set(copy, [...textsOf(id)])
     },
     async deleteAndUndo(id) {
-      await chat().loadSessionMessages(id)
+      if (!(await load(id))) return
       const session = structuredClone(chat().sessions.find((session) => session.id === id))
       chat().deleteSession(id)
       if (session) chat().restoreSession(session)
@@ -94,6 +100,7 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
     },
     show: (id) => chat().setActiveSession(id),
     load: (id) => underWay.push(chat().loadSessionMessages(id, true)),
+    disconnect: () => random() < 0.3 && page.disconnect(),
     loadAll: () => underWay.push(chat().loadFromDb()),
   }
 
@@ -104,6 +111,7 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
       await pick(Object.values(actions))(pick([...books.keys()]))
     }
     await Promise.all(underWay.splice(0))
+    await vi.waitFor(() => page.ipcClient.invoke('AppInfo.ping'))
 
     const { sessions } = chat()
     page.dispatch('pagehide')
