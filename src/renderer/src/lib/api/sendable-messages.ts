@@ -2,15 +2,10 @@
  * A conversation as every model server accepts it. Stopped and failed turns leave behind what the servers
  * refuse, and since each request repeats the whole conversation, one such block would refuse them all.
  */
-import type {
-  ContentBlock,
-  ThinkingBlock,
-  ToolResultBlock,
-  ToolUseBlock,
-  UnifiedMessage,
-} from './messages.ts'
+import type { ContentBlock, ThinkingBlock, ToolResultBlock, UnifiedMessage } from './messages.ts'
 import { isRefused } from './refused-reasoning.ts'
 import { toSendableImage } from './sendable-images.ts'
+import { pairToolCalls, type ToolCallPair } from './tool-call-pairs.ts'
 
 export interface WireRules {
   /** Whether this server takes the block back. */
@@ -44,38 +39,18 @@ export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules 
   return sendable
 }
 
-interface AnsweredCall {
-  call: ToolUseBlock
-  result: ToolResultBlock
-  /** Index of the message that holds the result. */
-  answeredAt: number
-}
-
-/** Some servers count their calls from 0 in every answer, so an id alone does not tell them apart. */
-function matchCalls(messages: UnifiedMessage[], rules: WireRules): Map<ContentBlock, AnsweredCall> {
-  const calls = new Map<ContentBlock, AnsweredCall>()
-  const open = new Map<string, { askedAt: number; blocks: ToolUseBlock[] }>()
+/** The answered calls, as this server takes them. */
+function matchCalls(messages: UnifiedMessage[], rules: WireRules): Map<ContentBlock, ToolCallPair> {
   const usedIds = new Set<string>()
-  for (const [index, { content }] of messages.entries()) {
-    for (const block of typeof content === 'string' ? [] : content) {
-      if (block.type === 'tool_use') {
-        const sameId = open.get(block.id)
-        if (sameId?.askedAt === index) sameId.blocks.push(block)
-        else open.set(block.id, { askedAt: index, blocks: [block] })
-      }
-      const call = block.type === 'tool_result' && open.get(block.toolUseId)?.blocks.shift()
-      if (!call) continue
+  return new Map(
+    pairToolCalls(messages).map(({ call, result, answeredAt }) => {
       let id = rules.toolCallId?.(call.id) ?? call.id
       while (usedIds.has(id)) id += '_'
       usedIds.add(id)
-      calls.set(call, {
-        call: { ...call, id, name: call.name.replace(/[^\w-]/g, '_') || 'unknown' },
-        result: { ...block, toolUseId: id },
-        answeredAt: index,
-      })
-    }
-  }
-  return calls
+      const name = call.name.replace(/[^\w-]/g, '_') || 'unknown'
+      return [call, { call: { ...call, id, name }, result: { ...result, toolUseId: id }, answeredAt }]
+    }),
+  )
 }
 
 /**
@@ -85,7 +60,7 @@ function matchCalls(messages: UnifiedMessage[], rules: WireRules): Map<ContentBl
  */
 function splitRounds(
   message: UnifiedMessage,
-  calls: Map<ContentBlock, AnsweredCall>,
+  calls: Map<ContentBlock, ToolCallPair>,
   messages: UnifiedMessage[],
 ): UnifiedMessage[] {
   if (typeof message.content === 'string') return [message]

@@ -39,6 +39,22 @@ test.each<[string, UnifiedMessage[], UnifiedMessage[]]>([
     [message('assistant', text('I look'), call('c')), message('user', result('c'))],
   ],
   [
+    'a failed call takes no other one of its number with it',
+    [
+      message('assistant', call('0'), call('0')),
+      message('user', result('0', 'no', true)),
+      message('user', result('0')),
+      message('assistant', call('0')),
+      message('user', result('0', 'good')),
+    ],
+    [
+      message('assistant', call('0')),
+      message('user', result('0')),
+      message('assistant', call('0')),
+      message('user', result('0', 'good')),
+    ],
+  ],
+  [
     'other answers with an error in them stay',
     [
       message('assistant', call('a'), call('b'), call('c')),

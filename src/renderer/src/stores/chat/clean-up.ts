@@ -1,34 +1,28 @@
 /** What has to leave a conversation before it is sent to a model again. */
 import type { ContentBlock, ToolResultContent, UnifiedMessage } from '../../lib/api/messages.ts'
+import { pairToolCalls } from '../../lib/api/tool-call-pairs.ts'
 
 /**
  * Models refuse a tool call without its result and a result without its call, and learn nothing from calls
- * that failed. Pairs match over the whole conversation.
+ * that failed.
  */
 export function sanitizeToolBlocksForResend(messages: UnifiedMessage[]): {
   messages: UnifiedMessage[]
   changed: boolean
 } {
-  const calls = new Set<string>()
-  const results = new Set<string>()
-  const stripped = new Set<string>()
-  for (const block of messages.flatMap(({ content }) => (typeof content === 'string' ? [] : content))) {
-    if (block.type === 'tool_use') calls.add(block.id)
-    if (block.type !== 'tool_result') continue
-    results.add(block.toolUseId)
-    if (block.isError || isLikelyToolErrorContent(block.content)) stripped.add(block.toolUseId)
+  const sound = new Set<ContentBlock>()
+  for (const { call, result } of pairToolCalls(messages)) {
+    if (!result.isError && !isLikelyToolErrorContent(result.content)) sound.add(call).add(result)
   }
-  for (const id of calls.symmetricDifference(results)) stripped.add(id)
-  if (!stripped.size) return { messages, changed: false }
-
   const kept = messages.flatMap((message) => {
-    const cleaned = keepBlocks(message, (block) => {
-      if (block.type === 'tool_use') return !stripped.has(block.id)
-      return block.type !== 'tool_result' || !stripped.has(block.toolUseId)
-    })
+    const cleaned = keepBlocks(
+      message,
+      (block) => sound.has(block) || (block.type !== 'tool_use' && block.type !== 'tool_result'),
+    )
     return cleaned !== message && !cleaned.content.length ? [] : [cleaned]
   })
-  return { messages: kept, changed: true }
+  const changed = kept.length < messages.length || kept.some((message, index) => message !== messages[index])
+  return { messages: changed ? kept : messages, changed }
 }
 
 /** The form in which tools report a failure: a JSON object with the one key "error" and a text. */
