@@ -24,14 +24,7 @@ import {
   type Session,
   UNTITLED,
 } from './chat/session.ts'
-import {
-  adoptModel,
-  afterProvidersLoaded,
-  dropSideData,
-  showPlan,
-  showTasks,
-  showToolCallsAndTeam,
-} from './chat/side-data.ts'
+import { adoptModel, afterProvidersLoaded, dropSideData, showSideData } from './chat/side-data.ts'
 import {
   activate,
   addSession,
@@ -182,9 +175,6 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
         })
         const { activeSessionId } = get()
         if (activeSessionId) await get().loadSessionMessages(activeSessionId)
-        await showTasks(get().activeSessionId)
-        // The plans, which load at the same time, have come before the tasks.
-        showPlan(get().activeSessionId)
       } catch (error) {
         console.error('[ChatStore] Failed to load from DB:', error)
         set({ _loaded: true })
@@ -360,9 +350,7 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
 // However another session comes on screen, all that stands beside it changes with it.
 useChatStore.subscribe(({ activeSessionId }, previous) => {
   if (activeSessionId === previous.activeSessionId) return
-  showToolCallsAndTeam(activeSessionId)
-  void showTasks(activeSessionId)
-  showPlan(activeSessionId)
+  showSideData(activeSessionId)
   afterProvidersLoaded(() => adoptModel(useChatStore.getState().getActiveSession()))
 })
 

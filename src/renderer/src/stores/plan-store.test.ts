@@ -38,7 +38,7 @@ test('a plan is there after a reload as it was, without what was removed from it
   })
   page.plans.updatePlan(id, { title: 'Big garden', content: 'Dig deep', specJson: undefined })
   page.plans.approvePlan(id)
-  const before = page.plans.getActivePlan()
+  const before = page.plans.getPlanBySession(sessionId)
   expect(before).toMatchObject({
     title: 'Big garden',
     status: 'approved',
@@ -48,13 +48,10 @@ test('a plan is there after a reload as it was, without what was removed from it
   await reload()
   expect(page.plans.getPlanBySession(sessionId)).toEqual(before)
 
-  // The plan that was stored first stays the session's plan until the next start.
-  page.plans.createPlan(sessionId, 'Pond')
-  expect(page.plans.getPlanBySession(sessionId)?.id).toBe(id)
+  const pond = page.plans.createPlan(sessionId, 'Pond')
+  expect(page.plans.getPlanBySession(sessionId)).toEqual(pond)
 
-  page.plans.setActivePlan(id)
   page.plans.deletePlan(id)
-  expect(page.plans.getActivePlan()).toBeUndefined()
   await reload()
   expect(Object.values(page.store.getState().plans)).toMatchObject([{ title: 'Pond', status: 'drafting' }])
 })

@@ -23,8 +23,6 @@ export interface Plan {
 export interface PlanState {
   /** Loaded plans first, the one that changed last at the top; then the new ones as they came. */
   plans: Record<string, Plan>
-  /** The plan on screen. */
-  activePlanId: string | null
   /** The load at the start has ended, successfully or not. */
   _loaded: boolean
 }
@@ -33,7 +31,6 @@ type PlanFields = Partial<Omit<Plan, 'id' | 'sessionId' | 'createdAt' | 'updated
 
 export interface PlanActions {
   loadPlansFromDb(): Promise<void>
-  /** The new plan becomes the active one. */
   createPlan(
     sessionId: string,
     title: string,
@@ -45,10 +42,8 @@ export interface PlanActions {
   rejectPlan(id: string): void
   startImplementing(id: string): void
   deletePlan(id: string): void
-  /** The first one in the order of `plans`. */
+  /** The plan to show and to go on with, the one that changed last: an agent that plans anew must not write over the plan before it. */
   getPlanBySession(sessionId: string): Plan | undefined
-  getActivePlan(): Plan | undefined
-  setActivePlan(id: string | null): void
 }
 
 export const usePlanStore = create<PlanState & PlanActions>()((set, get) => {
@@ -70,7 +65,6 @@ export const usePlanStore = create<PlanState & PlanActions>()((set, get) => {
 
   return {
     plans: {},
-    activePlanId: null,
     _loaded: false,
 
     async loadPlansFromDb() {
@@ -99,7 +93,7 @@ export const usePlanStore = create<PlanState & PlanActions>()((set, get) => {
         createdAt: now,
         updatedAt: now,
       }
-      set(({ plans }) => ({ plans: { ...plans, [plan.id]: plan }, activePlanId: plan.id }))
+      set(({ plans }) => ({ plans: { ...plans, [plan.id]: plan } }))
       writer.write(plan.id, () => ipcClient.invoke('DbService.createPlan', plan))
       return plan
     },
@@ -110,16 +104,15 @@ export const usePlanStore = create<PlanState & PlanActions>()((set, get) => {
     startImplementing: (id) => changePlan(id, { status: 'implementing' }),
 
     deletePlan(id) {
-      set(({ plans: { [id]: _deleted, ...plans }, activePlanId }) => ({
-        plans,
-        activePlanId: activePlanId === id ? null : activePlanId,
-      }))
+      set(({ plans: { [id]: _deleted, ...plans } }) => ({ plans }))
       writer.remove(id, () => ipcClient.invoke('DbService.deletePlan', id))
     },
 
-    getPlanBySession: (sessionId) => Object.values(get().plans).find((plan) => plan.sessionId === sessionId),
-    getActivePlan: () => get().plans[get().activePlanId ?? ''],
-    setActivePlan: (activePlanId) => set({ activePlanId }),
+    getPlanBySession: (sessionId) =>
+      Object.values(get().plans)
+        .filter((plan) => plan.sessionId === sessionId)
+        .toSorted((one, other) => one.updatedAt - other.updatedAt)
+        .at(-1),
   }
 })
 

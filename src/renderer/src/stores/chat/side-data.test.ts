@@ -29,7 +29,7 @@ async function openPage() {
   const look = () => ({
     session: useChatStore.getState().getActiveSession()?.title,
     model: useProviderStore.getState().activeModelId,
-    plan: usePlanStore.getState().getActivePlan()?.title,
+    plan: usePlanStore.getState().getPlanBySession(useChatStore.getState().activeSessionId ?? '')?.title,
     tasks: useTaskStore.getState().tasks.map(({ subject }) => subject),
   })
   return { ...page, look, useChatStore, usePlanStore, useProviderStore, useTaskStore, useUIStore }

@@ -1,4 +1,4 @@
-/** What other stores hold for a session and show beside it: model, tasks, plan, tool calls and team. */
+/** What other stores hold for a session and show beside it: model, tasks, tool calls and team. */
 import { useAgentStore } from '../agent-store.ts'
 import { usePlanStore } from '../plan-store.ts'
 import { useProviderStore } from '../provider-store.ts'
@@ -28,19 +28,12 @@ export function afterProvidersLoaded(run: () => void): void {
   })
 }
 
-export function showToolCallsAndTeam(sessionId: string | null): void {
+export function showSideData(sessionId: string | null): void {
   useAgentStore.getState().switchToolCallSession(sessionId)
   useTeamStore.getState().switchTeamSession(sessionId)
-}
-
-export async function showTasks(sessionId: string | null): Promise<void> {
-  if (sessionId) await useTaskStore.getState().loadTasksForSession(sessionId)
-  else useTaskStore.getState().clearTasks()
-}
-
-export function showPlan(sessionId: string | null): void {
-  const { getPlanBySession, setActivePlan } = usePlanStore.getState()
-  setActivePlan((sessionId && getPlanBySession(sessionId)?.id) || null)
+  const { loadTasksForSession, clearTasks } = useTaskStore.getState()
+  if (sessionId) void loadTasksForSession(sessionId)
+  else clearTasks()
 }
 
 /** The session is gone or starts anew. */
