@@ -1,11 +1,9 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { UnifiedMessage } from '../../lib/api/messages.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { Button } from '../ui/Button.tsx'
 import { Message } from './Message.tsx'
 
-const NO_MESSAGES: UnifiedMessage[] = []
 /** Long conversations open with their end; the rest is drawn when it is asked for. */
 const INITIAL_VISIBLE_MESSAGE_COUNT = 120
 const LOAD_MORE_MESSAGE_STEP = 80
@@ -14,9 +12,7 @@ const FOLLOW_DISTANCE = 40
 
 export function MessageList({ sessionId }: { sessionId: string | null }) {
   const { t } = useTranslation('chat')
-  const messages = useChatStore(
-    (state) => state.sessions.find(({ id }) => id === sessionId)?.messages ?? NO_MESSAGES,
-  )
+  const messages = useChatStore((state) => state.getSessionMessages(sessionId ?? ''))
   const streamingMessageId = useChatStore((state) => state.streamingMessageId)
   const [visibleCount, setVisibleCount] = useState(INITIAL_VISIBLE_MESSAGE_COUNT)
   const hiddenMessageCount = Math.max(0, messages.length - visibleCount)

@@ -1,4 +1,5 @@
 import { Cpu, Plus } from 'lucide-react'
+import { memo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
@@ -13,7 +14,7 @@ export function SessionListPanel() {
   const modelId = useProviderStore((state) => state.activeModelId)
   const choosesModel = useUIStore((state) => state.settingsOpen)
   const { setSettingsOpen } = useUIStore.getState()
-  const { createSession, setActiveSession } = useChatStore.getState()
+  const { createSession } = useChatStore.getState()
 
   return (
     <nav
@@ -27,16 +28,7 @@ export function SessionListPanel() {
       </div>
       <ul className="min-h-0 flex-1 space-y-px overflow-y-auto px-2 pb-2">
         {sessions.map(({ id, title }) => (
-          <li key={id}>
-            <button
-              type="button"
-              aria-current={id === activeSessionId}
-              onClick={() => setActiveSession(id)}
-              className="w-full truncate rounded-md px-2 py-1 text-left hover:bg-hover aria-[current=true]:bg-accent-soft aria-[current=true]:text-accent-ink"
-            >
-              {title}
-            </button>
-          </li>
+          <SessionRow key={id} id={id} title={title} isActive={id === activeSessionId} />
         ))}
       </ul>
       <div className="border-t border-line p-2">
@@ -53,3 +45,25 @@ export function SessionListPanel() {
     </nav>
   )
 }
+
+interface SessionRowProps {
+  id: string
+  title: string
+  isActive: boolean
+}
+
+/** Streamed text changes the list of sessions many times a second, but hardly ever a row. */
+const SessionRow = memo(function SessionRow({ id, title, isActive }: SessionRowProps) {
+  return (
+    <li>
+      <button
+        type="button"
+        aria-current={isActive}
+        onClick={() => useChatStore.getState().setActiveSession(id)}
+        className="w-full truncate rounded-md px-2 py-1 text-left hover:bg-hover aria-[current=true]:bg-accent-soft aria-[current=true]:text-accent-ink"
+      >
+        {title}
+      </button>
+    </li>
+  )
+})
