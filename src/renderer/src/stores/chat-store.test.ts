@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
-import type { Application } from '../../../../tests/support/application.ts'
+import { type Application, connect } from '../../../../tests/support/application.ts'
 import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
 import { openReloadablePage } from '../../../../tests/support/reloadable-page.ts'
 import type { UnifiedMessage } from '../lib/api/messages.ts'
@@ -121,6 +121,17 @@ test('what the database cannot take is stored later, and the user knows until th
   await reload()
   expect(await storedTexts(id)).toEqual(['one', 'two', 'three'])
   expect(page.chat.sessions).toContainEqual(expect.objectContaining({ id, title: 'Counting' }))
+})
+
+test('a window that gave way to another one does not call its changes unsaved', async () => {
+  const { useUnsavedStore } = await import('./background-writes.ts')
+  const other = connect(app.address)
+  await other.invoke('AppInfo.ping')
+  page.chat.createSession('chat')
+  await new Promise((resolve) => setTimeout(resolve, 700))
+  expect(useUnsavedStore.getState().unsaved).toEqual({})
+  other.close()
+  page = await openPage()
 })
 
 test('a piece of text replaces its message, and all others keep their identity', () => {

@@ -23,8 +23,6 @@ export interface Plan {
 export interface PlanState {
   /** Loaded plans first, the one that changed last at the top; then the new ones as they came. */
   plans: Record<string, Plan>
-  /** The load at the start has ended, successfully or not. */
-  _loaded: boolean
 }
 
 type PlanFields = Partial<Omit<Plan, 'id' | 'sessionId' | 'createdAt' | 'updatedAt'>>
@@ -65,7 +63,6 @@ export const usePlanStore = create<PlanState & PlanActions>()((set, get) => {
 
   return {
     plans: {},
-    _loaded: false,
 
     async loadPlansFromDb() {
       const asked = get().plans
@@ -79,7 +76,6 @@ export const usePlanStore = create<PlanState & PlanActions>()((set, get) => {
       } catch (error) {
         console.error('[PlanStore] Failed to load from DB:', error)
       }
-      set({ _loaded: true })
     },
 
     createPlan(sessionId, title, options) {
