@@ -90,6 +90,13 @@ test('the page stays in its window, and addresses it leads to open in the progra
   elsewhere.close()
 })
 
+test('no command line, which other users of the machine can read, gives the key away', async () => {
+  const page = await app.page()
+  const key = await page.evaluate(() => sessionStorage.getItem('zenthari-key'))
+  expect(key).toMatch(/^[\w-]{32}$/)
+  expect((await processesOf(home)).join('\n')).not.toContain(key)
+})
+
 test('the page can size its window, search outside, copy a picture and learn where a dropped file lies', async () => {
   const page = await app.page()
   const key = await page.evaluate(() => sessionStorage.getItem('zenthari-key'))

@@ -40,7 +40,8 @@ export async function openWindow(needs: WindowNeeds): Promise<OpenWindow> {
   const { program, address } = needs
   const profile = prepareProfile(program)
   await waitForLastBrowser(profile)
-  const browser = startBrowser(program, browserArguments(address, profile, SIZE))
+  // Every user of the machine can read command lines, so the key in the address follows through the pipe.
+  const browser = startBrowser(program, browserArguments(new URL(address).origin, profile, SIZE))
   try {
     const { page, targetId } = await attachToPage(browser)
     return await furnish(browser, page, targetId, needs)
@@ -60,14 +61,15 @@ async function furnish(
   targetId: string,
   { address, openUrl, onMaximizedChange, hasTrayIcon, mayComeBack }: WindowNeeds,
 ): Promise<OpenWindow> {
-  const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
-  const bounds = followBounds(browser, page, windowId, onMaximizedChange)
-
   let isPageLost = false
   const load = () => {
     isPageLost = false
     inBackground(page.send('Page.navigate', { url: address }))
   }
+  load()
+
+  const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
+  const bounds = followBounds(browser, page, windowId, onMaximizedChange)
   watchPageHealth({ browser, page, targetId, windowId }, address, () => {
     if (mayComeBack()) load()
     else isPageLost = true
