@@ -94,14 +94,14 @@ test('a second page takes over and the first one rests', async () => {
   await expect(first.invoke('AppInfo.getHomeDir')).rejects.toMatchObject({ code: 'CONNECTION_LOST' })
 })
 
-test.each([
-  ['without the key', { key: '', origin: (own: string) => own }],
-  ['from another origin', { key: undefined, origin: () => 'http://evil.example' }],
-])('a connection %s is refused', async (_name, { key, origin }) => {
+test.each<[string, { path(key: string): string; origin?: string }]>([
+  ['without the key', { path: () => '/' }],
+  ['to an address that is none', { path: () => '//' }],
+  ['from another origin', { path: (key) => `/?${key}`, origin: 'http://evil.example' }],
+])('a connection %s is refused', async (_name, { path, origin }) => {
   const { host, hash, origin: own } = new URL(server.address)
-  const query = new URLSearchParams(key === undefined ? hash.slice(1) : { key })
-  const options = { headers: { origin: origin(own) } } as unknown as string[]
-  const socket = new WebSocket(`ws://${host}/?${query}`, options)
+  const options = { headers: { origin: origin ?? own } } as unknown as string[]
+  const socket = new WebSocket(`ws://${host}${path(hash.slice(1))}`, options)
   const outcome = await new Promise((resolve) => {
     socket.onopen = () => resolve('open')
     socket.onclose = () => resolve('refused')

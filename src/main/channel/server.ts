@@ -38,7 +38,9 @@ export async function startPageServer(
     perMessageDeflate: false,
   })
   server.on('upgrade', async (request, socket, head) => {
-    const query = new URL(request.url ?? '/', origin).searchParams
+    // Anybody may hang up at any moment, also a window that closes again while it waits.
+    socket.on('error', () => socket.destroy())
+    const query = new URLSearchParams(request.url?.split('?')[1])
     if (
       request.headers.host !== host ||
       request.headers.origin !== origin ||
@@ -47,8 +49,6 @@ export async function startPageServer(
       socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
       return
     }
-    // A window that closes again while it waits is no failure of the host.
-    socket.on('error', () => socket.destroy())
     // The window opens while the services start; its first request waits here.
     await ready
     const after = query.get('after')
