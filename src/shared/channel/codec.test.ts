@@ -16,3 +16,9 @@ test.each([
 ])('%s crosses unchanged', (_name, value) => {
   expect(decode(encode(value))).toStrictEqual(value)
 })
+
+test('a buffer of the host crosses as its bytes alone', () => {
+  const frame = encode({ content: Buffer.alloc(1000, 7) })
+  expect(frame.length).toBeLessThan(1100)
+  expect(decode(frame)).toEqual({ content: new Uint8Array(1000).fill(7) })
+})

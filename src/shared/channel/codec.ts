@@ -35,9 +35,9 @@ export function encode(value: unknown): string | Uint8Array<ArrayBuffer> {
   find(value, 'value')
 
   const envelope: Envelope = restore.length ? { value, restore } : { value }
-  const text = JSON.stringify(envelope, (_key, node) => (node instanceof Uint8Array ? null : node))
-  if (!chunks.length) return text
+  if (!chunks.length) return JSON.stringify(envelope)
 
+  const text = JSON.stringify(envelope, (_key, node) => withoutBytes(node))
   const head = new TextEncoder().encode(text)
   const size = chunks.reduce((sum, chunk) => sum + chunk.byteLength, 4 + head.byteLength)
   const frame = new Uint8Array(size)
@@ -49,6 +49,17 @@ export function encode(value: unknown): string | Uint8Array<ArrayBuffer> {
     offset += chunk.byteLength
   }
   return frame
+}
+
+/**
+ * Takes the bytes out of the object or list around them: by the time that they themselves are asked about, a buffer
+ * of Node's has become a list of numbers.
+ */
+function withoutBytes(node: unknown): unknown {
+  if (typeof node !== 'object' || node === null) return node
+  const blank = (value: unknown) => (value instanceof Uint8Array ? null : value)
+  if (Array.isArray(node)) return node.map(blank)
+  return Object.fromEntries(Object.entries(node).map(([key, value]) => [key, blank(value)]))
 }
 
 export function decode(frame: string | Uint8Array): unknown {
