@@ -1,4 +1,5 @@
 /** The host process from start to end. */
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { createChannel } from './channel/channel.ts'
 import { type PageServer, startPageServer } from './channel/server.ts'
 import { getCrashLogDir, recordCrash, recordUnhandledFailures } from './crash-log.ts'
@@ -44,7 +45,6 @@ async function start(): Promise<void> {
   const ready = Promise.withResolvers<void>()
   server = await startPageServer(channel, { page: pageSource(), dataDir, ready: ready.promise })
   const { address } = server
-  // The browser takes longest, so the services start meanwhile.
   const [hasWindow] = await Promise.all([desktop.openWindow(address), startServices().then(ready.resolve)])
   whereToFind = hasWindow
     ? 'Zenthari is already running; its window is shown.'
@@ -54,6 +54,8 @@ async function start(): Promise<void> {
 }
 
 async function startServices(): Promise<void> {
+  // The browser takes longest, so it is on its way before all of these are loaded.
+  await nextTurn()
   const { services } = await import('./services.ts')
   for (const register of services) await register({ channel, desktop, whenStopping })
 }

@@ -1,8 +1,9 @@
 /** Answers the page's own files, or in development passes the request on to the server that builds them. */
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
-import { type IncomingMessage, request as requestHttp, type ServerResponse } from 'node:http'
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, normalize, sep } from 'node:path'
+import { request as requestHttp } from '../http.ts'
 
 export type PageSource = { directory: string } | { devServer: string }
 

@@ -3,9 +3,10 @@
  * key of this start may use the channel; it stands in the address's fragment, which no request carries.
  */
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
-import { createServer, type Server } from 'node:http'
+import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer } from 'ws'
+import { createServer } from '../http.ts'
 import type { createChannel } from './channel.ts'
 import { type PageSource, servePage } from './page.ts'
 

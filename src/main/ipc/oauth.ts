@@ -3,10 +3,11 @@
  * which closes after its first redirect.
  */
 import { once } from 'node:events'
-import { createServer, type Server } from 'node:http'
+import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { OAuthEvents } from '#shared/services/oauth.ts'
 import type { Host } from '../host.ts'
+import { createServer } from '../http.ts'
 
 type Callback = OAuthEvents['callbackReceived']
 

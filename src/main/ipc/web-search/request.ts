@@ -1,6 +1,6 @@
-import { request as requestHttp } from 'node:http'
 import { request as requestHttps } from 'node:https'
 import { text } from 'node:stream/consumers'
+import { request as requestHttp } from '../../http.ts'
 
 export interface HttpRequest {
   method: 'GET' | 'POST'
