@@ -2,14 +2,13 @@
 import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { findBrowser } from '../src/main/desktop/find-browser.ts'
 
-const root = fileURLToPath(new URL('..', import.meta.url))
 const purpose = process.argv[2]
 
 const needed = [
-  { package: 'chromium', isThere: () => findBrowser() !== undefined },
+  // A path that the user has set is theirs to mend; the start says when it leads nowhere.
+  { package: 'chromium', isThere: () => Boolean(process.env.CHROMIUM_PATH ?? findBrowser()) },
   ...(purpose === 'test'
     ? [
         { package: 'xvfb', isThere: () => isOnPath('Xvfb') },
@@ -22,7 +21,10 @@ const needed = [
 ]
 
 if (purpose !== 'check') installMissing()
-if (purpose === 'start' || purpose === 'test') run('node_modules/.bin/vite', ['build', '--logLevel', 'warn'])
+if (purpose === 'start' || purpose === 'test') {
+  const { build } = await import('vite')
+  await build({ logLevel: 'warn' })
+}
 
 function installMissing() {
   const missing = needed.filter((item) => !item.isThere()).map((item) => item.package)
@@ -32,14 +34,21 @@ function installMissing() {
       console.warn('Install Chrome, Edge or Chromium, then run the command again.')
     return
   }
-  const command = `apt-get install -y --no-install-recommends ${missing.join(' ')}`
+  const install = ['install', '-y', '--no-install-recommends', ...missing]
   if (existsSync('/usr/bin/apt-get') && process.getuid?.() === 0) {
     console.log(`Installing ${missing.join(', ')}…`)
-    run('apt-get', ['update', '-qq'])
-    run('apt-get', command.split(' ').slice(1))
-  } else {
-    console.warn(`Zenthari needs ${missing.join(', ')}. On Debian or Ubuntu, type:\n  sudo ${command}`)
+    if (runAptGet('update', '-qq') && runAptGet(...install)) return
   }
+  console.warn(
+    `Zenthari needs ${missing.join(', ')}. On Debian or Ubuntu, type:\n  sudo apt-get ${install.join(' ')}`,
+  )
+  // The application can say by itself that it finds no browser, and needs none without a display.
+  if (purpose === 'test') process.exit(1)
+}
+
+function runAptGet(...args: string[]): boolean {
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  return spawnSync('apt-get', args, { stdio: 'inherit', env }).status === 0
 }
 
 function isOnPath(name: string): boolean {
@@ -51,14 +60,4 @@ function isOnPath(name: string): boolean {
       return false
     }
   })
-}
-
-function run(command: string, args: string[]) {
-  const { status } = spawnSync(command, args, {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-  })
-  if (status !== 0) process.exit(status ?? 1)
 }

@@ -4,31 +4,31 @@
  * it only compares a few times and ends.
  */
 import { spawnSync } from 'node:child_process'
-import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const purpose = process.argv[2] ?? 'start'
+// Each holds the lock file as it was then.
 const installed = join(root, 'node_modules/.installed')
 const prepared = join(root, `node_modules/.prepared-${purpose}`)
 const page = join(root, 'build/page/index.html')
 
-const lock = createHash('sha256')
-  .update(readFileSync(join(root, 'package-lock.json')))
-  .digest('hex')
+const lock = read(join(root, 'package-lock.json'))
 if (read(installed) !== lock) {
   console.log('Installing packages…')
   // "ci" would first remove everything, also from under an application that is running.
-  const isFresh = !existsSync(join(root, 'node_modules'))
-  run('npm', [isFresh ? 'ci' : 'install', '--no-save', '--no-fund', '--no-audit', '--loglevel=error'])
+  const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
+  // On Windows npm is a batch file, which only the shell can run.
+  const shell = process.platform === 'win32'
+  run('npm', [command, '--no-save', '--no-fund', '--no-audit', '--loglevel=error'], { shell })
   writeFileSync(installed, lock)
 }
 
 const needsPage = purpose === 'start' || purpose === 'test'
 if (read(prepared) !== lock || (needsPage && isPageStale())) {
-  run(join(root, 'node_modules/.bin/node'), ['scripts/prepare.ts', purpose])
+  run(join(root, 'node_modules/node/bin/node'), ['scripts/prepare.ts', purpose])
   writeFileSync(prepared, lock)
 }
 
@@ -50,12 +50,8 @@ function changedSince(path, time) {
   return found.isDirectory() && readdirSync(path).some((name) => changedSince(join(path, name), time))
 }
 
-function run(command, args) {
-  const { status, error } = spawnSync(command, args, {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  })
+function run(command, args, options) {
+  const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options })
   if (error) console.error(error.message)
   if (status !== 0) process.exit(status ?? 1)
 }

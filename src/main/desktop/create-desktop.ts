@@ -1,11 +1,10 @@
 /** The desktop as it is here: a browser window, the system's tray where it has one, and the user's programs. */
 import type { Channel } from '../channel/channel.ts'
-import { StartError } from '../host.ts'
 import { createFileDialogs } from '../ipc/dialogs.ts'
 import { type AppWindow, openAppWindow } from './app-window.ts'
 import type { Desktop } from './desktop.ts'
 import { showErrorWindow } from './error-window.ts'
-import { findBrowser } from './find-browser.ts'
+import { requireBrowser } from './find-browser.ts'
 import { isAllowedOutside, openOutside, openPathOutside } from './open-outside.ts'
 import type { OpenWindow } from './open-window.ts'
 import { copyImage, getFilePath } from './page-requests.ts'
@@ -40,14 +39,8 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
   return {
     async openWindow(address) {
       if (!hasDisplay()) return false
-      const program = findBrowser()
-      if (!program) {
-        throw new StartError(
-          'Zenthari needs a browser to show its window: install Chromium, Chrome or Edge, or name one in CHROMIUM_PATH, and start again.',
-        )
-      }
       appWindow = openAppWindow({
-        program,
+        program: requireBrowser(),
         address,
         openUrl: (url) => void openUrl(url),
         hasTrayIcon: () => trayIcon !== undefined,

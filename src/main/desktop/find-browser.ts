@@ -2,6 +2,7 @@
 import { accessSync, constants } from 'node:fs'
 import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
+import { StartError } from '../host.ts'
 
 const COMMANDS = [
   'chromium',
@@ -25,6 +26,17 @@ export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | unde
   // A path that the user has set is the user's word: when it is wrong, no other browser takes its place.
   if (env.CHROMIUM_PATH) return isProgram(env.CHROMIUM_PATH) ? env.CHROMIUM_PATH : undefined
   return candidates(env).find(isProgram)
+}
+
+export function requireBrowser(): string {
+  const program = findBrowser()
+  if (program) return program
+  const { CHROMIUM_PATH } = process.env
+  throw new StartError(
+    CHROMIUM_PATH
+      ? `There is no browser at ${CHROMIUM_PATH}: correct the variable CHROMIUM_PATH or remove it, and start again.`
+      : 'Zenthari needs a browser to show its window: install Chromium, Chrome or Edge, or name one in CHROMIUM_PATH, and start again.',
+  )
 }
 
 function candidates(env: NodeJS.ProcessEnv): string[] {
