@@ -25,6 +25,7 @@ let whereToFind = 'Zenthari is already starting.'
 
 // Ctrl+C, the end of the session, and a closed terminal.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit)
+if (process.env.npm_lifecycle_event) quitWithParent()
 
 try {
   await start()
@@ -64,6 +65,16 @@ async function startServices(): Promise<void> {
 async function quit(): Promise<void> {
   await release()
   process.exit()
+}
+
+/** Whoever ends npm reaches the shell that it runs its scripts in, and no further. */
+function quitWithParent(): void {
+  const parent = process.ppid
+  const timer = setInterval(() => {
+    if (process.ppid === parent) return
+    clearInterval(timer)
+    void quit()
+  }, 1000)
 }
 
 async function failToStart(error: unknown): Promise<void> {

@@ -7,7 +7,7 @@ import { dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { startApplication } from '../support/application.ts'
-import { ENTRY } from '../support/window.ts'
+import { ENTRY, processesOf } from '../support/window.ts'
 
 let home: string
 beforeEach(async () => {
@@ -16,9 +16,9 @@ beforeEach(async () => {
 afterEach(() => rm(home, { recursive: true, force: true, maxRetries: 5 }))
 
 /** A start that ends by itself. */
-async function startBriefly() {
+async function startBriefly(env: Record<string, string> = {}) {
   const child = spawn(process.execPath, [ENTRY], {
-    env: { ...process.env, HOME: home, DISPLAY: '', WAYLAND_DISPLAY: '' },
+    env: { ...process.env, HOME: home, DISPLAY: '', WAYLAND_DISPLAY: '', ...env },
   })
   const [output, errors, [exitCode]] = await Promise.all([
     text(child.stdout),
@@ -28,20 +28,38 @@ async function startBriefly() {
   return { output, errors, exitCode }
 }
 
-test.each([
+test.each<[string, { file?: string; env?: Record<string, string> }, RegExp]>([
   [
     'a file in the place of the data directory',
-    '.Zenthari',
+    { file: '.Zenthari' },
     /a file stands in its place: move that file away/,
   ],
-  ['a damaged database', '.Zenthari/data.db', /data\.db .*damaged: put a backup copy in its place/],
-])('%s ends the start with one sentence that helps', async (_name, path, sentence) => {
-  await mkdir(dirname(join(home, path)), { recursive: true })
-  await writeFile(join(home, path), 'not what it should be'.repeat(1000))
-  const { errors, exitCode } = await startBriefly()
+  ['a damaged database', { file: '.Zenthari/data.db' }, /data\.db .*damaged: put a backup copy in its place/],
+  [
+    'a browser that is not there',
+    { env: { DISPLAY: ':none', CHROMIUM_PATH: '/nowhere' } },
+    /no browser at \/nowhere: correct the variable/,
+  ],
+])('%s ends the start with one sentence that helps', async (_name, { file, env }, sentence) => {
+  if (file) {
+    await mkdir(dirname(join(home, file)), { recursive: true })
+    await writeFile(join(home, file), 'not what it should be'.repeat(1000))
+  }
+  const { errors, exitCode } = await startBriefly(env)
   expect(errors).toMatch(sentence)
   expect(errors.trim().split('\n')).toHaveLength(1)
   expect(exitCode).toBe(1)
+})
+
+test('the application ends with the npm that started it', async () => {
+  const shell = spawn('sh', ['-c', `"${process.execPath}" "${ENTRY}"; true`], {
+    env: { ...process.env, HOME: home, DISPLAY: '', WAYLAND_DISPLAY: '', npm_lifecycle_event: 'start' },
+  })
+  await once(shell.stdout, 'data')
+  shell.kill()
+  // Its output ends only with the last process that holds it.
+  await text(shell.stdout)
+  expect(await processesOf(home)).toEqual([])
 })
 
 test('a second start ends and repeats the address; a killed first one is no obstacle', async () => {
