@@ -1,15 +1,24 @@
 /** Measures the real application where its user waits, one line each beside its goal. */
 import { execFileSync } from 'node:child_process'
-import { mkdir, mkdtemp, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { startModelServer } from '../tests/peers/model-server/model-server.ts'
 import type { Step } from '../tests/peers/model-server/script.ts'
 import { type Application, startApplication } from '../tests/support/application.ts'
 import { openWindow, startBrowser } from '../tests/support/browser.ts'
+import { startDisplay } from '../tests/support/display.ts'
+import { processesOf, startInWindow } from '../tests/support/window.ts'
 
 const now = () => performance.timeOrigin + performance.now()
+
+// As in a start by npm: a host that compiles its modules itself takes 30 MB more.
+process.env.NODE_COMPILE_CACHE ??= fileURLToPath(new URL('../node_modules/.cache/node', import.meta.url))
+
+report('npm start to the first picture of the page', await measureStart(), 1500, 'ms')
 
 const model = await startModelServer()
 const browser = await startBrowser()
@@ -31,6 +40,30 @@ try {
 function report(what: string, value: number, goal: number, unit: string) {
   const mark = value <= goal ? ' ' : '!'
   console.log(`${mark} ${what.padEnd(50)} ${value.toFixed(0).padStart(6)} ${unit}   goal ${goal}`)
+}
+
+async function measureStart(): Promise<number> {
+  const display = await startDisplay()
+  const home = await mkdtemp(join(tmpdir(), 'zenthari-bench-'))
+  const durations: number[] = []
+  // The first start also fills the caches.
+  for (let round = 0; round < 6; round++) {
+    const started = now()
+    const app = await startInWindow(home, { DISPLAY: display.name }, ['npm', 'start'])
+    // Whoever looks into a page while it loads slows it down.
+    await sleep(3000)
+    const page = await app.page()
+    const painted = await page.evaluate(() => {
+      const [paint] = performance.getEntriesByName('first-contentful-paint')
+      return performance.timeOrigin + (paint?.startTime ?? Number.NaN)
+    })
+    if (round) durations.push(painted - started)
+    app.process.kill()
+    while ((await processesOf(home)).length) await sleep(100)
+  }
+  await display.close()
+  await rm(home, { recursive: true, force: true, maxRetries: 5 })
+  return median(durations)
 }
 
 /** A home directory whose provider is the scripted model. */

@@ -6,9 +6,9 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from 'playwright-core'
-import { vi } from 'vitest'
 import { findBrowser } from '../../src/main/desktop/find-browser.ts'
 
 export const ENTRY = fileURLToPath(new URL('../../src/main/index.ts', import.meta.url))
@@ -23,12 +23,16 @@ export interface WindowedApplication {
   ended: Promise<number | null>
 }
 
-export async function startInWindow(home: string, env: Record<string, string>): Promise<WindowedApplication> {
+export async function startInWindow(
+  home: string,
+  env: Record<string, string>,
+  [command, ...args]: [string, ...string[]] = [process.execPath, ENTRY],
+): Promise<WindowedApplication> {
   const browser = join(home, 'browser')
   await writeFile(browser, `#!/bin/sh\nexec "${findBrowser()}" --remote-debugging-port=0 "$@"\n`, {
     mode: 0o755,
   })
-  const child = spawn(process.execPath, [ENTRY], {
+  const child = spawn(command, args, {
     env: { ...process.env, HOME: home, XDG_CONFIG_HOME: '', CHROMIUM_PATH: browser, ...env },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
@@ -40,21 +44,30 @@ export async function startInWindow(home: string, env: Record<string, string>): 
     process: child,
     log: () => output,
     ended: once(child, 'exit').then(([code]) => code),
-    page: () =>
-      vi.waitFor(
-        async () => {
-          const [port] = (await readFile(portFile, 'utf8')).split('\n')
-          const connection = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-          const page = connection.contexts()[0]?.pages()[0]
-          if (!page) throw new Error('The browser shows no page yet.')
-          // Left alone, playwright would answer the browser's questions in place of the host.
-          page.on('dialog', () => undefined)
-          await page.waitForFunction(() => document.querySelector('#root')?.hasChildNodes())
-          return page
-        },
-        { timeout: 15_000, interval: 100 },
-      ),
+    async page() {
+      const deadline = performance.now() + 15_000
+      while (true) {
+        try {
+          return await findPage(portFile)
+        } catch (error) {
+          if (performance.now() > deadline) throw error
+          await sleep(100)
+        }
+      }
+    },
   }
+}
+
+/** Fails while the browser is still starting. */
+async function findPage(portFile: string): Promise<Page> {
+  const [port] = (await readFile(portFile, 'utf8')).split('\n')
+  const connection = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const page = connection.contexts()[0]?.pages()[0]
+  if (!page) throw new Error('The browser shows no page yet.')
+  // Left alone, playwright would answer the browser's questions in place of the host.
+  page.on('dialog', () => undefined)
+  await page.waitForFunction(() => document.querySelector('#root')?.hasChildNodes())
+  return page
 }
 
 /** The command lines of all processes that were started on this home directory, however deep. */
