@@ -23,8 +23,8 @@ interface KeptEvent {
   frame: string | Uint8Array
 }
 
-/** Enough for a page that reloads or wakes up; a page that stays away longer reads the state afresh. */
-const KEPT_BYTES = 16 * 1024 * 1024
+/** Ten seconds of the fastest answer, for a page that reloads; one that stays away longer reads the state afresh. */
+const KEPT_BYTES = 4 * 1024 * 1024
 
 export function createChannel(): Channel & { attach(socket: WebSocket, after: number | null): void } {
   const services = new Map<string, Operations>()
