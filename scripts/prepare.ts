@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { findBrowser } from '../src/main/desktop/find-browser.ts'
+import { findBrowser } from '../src/main/desktop/browser/find-browser.ts'
 
 const purpose = process.argv[2]
 

@@ -1,5 +1,5 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { findBrowser } from '#main/desktop/find-browser.ts'
+import { findBrowser } from '#main/desktop/browser/find-browser.ts'
 
 export function startBrowser(): Promise<Browser> {
   return chromium.launch({ executablePath: findBrowser() })

@@ -9,7 +9,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from 'playwright-core'
-import { findBrowser } from '../../src/main/desktop/find-browser.ts'
+import { findBrowser } from '../../src/main/desktop/browser/find-browser.ts'
 
 export const ENTRY = fileURLToPath(new URL('../../src/main/index.ts', import.meta.url))
 

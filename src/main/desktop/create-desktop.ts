@@ -1,14 +1,14 @@
 /** The desktop as it is here: a browser window, the system's tray where it has one, and the user's programs. */
 import type { Channel } from '../channel/channel.ts'
 import { createFileDialogs } from '../ipc/dialogs.ts'
-import { type AppWindow, openAppWindow } from './app-window.ts'
+import { requireBrowser } from './browser/find-browser.ts'
 import type { Desktop } from './desktop.ts'
 import { showErrorWindow } from './error-window.ts'
-import { requireBrowser } from './find-browser.ts'
 import { isAllowedOutside, openOutside, openPathOutside } from './open-outside.ts'
-import type { OpenWindow } from './open-window.ts'
-import { copyImage, getFilePath } from './page-requests.ts'
-import { showTrayIcon, type TrayIcon } from './tray.ts'
+import { showTrayIcon, type TrayIcon } from './tray/tray.ts'
+import { type AppWindow, openAppWindow } from './window/app-window.ts'
+import type { OpenWindow } from './window/open-window.ts'
+import { copyImage, getFilePath } from './window/page-requests.ts'
 
 interface DesktopNeeds {
   channel: Channel

@@ -3,9 +3,9 @@ import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { startBrowser } from './browser.ts'
-import { browserArguments } from './browser-arguments.ts'
-import { findBrowser } from './find-browser.ts'
+import { startBrowser } from './browser/browser.ts'
+import { browserArguments } from './browser/browser-arguments.ts'
+import { findBrowser } from './browser/find-browser.ts'
 
 /** Answers when the user has closed the window. */
 export async function showErrorWindow(message: string): Promise<void> {

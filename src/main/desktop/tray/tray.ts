@@ -84,7 +84,7 @@ async function register(bus: MessageBus, name: string): Promise<void> {
 
 function describeItem(onShow: () => void): InterfaceDefinition {
   const { width, height, argb } = readPixels(
-    readFileSync(new URL('../../../resources/tray.png', import.meta.url)),
+    readFileSync(new URL('../../../../resources/tray.png', import.meta.url)),
   )
   const text = (value: string) => ({ type: 's', access: 'read', value }) as const
   const pixmap = { type: 'a(iiay)', access: 'read', value: [[width, height, argb]] } as const

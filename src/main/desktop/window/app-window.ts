@@ -2,8 +2,8 @@
  * The application's window over its whole life: closing it only hides it, since the agents run in the page, and
  * when its browser dies it is opened again.
  */
-import { recordCrash } from '../crash-log.ts'
-import type { BrowserEnd } from './browser.ts'
+import { recordCrash } from '../../crash-log.ts'
+import type { BrowserEnd } from '../browser/browser.ts'
 import { type OpenWindow, openWindow, type WindowNeeds } from './open-window.ts'
 
 export interface AppWindow {

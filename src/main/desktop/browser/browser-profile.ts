@@ -4,8 +4,8 @@ import { connect } from 'node:net'
 import { homedir, hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { recordCrash } from '../crash-log.ts'
-import { getAppDirectory } from './app-directory.ts'
+import { recordCrash } from '../../crash-log.ts'
+import { getAppDirectory } from '../app-directory.ts'
 
 export interface BrowserProfile {
   sessionData: string

@@ -1,6 +1,6 @@
 /** What the page cannot do by itself and the browser does for it at the host's word. */
 import { OFFERED_FILES } from '#shared/services/main-window.ts'
-import type { Session } from './browser.ts'
+import type { Session } from '../browser/browser.ts'
 
 export async function getFilePath(page: Session, offer: string): Promise<string | null> {
   const expression = `globalThis.${OFFERED_FILES}?.get(${JSON.stringify(offer)})`

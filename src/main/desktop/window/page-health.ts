@@ -1,6 +1,6 @@
 /** Notices a page that crashes, hangs or cannot be loaded, records it, and asks for the page to be loaded again. */
-import { recordCrash } from '../crash-log.ts'
-import { type Browser, inBackground, type Session } from './browser.ts'
+import { recordCrash } from '../../crash-log.ts'
+import { type Browser, inBackground, type Session } from '../browser/browser.ts'
 
 const QUESTION_EVERY_MS = 10_000
 /** A page that has not answered for so long is recorded as hanging, and given up after as long again. */
