@@ -51,6 +51,12 @@ test.each<[string, { file?: string; env?: Record<string, string> }, RegExp]>([
   expect(exitCode).toBe(1)
 })
 
+test('where the display is gone, the application serves its page all the same', async () => {
+  const app = await startApplication({ home, env: { DISPLAY: ':4321' } })
+  expect(await app.invoke('AppInfo.getHomeDir')).toBe(home)
+  await app.close()
+})
+
 test('the application ends with the npm that started it', async () => {
   const shell = spawn('sh', ['-c', `"${process.execPath}" "${ENTRY}"; true`], {
     env: { ...process.env, HOME: home, DISPLAY: '', WAYLAND_DISPLAY: '', npm_lifecycle_event: 'start' },

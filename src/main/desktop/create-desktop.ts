@@ -4,6 +4,7 @@ import { createFileDialogs } from '../ipc/dialogs.ts'
 import { requireBrowser } from './browser/find-browser.ts'
 import type { Desktop } from './desktop.ts'
 import { showErrorWindow } from './error-window.ts'
+import { hasDisplay } from './has-display.ts'
 import { isAllowedOutside, openOutside, openPathOutside } from './open-outside.ts'
 import { showTrayIcon, type TrayIcon } from './tray/tray.ts'
 import { type AppWindow, openAppWindow } from './window/app-window.ts'
@@ -92,8 +93,4 @@ function pageHasLeft(channel: Channel): Promise<void> {
     // It may be another page: one in an ordinary browser, which stays.
     setTimeout(resolve, 500)
   })
-}
-
-function hasDisplay(): boolean {
-  return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 }
