@@ -46,7 +46,8 @@ export function prepareProfile(program: string): BrowserProfile {
 
 function createProfile(sessionData: string): BrowserProfile {
   const cache = join(sessionData, 'Cache')
-  mkdirSync(cache, { recursive: true })
+  // What the page has stored is nothing for the other users of the machine.
+  mkdirSync(cache, { recursive: true, mode: 0o700 })
   removeForeignLock(sessionData)
   return { sessionData, cache }
 }
