@@ -1,9 +1,8 @@
 /** What the file dialog shows of a folder, and how a name is found or completed in it. */
 import type { DirEntry, FileFilter } from '#shared/services/fs.ts'
 
-const order = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
-
 export function sortEntries(entries: DirEntry[]): DirEntry[] {
+  const order = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
   return entries.toSorted((a, b) =>
     a.type === b.type ? order.compare(a.name, b.name) : a.type === 'directory' ? -1 : 1,
   )
