@@ -19,7 +19,9 @@ export async function copyImage(page: Session, png: Uint8Array): Promise<void> {
     const { exceptionDetails } = await page.send('Runtime.evaluate', {
       expression: `
         navigator.clipboard.write([
-          new ClipboardItem({ 'image/png': new Blob([Uint8Array.fromBase64(${data})], { type: 'image/png' }) })
+          new ClipboardItem({
+            'image/png': new Blob([Uint8Array.from(atob(${data}), (byte) => byte.charCodeAt())], { type: 'image/png' })
+          })
         ])`,
       awaitPromise: true,
     })
