@@ -1,4 +1,4 @@
-import { mkdtemp, writeFile } from 'node:fs/promises'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -9,6 +9,7 @@ import { type PageServer, startPageServer } from './server.ts'
 
 let channel: Channel
 let server: PageServer
+let directory: string
 const clients: ChannelClient[] = []
 
 const openPage = () => {
@@ -21,15 +22,16 @@ const reached = (client: ChannelClient, wanted: ChannelStatus) =>
   new Promise<void>((resolve) => client.onStatus((status) => status === wanted && resolve()))
 
 beforeEach(async () => {
-  const directory = await mkdtemp(join(tmpdir(), 'zenthari-channel-'))
+  directory = await mkdtemp(join(tmpdir(), 'zenthari-channel-'))
   await writeFile(join(directory, 'index.html'), '<title>page</title>')
   const created = createChannel()
   channel = created
   server = await startPageServer(created, { page: { directory }, dataDir: directory })
 })
-afterEach(() => {
+afterEach(async () => {
   for (const client of clients.splice(0)) client.close()
   server.close()
+  await rm(directory, { recursive: true })
 })
 
 test('a large answer arrives whole', async () => {
