@@ -22,7 +22,9 @@ if (read(installed) !== lock) {
   const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
   // On Windows npm is a batch file, which only the shell can run.
   const shell = process.platform === 'win32'
-  run('npm', [command, '--no-save', '--no-fund', '--no-audit', '--loglevel=error'], { shell })
+  // Only the package of Node has a script, which fetches the right one for this system.
+  const scripts = '--ignore-scripts=false'
+  run('npm', [command, scripts, '--no-save', '--no-fund', '--no-audit', '--loglevel=error'], { shell })
   writeFileSync(installed, lock)
 }
 
