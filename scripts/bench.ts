@@ -63,7 +63,8 @@ async function measureStart(): Promise<number> {
   }
   await display.close()
   await rm(home, { recursive: true, force: true, maxRetries: 5 })
-  return median(durations)
+  // Whatever else the machine does only adds to a start, and it does much in a second.
+  return Math.min(...durations)
 }
 
 /** A home directory whose provider is the scripted model. */
