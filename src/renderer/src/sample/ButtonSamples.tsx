@@ -53,7 +53,7 @@ export function ButtonSamples() {
         ))}
       </Row>
       <Row title="Toolbar: one stop of the Tab key">
-        <Toolbar aria-label="Text">
+        <Toolbar label="Text">
           <IconButton
             label="Bold"
             shortcut="Ctrl+B"
@@ -70,7 +70,7 @@ export function ButtonSamples() {
       </Row>
       <Row title="Segments and keys">
         <SegmentedControl
-          label="Mode"
+          aria-label="Mode"
           value={mode}
           onValueChange={setMode}
           options={[

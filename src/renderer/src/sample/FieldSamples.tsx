@@ -1,3 +1,4 @@
+import { Moon, Sun, SunMoon } from 'lucide-react'
 import { useState } from 'react'
 import { Checkbox } from '../components/ui/Checkbox.tsx'
 import { Combobox } from '../components/ui/Combobox.tsx'
@@ -51,9 +52,12 @@ export function FieldSamples() {
       >
         {(control) => <PasswordInput {...control} defaultValue="sk-4f1l0OIl1" />}
       </Field>
-      <Field label="Search">
-        {() => <SearchInput label="Search conversations" value={search} onValueChange={setSearch} />}
-      </Field>
+      <SearchInput
+        className="self-center"
+        label="Search conversations"
+        value={search}
+        onValueChange={setSearch}
+      />
       <Field label="Model">
         {(control) => (
           <Combobox
@@ -73,9 +77,14 @@ export function FieldSamples() {
             value={theme}
             onValueChange={setTheme}
             options={[
-              { value: 'light', label: 'Light 浅色' },
-              { value: 'dark', label: 'Dark 深色' },
-              { value: 'system', label: 'System 跟随系统', description: 'Changes with the time of day' },
+              { value: 'light', label: 'Light 浅色', icon: <Sun /> },
+              { value: 'dark', label: 'Dark 深色', icon: <Moon /> },
+              {
+                value: 'system',
+                label: 'System 跟随系统',
+                icon: <SunMoon />,
+                description: 'Changes with the time of day',
+              },
               { value: 'none', label: 'Disabled', disabled: true },
             ]}
           />
@@ -89,28 +98,24 @@ export function FieldSamples() {
           />
         )}
       </Field>
-      <Field label={`Temperature ${temperature}`}>
-        {() => (
-          <Slider
-            label="Temperature"
-            value={temperature}
-            onValueChange={setTemperature}
-            min={0}
-            max={1}
-            step={0.1}
-          />
+      <Field label="Temperature" aside={temperature}>
+        {(control) => (
+          <Slider {...control} value={temperature} onValueChange={setTemperature} max={1} step={0.1} />
         )}
       </Field>
       <div className="flex flex-col gap-3">
         <Field inline label="Auto-approve tool calls" description="Skip the question before every command.">
           {(control) => <Switch {...control} checked={isOn} onCheckedChange={setOn} />}
         </Field>
+        <Field inline label="Longest answer">
+          {(control) => <Input {...control} type="number" min={1} defaultValue={32000} className="w-25" />}
+        </Field>
         <Field inline label="开发者模式" description="出错时显示请求的调试信息。">
           {(control) => <Switch {...control} checked={!isOn} onCheckedChange={(on) => setOn(!on)} />}
         </Field>
       </div>
       <RadioGroup
-        label="Scope"
+        aria-label="Scope"
         value={scope}
         onValueChange={setScope}
         options={[

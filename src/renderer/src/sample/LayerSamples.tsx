@@ -7,15 +7,17 @@ import { CommandDialog } from '../components/ui/CommandDialog.tsx'
 import { confirm } from '../components/ui/confirm.ts'
 import { Dialog } from '../components/ui/Dialog.tsx'
 import { Field } from '../components/ui/Field.tsx'
-import { HoverCard } from '../components/ui/HoverCard.tsx'
 import { Input } from '../components/ui/Input.tsx'
 import { ContextMenu, DropdownMenu } from '../components/ui/Menu.tsx'
 import type { MenuEntries } from '../components/ui/menu-entries.ts'
 import { Popover } from '../components/ui/Popover.tsx'
+import { Tooltip } from '../components/ui/Tooltip.tsx'
 import { numbers, Row } from './Row.tsx'
 
 export function LayerSamples() {
   const [isRenaming, setRenaming] = useState(false)
+  const [name, setName] = useState('Invoice import')
+  const [wasChecked, setChecked] = useState(false)
   const [isSheetOpen, setSheetOpen] = useState(false)
   const [isPaletteOpen, setPaletteOpen] = useState(false)
   const [showsHidden, setShowsHidden] = useState(true)
@@ -26,9 +28,9 @@ export function LayerSamples() {
     { label: 'Copy path', icon: <Copy />, onSelect: () => toast.success('Path copied') },
     { label: 'Pin', icon: <Pin />, disabled: true, onSelect: () => undefined },
     { type: 'rule' },
-    { type: 'heading', label: 'Order' },
     {
       type: 'choice',
+      label: 'Order',
       value: order,
       onValueChange: setOrder,
       options: [
@@ -95,10 +97,16 @@ export function LayerSamples() {
         <Popover label="Details" trigger={<Button>Popover</Button>} className="w-70">
           <Field label="Directory">{(control) => <Input {...control} defaultValue="~/workspace" />}</Field>
         </Popover>
-        <HoverCard trigger={<Button variant="ghost">Hover card</Button>}>
-          <p className="font-medium">Context 上下文</p>
-          <p className="text-ink-soft">81,204 of 200,000 tokens</p>
-        </HoverCard>
+        <Tooltip
+          content={
+            <div>
+              <p>Context 上下文</p>
+              <p>81,204 of 200,000 tokens</p>
+            </div>
+          }
+        >
+          <Button variant="ghost">Tooltip</Button>
+        </Tooltip>
       </Row>
       <Row title="Toasts">
         <Button onClick={() => toast.success('Backed up 12 sessions')}>Success</Button>
@@ -127,7 +135,10 @@ export function LayerSamples() {
         onOpenChange={setRenaming}
         title="Rename conversation 重命名会话"
         description="Its files stay where they are."
-        onSubmit={() => setRenaming(false)}
+        onSubmit={() => {
+          setChecked(true)
+          if (name.trim()) setRenaming(false)
+        }}
         footer={
           <>
             <Button onClick={() => setRenaming(false)}>Cancel</Button>
@@ -137,7 +148,9 @@ export function LayerSamples() {
           </>
         }
       >
-        <Field label="Name">{(control) => <Input {...control} defaultValue="Invoice import" />}</Field>
+        <Field label="Name" error={wasChecked && !name.trim() && 'A conversation needs a name.'}>
+          {(control) => <Input {...control} value={name} onChange={(event) => setName(event.target.value)} />}
+        </Field>
       </Dialog>
       <CommandDialog
         open={isPaletteOpen}

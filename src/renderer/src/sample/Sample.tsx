@@ -1,7 +1,6 @@
 import { Moon, Sun, SunMoon } from 'lucide-react'
 import { useState } from 'react'
 import { SegmentedControl } from '../components/ui/RadioGroup.tsx'
-import { ScrollArea } from '../components/ui/ScrollArea.tsx'
 import { Tabs } from '../components/ui/Tabs.tsx'
 import { useTheme } from '../components/ui/ThemeProvider.tsx'
 import { useSettingsStore } from '../stores/settings-store.ts'
@@ -35,7 +34,7 @@ export function Sample() {
       <header className="flex items-center gap-3 border-b border-line bg-sunken px-4 py-2">
         <h1 className="flex-1 truncate font-semibold">Controls</h1>
         <SegmentedControl
-          label="Language"
+          aria-label="Language"
           value={language}
           onValueChange={(next) => updateSettings({ language: next })}
           options={[
@@ -44,7 +43,7 @@ export function Sample() {
           ]}
         />
         <SegmentedControl
-          label="Theme"
+          aria-label="Theme"
           value={theme}
           onValueChange={setTheme}
           iconsOnly
@@ -62,9 +61,9 @@ export function Sample() {
         tabs={names.map((value) => ({ value, label: PAGES[value].label }))}
         className="flex-1"
       >
-        <ScrollArea className="h-full p-6">
+        <div className="p-6">
           <Page />
-        </ScrollArea>
+        </div>
       </Tabs>
     </div>
   )

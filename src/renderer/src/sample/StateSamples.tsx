@@ -1,22 +1,19 @@
 import { Check, FileText, Inbox } from 'lucide-react'
 import { useState } from 'react'
-import { Avatar } from '../components/ui/Avatar.tsx'
 import { Badge } from '../components/ui/Badge.tsx'
 import { Button } from '../components/ui/Button.tsx'
 import { Collapsible } from '../components/ui/Collapsible.tsx'
 import { EmptyState, ErrorState } from '../components/ui/EmptyState.tsx'
 import { Progress } from '../components/ui/Progress.tsx'
-import { ScrollArea } from '../components/ui/ScrollArea.tsx'
-import { Skeleton } from '../components/ui/Skeleton.tsx'
+import { ResizeHandle } from '../components/ui/ResizeHandle.tsx'
 import { Spinner } from '../components/ui/Spinner.tsx'
-import { SplitPanes } from '../components/ui/SplitPanes.tsx'
 import { numbers, Row } from './Row.tsx'
 
 export function StateSamples() {
   const [width, setWidth] = useState(220)
   return (
     <>
-      <Row title="Badges and avatars">
+      <Row title="Badges">
         <Badge>Draft 草稿</Badge>
         <Badge tone="accent">Plan</Badge>
         <Badge tone="success">
@@ -25,51 +22,41 @@ export function StateSamples() {
         <Badge tone="warning">Waiting</Badge>
         <Badge tone="danger">Failed</Badge>
         <Badge tone="info">3 new</Badge>
-        {['Explorer', '研究员', 'Maria', 'Bob', 'Reviewer', 'Writer'].map((name) => (
-          <Avatar key={name} name={name} size={28} />
-        ))}
       </Row>
       <Row title="Progress">
         <Progress label="Upload" value={0.4} className="max-w-50" />
         <Progress label="Search" value={null} className="max-w-50" />
         <Progress label="Context" value={0.92} tone="danger" className="max-w-50" />
         <Spinner />
-        <div className="flex w-50 flex-col gap-1.5">
-          <Skeleton className="h-3 w-full" />
-          <Skeleton className="h-3 w-2/3" />
-        </div>
       </Row>
-      <SplitPanes
-        label="Width of the list"
-        sized="left"
-        value={width}
-        min={140}
-        max={420}
-        defaultValue={220}
-        onValueChange={setWidth}
-        className="mb-6 h-60 overflow-hidden rounded-lg border border-line bg-surface"
-        first={
-          <ScrollArea className="h-full p-2">
-            {numbers(30).map((number) => (
-              <Collapsible key={number} title={`Group ${number} 分组`} defaultOpen={number === 1}>
-                <p className="truncate py-1 pl-5 text-ink-soft">
-                  <FileText className="mr-1.5 inline size-3.5" />
-                  a-very-long-file-name-without-any-space.config.ts
-                </p>
-              </Collapsible>
-            ))}
-          </ScrollArea>
-        }
-        second={
-          <EmptyState
-            className="h-full"
-            icon={<Inbox />}
-            title="No conversations yet 还没有会话"
-            description="Start one to work on this folder."
-            action={<Button variant="primary">New conversation</Button>}
-          />
-        }
-      />
+      <div className="mb-6 flex h-60 rounded-lg border border-line bg-surface">
+        <div style={{ width }} className="shrink-0 overflow-y-auto p-2">
+          {numbers(30).map((number) => (
+            <Collapsible key={number} title={`Group ${number} 分组`} defaultOpen={number === 1}>
+              <p className="truncate py-1 pl-5 text-ink-soft">
+                <FileText className="mr-1.5 inline size-3.5" />
+                a-very-long-file-name-without-any-space.config.ts
+              </p>
+            </Collapsible>
+          ))}
+        </div>
+        <ResizeHandle
+          label="Width of the list"
+          pane="left"
+          value={width}
+          min={140}
+          max={420}
+          defaultValue={220}
+          onValueChange={setWidth}
+        />
+        <EmptyState
+          className="flex-1"
+          icon={<Inbox />}
+          title="No conversations yet 还没有会话"
+          description="Start one to work on this folder."
+          action={<Button variant="primary">New conversation</Button>}
+        />
+      </div>
       <ErrorState
         className="rounded-lg border border-line bg-surface"
         title="The skills could not be loaded"

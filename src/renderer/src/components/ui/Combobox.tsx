@@ -3,7 +3,7 @@ import { Popover as Primitive } from 'radix-ui'
 import { useState } from 'react'
 import { CommandGroup, CommandItem, CommandList } from './Command.tsx'
 import { classNames } from './class-names.ts'
-import type { SelectGroup, SelectOption, SelectProps } from './Select.tsx'
+import { findOption, type SelectGroup, type SelectOption, type SelectProps } from './Select.tsx'
 import { leaveEscapeToField } from './typing-keys.ts'
 
 export type ComboboxProps<Value extends string> = SelectProps<Value> & {
@@ -24,8 +24,7 @@ export function Combobox<Value extends string>({
   ...rest
 }: ComboboxProps<Value>) {
   const [isOpen, setOpen] = useState(false)
-  const all = options.flatMap((option) => ('options' in option ? option.options : option))
-  const chosen = all.find((option) => option.value === value)
+  const chosen = findOption(options, value)
 
   const draw = (option: SelectOption<Value> | SelectGroup<Value>) =>
     'options' in option ? (
@@ -62,18 +61,20 @@ export function Combobox<Value extends string>({
         data-placeholder={chosen ? undefined : ''}
         className={classNames('ui-input ui-select', className)}
       >
+        {chosen?.icon}
         <span className="truncate">{chosen?.label ?? placeholder}</span>
         <ChevronsUpDown aria-hidden />
       </Primitive.Trigger>
       <Primitive.Portal>
         <Primitive.Content
+          aria-label={searchLabel}
           align="start"
           sideOffset={4}
           collisionPadding={8}
           onEscapeKeyDown={leaveEscapeToField}
           className="ui-popup flex max-h-[min(360px,var(--radix-popover-content-available-height))] min-w-[max(220px,var(--radix-popover-trigger-width))] flex-col p-0"
         >
-          <CommandList label={searchLabel} emptyText={emptyText}>
+          <CommandList label={searchLabel} emptyText={emptyText} defaultValue={value}>
             {options.map(draw)}
           </CommandList>
         </Primitive.Content>

@@ -14,6 +14,8 @@ export interface CommandListProps {
   onSearchChange?(search: string): void
   /** Off when the caller filters by itself. */
   filters?: boolean
+  /** The value of the item that is marked at first, if not the first one. */
+  defaultValue?: string
   className?: string
   children: ReactNode
 }
@@ -24,6 +26,7 @@ export function CommandList({
   search,
   onSearchChange,
   filters = true,
+  defaultValue,
   className,
   children,
 }: CommandListProps) {
@@ -31,6 +34,7 @@ export function CommandList({
     <Primitive
       label={label}
       loop
+      defaultValue={defaultValue}
       shouldFilter={filters}
       filter={rateMatch}
       className="flex min-h-0 flex-1 flex-col"
@@ -44,7 +48,7 @@ export function CommandList({
           className="h-9 min-w-0 flex-1 outline-none"
         />
       </div>
-      <Primitive.List className={classNames('ui-command-list', className)}>
+      <Primitive.List label={label} className={classNames('ui-command-list', className)}>
         <Primitive.Empty className="px-3 py-6 text-center text-ink-faint">{emptyText}</Primitive.Empty>
         {children}
       </Primitive.List>

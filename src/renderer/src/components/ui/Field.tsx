@@ -11,16 +11,29 @@ export interface FieldProps {
   /** Puts a switch or a short select to the right of the label. */
   inline?: boolean
   className?: string
-  children(control: { id: string; 'aria-describedby': string; 'aria-invalid': boolean }): ReactNode
+  children(control: FieldControl): ReactNode
+}
+
+interface FieldControl {
+  id: string
+  'aria-labelledby': string
+  'aria-describedby': string
+  'aria-invalid': boolean
 }
 
 /** A labelled control: `<Field label="Name">{(control) => <Input {...control} … />}</Field>` */
 export function Field({ label, description, error, aside, inline, className, children }: FieldProps) {
   const id = useId()
-  const note = `${id}-note`
-  const control = children({ id, 'aria-describedby': note, 'aria-invalid': Boolean(error) })
-  const text = (
-    <div id={note} className={error ? 'text-xs text-danger' : 'text-xs text-ink-faint'}>
+  const labelId = `${id}-label`
+  const noteId = `${id}-note`
+  const control = children({
+    id,
+    'aria-labelledby': labelId,
+    'aria-describedby': noteId,
+    'aria-invalid': Boolean(error),
+  })
+  const note = (
+    <div id={noteId} className={error ? 'text-xs text-danger' : 'text-xs text-ink-faint'}>
       {error || description}
     </div>
   )
@@ -28,8 +41,10 @@ export function Field({ label, description, error, aside, inline, className, chi
     return (
       <div className={classNames('flex items-center gap-6', className)}>
         <div className="min-w-0 flex-1">
-          <label htmlFor={id}>{label}</label>
-          {text}
+          <label id={labelId} htmlFor={id}>
+            {label}
+          </label>
+          {note}
         </div>
         <div className="max-w-1/2 shrink-0">{control}</div>
       </div>
@@ -38,13 +53,13 @@ export function Field({ label, description, error, aside, inline, className, chi
   return (
     <div className={classNames('flex min-w-0 flex-col gap-1', className)}>
       <div className="flex items-baseline justify-between gap-3">
-        <label htmlFor={id} className="font-medium">
+        <label id={labelId} htmlFor={id} className="font-medium">
           {label}
         </label>
         {aside && <span className="text-xs text-ink-faint">{aside}</span>}
       </div>
       {control}
-      {text}
+      {note}
     </div>
   )
 }

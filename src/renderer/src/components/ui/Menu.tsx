@@ -2,7 +2,7 @@ import { Check, ChevronRight } from 'lucide-react'
 import { ContextMenu as ContextPrimitive, DropdownMenu as DropdownPrimitive } from 'radix-ui'
 import type { ReactNode } from 'react'
 import { Keys } from './Keys.tsx'
-import type { MenuEntries, MenuEntry } from './menu-entries.ts'
+import type { MenuEntries, MenuEntry, MenuLabel } from './menu-entries.ts'
 
 interface MenuProps {
   /** A function is asked only when the menu opens. */
@@ -73,7 +73,6 @@ function Entry({ entry, parts }: { entry: MenuEntry; parts: Parts }) {
           disabled={entry.disabled}
           onSelect={entry.onSelect}
         >
-          {entry.icon}
           <Label {...entry} />
           {entry.shortcut && <Keys keys={entry.shortcut} />}
         </parts.Item>
@@ -87,22 +86,21 @@ function Entry({ entry, parts }: { entry: MenuEntry; parts: Parts }) {
           onCheckedChange={entry.onCheckedChange}
           onSelect={(event) => entry.keepsOpen && event.preventDefault()}
         >
-          {entry.icon}
-          <Label label={entry.label} />
+          <Label {...entry} />
           <Tick parts={parts} />
         </parts.CheckboxItem>
       )
     case 'choice':
       return (
-        <parts.RadioGroup value={entry.value} onValueChange={entry.onValueChange}>
+        <parts.RadioGroup aria-label={entry.label} value={entry.value} onValueChange={entry.onValueChange}>
+          {entry.label && <parts.Label className="ui-option-heading">{entry.label}</parts.Label>}
           {entry.options.map((option) => (
             <parts.RadioItem
               key={option.value}
               value={option.value}
               className="ui-option"
-              onSelect={(event) => entry.keepsOpen && event.preventDefault()}
+              disabled={option.disabled}
             >
-              {option.icon}
               <Label {...option} />
               <Tick parts={parts} />
             </parts.RadioItem>
@@ -113,8 +111,7 @@ function Entry({ entry, parts }: { entry: MenuEntry; parts: Parts }) {
       return (
         <parts.Sub>
           <parts.SubTrigger className="ui-option" disabled={entry.disabled}>
-            {entry.icon}
-            <Label label={entry.label} />
+            <Label {...entry} />
             <ChevronRight aria-hidden />
           </parts.SubTrigger>
           <parts.Portal>
@@ -131,12 +128,15 @@ function Entry({ entry, parts }: { entry: MenuEntry; parts: Parts }) {
   }
 }
 
-function Label({ label, description }: { label: string; description?: string }) {
+function Label({ icon, label, description }: MenuLabel) {
   return (
-    <span className="min-w-0 flex-1">
-      {label}
-      {description && <span className="ui-option-description">{description}</span>}
-    </span>
+    <>
+      {icon}
+      <span className="min-w-0 flex-1">
+        {label}
+        {description && <span className="ui-option-description">{description}</span>}
+      </span>
+    </>
   )
 }
 

@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from 'react'
+import type { Named } from './accessible-name.ts'
 import { classNames } from './class-names.ts'
 
 interface RadioOption<Value extends string> {
@@ -9,9 +10,7 @@ interface RadioOption<Value extends string> {
   disabled?: boolean
 }
 
-interface ChoiceProps<Value extends string> {
-  /** Read aloud before the options. */
-  label: string
+type ChoiceProps<Value extends string> = Named & {
   value: Value | undefined
   onValueChange(value: NoInfer<Value>): void
   options: RadioOption<Value>[]
@@ -19,15 +18,15 @@ interface ChoiceProps<Value extends string> {
 }
 
 export function RadioGroup<Value extends string>({
-  label,
   value,
   onValueChange,
   options,
   className,
+  ...rest
 }: ChoiceProps<Value>) {
   const name = useId()
   return (
-    <div role="radiogroup" aria-label={label} className={classNames('flex flex-col gap-2', className)}>
+    <div {...rest} role="radiogroup" className={classNames('flex flex-col gap-2', className)}>
       {options.map((option) => (
         <label key={option.value} className="ui-choice">
           <input
@@ -50,16 +49,16 @@ export function RadioGroup<Value extends string>({
 
 /** Two to four short options side by side. Those with an icon may leave their text to the screen reader. */
 export function SegmentedControl<Value extends string>({
-  label,
   value,
   onValueChange,
   options,
   iconsOnly,
   className,
+  ...rest
 }: ChoiceProps<Value> & { iconsOnly?: boolean }) {
   const name = useId()
   return (
-    <div role="radiogroup" aria-label={label} className={classNames('ui-segments', className)}>
+    <div {...rest} role="radiogroup" className={classNames('ui-segments', className)}>
       {options.map((option) => (
         <label key={option.value} title={iconsOnly ? option.label : undefined}>
           <input

@@ -24,8 +24,6 @@ export type SelectProps<Value extends string> = Named & {
   placeholder?: string
   disabled?: boolean
   className?: string
-  'aria-describedby'?: string
-  'aria-invalid'?: boolean
 }
 
 /** The primitive keeps the empty text for "nothing chosen", but here it may be a value like any other. */
@@ -40,20 +38,24 @@ export function Select<Value extends string>({
   className,
   ...rest
 }: SelectProps<Value>) {
+  const chosen = findOption(options, value)
   return (
     <Primitive.Root
       value={value === undefined ? '' : value || EMPTY}
-      onValueChange={(chosen) => onValueChange((chosen === EMPTY ? '' : chosen) as Value)}
+      onValueChange={(next) => onValueChange((next === EMPTY ? '' : next) as Value)}
       disabled={disabled}
     >
       <Primitive.Trigger {...rest} className={classNames('ui-input ui-select', className)}>
+        {chosen?.icon}
         <span className="truncate">
-          <Primitive.Value placeholder={placeholder} />
+          <Primitive.Value placeholder={placeholder}>{chosen?.label}</Primitive.Value>
         </span>
         <ChevronDown aria-hidden />
       </Primitive.Trigger>
       <Primitive.Portal>
         <Primitive.Content
+          aria-label={rest['aria-label']}
+          aria-labelledby={rest['aria-labelledby']}
           position="popper"
           sideOffset={4}
           collisionPadding={8}
@@ -77,6 +79,15 @@ export function Select<Value extends string>({
       </Primitive.Portal>
     </Primitive.Root>
   )
+}
+
+export function findOption<Value extends string>(
+  options: SelectProps<Value>['options'],
+  value: Value | undefined,
+): SelectOption<Value> | undefined {
+  return options
+    .flatMap((option) => ('options' in option ? option.options : option))
+    .find((option) => option.value === value)
 }
 
 function Option({ value, label, description, icon, disabled }: SelectOption) {

@@ -1,45 +1,21 @@
-import { Slider as Primitive } from 'radix-ui'
+import type { ComponentProps, CSSProperties } from 'react'
+import type { Named } from './accessible-name.ts'
 import { classNames } from './class-names.ts'
 
-export interface SliderProps {
-  label: string
-  value: number
-  onValueChange(value: number): void
-  /** When the user lets go. */
-  onValueCommit?(value: number): void
-  min?: number
-  max?: number
-  step?: number
-  disabled?: boolean
-  className?: string
-}
+export type SliderProps = Omit<ComponentProps<'input'>, 'type' | 'value' | 'min' | 'max' | 'onChange'> &
+  Named & { value: number; onValueChange(value: number): void; min?: number; max?: number }
 
-export function Slider({
-  label,
-  value,
-  onValueChange,
-  onValueCommit,
-  min = 0,
-  max = 100,
-  step = 1,
-  disabled,
-  className,
-}: SliderProps) {
+export function Slider({ value, onValueChange, min = 0, max = 100, className, ...rest }: SliderProps) {
   return (
-    <Primitive.Root
-      value={[value]}
-      onValueChange={([next = min]) => onValueChange(next)}
-      onValueCommit={([next = min]) => onValueCommit?.(next)}
+    <input
+      {...rest}
+      type="range"
       min={min}
       max={max}
-      step={step}
-      disabled={disabled}
+      value={value}
       className={classNames('ui-slider', className)}
-    >
-      <Primitive.Track data-part="track">
-        <Primitive.Range data-part="range" />
-      </Primitive.Track>
-      <Primitive.Thumb aria-label={label} />
-    </Primitive.Root>
+      style={{ '--filled': (value - min) / (max - min) } as CSSProperties}
+      onChange={(event) => onValueChange(event.target.valueAsNumber)}
+    />
   )
 }

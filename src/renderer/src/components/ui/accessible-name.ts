@@ -1,5 +1,7 @@
 /**
- * A control that shows no text of its own must be told its name: directly, or by the id that a label
- * points to (`Field` gives one).
+ * A control that belongs beside a label takes its name from there: `Field` hands it over. Without a label on
+ * the screen the name is given directly.
  */
-export type Named = { 'aria-label': string } | { 'aria-labelledby': string } | { id: string }
+export type Named =
+  | { 'aria-labelledby': string; 'aria-label'?: undefined }
+  | { 'aria-label': string; 'aria-labelledby'?: undefined }

@@ -5,30 +5,30 @@ export type MenuEntry =
   | MenuCommand
   | MenuCheck
   | MenuChoice
-  | { type: 'submenu'; label: string; icon?: ReactNode; disabled?: boolean; entries: MenuEntries }
+  | (MenuLabel & { type: 'submenu'; entries: MenuEntries })
   | { type: 'heading'; label: string }
   | { type: 'rule' }
 
 /** An entry under a condition may be written `isOpen && {…}`. */
 export type MenuEntries = (MenuEntry | false | null | undefined)[]
 
-export interface MenuCommand {
-  type?: undefined
+export interface MenuLabel {
   label: string
   icon?: ReactNode
   description?: string
+  disabled?: boolean
+}
+
+export interface MenuCommand extends MenuLabel {
+  type?: undefined
   shortcut?: string
   destructive?: boolean
-  disabled?: boolean
   onSelect(): void
 }
 
-export interface MenuCheck {
+export interface MenuCheck extends MenuLabel {
   type: 'check'
-  label: string
-  icon?: ReactNode
   checked: boolean
-  disabled?: boolean
   /** Leaves the menu open, so that several can be ticked. */
   keepsOpen?: boolean
   onCheckedChange(checked: boolean): void
@@ -36,8 +36,9 @@ export interface MenuCheck {
 
 export interface MenuChoice {
   type: 'choice'
+  /** Stands above the options. */
+  label?: string
   value: string
-  options: { value: string; label: string; icon?: ReactNode; description?: string }[]
-  keepsOpen?: boolean
+  options: (MenuLabel & { value: string })[]
   onValueChange(value: string): void
 }

@@ -1,5 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from 'react'
-import { classNames } from './class-names.ts'
+import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
 
 export interface ResizeHandleProps {
   /** Names what it resizes. */
@@ -67,31 +66,5 @@ export function ResizeHandle({
         start.current = undefined
       }}
     />
-  )
-}
-
-export interface SplitPanesProps extends Omit<ResizeHandleProps, 'pane'> {
-  /** The pane that keeps its size; the other takes the rest. */
-  sized: ResizeHandleProps['pane']
-  first: ReactNode
-  second: ReactNode
-  className?: string
-}
-
-export function SplitPanes({ sized, first, second, className, ...handle }: SplitPanesProps) {
-  const isRow = sized === 'left' || sized === 'right'
-  const isFirstSized = sized === 'left' || sized === 'top'
-  const fixed = { flex: `0 1 ${handle.value}px` }
-  const rest = { flex: '1 1 0' }
-  return (
-    <div className={classNames('flex min-h-0 min-w-0', !isRow && 'flex-col', className)}>
-      <div className="min-h-0 min-w-0 overflow-hidden" style={isFirstSized ? fixed : rest}>
-        {first}
-      </div>
-      <ResizeHandle {...handle} pane={sized} />
-      <div className="min-h-0 min-w-0 overflow-hidden" style={isFirstSized ? rest : fixed}>
-        {second}
-      </div>
-    </div>
   )
 }
