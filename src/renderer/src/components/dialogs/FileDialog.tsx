@@ -145,79 +145,81 @@ export function FileDialog({ request, open, onAnswer }: FileDialogProps) {
   const canChoose = { folder: !folder?.error, open: Boolean(selected), save: Boolean(name.trim()) }
 
   return (
-    <Dialog
-      open={open}
-      onOpenChange={(isOpen) => isOpen || onAnswer(null)}
-      title={titles[kind]}
-      size="lg"
-      onSubmit={choose}
-      onKeyDownCapture={keyDown}
-      className="flex flex-none overflow-hidden p-0"
-      footer={
-        <>
-          <FileDialogChoice
+    // The dialog stands elsewhere in the document, but React sends its keys through here.
+    <div onKeyDownCapture={keyDown}>
+      <Dialog
+        open={open}
+        onOpenChange={(isOpen) => isOpen || onAnswer(null)}
+        title={titles[kind]}
+        size="lg"
+        onSubmit={choose}
+        className="flex flex-none overflow-hidden p-0"
+        footer={
+          <>
+            <FileDialogChoice
+              kind={kind}
+              path={selected?.path ?? folder?.path}
+              name={name}
+              onNameChange={(next) => {
+                setName(next)
+                setProblem(undefined)
+              }}
+              filters={filters}
+              filterIndex={filterIndex}
+              onFilterIndexChange={setFilterIndex}
+            />
+            <Button onClick={() => onAnswer(null)}>{t('common:action.cancel')}</Button>
+            <Button variant="primary" type="submit" disabled={!folder || !canChoose[kind]}>
+              {actions[kind]}
+            </Button>
+          </>
+        }
+      >
+        <div className="ui-file-dialog">
+          <div data-part="bar">
+            <IconButton
+              label={t('file.up')}
+              shortcut="Alt+↑"
+              icon={<ArrowUp />}
+              disabled={!folder || !parentOf(folder.path)}
+              onClick={goUp}
+            />
+            <PathBar
+              path={folder?.path ?? ''}
+              draft={draft}
+              onDraftChange={setDraft}
+              onGo={goTo}
+              onSubmitDraft={followDraft}
+            />
+            <NewFolderButton
+              disabled={!folder || Boolean(folder.error)}
+              onCreate={createFolder}
+              onCreated={() => list.current?.focus()}
+            />
+            <IconButton
+              label={t('file.hiddenFiles')}
+              shortcut="Ctrl+H"
+              icon={<Eye />}
+              aria-pressed={showsHidden}
+              onClick={() => setShowsHidden(!showsHidden)}
+            />
+          </div>
+          <PlaceList current={folder?.path} onGo={goTo} />
+          <FolderView
+            ref={list}
             kind={kind}
-            path={selected?.path ?? folder?.path}
-            name={name}
-            onNameChange={(next) => {
-              setName(next)
-              setProblem(undefined)
-            }}
-            filters={filters}
-            filterIndex={filterIndex}
-            onFilterIndexChange={setFilterIndex}
+            folder={folder}
+            isReading={isReading}
+            entries={entries}
+            onSelect={pick}
+            onOpen={openEntry}
+            onUp={goUp}
+            onRetry={goTo}
           />
-          <Button onClick={() => onAnswer(null)}>{t('common:action.cancel')}</Button>
-          <Button variant="primary" type="submit" disabled={!folder || !canChoose[kind]}>
-            {actions[kind]}
-          </Button>
-        </>
-      }
-    >
-      <div className="ui-file-dialog">
-        <header>
-          <IconButton
-            label={t('file.up')}
-            shortcut="Alt+↑"
-            icon={<ArrowUp />}
-            disabled={!folder || !parentOf(folder.path)}
-            onClick={goUp}
-          />
-          <PathBar
-            path={folder?.path ?? ''}
-            draft={draft}
-            onDraftChange={setDraft}
-            onGo={goTo}
-            onSubmitDraft={followDraft}
-          />
-          <NewFolderButton
-            disabled={!folder || Boolean(folder.error)}
-            onCreate={createFolder}
-            onCreated={() => list.current?.focus()}
-          />
-          <IconButton
-            label={t('file.hiddenFiles')}
-            shortcut="Ctrl+H"
-            icon={<Eye />}
-            aria-pressed={showsHidden}
-            onClick={() => setShowsHidden(!showsHidden)}
-          />
-        </header>
-        <PlaceList current={folder?.path} onGo={goTo} />
-        <FolderView
-          ref={list}
-          kind={kind}
-          folder={folder}
-          isReading={isReading}
-          entries={entries}
-          onSelect={pick}
-          onOpen={openEntry}
-          onUp={goUp}
-          onRetry={goTo}
-        />
-        {problem && <p role="alert">{problem}</p>}
-      </div>
-    </Dialog>
+          {problem && <p role="alert">{problem}</p>}
+        </div>
+      </Dialog>
+    </div>
   )
 }
 

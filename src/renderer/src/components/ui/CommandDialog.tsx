@@ -1,6 +1,6 @@
 import { Dialog } from 'radix-ui'
 import { CommandList, type CommandListProps } from './Command.tsx'
-import { useReturnFocus } from './return-focus.ts'
+import { useDialogLayer } from './use-dialog-layer.ts'
 
 export interface CommandDialogProps extends CommandListProps {
   open: boolean
@@ -9,7 +9,7 @@ export interface CommandDialogProps extends CommandListProps {
 
 /** A searched list in the upper middle of the window, such as the command palette. */
 export function CommandDialog({ open, onOpenChange, ...list }: CommandDialogProps) {
-  const returnFocus = useReturnFocus(open)
+  const layer = useDialogLayer(open)
   return (
     <Dialog.Root open={open} onOpenChange={onOpenChange}>
       <Dialog.Portal>
@@ -19,7 +19,7 @@ export function CommandDialog({ open, onOpenChange, ...list }: CommandDialogProp
           data-size="md"
           data-placement="top"
           aria-describedby={undefined}
-          onCloseAutoFocus={returnFocus}
+          {...layer}
         >
           <Dialog.Title className="sr-only">{list.label}</Dialog.Title>
           <CommandList {...list} />

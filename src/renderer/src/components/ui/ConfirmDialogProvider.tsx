@@ -3,8 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from './Button.tsx'
 import { answerConfirmWith, type ConfirmOptions } from './confirm.ts'
-import { useReturnFocus } from './return-focus.ts'
-import { leaveEscapeToField } from './typing-keys.ts'
+import { useDialogLayer } from './use-dialog-layer.ts'
 
 interface Question extends ConfirmOptions {
   settle(answer: boolean): void
@@ -16,7 +15,7 @@ export function ConfirmDialogProvider() {
   const [questions, setQuestions] = useState<Question[]>([])
   const open = useRef<Question[]>([])
   const question = questions[0]
-  const returnFocus = useReturnFocus(question !== undefined)
+  const layer = useDialogLayer(question !== undefined)
   // While the dialog fades out it goes on showing what it asked.
   const [shown, setShown] = useState(question)
   if (question && question !== shown) setShown(question)
@@ -50,8 +49,7 @@ export function ConfirmDialogProvider() {
           className="ui-dialog"
           data-size="sm"
           {...(shown?.description ? {} : { 'aria-describedby': undefined })}
-          onCloseAutoFocus={returnFocus}
-          onEscapeKeyDown={leaveEscapeToField}
+          {...layer}
         >
           <div className="min-h-0 overflow-y-auto px-5 pt-5 pb-4">
             <AlertDialog.Title className="text-base font-semibold">{shown?.title}</AlertDialog.Title>
@@ -61,14 +59,14 @@ export function ConfirmDialogProvider() {
               </AlertDialog.Description>
             )}
           </div>
-          <footer className="ui-dialog-footer">
+          <div className="ui-dialog-footer">
             <AlertDialog.Cancel asChild>
               <Button>{shown?.cancelLabel ?? t('action.cancel')}</Button>
             </AlertDialog.Cancel>
             <Button variant={shown?.variant ?? 'primary'} onClick={() => answer(true)}>
               {shown?.confirmLabel ?? t('action.confirm')}
             </Button>
-          </footer>
+          </div>
         </AlertDialog.Content>
       </AlertDialog.Portal>
     </AlertDialog.Root>

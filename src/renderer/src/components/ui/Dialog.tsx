@@ -1,11 +1,11 @@
 import { X } from 'lucide-react'
 import { Dialog as Primitive } from 'radix-ui'
-import type { FormEvent, KeyboardEvent, ReactNode } from 'react'
+import type { FormEvent, ReactNode } from 'react'
+import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { IconButton } from './Button.tsx'
 import { classNames } from './class-names.ts'
-import { useReturnFocus } from './return-focus.ts'
-import { leaveEscapeToField } from './typing-keys.ts'
+import { useDialogLayer } from './use-dialog-layer.ts'
 
 export interface DialogProps {
   open: boolean
@@ -20,8 +20,6 @@ export interface DialogProps {
   size?: 'sm' | 'md' | 'lg' | 'xl'
   /** "right" is a sheet along the window's edge. */
   placement?: 'center' | 'right'
-  /** For shortcuts that hold wherever the focus is in the dialog. */
-  onKeyDownCapture?(event: KeyboardEvent): void
   /** For the area between title and buttons. */
   className?: string
 }
@@ -36,17 +34,19 @@ export function Dialog({
   onSubmit,
   size = 'md',
   placement = 'center',
-  onKeyDownCapture,
   className,
 }: DialogProps) {
   const { t } = useTranslation('common')
-  const returnFocus = useReturnFocus(open)
+  const layer = useDialogLayer(open)
   const Frame = onSubmit ? 'form' : 'div'
-  const submit = (event: FormEvent) => {
+  const submit = (event: FormEvent<HTMLElement>) => {
     event.preventDefault()
     // A dialog opened from within another form must not submit that one too.
     event.stopPropagation()
-    onSubmit?.()
+    const form = event.currentTarget
+    flushSync(() => onSubmit?.())
+    // A field that stands against it is where the user goes on.
+    form.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()
   }
 
   return (
@@ -58,21 +58,19 @@ export function Dialog({
           data-size={size}
           data-placement={placement}
           {...(description ? {} : { 'aria-describedby': undefined })}
-          onKeyDownCapture={onKeyDownCapture}
-          onCloseAutoFocus={returnFocus}
-          onEscapeKeyDown={leaveEscapeToField}
-          // A click beside it would throw away what has been typed.
-          onInteractOutside={(event) => onSubmit && event.preventDefault()}
+          {...layer}
+          // A click beside a form would throw away what has been typed.
+          onInteractOutside={onSubmit ? (event) => event.preventDefault() : layer.onInteractOutside}
         >
           <Frame onSubmit={onSubmit && submit} className="flex min-h-0 flex-1 flex-col">
-            <header className="ui-dialog-header">
+            <div className="ui-dialog-header">
               <Primitive.Title className="text-base font-semibold">{title}</Primitive.Title>
               {description && (
                 <Primitive.Description className="mt-0.5 text-ink-soft">{description}</Primitive.Description>
               )}
-            </header>
+            </div>
             <div className={classNames('ui-dialog-body', className)}>{children}</div>
-            {footer && <footer className="ui-dialog-footer">{footer}</footer>}
+            {footer && <div className="ui-dialog-footer">{footer}</div>}
           </Frame>
           {/* Last, so that the focus starts in the dialog's first field. */}
           <Primitive.Close asChild>

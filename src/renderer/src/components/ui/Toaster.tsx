@@ -1,6 +1,7 @@
-import { CircleAlert, CircleCheck, Info, TriangleAlert } from 'lucide-react'
+import { CircleAlert, CircleCheck, Info, LoaderCircle, TriangleAlert } from 'lucide-react'
+import type { FocusEvent, KeyboardEvent, MouseEvent } from 'react'
+import { useTranslation } from 'react-i18next'
 import { Toaster as Primitive } from 'sonner'
-import { Spinner } from './Spinner.tsx'
 
 const icon = (tone: string, Icon: typeof Info) => (
   <span data-tone={tone}>
@@ -13,18 +14,45 @@ const icons = {
   error: icon('danger', CircleAlert),
   warning: icon('warning', TriangleAlert),
   info: icon('info', Info),
-  loading: <Spinner />,
+  loading: <LoaderCircle aria-hidden className="ui-spinner" />,
 }
 
 /** Mounted once; `toast` of sonner then shows a title, a description line and an action from anywhere. */
 export function Toaster() {
+  const { t } = useTranslation('dialogs')
   return (
-    <Primitive
-      position="bottom-left"
-      offset={16}
-      gap={8}
-      icons={icons}
-      toastOptions={{ unstyled: true, classNames: { toast: 'ui-toast' } }}
-    />
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only watches over what the notices do
+    <div onFocusCapture={hideClickedFocus} onMouseDown={keepFocus} onKeyDown={leaveByEscape}>
+      <Primitive
+        position="bottom-left"
+        offset={16}
+        gap={8}
+        icons={icons}
+        containerAriaLabel={t('notices')}
+        toastOptions={{
+          unstyled: true,
+          classNames: { toast: 'ui-toast' },
+          // Stands here because the library would stretch a notice across a narrow window.
+          style: { width: 'min(340px, 100vw - 32px)' },
+        }}
+      />
+    </div>
   )
+}
+
+/**
+ * Once a notice loses the focus it gives it back to where it came from. That is right for the keyboard, but
+ * after a click it would take the focus from whatever the user clicks next.
+ */
+function hideClickedFocus(event: FocusEvent<HTMLElement>) {
+  if (!event.target.matches(':focus-visible')) event.stopPropagation()
+}
+
+/** The button of a notice is gone once it is clicked; the user goes on writing where they were. */
+function keepFocus(event: MouseEvent<HTMLElement>) {
+  if (event.target instanceof Element && event.target.closest('button')) event.preventDefault()
+}
+
+function leaveByEscape({ key, target }: KeyboardEvent) {
+  if (key === 'Escape' && target instanceof HTMLElement) target.blur()
 }

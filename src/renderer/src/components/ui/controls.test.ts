@@ -1,5 +1,5 @@
-import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openSamplePage, type SamplePage } from '../../../../../tests/support/sample-page.ts'
 
 let sample: SamplePage
@@ -9,10 +9,14 @@ beforeAll(async () => {
   page = sample.page
 })
 afterAll(() => sample?.close())
+beforeEach(() => sample.show('Layers'))
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const dialog = () => page.getByRole('dialog')
+const hasFocus = (element: Locator) => element.evaluate((found) => found === document.activeElement)
 
 test('a dialog that a menu has opened gives the focus back to the button of the menu', async () => {
-  await sample.show('Layers')
-  const opener = page.getByRole('button', { name: 'Conversation', exact: true })
+  const opener = button('Conversation')
   for (const [entry, role] of [
     [/^Rename/, 'dialog'],
     [/^Delete/, 'alertdialog'],
@@ -24,6 +28,44 @@ test('a dialog that a menu has opened gives the focus back to the button of the 
     for (let step = 0; step < 15; step++) await page.keyboard.press('Tab')
     await page.keyboard.press('Escape')
     await page.getByRole(role).waitFor({ state: 'detached' })
-    await expect.poll(() => opener.evaluate((button) => button === document.activeElement)).toBe(true)
+    await expect.poll(() => hasFocus(opener)).toBe(true)
   }
+})
+
+test('what opens a dialog does not answer it as well: a key still held, the second half of a double click', async () => {
+  await button('Dialog').focus()
+  // Playwright repeats a key that is down.
+  for (let press = 0; press < 3; press++) {
+    await page.keyboard.down('Enter')
+    await dialog().waitFor()
+  }
+  await page.keyboard.up('Enter')
+  await page.keyboard.press('Enter')
+  await dialog().waitFor({ state: 'detached' })
+
+  await button('Sheet').dblclick({ delay: 50 })
+  await expect.poll(() => dialog().getAttribute('data-state')).toBe('open')
+})
+
+test('a form that is not accepted leads to the field that stands against it', async () => {
+  await button('Dialog').click()
+  await page.getByRole('textbox', { name: 'Name' }).fill('')
+  await button('Rename').click()
+  const field = page.getByRole('textbox', { name: 'Name', description: 'A conversation needs a name.' })
+  await expect.poll(() => hasFocus(field)).toBe(true)
+})
+
+test('a notice works above a dialog, and takes the focus from nothing', async () => {
+  await button('With an action').click()
+  await button('Sheet').click()
+  await button('Undo').click()
+  await button('Undo').waitFor({ state: 'detached' })
+  expect(await dialog().getAttribute('data-state')).toBe('open')
+  await page.keyboard.press('Escape')
+  await dialog().waitFor({ state: 'detached' })
+
+  await button('Warning').click()
+  await page.getByText('The key ring is locked').click()
+  await button('Success').click()
+  expect(await hasFocus(button('Success'))).toBe(true)
 })

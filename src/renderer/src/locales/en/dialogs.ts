@@ -3,6 +3,7 @@ export const enDialogs = {
   showText: 'Show',
   hideText: 'Hide',
   loading: 'Loading',
+  notices: 'Notifications',
   file: {
     chooseFolder: 'Choose a folder',
     openFile: 'Open a file',

@@ -4,6 +4,7 @@ export const zhDialogs: typeof enDialogs = {
   showText: '显示',
   hideText: '隐藏',
   loading: '加载中',
+  notices: '通知',
   file: {
     chooseFolder: '选择文件夹',
     openFile: '打开文件',
