@@ -29,9 +29,9 @@ export function FileDialogChoice({
   if (kind === 'folder') {
     return (
       // Of a long path the end matters: written from right to left, the beginning is cut off.
-      <output dir="rtl" className="min-w-0 flex-1 truncate text-left text-ink-soft">
+      <div dir="rtl" title={path} className="min-w-0 flex-1 truncate text-left text-ink-soft">
         <bdi dir="ltr">{path}</bdi>
-      </output>
+      </div>
     )
   }
   return (

@@ -111,6 +111,7 @@ export function FileList({
             aria-selected={entry.name === selected}
             aria-setsize={entries.length}
             aria-posinset={start + offset + 1}
+            title={entry.name}
             className="ui-file"
             onClick={() => onSelect(entry)}
             onDoubleClick={() => onOpen(entry)}

@@ -33,19 +33,26 @@ const REASONS: Record<string, 'notThere' | 'notAllowed' | 'notFolder'> = {
 export function FolderView({ kind, folder, isReading, entries, onRetry, ...list }: FolderViewProps) {
   const { t } = useTranslation('dialogs')
   const reason = REASONS[folder?.code ?? '']
+  const contents = folder ? t('file.contents', { name: nameOf(folder.path) || '/' }) : t('loading')
   const whyEmpty = () => {
-    if (!folder?.entries.length) return t('file.empty')
+    if (!folder || folder.error || entries.length) return undefined
+    if (!folder.entries.length) return t('file.empty')
     return kind === 'folder' ? t('file.noFolders') : t('file.nothingFits')
   }
+  const emptyText = whyEmpty()
   return (
     <section aria-busy={isReading}>
       <FileList
         {...list}
         takesFocus={kind !== 'save'}
-        label={t('file.contents', { name: nameOf(folder?.path ?? '') || '/' })}
+        label={contents}
         entries={entries}
         selected={folder?.selected}
       />
+      {/* The focus stays in the list, so a screen reader would not notice that it shows another folder. */}
+      <p role="status" className="sr-only">
+        {folder && !folder.error && [contents, emptyText].filter(Boolean).join(': ')}
+      </p>
       {!folder && <Spinner />}
       {folder?.error && (
         <ErrorState
@@ -54,7 +61,7 @@ export function FolderView({ kind, folder, isReading, entries, onRetry, ...list 
           onRetry={() => onRetry(folder.path)}
         />
       )}
-      {folder && !folder.error && !entries.length && <EmptyState title={whyEmpty()} />}
+      {emptyText && <EmptyState title={emptyText} />}
     </section>
   )
 }

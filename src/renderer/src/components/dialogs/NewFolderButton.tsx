@@ -49,7 +49,7 @@ export function NewFolderButton({ disabled, onCreate, onCreated }: NewFolderButt
       }}
       trigger={<IconButton label={t('file.newFolder')} icon={<FolderPlus />} disabled={disabled} />}
     >
-      <Field label={t('file.newFolder')} error={error}>
+      <Field label={t('file.newFolder')} error={error && <span role="alert">{error}</span>}>
         {(control) => (
           <div className="flex gap-2">
             <Input

@@ -1,7 +1,7 @@
 import { ChevronRight } from 'lucide-react'
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
-import { isSubmitKey } from '../ui/typing-keys.ts'
+import { isComposing, isSubmitKey } from '../ui/typing-keys.ts'
 import { crumbsOf } from './local-paths.ts'
 
 export interface PathBarProps {
@@ -24,7 +24,7 @@ export function PathBar({ path, draft, onDraftChange, onGo, onSubmitDraft }: Pat
 
   if (draft !== null) {
     const keyDown = (event: KeyboardEvent) => {
-      if (event.key === 'Escape') onDraftChange(null)
+      if (event.key === 'Escape' && !isComposing(event)) onDraftChange(null)
       else if (isSubmitKey(event)) onSubmitDraft(draft)
       else return
       event.preventDefault()
@@ -65,12 +65,7 @@ export function PathBar({ path, draft, onDraftChange, onGo, onSubmitDraft }: Pat
         ))}
       </nav>
       {/* The rest of the bar, to click into as into a field. */}
-      <button
-        type="button"
-        aria-label={t('file.editPath')}
-        title={t('file.editPath')}
-        onClick={() => onDraftChange(path)}
-      />
+      <button type="button" title={t('file.editPath')} onClick={() => onDraftChange(path)} />
     </div>
   )
 }
