@@ -1,5 +1,5 @@
 import { ArrowUp, Square } from 'lucide-react'
-import { type DragEvent, type KeyboardEvent, useState } from 'react'
+import { type DragEvent, type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { getFilePath } from '../../lib/ipc/file-path.ts'
 import { IconButton } from '../ui/Button.tsx'
@@ -21,9 +21,20 @@ const acceptFiles = (event: DragEvent) => {
 export function Composer({ isStreaming, onSend, onStop }: ComposerProps) {
   const { t } = useTranslation('chat')
   const [text, setText] = useState('')
+  const field = useRef<HTMLTextAreaElement>(null)
 
   const send = async () => {
-    if (text.trim() && !isStreaming && (await onSend(text.trim()))) setText('')
+    if (!text.trim() || isStreaming) return
+    // The button is about to change or to be disabled, and would lose the focus.
+    field.current?.focus()
+    // What was typed while it was being sent belongs to the next message.
+    if (await onSend(text.trim())) setText((now) => (now.startsWith(text) ? now.slice(text.length) : now))
+  }
+  const stop = (event: MouseEvent) => {
+    // "Stop" takes the place of "Send": the second half of a double click there means neither.
+    if (event.detail > 1) return
+    field.current?.focus()
+    onStop()
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (!isSubmitKey(event)) return
@@ -44,6 +55,7 @@ export function Composer({ isStreaming, onSend, onStop }: ComposerProps) {
     <div className="px-6 pb-5" onDragOver={acceptFiles} onDrop={insertPaths}>
       <div className="relative mx-auto max-w-3xl">
         <Textarea
+          ref={field}
           autoFocus
           className="pr-11"
           aria-label={t('input.placeholder')}
@@ -57,7 +69,7 @@ export function Composer({ isStreaming, onSend, onStop }: ComposerProps) {
             className="absolute right-2 bottom-2"
             label={t('input.stopTooltip')}
             icon={<Square />}
-            onClick={onStop}
+            onClick={stop}
           />
         ) : (
           <IconButton
