@@ -13,7 +13,7 @@ beforeAll(async () => {
 afterAll(() => Promise.all([browser.close(), model.close(), app.close()]))
 
 test('a typed message reaches the model, and its answer is there after a restart', async () => {
-  model.setScript([{ text: 'Good ' }, { text: 'morning, ' }, { text: '世界.' }])
+  model.setScript([{ text: 'Good ' }, { delay: 400 }, { text: 'morning, ' }, { text: '世界.' }])
   const page = await openWindow(browser, app.address)
 
   // Nothing is set up yet; the notice leads to where that is done, and the message waits.
@@ -32,7 +32,8 @@ test('a typed message reaches the model, and its answer is there after a restart
   await page.getByLabel('模型 ID').fill('scripted')
   await page.getByRole('button', { name: '保存' }).click()
 
-  await page.getByPlaceholder('输入消息').press('Enter')
+  // "Stop" stands where "Send" was by the time of the second click, which must not stop the answer.
+  await page.getByRole('button', { name: '发送' }).dblclick({ delay: 50 })
   await page.getByText('Good morning, 世界.').waitFor()
   expect(model.requests[0]).toMatchObject({
     headers: { authorization: 'Bearer secret-key' },
@@ -44,4 +45,14 @@ test('a typed message reaches the model, and its answer is there after a restart
   const again = await openWindow(browser, app.address)
   await again.getByText('Good morning, 世界.').waitFor()
   await again.getByText('Hello').waitFor()
+})
+
+test('a second window takes over, and the first one takes back, whatever dialog is open in it', async () => {
+  const first = await openWindow(browser, app.address)
+  await first.getByRole('button', { name: '模型' }).click()
+  await first.getByRole('dialog').waitFor()
+  const second = await openWindow(browser, app.address)
+  await first.getByRole('button', { name: '在此继续' }).and(first.locator(':focus')).click()
+  await second.getByText('Zenthari 已在另一个窗口中打开').waitFor()
+  await first.getByPlaceholder('输入消息').waitFor()
 })

@@ -1,5 +1,6 @@
 import { AppWindow, Unplug } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import type { ChannelStatus } from '#shared/channel/client.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
@@ -9,29 +10,43 @@ import { EmptyState } from '../ui/EmptyState.tsx'
 /** A host that restarts, or a machine that wakes up, is back before this. */
 const PATIENCE_MS = 2500
 
-/** Covers the window while nothing in it could work. */
+/** Covers the window, and whatever dialog is open in it, while nothing there could work. */
 export function ConnectionNotice() {
   const { t } = useTranslation('dialogs')
   const status = useSettledStatus()
   if (status === 'open') return null
-  return (
-    <div role="alert" className="fixed inset-0 z-50 flex items-center justify-center bg-canvas">
-      {status === 'replaced' ? (
+  const isReplaced = status === 'replaced'
+  const title = isReplaced ? t('connection.replaced') : t('connection.lost')
+  return createPortal(
+    <dialog
+      ref={showModal}
+      closedby="none"
+      aria-label={title}
+      className="pointer-events-auto flex size-full max-h-none max-w-none items-center justify-center bg-canvas text-ink outline-none"
+    >
+      {isReplaced ? (
         <EmptyState
           icon={<AppWindow aria-hidden />}
-          title={t('connection.replaced')}
+          title={title}
           description={t('connection.replacedDescription')}
           action={<Button onClick={() => location.reload()}>{t('connection.useHere')}</Button>}
         />
       ) : (
         <EmptyState
           icon={<Unplug aria-hidden />}
-          title={t('connection.lost')}
+          title={title}
           description={t('connection.lostDescription')}
         />
       )}
-    </div>
+    </dialog>,
+    document.body,
   )
+}
+
+/** The browser then keeps keys and clicks from all else, and gives the focus back when it closes. */
+function showModal(dialog: HTMLDialogElement | null) {
+  dialog?.showModal()
+  return () => dialog?.close()
 }
 
 function useSettledStatus(): ChannelStatus {
