@@ -82,7 +82,10 @@ export function applyPageRules(
     page.send('Page.enable'),
     page.send('Page.addScriptToEvaluateOnNewDocument', { source: PAGE_SCRIPT, runImmediately: true }),
     countAsTouched(),
-  ])
+  ]).then(() => {
+    // The first page may have arrived before the browser began to tell of such things.
+    destination = undefined
+  })
   return { applied, openedAddress: () => openedAddress }
 }
 
