@@ -1,6 +1,7 @@
 import { Tooltip as Primitive } from 'radix-ui'
 import type { FocusEvent, ReactNode } from 'react'
 import { Keys } from './Keys.tsx'
+import { leaveEscapeToField } from './typing-keys.ts'
 
 /** Once for the page: after the first tooltip its neighbours appear without waiting. */
 export function TooltipProvider({ children }: { children: ReactNode }) {
@@ -13,9 +14,11 @@ function openForKeyboardOnly(event: FocusEvent<HTMLElement>) {
 }
 
 /** The tooltip takes the key as if it were a layer like others, but the user means the dialog below it. */
-function handOnEscape({ target }: KeyboardEvent) {
+function handOnEscape(event: KeyboardEvent) {
+  leaveEscapeToField(event)
+  if (event.defaultPrevented) return
   setTimeout(() => {
-    target?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
+    event.target?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
   })
 }
 
