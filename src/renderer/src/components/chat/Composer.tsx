@@ -1,5 +1,5 @@
 import { ArrowUp, Square } from 'lucide-react'
-import { type DragEvent, type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
+import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { getFilePath } from '../../lib/ipc/file-path.ts'
 import { IconButton } from '../ui/Button.tsx'
@@ -7,6 +7,7 @@ import { Textarea } from '../ui/Textarea.tsx'
 import { isSubmitKey } from '../ui/typing-keys.ts'
 
 interface ComposerProps {
+  sessionId: string | null
   isStreaming: boolean
   /** Answers false when nothing was sent; the text then stays. */
   onSend(text: string): Promise<boolean>
@@ -18,10 +19,14 @@ const acceptFiles = (event: DragEvent) => {
   if (event.dataTransfer.types.includes('Files')) event.preventDefault()
 }
 
-export function Composer({ isStreaming, onSend, onStop }: ComposerProps) {
+export function Composer({ sessionId, isStreaming, onSend, onStop }: ComposerProps) {
   const { t } = useTranslation('chat')
   const [text, setText] = useState('')
   const field = useRef<HTMLTextAreaElement>(null)
+
+  // Whoever opens a conversation goes on by writing.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the field is the same for all of them
+  useEffect(() => field.current?.focus(), [sessionId])
 
   const send = async () => {
     if (!text.trim() || isStreaming) return
@@ -56,7 +61,6 @@ export function Composer({ isStreaming, onSend, onStop }: ComposerProps) {
       <div className="relative mx-auto max-w-3xl">
         <Textarea
           ref={field}
-          autoFocus
           className="pr-11"
           aria-label={t('input.placeholder')}
           placeholder={t('input.placeholder')}

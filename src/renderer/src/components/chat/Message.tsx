@@ -22,6 +22,7 @@ export const Message = memo(function Message({ message, isStreaming }: MessagePr
       data-role={message.role}
       className="text-base whitespace-pre-wrap data-[role=user]:ml-auto data-[role=user]:w-fit data-[role=user]:max-w-[85%] data-[role=user]:rounded-lg data-[role=user]:bg-accent-soft data-[role=user]:px-3.5 data-[role=user]:py-2"
     >
+      {message.role === 'user' && <span className="sr-only">{t('userMessage.you')}</span>}
       {isEmpty ? (
         <Spinner label={t('thinking.thinkingEllipsis')} />
       ) : (
@@ -57,6 +58,14 @@ function Paragraphs({ text }: { text: string }) {
   return text.split(/\n{2,}/).map((paragraph, index) => <Paragraph key={index} text={paragraph} />)
 }
 
+/** Kerned, a long run of one letter takes the browser minutes to break into lines. */
+const LONG_TEXT = 10_000
+
 const Paragraph = memo(function Paragraph({ text }: { text: string }) {
-  return <p className="not-first:mt-3">{text}</p>
+  const style = text.length > LONG_TEXT ? { fontKerning: 'none' as const } : undefined
+  return (
+    <p className="not-first-of-type:mt-3" style={style}>
+      {text}
+    </p>
+  )
 })

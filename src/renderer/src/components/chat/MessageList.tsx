@@ -11,12 +11,12 @@ const LOAD_MORE_MESSAGE_STEP = 80
 const FOLLOW_DISTANCE = 40
 
 export function MessageList({ sessionId }: { sessionId: string | null }) {
-  const { t } = useTranslation('chat')
+  const { t } = useTranslation(['chat', 'common'])
   const messages = useChatStore((state) => state.getSessionMessages(sessionId ?? ''))
   const streamingMessageId = useChatStore((state) => state.streamingMessageId)
   const [visibleCount, setVisibleCount] = useState(INITIAL_VISIBLE_MESSAGE_COUNT)
   const hiddenMessageCount = Math.max(0, messages.length - visibleCount)
-  const list = useRef<HTMLDivElement>(null)
+  const list = useRef<HTMLElement>(null)
   const follows = useRef(true)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is the messages' growth that moves the end
@@ -25,9 +25,10 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
   }, [messages])
 
   return (
-    <div
+    <section
       ref={list}
-      className="min-h-0 flex-1 overflow-y-auto px-6 py-5"
+      aria-label={t('common:unit.messages')}
+      className="min-h-0 flex-1 overflow-y-auto px-6 py-5 -outline-offset-2"
       onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
         follows.current = scrollHeight - scrollTop - clientHeight < FOLLOW_DISTANCE
       }}
@@ -50,6 +51,6 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
           {t('messageList.startConversation')}
         </p>
       )}
-    </div>
+    </section>
   )
 }

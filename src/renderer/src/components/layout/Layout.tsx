@@ -14,7 +14,12 @@ export function Layout() {
       <SessionListPanel />
       <main className="flex min-w-0 flex-1 flex-col">
         <MessageList key={sessionId} sessionId={sessionId} />
-        <Composer isStreaming={isStreaming} onSend={sendMessage} onStop={stopStreaming} />
+        <Composer
+          sessionId={sessionId}
+          isStreaming={isStreaming}
+          onSend={sendMessage}
+          onStop={stopStreaming}
+        />
       </main>
     </div>
   )

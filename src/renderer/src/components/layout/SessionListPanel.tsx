@@ -58,6 +58,7 @@ const SessionRow = memo(function SessionRow({ id, title, isActive }: SessionRowP
     <li>
       <button
         type="button"
+        title={title}
         aria-current={isActive}
         onClick={() => useChatStore.getState().setActiveSession(id)}
         className="w-full truncate rounded-md px-2 py-1 text-left hover:bg-hover aria-[current=true]:bg-accent-soft aria-[current=true]:text-accent-ink"
