@@ -63,7 +63,11 @@ export function ConfirmDialogProvider() {
             <AlertDialog.Cancel asChild>
               <Button>{shown?.cancelLabel ?? t('action.cancel')}</Button>
             </AlertDialog.Cancel>
-            <Button variant={shown?.variant ?? 'primary'} onClick={() => answer(true)}>
+            <Button
+              variant={shown?.variant ?? 'primary'}
+              // The second half of a double click would answer a question that nobody has read.
+              onClick={(event) => event.detail < 2 && answer(true)}
+            >
               {shown?.confirmLabel ?? t('action.confirm')}
             </Button>
           </div>

@@ -18,7 +18,9 @@ function handOnEscape(event: KeyboardEvent) {
   leaveEscapeToField(event)
   if (event.defaultPrevented) return
   setTimeout(() => {
-    event.target?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
+    event.target?.dispatchEvent(
+      new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }),
+    )
   })
 }
 
