@@ -10,45 +10,25 @@ export interface CommandListProps {
   label: string
   /** Shown when nothing fits what was typed. */
   emptyText: string
-  search?: string
-  onSearchChange?(search: string): void
-  /** Off when the caller filters by itself. */
-  filters?: boolean
   /** The value of the item that is marked at first, if not the first one. */
   defaultValue?: string
-  className?: string
   children: ReactNode
 }
 
-export function CommandList({
-  label,
-  emptyText,
-  search,
-  onSearchChange,
-  filters = true,
-  defaultValue,
-  className,
-  children,
-}: CommandListProps) {
+export function CommandList({ label, emptyText, defaultValue, children }: CommandListProps) {
   return (
     <Primitive
       label={label}
       loop
       defaultValue={defaultValue}
-      shouldFilter={filters}
       filter={rateMatch}
       className="flex min-h-0 flex-1 flex-col"
     >
       <div className="flex shrink-0 items-center gap-2 border-b border-line px-3">
         <Search aria-hidden className="size-4 shrink-0 text-ink-faint" />
-        <Primitive.Input
-          value={search}
-          onValueChange={onSearchChange}
-          placeholder={label}
-          className="h-9 min-w-0 flex-1 outline-none"
-        />
+        <Primitive.Input placeholder={label} className="h-9 min-w-0 flex-1 outline-none" />
       </div>
-      <Primitive.List label={label} className={classNames('ui-command-list', className)}>
+      <Primitive.List label={label} className="ui-command-list">
         <Primitive.Empty className="px-3 py-6 text-center text-ink-faint">{emptyText}</Primitive.Empty>
         {children}
       </Primitive.List>

@@ -3,9 +3,8 @@ import type { FocusEvent, ReactNode } from 'react'
 import { Keys } from './Keys.tsx'
 import { leaveEscapeToField } from './typing-keys.ts'
 
-/** Once for the page: after the first tooltip its neighbours appear without waiting. */
 export function TooltipProvider({ children }: { children: ReactNode }) {
-  return <Primitive.Provider delayDuration={450}>{children}</Primitive.Provider>
+  return <Primitive.Provider delayDuration={0}>{children}</Primitive.Provider>
 }
 
 /** A menu that closes gives the focus back to its button, which is no question for the button's name. */
@@ -28,15 +27,13 @@ export interface TooltipProps {
   content: ReactNode
   shortcut?: string
   side?: 'top' | 'right' | 'bottom' | 'left'
-  /** 0 for what has no other way to show its text, such as a shortened name. */
-  delay?: number
   /** One element that takes a ref and the usual attributes. */
   children: ReactNode
 }
 
-export function Tooltip({ content, shortcut, side = 'top', delay, children }: TooltipProps) {
+export function Tooltip({ content, shortcut, side = 'top', children }: TooltipProps) {
   return (
-    <Primitive.Root delayDuration={delay}>
+    <Primitive.Root>
       <Primitive.Trigger asChild onFocus={openForKeyboardOnly}>
         {children}
       </Primitive.Trigger>
