@@ -28,7 +28,7 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
     <section
       ref={list}
       aria-label={t('common:unit.messages')}
-      className="min-h-0 flex-1 overflow-y-auto px-6 py-5 -outline-offset-2"
+      className="min-h-0 flex-1 overflow-y-auto px-3.5 py-5 -outline-offset-2 [scrollbar-gutter:stable_both-edges]"
       onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
         follows.current = scrollHeight - scrollTop - clientHeight < FOLLOW_DISTANCE
       }}

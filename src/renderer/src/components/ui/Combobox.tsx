@@ -72,7 +72,7 @@ export function Combobox<Value extends string>({
           sideOffset={4}
           collisionPadding={8}
           onEscapeKeyDown={leaveEscapeToField}
-          className="ui-popup flex max-h-[min(360px,var(--radix-popover-content-available-height))] min-w-[max(220px,var(--radix-popover-trigger-width))] flex-col p-0"
+          className="ui-popup flex max-h-[min(360px,var(--radix-popover-content-available-height,360px))] min-w-[max(220px,var(--radix-popover-trigger-width))] flex-col p-0"
         >
           <CommandList label={searchLabel} emptyText={emptyText} defaultValue={value}>
             {options.map(draw)}

@@ -69,3 +69,20 @@ test('a notice works above a dialog, and takes the focus from nothing', async ()
   await button('Success').click()
   expect(await hasFocus(button('Success'))).toBe(true)
 })
+
+test('a searched list opens at what is chosen', async () => {
+  await sample.show('Fields')
+  const model = page.getByRole('combobox', { name: 'Model' })
+  const last = page.getByRole('option', { name: 'qwen-29' })
+  await model.press('Enter')
+  await page.keyboard.press('End')
+  await page.keyboard.press('Enter')
+  await last.waitFor({ state: 'detached' })
+  await model.press('Enter')
+  await last.and(page.locator('[aria-selected="true"]')).waitFor()
+  const isInSight = (element: Element) => {
+    const { left, top } = element.getBoundingClientRect()
+    return element.contains(document.elementFromPoint(left + 20, top + 10))
+  }
+  await expect.poll(() => last.evaluate(isInSight)).toBe(true)
+})
