@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ChannelClient, ChannelStatus } from '#shared/channel/client.ts'
-import { connect } from '../../../tests/support/application.ts'
+import { connect } from '#tests/support/application.ts'
 import { type Channel, createChannel } from './channel.ts'
 import { type PageServer, startPageServer } from './server.ts'
 

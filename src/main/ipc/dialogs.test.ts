@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ChannelClient } from '#shared/channel/client.ts'
-import { connect } from '../../../tests/support/application.ts'
+import { connect } from '#tests/support/application.ts'
 import { createChannel } from '../channel/channel.ts'
 import { type PageServer, startPageServer } from '../channel/server.ts'
 import { createFileDialogs, type PickPath } from './dialogs.ts'

@@ -3,7 +3,7 @@ import { link, mkdir, readFile, readlink, rename, stat, symlink, writeFile } fro
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
-import { type Application, startApplication } from '../../../tests/support/application.ts'
+import { type Application, startApplication } from '#tests/support/application.ts'
 import { grepFiles } from './fs/search.ts'
 
 let app: Application

@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { mkdir, readdir, readFile, rm, rmdir, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Application, startApplication } from '../../../tests/support/application.ts'
+import { type Application, startApplication } from '#tests/support/application.ts'
 
 let app: Application
 beforeAll(async () => {

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Application, startApplication } from '../../../tests/support/application.ts'
+import { type Application, startApplication } from '#tests/support/application.ts'
 
 const AGENTS = {
   'a-full.md':

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startApplication } from '../../../tests/support/application.ts'
+import { startApplication } from '#tests/support/application.ts'
 
 test('a notice reaches the page with what it lacks filled in', async () => {
   const app = await startApplication()

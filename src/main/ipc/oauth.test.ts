@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { OAuthEvents } from '#shared/services/oauth.ts'
-import { type Application, connect, startApplication } from '../../../tests/support/application.ts'
+import { type Application, connect, startApplication } from '#tests/support/application.ts'
 
 let app: Application
 beforeAll(async () => {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ProcessEvents } from '#shared/services/processes.ts'
-import { type Application, startApplication } from '../../../tests/support/application.ts'
+import { type Application, startApplication } from '#tests/support/application.ts'
 
 type Output = ProcessEvents['processOutput']
 

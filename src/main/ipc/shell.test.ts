@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Application, connect, startApplication } from '../../../tests/support/application.ts'
+import { type Application, connect, startApplication } from '#tests/support/application.ts'
 
 /** Other tests may keep the machine busy. */
 const patient = { timeout: 10_000 }

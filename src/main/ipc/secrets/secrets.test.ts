@@ -3,8 +3,8 @@ import { existsSync, readFileSync } from 'node:fs'
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
-import { type Application, startApplication } from '../../../../tests/support/application.ts'
-import { type Keyring, startKeyring } from '../../../../tests/support/keyring.ts'
+import { type Application, startApplication } from '#tests/support/application.ts'
+import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
 
 const key = { owner: 'provider', field: 'apiKey' }
 let app: Application

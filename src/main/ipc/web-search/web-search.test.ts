@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Application, startApplication } from '../../../../tests/support/application.ts'
+import { type Application, startApplication } from '#tests/support/application.ts'
 
 /** Stands for every engine, each under a path of its own. */
 let engine: Server

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import type { Application } from '../../../../tests/support/application.ts'
-import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
 
 let app: Application
 let texts: typeof import('./texts.ts').texts

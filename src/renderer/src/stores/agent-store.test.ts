@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import type { Application } from '../../../../tests/support/application.ts'
-import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import type { SubAgentEvent } from '../lib/agent/sub-agent-events.ts'
 import type { ToolCallState } from '../lib/agent/tool-calls.ts'
 

@@ -3,9 +3,9 @@ import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { Application } from '../../../../tests/support/application.ts'
-import { type Keyring, startKeyring } from '../../../../tests/support/keyring.ts'
-import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
+import type { Application } from '#tests/support/application.ts'
+import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
 
 const user = { id: 'u1', email: 'ann@example.com', nickname: 'Ann', avatar: '', level: 3 }
 

@@ -2,9 +2,9 @@ import { once } from 'node:events'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
-import { type Application, connect } from '../../../../tests/support/application.ts'
-import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
-import { openReloadablePage } from '../../../../tests/support/reloadable-page.ts'
+import { type Application, connect } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { openReloadablePage } from '#tests/support/reloadable-page.ts'
 import type { UnifiedMessage } from '../lib/api/messages.ts'
 
 let app: Application

@@ -2,8 +2,8 @@ import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { ChannelClient } from '#shared/channel/client.ts'
-import type { Application } from '../../../../tests/support/application.ts'
-import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
 
 let app: Application
 let page: ChannelClient | undefined

@@ -2,8 +2,8 @@ import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { startKeyring } from '../../../../tests/support/keyring.ts'
-import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
+import { startKeyring } from '#tests/support/keyring.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
 
 const SOON = { timeout: 10_000 }
 

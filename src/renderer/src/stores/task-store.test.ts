@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { Application } from '../../../../tests/support/application.ts'
-import { startApplicationForPage } from '../../../../tests/support/page-modules.ts'
-import { openReloadablePage } from '../../../../tests/support/reloadable-page.ts'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { openReloadablePage } from '#tests/support/reloadable-page.ts'
 
 let app: Application
 let page: Awaited<ReturnType<typeof openPage>>

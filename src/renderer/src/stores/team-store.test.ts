@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { Application } from '../../../../tests/support/application.ts'
-import { pageEvents, startApplicationForPage } from '../../../../tests/support/page-modules.ts'
+import type { Application } from '#tests/support/application.ts'
+import { pageEvents, startApplicationForPage } from '#tests/support/page-modules.ts'
 import type { TeamEvent, TeamMember, TeamTask } from '../lib/agent/teams.ts'
 
 const SOON = { timeout: 10_000 }

@@ -2,7 +2,7 @@ import { mkdir, readdir, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { openSamplePage, type SamplePage } from '../../../../../tests/support/sample-page.ts'
+import { openSamplePage, type SamplePage } from '#tests/support/sample-page.ts'
 
 let sample: SamplePage
 let page: Page

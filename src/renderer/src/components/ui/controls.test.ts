@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { openSamplePage, type SamplePage } from '../../../../../tests/support/sample-page.ts'
+import { openSamplePage, type SamplePage } from '#tests/support/sample-page.ts'
 
 let sample: SamplePage
 let page: Page

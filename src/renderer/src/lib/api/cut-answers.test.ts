@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type ModelServer, startModelServer } from '../../../../../tests/peers/model-server/model-server.ts'
+import { type ModelServer, startModelServer } from '#tests/peers/model-server/model-server.ts'
 import { createEventReader, type ServerSentEvent } from '../ipc/server-sent-events.ts'
 import { readAnswer as readAnthropic } from './anthropic-answer.ts'
 import { readAnswer as readOpenAIChat } from './openai-chat-answer.ts'

@@ -1,6 +1,6 @@
 /** What the servers of one format do differently, sent as they send it. */
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type ModelPage, openModelPage, withoutTimes } from '../../../../../tests/support/model-page.ts'
+import { type ModelPage, openModelPage, withoutTimes } from '#tests/support/model-page.ts'
 import type { ProviderConfig, StreamEvent } from './provider.ts'
 
 let page: ModelPage

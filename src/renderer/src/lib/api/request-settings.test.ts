@@ -2,12 +2,7 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import {
-  type ModelPage,
-  modelSays,
-  openModelPage,
-  userSays,
-} from '../../../../../tests/support/model-page.ts'
+import { type ModelPage, modelSays, openModelPage, userSays } from '#tests/support/model-page.ts'
 import type { UnifiedMessage } from './messages.ts'
 import type { ProviderConfig, ToolDefinition } from './provider.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { modelSays, userSays } from '../../../../../tests/support/model-page.ts'
+import { modelSays, userSays } from '#tests/support/model-page.ts'
 import type { ContentBlock, ToolResultContent, UnifiedMessage } from './messages.ts'
 import { toSendableMessages } from './sendable-messages.ts'
 

@@ -6,7 +6,7 @@ import {
   openModelPage,
   userSays,
   withoutTimes,
-} from '../../../../../tests/support/model-page.ts'
+} from '#tests/support/model-page.ts'
 import type { ContentBlock } from './messages.ts'
 import type { ProviderConfig, StreamEvent, ToolDefinition } from './provider.ts'
 

@@ -3,8 +3,8 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { Application } from '../../../../../tests/support/application.ts'
-import { startApplicationForPage } from '../../../../../tests/support/page-modules.ts'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import type { ProviderRecord } from '../../stores/providers/records.ts'
 
 let app: Application

@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Application } from '../../../../../tests/support/application.ts'
-import { startApplicationForPage } from '../../../../../tests/support/page-modules.ts'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
 
 let app: Application
 let storage: typeof import('./ipc-storage.ts')

@@ -2,9 +2,9 @@ import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { Application } from '../../../../../tests/support/application.ts'
-import { type Keyring, startKeyring } from '../../../../../tests/support/keyring.ts'
-import { openPage, startApplicationForPage } from '../../../../../tests/support/page-modules.ts'
+import type { Application } from '#tests/support/application.ts'
+import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
+import { openPage, startApplicationForPage } from '#tests/support/page-modules.ts'
 
 const testOnLinux = test.runIf(process.platform === 'linux')
 const SOON = { timeout: 10_000 }

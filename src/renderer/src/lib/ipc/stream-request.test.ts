@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type ModelPage, openModelPage } from '../../../../../tests/support/model-page.ts'
+import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 
 let page: ModelPage

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import type { Application } from '../../../../../tests/support/application.ts'
-import { startApplicationForPage } from '../../../../../tests/support/page-modules.ts'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
 
 const SOON = { timeout: 10_000 }
 

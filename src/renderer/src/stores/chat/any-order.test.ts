@@ -1,8 +1,8 @@
 /** Plays the user and the agents for a while in any order, and keeps the books by itself. */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import type { Application } from '../../../../../tests/support/application.ts'
-import { startApplicationForPage } from '../../../../../tests/support/page-modules.ts'
-import { openReloadablePage, type ReloadablePage } from '../../../../../tests/support/reloadable-page.ts'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { openReloadablePage, type ReloadablePage } from '#tests/support/reloadable-page.ts'
 import type { UnifiedMessage } from '../../lib/api/messages.ts'
 import type { useChatStore } from '../chat-store.ts'
 
