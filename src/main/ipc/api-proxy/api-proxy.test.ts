@@ -9,7 +9,7 @@ import type { HttpRequest } from '#shared/services/api-proxy.ts'
 import { type ForwardProxy, startProxy } from '#tests/peers/proxy/proxy.ts'
 import { type Application, connect, startApplication } from '#tests/support/application.ts'
 
-const CERTIFICATE = fileURLToPath(new URL('#tests/peers/proxy/model.test.pem', import.meta.url))
+const CERTIFICATE = fileURLToPath(new URL('../../../../tests/peers/proxy/model.test.pem', import.meta.url))
 
 let proxy: ForwardProxy
 let app: Application
