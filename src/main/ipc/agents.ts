@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { errorMessage } from '#shared/error-message.ts'
 import type { AgentInfo } from '#shared/services/agents.ts'
 import type { Host } from '../host.ts'
 import { installBundledFiles, listMarkdownFiles, userFolder } from './markdown-library.ts'
@@ -24,7 +25,7 @@ export async function registerAgentsHandlers({ channel }: Host): Promise<void> {
         const agent = (await readAgents()).find((agent) => agent.name === name)
         return agent ?? { error: `Agent "${name}" not found` }
       } catch (error) {
-        return { error: error instanceof Error ? error.message : String(error) }
+        return { error: errorMessage(error) }
       }
     },
   })

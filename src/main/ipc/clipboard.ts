@@ -1,3 +1,4 @@
+import { errorMessage } from '#shared/error-message.ts'
 import type { Host } from '../host.ts'
 
 export function registerClipboardHandlers({ channel, desktop }: Host): void {
@@ -7,7 +8,7 @@ export function registerClipboardHandlers({ channel, desktop }: Host): void {
         await desktop.copyImage(Buffer.from(data, 'base64'))
         return { success: true }
       } catch (error) {
-        return { success: false, error: error instanceof Error ? error.message : String(error) }
+        return { success: false, error: errorMessage(error) }
       }
     },
   })

@@ -2,9 +2,11 @@
  * `settings.json` and `config.json`, with one entry for each store of the page. Every operation reads the
  * file afresh, since a user may edit it meanwhile.
  */
+
 import { readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Served } from '#shared/channel/names.ts'
+import { errorMessage } from '#shared/error-message.ts'
 import { getDataDir } from '../data-directory.ts'
 import type { Host } from '../host.ts'
 import { replaceFile } from '../replace-file.ts'
@@ -64,7 +66,7 @@ function openKeyValueFile({ whenStopping }: Host, name: string, logTag: string):
           return { success: true }
         } catch (error) {
           console.error(logTag, 'Write error:', error)
-          return { success: false, error: error instanceof Error ? error.message : String(error) }
+          return { success: false, error: errorMessage(error) }
         }
       }),
   }

@@ -1,6 +1,8 @@
 /** Commands that go on in the background, each until it ends, is stopped, or the application quits. */
+
 import type { ChildProcess } from 'node:child_process'
 import { setImmediate } from 'node:timers/promises'
+import { errorMessage } from '#shared/error-message.ts'
 import type { ManagedProcess } from '#shared/services/processes.ts'
 import type { Host } from '../host.ts'
 import { endCommands } from './commands/end-commands.ts'
@@ -47,7 +49,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
     } catch (error) {
       // The page learns the id from the answer, which has to arrive first.
       await setImmediate()
-      close(`Process error: ${error instanceof Error ? error.message : error}`, 1)
+      close(`Process error: ${errorMessage(error)}`, 1)
     }
   }
 
@@ -75,7 +77,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
         return { success: true }
       } catch (error) {
         managed.isStopping = false
-        return { error: error instanceof Error ? error.message : String(error) }
+        return { error: errorMessage(error) }
       }
     },
 

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { errorMessage } from '#shared/error-message.ts'
 import type { Host } from '../host.ts'
 import { bundledFolder, installBundledFiles, listMarkdownFiles, userFolder } from './markdown-library.ts'
 
@@ -26,7 +27,7 @@ export async function registerPromptsHandlers({ channel }: Host): Promise<void> 
       try {
         return { content: await readFile(path, 'utf8') }
       } catch (error) {
-        return { error: error instanceof Error ? error.message : String(error) }
+        return { error: errorMessage(error) }
       }
     },
   })

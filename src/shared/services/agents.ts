@@ -1,8 +1,8 @@
-import type { Failed } from '../answers.ts'
+import type { OrFailed } from '../answers.ts'
 
 export interface AgentCatalog {
   listAgents(): AgentInfo[]
-  loadAgent(args: { name: string }): AgentInfo | Failed
+  loadAgent(args: { name: string }): OrFailed<AgentInfo>
 }
 
 /** A sub-agent as its Markdown file defines it. */

@@ -1,6 +1,6 @@
-import type { Done } from '../answers.ts'
+import type { Done, Failed } from '../answers.ts'
 
 export interface ClipboardService {
   /** `data` holds a PNG image as base64 text. */
-  writeImage(args: { data: string }): Done | { success: false; error: string }
+  writeImage(args: { data: string }): Done | Failed
 }

@@ -1,14 +1,12 @@
-import type { Failed } from '../answers.ts'
+import type { OrFailed } from '../answers.ts'
 import type { DirEntry, FileFilter } from './fs.ts'
 
 /** File dialogs are drawn by the page when the host asks for one. */
 export interface DialogService {
   answer(args: { id: string; path: string | null }): void
   /** What a link leads to decides whether it is shown as a folder. */
-  listFolder(args: { path: string }): FolderListing
+  listFolder(args: { path: string }): OrFailed<DirEntry[]>
 }
-
-export type FolderListing = DirEntry[] | (Failed & { code?: string })
 
 export interface DialogEvents {
   requested: FileDialog

@@ -1,12 +1,12 @@
-import type { Done, Failed } from '../answers.ts'
+import type { Done, Failed, OrFailed } from '../answers.ts'
 
 export interface FsService {
   /** A text, or a picture by its extension. A failure comes as the JSON text `{"error": …}` in place of the content. */
   readFile(args: { path: string; offset?: number; limit?: number }): string | ImageFile
   writeFile(args: { path: string; content: string }): Done | Failed
-  readFileBinary(args: { path: string }): { data: string } | Failed
+  readFileBinary(args: { path: string }): OrFailed<{ data: string }>
   writeFileBinary(args: { path: string; data: string }): Done | Failed
-  listDir(args: { path: string }): DirEntry[] | Failed
+  listDir(args: { path: string }): OrFailed<DirEntry[]>
   makeDir(args: { path: string }): Done | Failed
   deletePath(args: { path: string }): Done | Failed
   movePath(args: { from: string; to: string }): Done | Failed
@@ -16,13 +16,13 @@ export interface FsService {
   saveImage(args: {
     dataUrl: string
     defaultName: string
-  }): { success: true; filePath: string } | { canceled: true } | Failed
-  listDesktopDirectories(): { desktopPath: string; directories: DesktopDirectory[] } | Failed
-  globFiles(args: { pattern: string; path?: string }): string[] | Failed
-  grepFiles(args: { pattern: string; path?: string; include?: string }): GrepAnswer | Failed
+  }): OrFailed<{ success: true; filePath: string } | { canceled: true }>
+  listDesktopDirectories(): OrFailed<{ desktopPath: string; directories: DesktopDirectory[] }>
+  globFiles(args: { pattern: string; path?: string }): OrFailed<string[]>
+  grepFiles(args: { pattern: string; path?: string; include?: string }): OrFailed<GrepAnswer>
   watchFile(args: { path: string }): Done | Failed
   unwatchFile(args: { path: string }): Done
-  readDocument(args: { path: string }): { content: string; name: string } | Failed
+  readDocument(args: { path: string }): OrFailed<{ content: string; name: string }>
 }
 
 export interface FsEvents {

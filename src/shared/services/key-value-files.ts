@@ -1,9 +1,11 @@
+import type { Done, Failed } from '../answers.ts'
+
 /** Key-value access to one JSON file of the data directory; its values are the stores' own business. */
 export interface KeyValueFile {
   /** The value under `key`, or the whole object without one. */
   get(key?: string): unknown
   /** An undefined `value` removes the key. */
-  set(args: { key: string; value: unknown }): { success: true } | { success: false; error: string }
+  set(args: { key: string; value: unknown }): Done | Failed
 }
 
 /** `settings.json` */

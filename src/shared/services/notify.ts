@@ -1,8 +1,8 @@
-import type { Done } from '../answers.ts'
+import type { Done, Failed } from '../answers.ts'
 
 export interface NotifyService {
-  showNotification(args: Partial<Toast>): Done | { success: false; error: string }
-  postSessionMessage(args: SessionNotice): Done | { success: false; error: string }
+  showNotification(args: Partial<Toast>): Done | Failed
+  postSessionMessage(args: SessionNotice): Done | Failed
 }
 
 export interface NotifyEvents {

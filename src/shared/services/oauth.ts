@@ -1,4 +1,4 @@
-import type { Done, Failed } from '../answers.ts'
+import type { Done, OrFailed } from '../answers.ts'
 
 /** Receives the browser's redirect at the end of a provider's sign-in. */
 export interface OAuthCallbackServer {
@@ -7,7 +7,7 @@ export interface OAuthCallbackServer {
     port?: number
     path?: string
     expectedState?: string
-  }): { port: number; redirectUri: string; error?: undefined } | Failed
+  }): OrFailed<{ port: number; redirectUri: string }>
   stop(args: { requestId?: string }): Done
 }
 

@@ -1,6 +1,6 @@
-import type { Failed } from '../answers.ts'
+import type { OrFailed } from '../answers.ts'
 
 export interface PromptLibrary {
   listPrompts(): string[]
-  loadPrompt(args: { name: string }): { content: string; error?: undefined } | Failed
+  loadPrompt(args: { name: string }): OrFailed<{ content: string }>
 }

@@ -1,7 +1,7 @@
-import type { Failed } from '../answers.ts'
+import type { OrFailed } from '../answers.ts'
 
 export interface WebSearchService {
-  search(args: WebSearchRequest): WebSearchAnswer | Failed
+  search(args: WebSearchRequest): OrFailed<WebSearchAnswer>
   getSearchConfig(): { providers: string[] }
   listProviders(): { providers: { value: string; label: string; description: string }[] }
 }
@@ -21,7 +21,6 @@ export interface WebSearchAnswer {
   query: string
   provider: string
   totalResults: number
-  error?: undefined
 }
 
 export interface WebSearchHit {

@@ -1,8 +1,10 @@
 /** Runs a command to its end and answers what it printed. */
+
 import type { Socket } from 'node:net'
 import { constants } from 'node:os'
 import type { Readable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { errorMessage } from '#shared/error-message.ts'
 import type { CommandResult } from '#shared/services/shell.ts'
 import { endCommands } from './end-commands.ts'
 import { sendLive } from './live-output.ts'
@@ -48,12 +50,7 @@ export async function runCommand({ command, cwd, signal, send }: CommandRequest)
       stderr: stderr(goesOn ? '\n[Process termination timed out]' : ''),
     }
   } catch (error) {
-    return {
-      exitCode: 1,
-      stdout: '',
-      stderr: '',
-      error: error instanceof Error ? error.message : String(error),
-    }
+    return { exitCode: 1, stdout: '', stderr: '', error: errorMessage(error) }
   }
 }
 

@@ -4,10 +4,10 @@
  */
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { FolderListing } from '#shared/services/dialogs.ts'
+import type { OrFailed } from '#shared/answers.ts'
 import type { DirEntry } from '#shared/services/fs.ts'
 
-export async function listFolder({ path }: { path: string }): Promise<FolderListing> {
+export async function listFolder({ path }: { path: string }): Promise<OrFailed<DirEntry[]>> {
   try {
     const entries = await readdir(path, { withFileTypes: true })
     return await Promise.all(

@@ -1,3 +1,4 @@
+import { errorMessage } from '#shared/error-message.ts'
 import type { WebSearchHit } from '#shared/services/web-search.ts'
 import type { Host } from '../../host.ts'
 import {
@@ -30,7 +31,7 @@ export function registerWebSearchHandlers({ channel, desktop }: Host): void {
         const found = await find(provider, search, desktop)
         return { ...found, query, provider }
       } catch (error) {
-        const message = error instanceof Error ? error.message : String(error)
+        const message = errorMessage(error)
         console.error('[WebSearch] Failed', {
           ...asked,
           message: error instanceof SearchError ? error.loggable : message,

@@ -1,6 +1,7 @@
 /** The signed-in account and its sign-in dialog. */
 import { create } from 'zustand'
 import { createJSONStorage, persist } from 'zustand/middleware'
+import type { Done, Failed } from '#shared/answers.ts'
 import { type AccountUser, authApi } from './auth/account-api.ts'
 
 export interface AuthState {
@@ -16,11 +17,7 @@ export interface AuthActions {
   openLoginDialog(intent?: string): void
   closeLoginDialog(): void
   /** Never fails. */
-  login(
-    email: string,
-    code: string,
-    nickname?: string,
-  ): Promise<{ success: true } | { success: false; error: string }>
+  login(email: string, code: string, nickname?: string): Promise<Done | Failed>
   logout(): Promise<void>
   /** Asks the service whether the stored sign-in still holds, and signs out when it does not say so. */
   checkAuth(): Promise<void>

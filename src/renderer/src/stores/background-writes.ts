@@ -3,7 +3,9 @@
  * longer fit what is stored, and the failed one repeated would come too late. So the record is then saved
  * whole, as memory holds it, until that works. When the first such save fails too, the user is told.
  */
+
 import { create } from 'zustand'
+import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
 
 type Request = () => Promise<unknown>
@@ -61,7 +63,7 @@ export function createBackgroundWriter(
         pause = FIRST_PAUSE_MS
       } catch (error) {
         entry.changed = true
-        report(id, { kind, reason: error instanceof Error ? error.message : String(error) })
+        report(id, { kind, reason: errorMessage(error) })
         pause = Math.min(pause * 2, LONGEST_PAUSE_MS)
       }
     }

@@ -48,7 +48,7 @@ async function findPlaces(): Promise<Place[]> {
   return [
     { name: 'home', path: home },
     // Not every machine has one.
-    ...('error' in desktop ? [] : [{ name: 'desktop' as const, path: desktop.desktopPath }]),
+    ...(desktop.error !== undefined ? [] : [{ name: 'desktop' as const, path: desktop.desktopPath }]),
     { name: 'computer', path: crumbsOf(home)[0]?.path ?? '/' },
   ]
 }

@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState } from 'react'
+import { errorMessage } from '#shared/error-message.ts'
 import type { DirEntry } from '#shared/services/fs.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
 import { sortEntries } from './folder-entries.ts'
@@ -16,9 +17,10 @@ export interface OpenFolder {
 export async function readFolder(path: string): Promise<OpenFolder> {
   try {
     const answer = await ipcClient.invoke('DialogService.listFolder', { path })
-    return 'error' in answer ? { path, entries: [], ...answer } : { path, entries: sortEntries(answer) }
+    if (answer.error === undefined) return { path, entries: sortEntries(answer) }
+    return { path, entries: [], error: answer.error, code: answer.code }
   } catch (error) {
-    return { path, entries: [], error: error instanceof Error ? error.message : String(error) }
+    return { path, entries: [], error: errorMessage(error) }
   }
 }
 

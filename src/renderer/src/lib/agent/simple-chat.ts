@@ -1,5 +1,7 @@
 /** One request without tools: the answer of a session in mode "chat". */
+
 import { toast } from 'sonner'
+import { errorMessage } from '#shared/error-message.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import type { ProviderConfig, RequestDebugInfo } from '../api/provider.ts'
@@ -85,7 +87,7 @@ export async function runSimpleChat(
   } catch (error) {
     buffer.flushNow()
     if (!signal.aborted) {
-      const message = error instanceof Error ? error.message : String(error)
+      const message = errorMessage(error)
       console.error('[Chat Exception]', error)
       toast.error('Chat failed', { description: message })
       store.appendTextDelta(sessionId, messageId, `\n\n> **Error:** ${message}`)

@@ -9,12 +9,10 @@ export async function loadPrompt(name: string): Promise<string | undefined> {
   const known = loaded.get(key)
   if (known !== undefined) return known
   try {
-    const { content } = {
-      content: undefined,
-      ...(await ipcClient.invoke('PromptLibrary.loadPrompt', { name: key })),
-    }
-    if (content !== undefined) loaded.set(key, content)
-    return content
+    const answer = await ipcClient.invoke('PromptLibrary.loadPrompt', { name: key })
+    if (answer.error !== undefined) return undefined
+    loaded.set(key, answer.content)
+    return answer.content
   } catch (error) {
     console.error(`[Prompts] ${key} could not be loaded:`, error)
     return undefined

@@ -1,5 +1,7 @@
 /** What the user and the shell tool do with background processes. Every outcome is written into their output. */
+
 import type { Done, Failed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
 import {
   appendOutput,
@@ -102,6 +104,6 @@ async function failureOf(request: Promise<Done | Failed>): Promise<string | unde
     const { error } = await request
     return error === undefined ? undefined : error || 'Unknown error'
   } catch (error) {
-    return error instanceof Error ? error.message : String(error)
+    return errorMessage(error)
   }
 }
