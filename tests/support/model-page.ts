@@ -1,5 +1,4 @@
 /** The page's wire formats, the real host and a scripted model server, joined for a test. */
-
 import type { UnifiedMessage } from '#renderer/lib/api/messages.ts'
 import type { ProviderConfig, StreamEvent, ToolDefinition } from '#renderer/lib/api/provider.ts'
 import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'

@@ -1,13 +1,12 @@
 /** One request without tools: the answer of a session in mode "chat". */
-
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import type { ProviderConfig, RequestDebugInfo } from '../api/provider.ts'
 import { createProvider } from '../api/registry.ts'
-import { setLastDebugInfo } from '../ipc/request-debug.ts'
-import { ApiStreamError } from '../ipc/stream-request.ts'
+import { setLastDebugInfo } from '../api/request-debug.ts'
+import { ApiStreamError } from '../api/stream-request.ts'
 import { createStreamDeltaBuffer } from './stream-delta-buffer.ts'
 
 /** Some models think in the answer itself and end it with this tag. */

@@ -1,7 +1,7 @@
 /** Reads a streamed answer in the Anthropic Messages format: numbered blocks, each opened, filled and closed. */
-import type { ServerSentEvent } from '../ipc/server-sent-events.ts'
 import type { TokenUsage } from './messages.ts'
 import type { StreamEvent } from './provider.ts'
+import type { ServerSentEvent } from './server-sent-events.ts'
 import type { RequestClock } from './timing.ts'
 import {
   countOf,

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '#tests/peers/model-server/model-server.ts'
-import { createEventReader, type ServerSentEvent } from '../ipc/server-sent-events.ts'
 import { readAnswer as readAnthropic } from './anthropic-answer.ts'
 import { readAnswer as readOpenAIChat } from './openai-chat-answer.ts'
 import { readAnswer as readOpenAIResponses } from './openai-responses-answer.ts'
 import type { StreamEvent } from './provider.ts'
+import { createEventReader, type ServerSentEvent } from './server-sent-events.ts'
 import { type RequestClock, startClock } from './timing.ts'
 
 let model: ModelServer

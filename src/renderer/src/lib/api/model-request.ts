@@ -1,10 +1,10 @@
 /** What the wire formats share in building a request and sending it. */
-import { describeRequest } from '../ipc/request-debug.ts'
-import type { ServerSentEvent } from '../ipc/server-sent-events.ts'
-import { ApiStreamError, ipcStreamRequest, type ModelRequest } from '../ipc/stream-request.ts'
 import type { UnifiedMessage } from './messages.ts'
 import type { StreamEvent } from './provider.ts'
 import { refuseReasoning } from './refused-reasoning.ts'
+import { describeRequest } from './request-debug.ts'
+import type { ServerSentEvent } from './server-sent-events.ts'
+import { ApiStreamError, ipcStreamRequest, type ModelRequest } from './stream-request.ts'
 
 /** The address that the paths of a format are added to. */
 export function baseAddress(given: string | undefined, standard: string): string {

@@ -2,9 +2,9 @@
  * Reads a streamed answer in the Responses format. Reasoning may come piece by piece, with its item's end,
  * with the whole response, or with all three: it is passed on once.
  */
-import type { ServerSentEvent } from '../ipc/server-sent-events.ts'
 import type { TokenUsage } from './messages.ts'
 import type { StreamEvent } from './provider.ts'
+import type { ServerSentEvent } from './server-sent-events.ts'
 import type { RequestClock } from './timing.ts'
 import {
   countOf,

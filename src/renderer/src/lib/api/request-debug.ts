@@ -1,5 +1,5 @@
 /** A request as developer mode shows it beside its answer. */
-import type { RequestDebugInfo } from '../api/provider.ts'
+import type { RequestDebugInfo } from './provider.ts'
 
 export function describeRequest(request: Omit<RequestDebugInfo, 'timestamp'>): RequestDebugInfo {
   const { url, method, headers, body } = request

@@ -1,8 +1,8 @@
 /** A streamed request to a model server, made by the host, as a stream of events to pull. */
 import { nanoid } from 'nanoid'
 import type { StreamRequest } from '#shared/services/api-proxy.ts'
-import type { RequestDebugInfo } from '../api/provider.ts'
-import { ipcClient } from './ipc-client.ts'
+import { ipcClient } from '../ipc/ipc-client.ts'
+import type { RequestDebugInfo } from './provider.ts'
 import { describeRequest } from './request-debug.ts'
 import { createEventReader, type ServerSentEvent } from './server-sent-events.ts'
 
