@@ -1,6 +1,7 @@
 /** The host process from start to end. */
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { createChannel } from './channel/channel.ts'
+import { pageSource } from './channel/page.ts'
 import { type PageServer, startPageServer } from './channel/server.ts'
 import { getCrashLogDir, recordCrash, recordUnhandledFailures } from './crash-log.ts'
 import { getDataDir } from './data-directory.ts'
@@ -8,7 +9,6 @@ import { getAppDirectory } from './desktop/app-directory.ts'
 import { createDesktop } from './desktop/create-desktop.ts'
 import { claimInstance, type Instance } from './desktop/single-instance.ts'
 import { StartError } from './host.ts'
-import { pageSource } from './page-source.ts'
 import { createStopping } from './stopping.ts'
 
 recordUnhandledFailures()

@@ -1,11 +1,11 @@
 /** The host's services, in the order in which they start. A service joins by adding its module here. */
 import type { Host } from './host.ts'
 import { registerAgentsHandlers } from './ipc/agents.ts'
-import { registerApiProxyHandlers } from './ipc/api-proxy/register.ts'
+import { registerApiProxyHandlers } from './ipc/api-proxy/api-proxy.ts'
 import { registerAppInfoHandlers } from './ipc/app-info.ts'
 import { registerClipboardHandlers } from './ipc/clipboard.ts'
 import { registerDbHandlers } from './ipc/db.ts'
-import { registerFsHandlers } from './ipc/fs.ts'
+import { registerFsHandlers } from './ipc/fs/fs.ts'
 import { registerConfigHandlers, registerSettingsHandlers } from './ipc/key-value-files.ts'
 import { registerMainWindowHandlers } from './ipc/main-window.ts'
 import { registerNotifyHandlers } from './ipc/notify.ts'

@@ -3,9 +3,18 @@ import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, normalize, sep } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { request as requestHttp } from '../http.ts'
 
 export type PageSource = { directory: string } | { devServer: string }
+
+/** The built page, or while developing the server that rebuilds it at every change. */
+export function pageSource(): PageSource {
+  const devServer = process.env.ZENTHARI_DEV_SERVER
+  return devServer
+    ? { devServer }
+    : { directory: fileURLToPath(new URL('../../../build/page', import.meta.url)) }
+}
 
 const MEDIA_TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',

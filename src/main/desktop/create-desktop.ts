@@ -1,8 +1,8 @@
 /** The desktop as it is here: a browser window, the system's tray where it has one, and the user's programs. */
 import type { Channel } from '../channel/channel.ts'
-import { createFileDialogs } from '../ipc/dialogs.ts'
 import { requireBrowser } from './browser/find-browser.ts'
 import type { Desktop } from './desktop.ts'
+import { createFileDialogs } from './dialogs/file-dialogs.ts'
 import { showErrorWindow } from './error-window.ts'
 import { hasDisplay } from './has-display.ts'
 import { isAllowedOutside, openOutside, openPathOutside } from './open-outside.ts'

@@ -2,7 +2,7 @@
  * What the application needs of the desktop it runs on. Everything behind this interface knows how that is
  * done; nothing in front of it does.
  */
-import type { PickPath } from '../ipc/dialogs.ts'
+import type { PickPath } from './dialogs/file-dialogs.ts'
 
 export interface Desktop {
   /** Opens the application's window and the tray icon; false where there is no display. */

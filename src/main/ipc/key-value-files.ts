@@ -2,7 +2,6 @@
  * `settings.json` and `config.json`, with one entry for each store of the page. Every operation reads the
  * file afresh, since a user may edit it meanwhile.
  */
-
 import { readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Served } from '#shared/channel/names.ts'

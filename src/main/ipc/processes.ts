@@ -1,5 +1,4 @@
 /** Commands that go on in the background, each until it ends, is stopped, or the application quits. */
-
 import type { ChildProcess } from 'node:child_process'
 import { setImmediate } from 'node:timers/promises'
 import { errorMessage } from '#shared/error-message.ts'

@@ -1,5 +1,4 @@
 /** Runs a command to its end and answers what it printed. */
-
 import type { Socket } from 'node:net'
 import { constants } from 'node:os'
 import type { Readable } from 'node:stream'

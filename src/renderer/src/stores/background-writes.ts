@@ -3,7 +3,6 @@
  * longer fit what is stored, and the failed one repeated would come too late. So the record is then saved
  * whole, as memory holds it, until that works. When the first such save fails too, the user is told.
  */
-
 import { create } from 'zustand'
 import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { type Application, startApplication } from '#tests/support/application.ts'
-import { grepFiles } from './fs/search.ts'
+import { grepFiles } from './search.ts'
 
 let app: Application
 let folder: string
@@ -60,7 +60,7 @@ describe('reading', () => {
   })
 
   test('a Word document gives its plain text', async () => {
-    const path = fileURLToPath(new URL('./fs/letter.docx', import.meta.url))
+    const path = fileURLToPath(new URL('./letter.docx', import.meta.url))
     expect(await app.invoke('FsService.readDocument', { path })).toEqual({
       content: 'Dear 小明,\n\nsee you soon.\n\n',
       name: 'letter.docx',
@@ -131,7 +131,7 @@ describe('writing', () => {
 
   test('a write that breaks off leaves the old content', async () => {
     await writeTree({ 'a.txt': 'old' })
-    const module = new URL('../replace-file.ts', import.meta.url)
+    const module = new URL('../../replace-file.ts', import.meta.url)
     const write = `import('${module}').then(({ replaceFile }) => replaceFile(process.argv[1], Buffer.alloc(1e6)))`
     const { status } = spawnSync(
       '/bin/sh',

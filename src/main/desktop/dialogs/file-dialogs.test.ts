@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ChannelClient } from '#shared/channel/client.ts'
 import { connect } from '#tests/support/application.ts'
-import { createChannel } from '../channel/channel.ts'
-import { type PageServer, startPageServer } from '../channel/server.ts'
-import { createFileDialogs, type PickPath } from './dialogs.ts'
+import { createChannel } from '../../channel/channel.ts'
+import { type PageServer, startPageServer } from '../../channel/server.ts'
+import { createFileDialogs, type PickPath } from './file-dialogs.ts'
 
 let server: PageServer
 let pickPath: PickPath
