@@ -2,7 +2,7 @@
  * The search engines, in the order in which the settings offer them. Each has an address that a variable of
  * the environment replaces, such as `SEARXNG_SEARCH_URL` for an instance of one's own.
  */
-import type { HttpRequest } from './request.ts'
+import type { HttpRequest } from '#shared/services/api-proxy.ts'
 
 export interface Search {
   query: string
@@ -22,12 +22,14 @@ interface EngineText {
   description: string
 }
 
+/** The path follows the engine's address. */
+type EngineRequest = Omit<HttpRequest, 'url'> & { path: string }
+
 export interface HttpEngine extends EngineText {
   kind: 'http'
   address: string
   needsKey: boolean
-  /** The path follows the engine's address. */
-  request(search: Search): HttpRequest & { path: string }
+  request(search: Search): EngineRequest
   /** Title, address and score have the same names everywhere; these have not. */
   content(result: Result): unknown
   publishedDate(result: Result): unknown
@@ -64,6 +66,7 @@ export const ENGINES: Engine[] = [
     needsKey: false,
     request: ({ query, maxResults }) => ({
       method: 'GET',
+      headers: {},
       path: `/search?q=${encodeURIComponent(query)}&format=json&limit=${maxResults}`,
     }),
     content: (result) => result.content,
@@ -119,11 +122,7 @@ export function addressOf({ value, address }: HttpEngine | BrowserEngine): strin
   return (process.env[`${value.toUpperCase()}_SEARCH_URL`] || address).replace(/\/+$/, '')
 }
 
-function post(
-  path: string,
-  body: object,
-  headers: Record<string, string> = {},
-): HttpRequest & { path: string } {
+function post(path: string, body: object, headers: Record<string, string> = {}): EngineRequest {
   return {
     method: 'POST',
     path,

@@ -1,26 +1,19 @@
-import { request as requestHttps } from 'node:https'
 import { text } from 'node:stream/consumers'
-import { request as requestHttp } from '../../http.ts'
-
-export interface HttpRequest {
-  method: 'GET' | 'POST'
-  headers?: Record<string, string>
-  body?: string
-}
+import type { HttpRequest } from '#shared/services/api-proxy.ts'
+import { describeFailure } from '../api-proxy/failure.ts'
+import { send } from '../api-proxy/send.ts'
 
 /** Gives up after `timeout` milliseconds without a sign from the server. */
-export function makeHttpRequest(
-  url: URL,
-  { method, headers, body }: HttpRequest,
+export async function makeHttpRequest(
+  request: HttpRequest,
   timeout: number,
 ): Promise<{ status: number; text: string }> {
-  const send = url.protocol === 'http:' ? requestHttp : requestHttps
-  return new Promise((resolve, reject) => {
-    const request = send(url, { method, headers, timeout, agent: false }, (response) => {
-      text(response).then((text) => resolve({ status: response.statusCode ?? 0, text }), reject)
-    })
-    request.on('timeout', () => request.destroy(new Error(`Request timeout after ${timeout}ms`)))
-    request.on('error', reject)
-    request.end(body)
-  })
+  const limit = new AbortController()
+  const limits = { signal: limit.signal, silenceMs: timeout, onSilence: () => limit.abort() }
+  try {
+    const { statusCode, body } = await send(request, limits)
+    return { status: statusCode, text: await text(body) }
+  } catch (error) {
+    throw new Error(limit.signal.aborted ? `Request timeout after ${timeout}ms` : describeFailure(error))
+  }
 }

@@ -88,7 +88,7 @@ async function find(provider: string, search: Search, desktop: Host['desktop']):
 async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
   if (engine.needsKey && !search.apiKey) throw new Error(`${engine.label} API key is required`)
   const { path, ...request } = engine.request(search)
-  const answer = await makeHttpRequest(new URL(addressOf(engine) + path), request, search.timeout)
+  const answer = await makeHttpRequest({ ...request, url: addressOf(engine) + path }, search.timeout)
   if (answer.status !== 200) {
     const failure = `${engine.label} API error: ${answer.status}`
     throw new SearchError(failure, `${failure} - ${answer.text}`)
