@@ -14,8 +14,3 @@ export type Stop = () => void | Promise<void>
 
 export const STOP_STAGES = ['bots', 'mcp servers', 'processes', 'jobs', 'ssh sessions', 'database'] as const
 export type StopStage = (typeof STOP_STAGES)[number]
-
-/** A start that cannot go on. Its message is one sentence for the user: what is wrong and what to do. */
-export class StartError extends Error {
-  override readonly name = 'StartError'
-}

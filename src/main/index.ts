@@ -8,7 +8,7 @@ import { getDataDir } from './data-directory.ts'
 import { getAppDirectory } from './desktop/app-directory.ts'
 import { createDesktop } from './desktop/create-desktop.ts'
 import { claimInstance, type Instance } from './desktop/single-instance.ts'
-import { StartError } from './host.ts'
+import { StartError } from './start-error.ts'
 import { createStopping } from './stopping.ts'
 
 recordUnhandledFailures()

@@ -3,7 +3,7 @@ import { accessSync, constants, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
 import { getDataDir } from '../data-directory.ts'
-import { StartError } from '../host.ts'
+import { StartError } from '../start-error.ts'
 import { updateSchema } from './schema.ts'
 import { inTransaction } from './transaction.ts'
 

@@ -10,7 +10,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { StartError } from '../host.ts'
+import { StartError } from '../start-error.ts'
 
 export interface Instance {
   /** From now on another start waits until it can take over, instead of asking for the window. */

@@ -2,7 +2,7 @@
 import { accessSync, constants } from 'node:fs'
 import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
-import { StartError } from '../../host.ts'
+import { StartError } from '../../start-error.ts'
 
 const COMMANDS = [
   'chromium',

@@ -1,7 +1,7 @@
 /** One run of the browser, with the application's page in it. */
 import { setTimeout as sleep } from 'node:timers/promises'
 import { setBrowserVersion } from '../../crash-log.ts'
-import { StartError } from '../../host.ts'
+import { StartError } from '../../start-error.ts'
 import { type Browser, BrowserEnded, inBackground, type Session, startBrowser } from '../browser/browser.ts'
 import { browserArguments } from '../browser/browser-arguments.ts'
 import { prepareProfile, waitForLastBrowser } from '../browser/browser-profile.ts'
