@@ -4,9 +4,8 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Display, startDisplay } from '../support/display.ts'
 import { type Panel, startPanel } from '../support/panel.ts'
+import { SOON } from '../support/soon.ts'
 import { startInWindow, type WindowedApplication } from '../support/window.ts'
-
-const PATIENT = { timeout: 15_000, interval: 50 }
 
 let display: Display
 let panel: Panel
@@ -52,12 +51,12 @@ test('the tray icon brings a hidden window back and quits the application', asyn
   ])
 
   const isVisible = async () => (await display.windows()).includes('Zenthari')
-  await vi.waitFor(async () => expect(await isVisible()).toBe(true), PATIENT)
+  await vi.waitFor(async () => expect(await isVisible()).toBe(true), SOON)
   await display.press('alt+F4')
-  await vi.waitFor(async () => expect(await isVisible()).toBe(false), PATIENT)
+  await vi.waitFor(async () => expect(await isVisible()).toBe(false), SOON)
   const click = (id: number) => menu.Event(id, 'clicked', ['i', 0], 0)
   await click(1)
-  await vi.waitFor(async () => expect(await isVisible()).toBe(true), PATIENT)
+  await vi.waitFor(async () => expect(await isVisible()).toBe(true), SOON)
   await click(3)
   expect(await app.ended).toBe(0)
 })

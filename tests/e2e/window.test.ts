@@ -10,11 +10,10 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { OFFERED_FILES } from '#shared/services/main-window.ts'
 import { connect } from '../support/application.ts'
 import { type Display, startDisplay } from '../support/display.ts'
+import { SOON } from '../support/soon.ts'
 import { ENTRY, processesOf, startInWindow, type WindowedApplication } from '../support/window.ts'
 
 const ICON = fileURLToPath(new URL('../../resources/icon.png', import.meta.url))
-const PATIENT = { timeout: 15_000, interval: 50 }
-
 let display: Display
 let home: string
 /** Lists what the user's programs were asked to open. */
@@ -35,8 +34,7 @@ afterAll(async () => {
 })
 
 const isVisible = async () => (await display.windows()).includes('Zenthari')
-const seeWindow = (visible: boolean) =>
-  vi.waitFor(async () => expect(await isVisible()).toBe(visible), PATIENT)
+const seeWindow = (visible: boolean) => vi.waitFor(async () => expect(await isVisible()).toBe(visible), SOON)
 const crashLog = async () => {
   const file = join(home, '.Zenthari', 'logs', `crash-${new Date().toISOString().slice(0, 10)}.log`)
   return (await readFile(file, 'utf8'))
@@ -75,7 +73,7 @@ test('the page stays in its window, and addresses it leads to open in the progra
   const expectOpened = (...addresses: string[]) =>
     vi.waitFor(
       async () => expect((await readFile(opened, 'utf8')).trim().split('\n')).toEqual(addresses),
-      PATIENT,
+      SOON,
     )
 
   await follow('other-program:run')
@@ -105,10 +103,10 @@ test('the page can size its window, search outside, copy a picture and learn whe
     const states: boolean[] = []
     host.on('MainWindow.maximizedChanged', (isMaximized) => states.push(isMaximized))
     await host.invoke('MainWindow.toggleMaximize')
-    await vi.waitFor(() => expect(states).toEqual([true]), PATIENT)
+    await vi.waitFor(() => expect(states).toEqual([true]), SOON)
     expect(await host.invoke('MainWindow.isMaximized')).toBe(true)
     await host.invoke('MainWindow.toggleMaximize')
-    await vi.waitFor(() => expect(states).toEqual([true, false]), PATIENT)
+    await vi.waitFor(() => expect(states).toEqual([true, false]), SOON)
 
     const search = { query: 'a b', provider: 'baidu' }
     const address = 'https://www.baidu.com/s?wd=a%20b'
@@ -122,7 +120,7 @@ test('the page can size its window, search outside, copy a picture and learn whe
     await vi.waitFor(async () => {
       const { bounds } = await devTools.send('Browser.getWindowBounds', { windowId })
       expect(bounds).toMatchObject({ width: 900, height: 600 })
-    }, PATIENT)
+    }, SOON)
 
     const data = (await readFile(ICON)).toString('base64')
     expect(await host.invoke('ClipboardService.writeImage', { data })).toEqual({ success: true })
@@ -163,10 +161,10 @@ test('a page or browser that dies is recorded and comes back', async () => {
   await vi.waitFor(async () => {
     const page = await app.page()
     expect(await page.evaluate(() => Reflect.get(globalThis, 'mark'))).toBeUndefined()
-  }, PATIENT)
+  }, SOON)
 
   for (const { type, id } of processes?.processInfo ?? []) if (type === 'browser') process.kill(id, 'SIGKILL')
-  await vi.waitFor(async () => expect((await crashLog()).length).toBe(3), PATIENT)
+  await vi.waitFor(async () => expect((await crashLog()).length).toBe(3), SOON)
   await app.page()
   await seeWindow(true)
   expect((await crashLog()).map(({ event, payload }) => ({ event, payload }))).toMatchObject([

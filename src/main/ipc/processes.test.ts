@@ -1,12 +1,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ProcessEvents } from '#shared/services/processes.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
+import { SOON } from '#tests/support/soon.ts'
 
 type Output = ProcessEvents['processOutput']
 
 /** Other tests may keep the machine busy. */
-const patient = { timeout: 10_000 }
-
 let app: Application
 const outputs: Output[] = []
 
@@ -30,7 +29,7 @@ const printed = (id: string) =>
     .map(({ data }) => data)
     .join('')
 const lastOf = async (id: string) => {
-  await expect.poll(() => outputOf(id).at(-1)?.exited, patient).toBe(true)
+  await expect.poll(() => outputOf(id).at(-1)?.exited, SOON).toBe(true)
   return outputOf(id).at(-1)
 }
 
@@ -40,11 +39,11 @@ test('a server is followed from its first line to its stop', async () => {
     '/',
   )
   expect(id).toBe('proc-1')
-  await expect.poll(() => printed(id), patient).toContain('5173')
+  await expect.poll(() => printed(id), SOON).toContain('5173')
   expect(outputOf(id)[0]).toMatchObject({ port: 5173, metadata: { source: 'bash-tool' } })
   await app.invoke('ProcessManager.sendInput', { id, input: 'half ', appendNewline: false })
   await app.invoke('ProcessManager.sendInput', { id, input: 'a line' })
-  await expect.poll(() => printed(id), patient).toContain('half a line\n')
+  await expect.poll(() => printed(id), SOON).toContain('half a line\n')
 
   const record = {
     running: true,
@@ -91,7 +90,7 @@ test.each([
 
 test('a server that ignores the request to end is gone two seconds later, and a second stop is no error', async () => {
   const id = await start(`trap '' TERM; echo up; while :; do sleep 0.1; done`)
-  await expect.poll(() => printed(id), patient).toContain('up')
+  await expect.poll(() => printed(id), SOON).toContain('up')
   for (const _click of [1, 2]) {
     expect(await app.invoke('ProcessManager.killProcess', { id })).toEqual({ success: true })
   }

@@ -5,10 +5,9 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, connect, startApplication } from '#tests/support/application.ts'
+import { SOON } from '#tests/support/soon.ts'
 
 /** Other tests may keep the machine busy. */
-const patient = { timeout: 10_000 }
-
 let app: Application
 
 beforeAll(async () => {
@@ -104,7 +103,7 @@ test.each([
   const sleep = nextSleep()
   const execId = sleep
   const answer = app.invoke('ShellService.execCommand', { command: `echo up; ${commandWith(sleep)}`, execId })
-  await expect.poll(() => living(sleep), patient).not.toEqual([])
+  await expect.poll(() => living(sleep), SOON).not.toEqual([])
   app.send('ShellService.abortCommand', { execId })
   expect(await answer).toMatchObject({ exitCode: 1, stdout: 'up\n' })
   expect(living(sleep)).toEqual([])
@@ -122,10 +121,10 @@ test.concurrent('a command does not outlive the page that waits for it', async (
   const host = await startApplication()
   const sleep = nextSleep()
   const answer = host.invoke('ShellService.execCommand', { command: `${sleep}; echo x`, execId: sleep })
-  await expect.poll(() => living(sleep), patient).not.toEqual([])
+  await expect.poll(() => living(sleep), SOON).not.toEqual([])
   const nextPage = connect(host.address)
   await expect(answer).rejects.toThrow('another window')
-  await expect.poll(() => living(sleep), patient).toEqual([])
+  await expect.poll(() => living(sleep), SOON).toEqual([])
   nextPage.close()
   await host.close()
 })
@@ -140,9 +139,9 @@ test.concurrent.for([
   void host.invoke('ShellService.execCommand', { command: `${sleep}; echo x` }).catch(() => undefined)
   await host.invoke('ShellService.execCommand', { command: `${sleep} >/dev/null 2>&1 &` })
   await host.invoke('ProcessManager.spawnProcess', { command: `trap '' TERM; ${sleep}; ${sleep}` })
-  await expect.poll(() => living(sleep).length, patient).toBeGreaterThan(3)
+  await expect.poll(() => living(sleep).length, SOON).toBeGreaterThan(3)
   host.process.kill(signal)
-  await expect.poll(() => living(sleep), patient).toEqual([])
+  await expect.poll(() => living(sleep), SOON).toEqual([])
   await host.close()
 })
 

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { type Application, startApplication } from '#tests/support/application.ts'
+import { SOON } from '#tests/support/soon.ts'
 import { grepFiles } from './search.ts'
 
 let app: Application
@@ -234,8 +235,7 @@ test('a watched file is reported after each change, however it was saved, until 
   const path = file('a.txt')
   const changes: string[] = []
   const end = app.on('FsService.fileChanged', (change) => changes.push(change.path))
-  const reports = (count: number) =>
-    expect.poll(() => changes, { timeout: 10_000 }).toEqual(Array(count).fill(path))
+  const reports = (count: number) => expect.poll(() => changes, SOON).toEqual(Array(count).fill(path))
 
   expect(await app.invoke('FsService.watchFile', { path })).toEqual({
     error: expect.stringContaining('ENOENT'),

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
+import { SOON } from '#tests/support/soon.ts'
 
 const key = { owner: 'provider', field: 'apiKey' }
 let app: Application
@@ -66,7 +67,7 @@ testOnLinux('a question for the password holds up neither the host nor its end',
   await once(app.process, 'exit')
   expect(new Set((await answers).map(({ status }) => status))).toEqual(new Set(['rejected']))
   expect(children).toHaveLength(1)
-  await expect.poll(() => children.filter(commandOf), { timeout: 5000 }).toEqual([])
+  await expect.poll(() => children.filter(commandOf), SOON).toEqual([])
 })
 
 testOnLinux('without a keyring a secret lasts until the end, and the user is told once', async () => {

@@ -3,10 +3,9 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { SOON } from '#tests/support/soon.ts'
 import type { SubAgentEvent } from '../lib/agent/sub-agent-events.ts'
 import type { ToolCallState } from '../lib/agent/tool-calls.ts'
-
-const SOON = { timeout: 10_000 }
 
 let app: Application
 let store: typeof import('./agent-store.ts').useAgentStore

@@ -5,6 +5,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, type MockInstance, 
 import { type Application, connect } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { openReloadablePage } from '#tests/support/reloadable-page.ts'
+import { SOON } from '#tests/support/soon.ts'
 import type { UnifiedMessage } from '../lib/api/messages.ts'
 
 let app: Application
@@ -108,7 +109,7 @@ test('what the database cannot take is stored later, and the user knows until th
   disk.exec("CREATE TRIGGER full BEFORE INSERT ON messages BEGIN SELECT RAISE(FAIL, 'disk is full'); END")
   chat.addMessage(id, message('user', 'two'))
   chat.updateSessionTitle(id, 'Counting')
-  await vi.waitUntil(() => useUnsavedStore.getState().unsaved[id], { timeout: 5000 })
+  await vi.waitUntil(() => useUnsavedStore.getState().unsaved[id], SOON)
   expect(useUnsavedStore.getState().unsaved).toEqual({
     [id]: { kind: 'conversation', reason: 'disk is full' },
   })
@@ -116,7 +117,7 @@ test('what the database cannot take is stored later, and the user knows until th
   expect(await storedTexts(id)).toEqual(['one', 'two', 'three'])
   disk.exec('DROP TRIGGER full')
   disk.close()
-  await vi.waitUntil(() => !useUnsavedStore.getState().unsaved[id], { timeout: 5000 })
+  await vi.waitUntil(() => !useUnsavedStore.getState().unsaved[id], SOON)
 
   await reload()
   expect(await storedTexts(id)).toEqual(['one', 'two', 'three'])

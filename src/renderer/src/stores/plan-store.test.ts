@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { openReloadablePage } from '#tests/support/reloadable-page.ts'
+import { SOON } from '#tests/support/soon.ts'
 
 let app: Application
 let page: Awaited<ReturnType<typeof openPage>>
@@ -63,11 +64,11 @@ test('a plan that the database cannot take is stored whole as soon as it can', a
   const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { timeout: 5000 })
   disk.exec("CREATE TRIGGER full BEFORE INSERT ON plans BEGIN SELECT RAISE(FAIL, 'disk is full'); END")
   const { id } = page.plans.createPlan(sessionId, 'Garden')
-  await vi.waitUntil(() => isUnsaved(id), { timeout: 5000 })
+  await vi.waitUntil(() => isUnsaved(id), SOON)
   page.plans.updatePlan(id, { content: 'Dig' })
   disk.exec('DROP TRIGGER full')
   disk.close()
-  await vi.waitUntil(() => !isUnsaved(id), { timeout: 5000 })
+  await vi.waitUntil(() => !isUnsaved(id), SOON)
   await reload()
   expect(page.store.getState().plans[id]).toMatchObject({ title: 'Garden', content: 'Dig' })
 })

@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { ChannelClient } from '#shared/channel/client.ts'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { SOON } from '#tests/support/soon.ts'
 
 let app: Application
 let page: ChannelClient | undefined
@@ -67,7 +68,7 @@ test('a first start offers every provider and chooses one; a second start writes
     activeTranslationModelId: 'mimo-v2-flash',
     activeSpeechProviderId: null,
   })
-  await vi.waitFor(async () => expect(await configFile()).toContain('bigmodel'))
+  await vi.waitFor(async () => expect(await configFile()).toContain('bigmodel'), SOON)
 
   const second = await loadPage()
   await second.recallProviderSecrets()
@@ -101,10 +102,11 @@ test('keys and tokens live in the protected storage, not in the file, and go wit
     channel: { appId: 'app', appToken: 'secret-4', accessToken: 'secret-5', channelType: 'sms' },
   })
   const before = store.getState().providers.at(-1)
-  await vi.waitFor(async () => expect(await configFile()).toContain('Mine'))
+  await vi.waitFor(async () => expect(await configFile()).toContain('Mine'), SOON)
   expect(await configFile()).not.toContain('secret-')
-  await vi.waitFor(async () =>
-    expect(await ipcClient.invoke('SecretStore.get', refreshToken)).toBe('secret-3'),
+  await vi.waitFor(
+    async () => expect(await ipcClient.invoke('SecretStore.get', refreshToken)).toBe('secret-3'),
+    SOON,
   )
 
   const reloaded = await loadPage()
@@ -114,7 +116,7 @@ test('keys and tokens live in the protected storage, not in the file, and go wit
   reloaded.store.getState().removeProvider('mine')
   await vi.waitFor(async () => {
     expect(await reloaded.ipcClient.invoke('SecretStore.get', refreshToken)).toBeNull()
-  })
+  }, SOON)
 })
 
 test('side requests fall back to the active provider; limits follow the chosen model', async () => {

@@ -4,8 +4,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { startKeyring } from '#tests/support/keyring.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
-
-const SOON = { timeout: 10_000 }
+import { SOON } from '#tests/support/soon.ts'
 
 const testOnLinux = test.runIf(process.platform === 'linux')
 

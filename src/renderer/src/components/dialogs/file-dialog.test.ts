@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openSamplePage, type SamplePage } from '#tests/support/sample-page.ts'
+import { SOON } from '#tests/support/soon.ts'
 
 let sample: SamplePage
 let page: Page
@@ -57,7 +58,7 @@ test('a folder is found by typing, also behind a link, and can be made on the wa
   await page.keyboard.press('Enter')
   await dialog.getByRole('option', { name: '新 shop', selected: true }).waitFor()
   await dialog.getByRole('button', { name: 'Choose' }).click()
-  await expect.poll(answer).toBe(at('work/新 shop'))
+  await expect.poll(answer, SOON).toBe(at('work/新 shop'))
   expect(await readdir(at('projects'))).toEqual(['portal', '新 shop'])
 })
 
@@ -71,7 +72,7 @@ test('a typed path leads to a file, and a wrong one says so in its place', async
   await page.keyboard.press('Enter')
   await dialog.getByRole('option', { name: 'diagram.png', selected: true }).waitFor()
   await page.keyboard.press('Enter')
-  await expect.poll(answer).toBe(at('diagram.png'))
+  await expect.poll(answer, SOON).toBe(at('diagram.png'))
 })
 
 test('saving under a taken name asks first, and declining keeps the dialog', async () => {
@@ -83,13 +84,13 @@ test('saving under a taken name asks first, and declining keeps the dialog', asy
   await question.waitFor({ state: 'detached' })
   await dialog.getByLabel('Name').fill('second')
   await page.keyboard.press('Enter')
-  await expect.poll(answer).toBe(at('second.png'))
+  await expect.poll(answer, SOON).toBe(at('second.png'))
 })
 
 test('Escape declines', async () => {
   await open('Folder')
   await page.keyboard.press('Escape')
-  await expect.poll(answer).toBe('Declined')
+  await expect.poll(answer, SOON).toBe('Declined')
 })
 
 test('a folder of 10,000 files draws only those in sight', async () => {

@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openSamplePage, type SamplePage } from '#tests/support/sample-page.ts'
+import { SOON } from '#tests/support/soon.ts'
 
 let sample: SamplePage
 let page: Page
@@ -28,7 +29,7 @@ test('a dialog that a menu has opened gives the focus back to the button of the 
     for (let step = 0; step < 15; step++) await page.keyboard.press('Tab')
     await page.keyboard.press('Escape')
     await page.getByRole(role).waitFor({ state: 'detached' })
-    await expect.poll(() => hasFocus(opener)).toBe(true)
+    await expect.poll(() => hasFocus(opener), SOON).toBe(true)
   }
 })
 
@@ -44,7 +45,7 @@ test('what opens a dialog does not answer it as well: a key still held, the seco
   await dialog().waitFor({ state: 'detached' })
 
   await button('Sheet').dblclick({ delay: 50 })
-  await expect.poll(() => dialog().getAttribute('data-state')).toBe('open')
+  await expect.poll(() => dialog().getAttribute('data-state'), SOON).toBe('open')
 })
 
 test('a form that is not accepted leads to the field that stands against it', async () => {
@@ -52,7 +53,7 @@ test('a form that is not accepted leads to the field that stands against it', as
   await page.getByRole('textbox', { name: 'Name' }).fill('')
   await button('Rename').click()
   const field = page.getByRole('textbox', { name: 'Name', description: 'A conversation needs a name.' })
-  await expect.poll(() => hasFocus(field)).toBe(true)
+  await expect.poll(() => hasFocus(field), SOON).toBe(true)
 })
 
 test('a notice works above a dialog, and takes the focus from nothing', async () => {
@@ -84,5 +85,5 @@ test('a searched list opens at what is chosen', async () => {
     const { left, top } = element.getBoundingClientRect()
     return element.contains(document.elementFromPoint(left + 20, top + 10))
   }
-  await expect.poll(() => last.evaluate(isInSight)).toBe(true)
+  await expect.poll(() => last.evaluate(isInSight), SOON).toBe(true)
 })

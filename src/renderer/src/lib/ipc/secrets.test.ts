@@ -5,10 +5,9 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
 import { openPage, startApplicationForPage } from '#tests/support/page-modules.ts'
+import { SOON } from '#tests/support/soon.ts'
 
 const testOnLinux = test.runIf(process.platform === 'linux')
-const SOON = { timeout: 10_000 }
-
 let keyring: Keyring | undefined
 let app: Application
 let closePage: (() => void) | undefined

@@ -1,8 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
-
-const SOON = { timeout: 10_000 }
+import { SOON } from '#tests/support/soon.ts'
 
 let app: Application
 let store: typeof import('../agent-store.ts').useAgentStore

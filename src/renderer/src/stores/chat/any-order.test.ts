@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { openReloadablePage, type ReloadablePage } from '#tests/support/reloadable-page.ts'
+import { SOON } from '#tests/support/soon.ts'
 import type { UnifiedMessage } from '../../lib/api/messages.ts'
 import type { useChatStore } from '../chat-store.ts'
 
@@ -111,7 +112,7 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
       await pick(Object.values(actions))(pick([...books.keys()]))
     }
     await Promise.all(underWay.splice(0))
-    await vi.waitFor(() => page.ipcClient.invoke('AppInfo.ping'))
+    await vi.waitFor(() => page.ipcClient.invoke('AppInfo.ping'), SOON)
 
     const { sessions } = chat()
     page.dispatch('pagehide')

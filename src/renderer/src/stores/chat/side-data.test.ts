@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { openReloadablePage } from '#tests/support/reloadable-page.ts'
+import { SOON } from '#tests/support/soon.ts'
 
 let app: Application
 let page: Awaited<ReturnType<typeof openPage>>
@@ -24,7 +25,7 @@ async function openPage() {
   const { useUIStore } = await import('../ui-store.ts')
   const loading = [useChatStore.getState().loadFromDb(), usePlanStore.getState().loadPlansFromDb()]
   await Promise.all(loading)
-  await vi.waitUntil(() => useProviderStore.persist.hasHydrated())
+  await vi.waitUntil(() => useProviderStore.persist.hasHydrated(), SOON)
   /** What the user sees beside the conversation. */
   const look = () => ({
     session: useChatStore.getState().getActiveSession()?.title,
@@ -76,10 +77,10 @@ test('model, tasks and plan follow the conversation on screen', async () => {
   page.dispatch('pagehide')
   await page.end()
   page = await openPage()
-  await vi.waitFor(() => expect(page.look()).toEqual(north))
+  await vi.waitFor(() => expect(page.look()).toEqual(north), SOON)
 
   page.useChatStore.getState().deleteSession(first)
-  await vi.waitFor(() => expect(page.look()).toEqual(south))
+  await vi.waitFor(() => expect(page.look()).toEqual(south), SOON)
   page.useChatStore.getState().clearSessionMessages(second)
   expect(page.look()).toEqual({
     session: 'New Conversation',
