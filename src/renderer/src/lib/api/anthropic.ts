@@ -3,6 +3,7 @@ import { readAnswer } from './anthropic-answer.ts'
 import { formatMessages, formatTools } from './anthropic-messages.ts'
 import { baseAddress, sendRequest } from './model-request.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
+import { applyThinking } from './thinking.ts'
 import { startClock } from './timing.ts'
 import type { JsonObject } from './wire-json.ts'
 
@@ -42,7 +43,7 @@ const ownHeaders = (apiKey: string) => ({
 })
 
 function buildBody(messages: object[], tools: ToolDefinition[], config: ProviderConfig): JsonObject {
-  const { model, maxTokens, systemPrompt, enableSystemPromptCache, thinkingEnabled, thinkingConfig } = config
+  const { model, maxTokens, systemPrompt, enableSystemPromptCache } = config
   const cache = enableSystemPromptCache && { cache_control: { type: 'ephemeral' } }
   const body: JsonObject = {
     model,
@@ -52,9 +53,6 @@ function buildBody(messages: object[], tools: ToolDefinition[], config: Provider
     ...(tools.length && { tools: formatTools(tools), tool_choice: { type: 'auto' } }),
     stream: true,
   }
-  if (thinkingEnabled && thinkingConfig) {
-    Object.assign(body, thinkingConfig.bodyParams)
-    if (thinkingConfig.forceTemperature !== undefined) body.temperature = thinkingConfig.forceTemperature
-  } else if (!thinkingEnabled) Object.assign(body, thinkingConfig?.disabledBodyParams)
+  applyThinking(body, config)
   return body
 }

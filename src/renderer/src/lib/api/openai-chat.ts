@@ -5,6 +5,7 @@ import { isOpenAIApi, OPENAI_ADDRESS, servesOpenAIModels, temperatureOf } from '
 import { readAnswer } from './openai-chat-answer.ts'
 import { type ChatRules, formatMessages, formatTools } from './openai-chat-messages.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
+import { applyThinking } from './thinking.ts'
 import { startClock } from './timing.ts'
 import type { JsonObject } from './wire-json.ts'
 
@@ -44,7 +45,7 @@ function buildBody(
   config: ProviderConfig,
   base: string,
 ): JsonObject {
-  const { model, maxTokens, sessionId, thinkingEnabled, thinkingConfig, reasoningEffort } = config
+  const { model, maxTokens, sessionId, reasoningEffort } = config
   const isStrict = servesOpenAIModels(base)
   const temperature = temperatureOf(config, base)
   const countsReasoning = /^o([1-9]|\d+-mini)/.test(model) || (isStrict && model.startsWith('gpt-5'))
@@ -58,10 +59,7 @@ function buildBody(
     ...(temperature !== undefined && { temperature }),
     ...(maxTokens && { [countsReasoning ? 'max_completion_tokens' : 'max_tokens']: maxTokens }),
   }
-  if (thinkingEnabled && thinkingConfig) {
-    Object.assign(body, thinkingConfig.bodyParams)
-    if (thinkingConfig.reasoningEffortLevels && reasoningEffort) body.reasoning_effort = reasoningEffort
-    if (thinkingConfig.forceTemperature !== undefined) body.temperature = thinkingConfig.forceTemperature
-  } else if (!thinkingEnabled) Object.assign(body, thinkingConfig?.disabledBodyParams)
+  const thinking = applyThinking(body, config)
+  if (thinking?.reasoningEffortLevels && reasoningEffort) body.reasoning_effort = reasoningEffort
   return body
 }

@@ -6,6 +6,7 @@ import { OPENAI_ADDRESS, servesOpenAIModels, temperatureOf } from './openai-api.
 import { readAnswer } from './openai-responses-answer.ts'
 import { formatMessages, formatTools } from './openai-responses-messages.ts'
 import type { APIProvider, ProviderConfig, StreamEvent, ToolDefinition } from './provider.ts'
+import { applyThinking } from './thinking.ts'
 import { type RequestClock, startClock } from './timing.ts'
 import { type JsonObject, listOf, objectOf } from './wire-json.ts'
 
@@ -66,7 +67,7 @@ function buildBody(
   config: ProviderConfig,
   base: string,
 ): JsonObject {
-  const { model, maxTokens, sessionId, systemPrompt, thinkingEnabled = false, thinkingConfig } = config
+  const { model, maxTokens, sessionId, systemPrompt, thinkingEnabled = false } = config
   const rules = servesOpenAIModels(base) ? { toolCallId: (id: string) => id.slice(0, 64) } : {}
   const temperature = temperatureOf(config, base)
   const body: JsonObject = {
@@ -78,9 +79,9 @@ function buildBody(
     ...(temperature !== undefined && { temperature }),
     ...(maxTokens && { max_output_tokens: maxTokens }),
   }
-  if (thinkingEnabled && thinkingConfig) {
-    Object.assign(body, thinkingConfig.bodyParams)
-    const effort = thinkingConfig.reasoningEffortLevels && config.reasoningEffort
+  const thinking = applyThinking(body, config)
+  if (thinking) {
+    const effort = thinking.reasoningEffortLevels && config.reasoningEffort
     body.reasoning = {
       ...objectOf(body.reasoning),
       ...(effort && { effort }),
@@ -88,8 +89,7 @@ function buildBody(
     }
     const included = listOf(body.include).filter((entry) => typeof entry === 'string')
     body.include = [...new Set([...included, 'reasoning.encrypted_content'])]
-    if (thinkingConfig.forceTemperature !== undefined) body.temperature = thinkingConfig.forceTemperature
-  } else if (!thinkingEnabled) Object.assign(body, thinkingConfig?.disabledBodyParams)
+  }
   return body
 }
 

@@ -1,0 +1,16 @@
+import type { ProviderConfig, ThinkingConfig } from './provider.ts'
+import type { JsonObject } from './wire-json.ts'
+
+/** Switches thinking on or off in a request, as its model wants it said. Answers nothing when it is off. */
+export function applyThinking(
+  body: JsonObject,
+  { thinkingEnabled, thinkingConfig }: ProviderConfig,
+): ThinkingConfig | undefined {
+  if (!thinkingEnabled) {
+    Object.assign(body, thinkingConfig?.disabledBodyParams)
+    return undefined
+  }
+  Object.assign(body, thinkingConfig?.bodyParams)
+  if (thinkingConfig?.forceTemperature !== undefined) body.temperature = thinkingConfig.forceTemperature
+  return thinkingConfig
+}
