@@ -6,8 +6,8 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { startApplication } from '../support/application.ts'
-import { ENTRY, processesOf } from '../support/window.ts'
+import { ENTRY, startApplication } from '../support/application.ts'
+import { processesOf } from '../support/window.ts'
 
 let home: string
 beforeEach(async () => {

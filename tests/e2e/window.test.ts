@@ -8,10 +8,10 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { OFFERED_FILES } from '#shared/services/main-window.ts'
-import { connect } from '../support/application.ts'
+import { connect, ENTRY } from '../support/application.ts'
 import { type Display, startDisplay } from '../support/display.ts'
 import { SOON } from '../support/soon.ts'
-import { ENTRY, processesOf, startInWindow, type WindowedApplication } from '../support/window.ts'
+import { processesOf, startInWindow, type WindowedApplication } from '../support/window.ts'
 
 const ICON = fileURLToPath(new URL('../../resources/icon.png', import.meta.url))
 let display: Display

@@ -3,12 +3,12 @@
  * does. Without a display it only prints its address, so no window opens.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type ChannelClient, createChannelClient } from '#shared/channel/client.ts'
+import { endProcess } from './end-process.ts'
 
 export interface Application extends ChannelClient {
   /** Opens the page in a browser, key included. */
@@ -30,7 +30,8 @@ process.once('exit', () => {
   for (const child of running) child.kill('SIGKILL')
 })
 
-const ENTRY = fileURLToPath(new URL('../../src/main/index.ts', import.meta.url))
+/** What `npm start` runs once everything is set up. */
+export const ENTRY = fileURLToPath(new URL('../../src/main/index.ts', import.meta.url))
 
 export async function startApplication({
   home,
@@ -63,9 +64,7 @@ export async function startApplication({
 
   const stop = async () => {
     client.close()
-    if (child.exitCode !== null || child.signalCode !== null) return
-    child.kill('SIGTERM')
-    await once(child, 'exit')
+    await endProcess(child)
   }
 
   return {

@@ -1,8 +1,9 @@
 /** A screen that nobody sees, with a window manager, for tests of real windows. */
-import { type ChildProcess, execFile, spawn } from 'node:child_process'
+import { execFile, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import type { Readable } from 'node:stream'
 import { promisify } from 'node:util'
+import { endProcess } from './end-process.ts'
 
 const run = promisify(execFile)
 
@@ -40,14 +41,8 @@ export async function startDisplay(): Promise<Display> {
       )
     },
     async close() {
-      await end(manager)
-      await end(server)
+      await endProcess(manager)
+      await endProcess(server)
     },
   }
-}
-
-async function end(child: ChildProcess) {
-  if (child.exitCode !== null || child.signalCode !== null) return
-  child.kill()
-  await once(child, 'exit')
 }

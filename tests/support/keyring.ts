@@ -1,10 +1,11 @@
 /** A private session bus with a real gnome-keyring on it. */
-import { type ChildProcess, spawn } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
+import { endProcess } from './end-process.ts'
 
 export interface Keyring {
   /** For `startApplication`. */
@@ -44,7 +45,7 @@ Exec=${user === 'refuses' ? '/bin/false' : '/bin/sleep 20'}`,
   }
   let daemon = await startDaemon('password')
   const restartDaemon = async (password?: string) => {
-    await end(daemon)
+    await endProcess(daemon, 'SIGKILL')
     daemon = await startDaemon(password)
   }
 
@@ -53,16 +54,11 @@ Exec=${user === 'refuses' ? '/bin/false' : '/bin/sleep 20'}`,
     lock: () => restartDaemon(),
     unlock: () => restartDaemon('password'),
     async close() {
-      await end(daemon)
-      await end(bus)
+      await endProcess(daemon, 'SIGKILL')
+      await endProcess(bus, 'SIGKILL')
       await rm(home, { recursive: true, force: true })
     },
   }
-}
-
-async function end(process: ChildProcess) {
-  process.kill('SIGKILL')
-  await once(process, 'exit')
 }
 
 /** The service is there a moment before its keyring, and would say until then that it has none. */

@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import dbus, { type MessageBus } from 'dbus-native'
+import { endProcess } from './end-process.ts'
 
 const WATCHER = 'org.kde.StatusNotifierWatcher'
 
@@ -42,8 +43,7 @@ export async function startPanel(): Promise<Panel> {
     icon: icon.promise,
     async close() {
       await bus.close()
-      daemon.kill()
-      await once(daemon, 'exit')
+      await endProcess(daemon)
     },
   }
 }

@@ -7,11 +7,9 @@ import { once } from 'node:events'
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from 'playwright-core'
-import { findBrowser } from '../../src/main/desktop/browser/find-browser.ts'
-
-export const ENTRY = fileURLToPath(new URL('../../src/main/index.ts', import.meta.url))
+import { findBrowser } from '#main/desktop/browser/find-browser.ts'
+import { ENTRY } from './application.ts'
 
 export interface WindowedApplication {
   process: ChildProcess
