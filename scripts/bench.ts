@@ -1,6 +1,6 @@
 /** Measures the real application where its user waits, one line each beside its goal. */
 import { execFileSync } from 'node:child_process'
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -22,7 +22,7 @@ report('npm start to the first picture of the page', await measureStart(), 1500,
 
 const model = await startModelServer()
 const browser = await startBrowser()
-const app = await startApplication({ home: await createHome(`${model.address}/v1`) })
+const app = await startApplication({ files: configFor(`${model.address}/v1`) })
 try {
   await fillLongSession(app)
   const page = await openWindow(browser, app.address)
@@ -67,9 +67,8 @@ async function measureStart(): Promise<number> {
   return Math.min(...durations)
 }
 
-/** A home directory whose provider is the scripted model. */
-async function createHome(baseUrl: string): Promise<string> {
-  const home = await mkdtemp(join(tmpdir(), 'zenthari-bench-'))
+/** The scripted model as the chosen one. */
+function configFor(baseUrl: string) {
   const model = { id: 'scripted', name: 'scripted', enabled: true }
   const provider = { id: 'bench', name: 'Bench', type: 'openai-chat', apiKey: 'key', baseUrl, enabled: true }
   const state = {
@@ -77,12 +76,7 @@ async function createHome(baseUrl: string): Promise<string> {
     activeProviderId: provider.id,
     activeModelId: model.id,
   }
-  await mkdir(join(home, '.Zenthari'))
-  await writeFile(
-    join(home, '.Zenthari', 'config.json'),
-    JSON.stringify({ 'Zenthari-providers': { state, version: 0 } }),
-  )
-  return home
+  return { 'config.json': JSON.stringify({ 'Zenthari-providers': { state, version: 0 } }) }
 }
 
 async function fillLongSession(app: Application) {

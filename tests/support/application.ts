@@ -3,9 +3,9 @@
  * does. Without a display it only prints its address, so no window opens.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type ChannelClient, createChannelClient } from '#shared/channel/client.ts'
 import { endProcess } from './end-process.ts'
@@ -33,14 +33,25 @@ process.once('exit', () => {
 /** What `npm start` runs once everything is set up. */
 export const ENTRY = fileURLToPath(new URL('../../src/main/index.ts', import.meta.url))
 
+export interface StartOptions {
+  home?: string
+  env?: Record<string, string>
+  /** What lies in the data directory already, by path. */
+  files?: Record<string, string>
+}
+
 export async function startApplication({
   home,
   env = {},
-}: {
-  home?: string
-  env?: Record<string, string>
-} = {}): Promise<Application> {
+  files = {},
+}: StartOptions = {}): Promise<Application> {
   const directory = home ?? (await mkdtemp(join(tmpdir(), 'zenthari-test-')))
+  const dataDir = join(directory, '.Zenthari')
+  for (const [path, text] of Object.entries(files)) {
+    const file = join(dataDir, path)
+    await mkdir(dirname(file), { recursive: true })
+    await writeFile(file, text)
+  }
   const child = spawn(process.execPath, [ENTRY], {
     env: {
       ...process.env,
@@ -71,7 +82,7 @@ export async function startApplication({
     ...client,
     address,
     home: directory,
-    dataDir: join(directory, '.Zenthari'),
+    dataDir,
     process: child,
     log: () => output.text,
     async restart() {

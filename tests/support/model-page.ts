@@ -2,7 +2,7 @@
 import type { UnifiedMessage } from '#renderer/lib/api/messages.ts'
 import type { ProviderConfig, StreamEvent, ToolDefinition } from '#renderer/lib/api/provider.ts'
 import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'
-import type { Application } from './application.ts'
+import type { Application, StartOptions } from './application.ts'
 import { startApplicationForPage } from './page-modules.ts'
 
 export interface ModelPage {
@@ -21,9 +21,7 @@ export interface Question {
   onEvent?(event: StreamEvent): void
 }
 
-export async function openModelPage(
-  options?: Parameters<typeof startApplicationForPage>[0],
-): Promise<ModelPage> {
+export async function openModelPage(options?: StartOptions): Promise<ModelPage> {
   const [app, model] = await Promise.all([startApplicationForPage(options), startModelServer()])
   const { createProvider, registerAllProviders } = await import('#renderer/lib/api/registry.ts')
   registerAllProviders()

@@ -3,7 +3,7 @@
  * that they touch. Import stores dynamically after this, since `ipcClient` connects when it is loaded; after
  * `vi.resetModules()` a second import is the page after a reload.
  */
-import { type Application, startApplication } from './application.ts'
+import { type Application, type StartOptions, startApplication } from './application.ts'
 
 class MemoryStorage implements Storage {
   #items = new Map<string, string>()
@@ -20,9 +20,7 @@ class MemoryStorage implements Storage {
 /** The page's events, such as "pagehide", for a test to dispatch. */
 export const pageEvents = new EventTarget()
 
-export async function startApplicationForPage(
-  options?: Parameters<typeof startApplication>[0],
-): Promise<Application> {
+export async function startApplicationForPage(options?: StartOptions): Promise<Application> {
   const app = await startApplication(options)
   openPage(app.address)
   return app

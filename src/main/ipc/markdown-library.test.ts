@@ -1,5 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from '#tests/support/application.ts'
@@ -14,14 +13,9 @@ const AGENTS = {
 
 let app: Application
 beforeAll(async () => {
-  const home = await mkdtemp(join(tmpdir(), 'zenthari-library-'))
-  for (const folder of ['agents', 'prompts'])
-    await mkdir(join(home, '.Zenthari', folder), { recursive: true })
-  for (const [name, text] of Object.entries(AGENTS))
-    await writeFile(join(home, '.Zenthari/agents', name), text)
-  await writeFile(join(home, '.Zenthari/prompts/codex-instructions.md'), 'mine')
-  await writeFile(join(home, '.Zenthari/settings.json'), 'secret')
-  app = await startApplication({ home })
+  const agents = Object.entries(AGENTS).map(([name, text]) => [`agents/${name}`, text])
+  const files = { 'prompts/codex-instructions.md': 'mine', 'settings.json': 'secret' }
+  app = await startApplication({ files: { ...files, ...Object.fromEntries(agents) } })
 })
 afterAll(() => app.close())
 

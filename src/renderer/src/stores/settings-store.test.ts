@@ -1,5 +1,4 @@
-import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { startKeyring } from '#tests/support/keyring.ts'
@@ -9,18 +8,13 @@ import { SOON } from '#tests/support/soon.ts'
 const testOnLinux = test.runIf(process.platform === 'linux')
 
 testOnLinux('keys leave the settings file for the keyring, and the rest comes back as it was', async () => {
-  const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
-  const file = join(home, '.Zenthari', 'settings.json')
-  await mkdir(join(home, '.Zenthari'))
   // As earlier versions wrote it.
   const state = { theme: 'dark', webSearchApiKey: 'search key' }
-  await writeFile(
-    file,
-    JSON.stringify({ apiKey: 'old key', other: 1, 'mendril-settings': { state, version: 0 } }),
-  )
+  const settings = { apiKey: 'old key', other: 1, 'mendril-settings': { state, version: 0 } }
 
   const keyring = await startKeyring()
-  const app = await startApplicationForPage({ home, env: keyring.env })
+  const files = { 'settings.json': JSON.stringify(settings) }
+  const app = await startApplicationForPage({ files, env: keyring.env })
   try {
     const openPage = async () => {
       vi.resetModules()
@@ -40,7 +34,7 @@ testOnLinux('keys leave the settings file for the keyring, and the rest comes ba
     store.getState().updateSettings({ apiKey: 'typed key', skillsMarketApiKey: 'market key', temperature: 0 })
     await vi.waitFor(async () => {
       const { apiKey, skillsMarketApiKey, webSearchApiKey, updateSettings, ...kept } = store.getState()
-      expect(JSON.parse(await readFile(file, 'utf8'))).toEqual({
+      expect(JSON.parse(await readFile(join(app.dataDir, 'settings.json'), 'utf8'))).toEqual({
         other: 1,
         'mendril-settings': { state: kept, version: 0 },
       })

@@ -1,5 +1,4 @@
-import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
@@ -20,12 +19,10 @@ afterEach(async () => {
 
 /** Starts the application on the file of an earlier version, which kept the keys in it. */
 async function startWithProviders(...providers: object[]) {
-  const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
   const stored = providers.map((provider) => ({ name: 'Mine', type: 'openai-chat', models: [], ...provider }))
   const config = { 'Zenthari-providers': { state: { providers: stored }, version: 0 } }
-  await mkdir(join(home, '.Zenthari'))
-  await writeFile(join(home, '.Zenthari', 'config.json'), JSON.stringify(config))
-  app = await startApplicationForPage({ home, env: keyring?.env })
+  const files = { 'config.json': JSON.stringify(config) }
+  app = await startApplicationForPage({ files, env: keyring?.env })
 }
 
 async function loadPage() {
