@@ -18,7 +18,7 @@ const { address } = await startModelServer(answerFriendly, Number(process.env.PO
 
 console.log(`A scripted model answers at ${address}
 
-In the application, open Models, add a provider and enter:
+In the application, click the model in the lower left corner, add a provider of your own and enter:
 
   Format                   Address
   OpenAI Chat Completions  ${address}/v1
