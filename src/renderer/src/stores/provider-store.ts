@@ -15,12 +15,12 @@ import {
   dropProvider,
   findProvider,
   type ProviderState,
-} from './providers/choices.ts'
-import { createProviderFromPreset, mergeBuiltinPresets } from './providers/preset-merge.ts'
-import { builtinProviderPresets } from './providers/presets.ts'
-import type { ModelRecord, ProviderRecord } from './providers/records.ts'
-import { createProviderConfig, resolveProviderDefaultModelId } from './providers/request-config.ts'
-import { checkStoredState } from './providers/stored-state.ts'
+} from './provider/choices.ts'
+import { createProviderFromPreset, mergeBuiltinPresets } from './provider/preset-merge.ts'
+import { builtinProviderPresets } from './provider/presets.ts'
+import type { ModelRecord, ProviderRecord } from './provider/records.ts'
+import { createProviderConfig, resolveProviderDefaultModelId } from './provider/request-config.ts'
+import { checkStoredState } from './provider/stored-state.ts'
 
 interface ProviderActions {
   addProvider(provider: ProviderRecord): void

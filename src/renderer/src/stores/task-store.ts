@@ -17,7 +17,7 @@ import {
   showList,
   type TaskItem,
   type TaskLists,
-} from './tasks/lists.ts'
+} from './task/lists.ts'
 
 type NewTaskItem = Omit<TaskItem, 'blocks' | 'blockedBy' | 'createdAt' | 'updatedAt'> & Partial<TaskItem>
 

@@ -1,8 +1,8 @@
 /** Chooses the provider and model that answer, with the key that they need. */
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { builtinProviderPresets } from '../../stores/provider/presets.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
-import { builtinProviderPresets } from '../../stores/providers/presets.ts'
 import { Button } from '../ui/Button.tsx'
 import { Combobox } from '../ui/Combobox.tsx'
 import { Dialog } from '../ui/Dialog.tsx'

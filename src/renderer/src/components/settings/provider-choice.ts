@@ -2,13 +2,13 @@
 import { nanoid } from 'nanoid'
 import type { ProviderType } from '../../lib/api/provider.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { useProviderStore } from '../../stores/provider-store.ts'
-import type { ProviderState } from '../../stores/providers/choices.ts'
-import type { ProviderRecord } from '../../stores/providers/records.ts'
+import type { ProviderState } from '../../stores/provider/choices.ts'
+import type { ProviderRecord } from '../../stores/provider/records.ts'
 import {
   resolveProviderDefaultModelId,
   resolveProviderFastModelId,
-} from '../../stores/providers/request-config.ts'
+} from '../../stores/provider/request-config.ts'
+import { useProviderStore } from '../../stores/provider-store.ts'
 
 export const NEW_PROVIDER = 'new'
 

@@ -1,5 +1,5 @@
 /** What an answer has used, in dollars and in short texts. */
-import type { ModelRecord } from '../../stores/providers/records.ts'
+import type { ModelRecord } from '../../stores/provider/records.ts'
 import type { TokenUsage } from './messages.ts'
 
 /**

@@ -1,5 +1,5 @@
 /** Signing in with a code that the provider sends by SMS or e-mail. */
-import type { ChannelConfig, ChannelType } from '../../stores/providers/records.ts'
+import type { ChannelConfig, ChannelType } from '../../stores/provider/records.ts'
 import { sendAuthRequest } from './auth-request.ts'
 
 export interface ChannelRecipient {

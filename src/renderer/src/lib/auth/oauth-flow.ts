@@ -4,7 +4,7 @@
  */
 import { nanoid } from 'nanoid'
 import type { OAuthEvents } from '#shared/services/oauth.ts'
-import type { OAuthConfig, OAuthToken } from '../../stores/providers/records.ts'
+import type { OAuthConfig, OAuthToken } from '../../stores/provider/records.ts'
 import { ipcClient } from '../ipc/ipc-client.ts'
 import { exchangeToken } from './oauth-token.ts'
 

@@ -1,5 +1,5 @@
 /** Asks an authorization server for tokens and reads its answer. */
-import type { OAuthConfig, OAuthToken } from '../../stores/providers/records.ts'
+import type { OAuthConfig, OAuthToken } from '../../stores/provider/records.ts'
 import { sendAuthRequest } from './auth-request.ts'
 
 type BodyMode = NonNullable<OAuthConfig['tokenRequestMode']>

@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
-import type { ProviderRecord } from '../../stores/providers/records.ts'
+import type { ProviderRecord } from '../../stores/provider/records.ts'
 
 let app: Application
 let service: Awaited<ReturnType<typeof startSignInService>>

@@ -2,8 +2,8 @@
  * Signs the configured providers in and keeps them signed in. However that is done, the record's `apiKey`
  * then holds the access token, which the wire adapters send like any key.
  */
+import type { ProviderRecord } from '../../stores/provider/records.ts'
 import { recallProviderSecrets, useProviderStore } from '../../stores/provider-store.ts'
-import type { ProviderRecord } from '../../stores/providers/records.ts'
 import {
   type ChannelRecipient,
   fetchChannelUserInfo,
