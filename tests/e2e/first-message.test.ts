@@ -56,3 +56,9 @@ test('a second window takes over, and the first one takes back, whatever dialog 
   await second.getByText('Zenthari 已在另一个窗口中打开').waitFor()
   await first.getByPlaceholder('输入消息').waitFor()
 })
+
+test('a window says so when the application behind it has gone', async () => {
+  const page = await openWindow(browser, app.address)
+  app.process.kill('SIGKILL')
+  await page.getByText('Zenthari 已停止运行').waitFor()
+})

@@ -54,6 +54,8 @@ export function createChannelClient(open: (after: number | null) => WebSocket): 
   let pause = 50
 
   const setStatus = (next: ChannelStatus) => {
+    // One failed attempt after another is one state, not many.
+    if (next === status) return
     status = next
     for (const listener of statusListeners) listener(next)
   }
