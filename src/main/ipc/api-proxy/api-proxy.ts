@@ -5,9 +5,14 @@ import { streamRequest } from './stream-request.ts'
 
 export function registerApiProxyHandlers({ channel }: Host): void {
   const running = new Map<string, AbortController>()
-  // An answer that nobody receives any more would go on costing money.
+  // An answer that nobody receives any more would go on costing money. A page whose connection only broke
+  // comes back, and would wait for the rest for ever.
   channel.onPageLeft(() => {
-    for (const abort of running.values()) abort.abort()
+    for (const [requestId, abort] of running) {
+      abort.abort()
+      const error = 'The connection to the application was interrupted.'
+      channel.emit('ApiProxy.streamError', { requestId, error })
+    }
   })
 
   channel.serve('ApiProxy', {

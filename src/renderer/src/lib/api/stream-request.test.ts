@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
+import { pageSocket } from '#tests/support/page-modules.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 
 let page: ModelPage
@@ -81,6 +82,12 @@ test('a connection that breaks gives what had come, then an error', async () => 
   const seen: string[] = []
   await expect(request(undefined, ({ data }) => seen.push(data))).rejects.toThrow('The connection broke off')
   expect(seen).toEqual(['1'])
+})
+
+test('an answer ends in an error when the connection to the host breaks meanwhile', async () => {
+  page.model.setScript([{ raw: 'data: first\n\n' }, { wait: 'forever' }])
+  await expect(request(undefined, () => pageSocket?.close())).rejects.toThrow('was interrupted')
+  await page.model.requests.at(-1)?.hungUp
 })
 
 test.each(['<!doctype html><title>Sign in</title>', '{"error":"no credit"}'])(
