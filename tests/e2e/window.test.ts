@@ -2,7 +2,6 @@
 import { execFile } from 'node:child_process'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -10,6 +9,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { OFFERED_FILES } from '#shared/services/main-window.ts'
 import { connect, ENTRY } from '../support/application.ts'
 import { type Display, startDisplay } from '../support/display.ts'
+import { listen } from '../support/listen.ts'
 import { SOON } from '../support/soon.ts'
 import { processesOf, startInWindow, type WindowedApplication } from '../support/window.ts'
 
@@ -65,8 +65,7 @@ test('the page stays in its window, and addresses it leads to open in the progra
     visits.push(request.url ?? '')
     response.end()
   })
-  await new Promise<void>((resolve) => elsewhere.listen(0, '127.0.0.1', resolve))
-  const other = `http://127.0.0.1:${(elsewhere.address() as AddressInfo).port}`
+  const { address: other, close } = await listen(elsewhere)
   const page = await app.page()
   const follow = (href: string, target = '') =>
     page.evaluate((link) => Object.assign(document.createElement('a'), link).click(), { href, target })
@@ -85,7 +84,7 @@ test('the page stays in its window, and addresses it leads to open in the progra
   await expectOpened(`${other}/link`, 'mailto:someone@example.com', `${other}/window`)
   expect(visits).toEqual([])
   expect(await page.evaluate(() => Reflect.get(globalThis, 'mark'))).toBe('same page')
-  elsewhere.close()
+  await close()
 })
 
 test('no command line, which other users of the machine can read, gives the key away', async () => {

@@ -3,26 +3,23 @@
  *
  *   const model = await startModelServer([{ text: 'first' }, { wait: 'forever' }])
  */
-import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { setImmediate, setTimeout } from 'node:timers/promises'
+import { listen, type OpenServer } from '../../support/listen.ts'
 import { findFault } from './find-fault.ts'
 import type { NewId, ReceivedRequest, Script, Speaker, Step, Usage, WireFormat } from './script.ts'
 import { speakAnthropic } from './speak-anthropic.ts'
 import { speakOpenAIChat } from './speak-openai-chat.ts'
 import { speakOpenAIResponses } from './speak-openai-responses.ts'
 
-export interface ModelServer {
-  /** Without a path, as Anthropic's own address; the other two formats expect "/v1" behind it. */
-  address: string
+/** Its address has no path, as Anthropic's own; the other two formats expect "/v1" behind it. */
+export interface ModelServer extends OpenServer {
   /** Every request to a model, in order. */
   requests: ReceivedRequest[]
   /** Waits until that many have come. */
   received(count: number): Promise<ReceivedRequest[]>
   /** Replaces the script from the next request on. */
   setScript(script: Script): void
-  close(): Promise<void>
 }
 
 const FORMATS: Record<string, { format: WireFormat; speak(model: string, newId: NewId): Speaker }> = {
@@ -71,11 +68,9 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
     // The application asks so only to see whether an answer comes.
     else answerJson(response, 200, { id: newId('answer_'), model })
   })
-  server.listen(port, '127.0.0.1')
-  await once(server, 'listening')
 
   return {
-    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    ...(await listen(server, port)),
     requests,
     async received(count) {
       while (requests.length < count) await arrived.promise
@@ -84,11 +79,6 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
     setScript(next) {
       current = next
       firstOfScript = requests.length
-    },
-    async close() {
-      server.close()
-      server.closeAllConnections()
-      await once(server, 'close')
     },
   }
 }

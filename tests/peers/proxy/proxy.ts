@@ -2,15 +2,13 @@
  * A small forward proxy. It finds every host on this machine, so that a test can use names which exist
  * nowhere: without the proxy their requests fail.
  */
-import { once } from 'node:events'
 import { createServer, request as requestHttp } from 'node:http'
-import { type AddressInfo, connect } from 'node:net'
+import { connect } from 'node:net'
+import { listen, type OpenServer } from '../../support/listen.ts'
 
-export interface ForwardProxy {
-  address: string
+export interface ForwardProxy extends OpenServer {
   /** What it was asked for: `GET http://…`, or `CONNECT host:port`. */
   asked: string[]
-  close(): Promise<void>
 }
 
 export async function startProxy({ password }: { password?: string } = {}): Promise<ForwardProxy> {
@@ -50,16 +48,6 @@ export async function startProxy({ password }: { password?: string } = {}): Prom
     client.on('close', () => target.destroy())
   })
 
-  server.listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
-  return {
-    address: `http://${password ? `user:${password}@` : ''}127.0.0.1:${port}`,
-    asked,
-    async close() {
-      server.close()
-      server.closeAllConnections()
-      await once(server, 'close')
-    },
-  }
+  const { address, close } = await listen(server)
+  return { address: password ? address.replace('//', `//user:${password}@`) : address, asked, close }
 }

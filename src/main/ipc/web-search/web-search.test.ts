@@ -1,32 +1,29 @@
-import { once } from 'node:events'
-import { createServer, type IncomingMessage, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { createServer, type IncomingMessage } from 'node:http'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from '#tests/support/application.ts'
+import { listen, type OpenServer } from '#tests/support/listen.ts'
 
 /** Stands for every engine, each under a path of its own. */
-let engine: Server
+let engine: OpenServer
 let app: Application
 let answer = { status: 200, body: '' }
 let asked: { request: IncomingMessage; body: string } | undefined
 
 beforeAll(async () => {
-  engine = createServer(async (request, response) => {
+  const server = createServer(async (request, response) => {
     asked = { request, body: await text(request) }
     if (answer.status) response.writeHead(answer.status).end(answer.body)
-  }).listen(0, '127.0.0.1')
-  await once(engine, 'listening')
-  const address = `http://127.0.0.1:${(engine.address() as AddressInfo).port}`
+  })
+  engine = await listen(server)
   const engines = ['TAVILY', 'SEARXNG', 'EXA', 'BOCHA', 'ZHIPU']
   app = await startApplication({
-    env: Object.fromEntries(engines.map((name) => [`${name}_SEARCH_URL`, `${address}/${name}/`])),
+    env: Object.fromEntries(engines.map((name) => [`${name}_SEARCH_URL`, `${engine.address}/${name}/`])),
   })
 })
 afterAll(async () => {
   await app.close()
-  engine.closeAllConnections()
-  engine.close()
+  await engine.close()
 })
 
 const found = { title: 'T', url: 'U', score: 0.5 }

@@ -1,10 +1,9 @@
-import { once } from 'node:events'
 import { createServer, type IncomingMessage } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
+import { listen, type OpenServer } from '#tests/support/listen.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 
 const user = { id: 'u1', email: 'ann@example.com', nickname: 'Ann', avatar: '', level: 3 }
@@ -12,7 +11,7 @@ const user = { id: 'u1', email: 'ann@example.com', nickname: 'Ann', avatar: '', 
 /** Answers every path as the test says, and writes down what it was asked. */
 let answers: Record<string, { status?: number; body: string } | 'hang up'> = {}
 let asked: { path?: string; authorization?: string; body: unknown }[] = []
-const service = createServer(async (request: IncomingMessage, response) => {
+const server = createServer(async (request: IncomingMessage, response) => {
   const body = await text(request)
   asked.push({
     path: request.url,
@@ -24,17 +23,18 @@ const service = createServer(async (request: IncomingMessage, response) => {
   else response.writeHead(answer.status ?? 200).end(answer.body)
 })
 
+let service: OpenServer
 let keyring: Keyring | undefined
 let app: Application
 let store: typeof import('./auth-store.ts').useAuthStore
 let authApi: typeof import('./auth/account-api.ts').authApi
 
 beforeAll(async () => {
-  await once(service.listen(0, '127.0.0.1'), 'listening')
+  service = await listen(server)
   if (process.platform === 'linux') keyring = await startKeyring()
   app = await startApplicationForPage({ env: keyring?.env })
   const { ipcClient } = await import('../lib/ipc/ipc-client.ts')
-  const address = `http://127.0.0.1:${(service.address() as AddressInfo).port}/api`
+  const address = `${service.address}/api`
   await ipcClient.invoke('SettingsFile.set', { key: 'accountServiceUrl', value: address })
   store = (await import('./auth-store.ts')).useAuthStore
   authApi = (await import('./auth/account-api.ts')).authApi
@@ -44,7 +44,7 @@ beforeEach(async () => {
   asked = []
 })
 afterAll(async () => {
-  service.close()
+  await service.close()
   await app.close()
   await keyring?.close()
 })

@@ -1,6 +1,4 @@
 /** How a provider's settings show in the request that its server receives. */
-import { mkdir, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelPage, modelSays, openModelPage, userSays } from '#tests/support/model-page.ts'
 import type { UnifiedMessage } from './messages.ts'
@@ -8,10 +6,8 @@ import type { ProviderConfig, ToolDefinition } from './provider.ts'
 
 let page: ModelPage
 beforeAll(async () => {
-  page = await openModelPage()
+  page = await openModelPage({ files: { 'prompts/brief.md': 'Answer briefly.' } })
   page.model.setScript([{ text: 'Yes' }])
-  await mkdir(join(page.app.dataDir, 'prompts'), { recursive: true })
-  await writeFile(join(page.app.dataDir, 'prompts', 'brief.md'), 'Answer briefly.')
 })
 afterAll(() => page.close())
 

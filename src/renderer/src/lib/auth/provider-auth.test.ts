@@ -1,9 +1,8 @@
 import { createHash } from 'node:crypto'
-import { once } from 'node:events'
 import { createServer, type IncomingMessage } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
+import { listen } from '#tests/support/listen.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import type { ProviderRecord } from '../../stores/provider/records.ts'
 
@@ -23,7 +22,7 @@ afterAll(async () => {
   for (const owner of ['first', 'second'])
     await page.ipcClient.invoke('SecretStore.get', { owner, field: '' })
   page.ipcClient.close()
-  service.close()
+  await service.close()
   await app.close()
 })
 beforeEach(() => service.reset())
@@ -82,14 +81,12 @@ async function startSignInService() {
     const access_token = `access-${state.requests.length}`
     return answer(200, { access_token, refresh_token: state.refreshToken, expires_in: 60 })
   })
-  server.listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const { address, close } = await listen(server)
   return {
     address,
+    close,
     state,
     reset: () => Object.assign(state, { consent: 'given', requests: [] }),
-    close: () => server.close(),
   }
 }
 
