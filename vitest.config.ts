@@ -6,6 +6,8 @@ export default defineConfig({
     include: ['src/**/*.test.{ts,tsx}', 'tests/**/*.test.ts'],
     testTimeout: 20_000,
     hookTimeout: 30_000,
+    // Many tests make something fail; what the application logs of it matters only when they fail themselves.
+    silent: 'passed-only',
     // Many tests start the real host; compiled once, it is there in half the time.
     env: { NODE_COMPILE_CACHE: fileURLToPath(new URL('node_modules/.cache/node', import.meta.url)) },
   },
