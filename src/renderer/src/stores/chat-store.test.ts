@@ -186,10 +186,10 @@ test('an order with gaps and a damaged usage do not keep anyone from reading and
   const rows = [
     { ...row, id: 'gap-1', content: '"one"', sortOrder: 3 },
     { ...row, id: 'gap-2', content: 'not JSON', sortOrder: 7, usage: '{"inputTok' },
-    { ...row, id: 'gap-3', content: '42', sortOrder: 8 },
+    { ...row, id: 'gap-3', content: '[null,{"type":"text"}]', sortOrder: 8 },
   ]
   for (const added of rows) await page.ipcClient.invoke('DbService.addMessage', added)
-  expect(await storedTexts(id)).toEqual(['one', 'not JSON', '42'])
+  expect(await storedTexts(id)).toEqual(['one', 'not JSON', '[null,{"type":"text"}]'])
   page.chat.truncateMessagesFrom(id, 2)
   expect(await storedTexts(id)).toEqual(['one', 'not JSON'])
 })

@@ -153,10 +153,26 @@ export function messageToRow(sessionId: string, message: UnifiedMessage, sortOrd
 function parseContent(text: string): UnifiedMessage['content'] {
   try {
     const content: unknown = JSON.parse(text)
-    return typeof content === 'string' || Array.isArray(content) ? content : text
+    return typeof content === 'string' || (Array.isArray(content) && content.every(isBlock)) ? content : text
   } catch {
     return text
   }
+}
+
+/** What each kind of block is useless without. One of a later version's kind is left to who understands it. */
+const BLOCK_FIELDS: Record<string, Record<string, 'string' | 'object'>> = {
+  text: { text: 'string' },
+  thinking: { thinking: 'string' },
+  tool_use: { id: 'string', name: 'string' },
+  tool_result: { toolUseId: 'string' },
+  image: { source: 'object' },
+}
+
+function isBlock(value: unknown): boolean {
+  const block = Object(value) as Record<string, unknown>
+  if (typeof block.type !== 'string') return false
+  const fields = Object.entries(BLOCK_FIELDS[block.type] ?? {})
+  return fields.every(([name, type]) => block[name] !== null && typeof block[name] === type)
 }
 
 /** Damaged token counts must not keep anyone from reading the conversation. */
