@@ -7,6 +7,7 @@ import type { ProviderConfig, RequestDebugInfo } from '../api/provider.ts'
 import { createProvider } from '../api/registry.ts'
 import { setLastDebugInfo } from '../api/request-debug.ts'
 import { ApiStreamError } from '../api/stream-request.ts'
+import { explainFailure } from './explain-failure.ts'
 import { createStreamDeltaBuffer } from './stream-delta-buffer.ts'
 
 /** Some models think in the answer itself and end it with this tag. */
@@ -23,6 +24,7 @@ export async function runSimpleChat(
   const buffer = createStreamDeltaBuffer(sessionId, messageId)
   let thinkingSeen = false
   let thinkingDone = false
+  let isEmpty = true
 
   const completeThinking = () => {
     buffer.flushNow()
@@ -48,6 +50,8 @@ export async function runSimpleChat(
     const conversation = store.getSessionMessages(sessionId).slice(0, -1)
     for await (const event of createProvider(config).sendMessage(conversation, [], config, signal)) {
       if (signal.aborted) break
+      if (event.type === 'thinking_delta' || event.type === 'text_delta' || event.type === 'error')
+        isEmpty = false
       switch (event.type) {
         case 'thinking_delta':
           thinkingSeen = true
@@ -83,10 +87,12 @@ export async function runSimpleChat(
           break
       }
     }
+    if (isEmpty && !signal.aborted) throw new Error(explainFailure('', config))
   } catch (error) {
     buffer.flushNow()
     if (!signal.aborted) {
-      const message = errorMessage(error)
+      const message =
+        error instanceof ApiStreamError ? explainFailure(error.message, config) : errorMessage(error)
       console.error('[Chat Exception]', error)
       toast.error('Chat failed', { description: message })
       store.appendTextDelta(sessionId, messageId, `\n\n> **Error:** ${message}`)

@@ -1,0 +1,53 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Script } from '#tests/peers/model-server/script.ts'
+import { type ModelPage, openModelPage, userSays } from '#tests/support/model-page.ts'
+
+let page: ModelPage
+beforeAll(async () => {
+  page = await openModelPage()
+})
+afterAll(() => page.close())
+
+const refuse = (status: number, message: string): Script => [{ status, body: { error: { message } } }]
+
+test.each<[string, Script, string]>([
+  ['a refused key', refuse(401, 'Bad key'), 'Ours 拒绝了你的 API Key，请在设置中检查。 (Bad key)'],
+  [
+    'an empty balance that calls itself a rate limit',
+    refuse(429, 'insufficient_quota'),
+    'Ours 的余额已用完，请充值或选择其他模型。 (insufficient_quota)',
+  ],
+  ['a rate limit', refuse(429, ''), 'Ours 收到的请求过多，请稍等一分钟后重新发送。'],
+  [
+    'an unknown model',
+    refuse(404, 'No such model'),
+    'Ours 没有模型 scripted，请选择其他模型，或在设置中检查 Base URL。 (No such model)',
+  ],
+  [
+    'a web page',
+    [{ raw: '<!doctype html><title>Sign in</title>' }],
+    'Ours 返回的不是模型的回答，请在设置中检查 Base URL。',
+  ],
+  ['an empty answer', [], 'Ours 返回了空的回答，请重新发送或选择其他模型。'],
+])('%s is explained in one sentence below the question', async (_name, script, sentence) => {
+  const { useChatStore } = await import('../../stores/chat-store.ts')
+  const { useProviderStore } = await import('../../stores/provider-store.ts')
+  const { runSimpleChat } = await import('./simple-chat.ts')
+  const config = {
+    type: 'openai-chat' as const,
+    apiKey: 'key',
+    baseUrl: `${page.model.address}/v1`,
+    model: 'scripted',
+    providerId: 'ours',
+  }
+  const provider = { id: 'ours', name: 'Ours', enabled: true, models: [], createdAt: 0 }
+  useProviderStore.setState({ providers: [{ ...config, ...provider }] })
+  const chat = useChatStore.getState()
+  const sessionId = chat.createSession('chat')
+  chat.addMessage(sessionId, userSays('Hello'))
+  chat.addMessage(sessionId, { id: sessionId, role: 'assistant', content: '', createdAt: 1 })
+
+  page.model.setScript(script)
+  await runSimpleChat(sessionId, sessionId, config, new AbortController().signal)
+  expect(chat.getSessionMessages(sessionId).at(-1)?.content).toBe(`\n\n> **Error:** ${sentence}`)
+})
