@@ -9,12 +9,12 @@ export interface DialogService {
 }
 
 export interface DialogEvents {
-  requested: FileDialog
+  requested: FileDialogRequest
   /** The host no longer waits for an answer. */
   withdrawn: { id: string }
 }
 
-export interface FileDialog {
+export interface FileDialogRequest {
   id: string
   kind: 'folder' | 'open' | 'save'
   /** The folder to start in, or for "save" the proposed path. */

@@ -10,7 +10,7 @@ type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
 
 /** The browser itself, or one page in it. */
-export interface Session {
+export interface DevToolsSession {
   /** Fails when the browser refuses the command, or ends before it has answered. */
   send<Name extends keyof Commands>(
     command: Name,
@@ -19,8 +19,8 @@ export interface Session {
   on<Name extends keyof Events>(event: Name, listener: (...payload: Events[Name]) => void): void
 }
 
-export interface Browser extends Session {
-  session(sessionId: string): Session
+export interface Browser extends DevToolsSession {
+  session(sessionId: string): DevToolsSession
   ended: Promise<BrowserEnd>
   /** Lets the pages say goodbye, and ends the process by force when that takes too long. */
   close(): Promise<void>
@@ -96,7 +96,7 @@ export function startBrowser(program: string, args: string[]): Browser {
   // The browser may end while a command is being written; `ended` tells of it.
   input.on('error', () => undefined)
 
-  const session = (sessionId?: string): Session => ({
+  const session = (sessionId?: string): DevToolsSession => ({
     send(method, ...[params]) {
       if (hasEnded) return Promise.reject(new BrowserEnded())
       const id = nextId++

@@ -1,10 +1,10 @@
 /** File dialogs: the page draws them, and the host waits for the user's answer no longer than there is a page. */
 import { nanoid } from 'nanoid'
-import type { FileDialog } from '#shared/services/dialogs.ts'
+import type { FileDialogRequest } from '#shared/services/dialogs.ts'
 import type { Channel } from '../../channel/channel.ts'
 import { listFolder } from './list-folder.ts'
 
-export type PickPath = (dialog: Omit<FileDialog, 'id'>) => Promise<string | null>
+export type PickPath = (dialog: Omit<FileDialogRequest, 'id'>) => Promise<string | null>
 
 export function createFileDialogs(channel: Channel): PickPath {
   const open = new Map<string, (path: string | null) => void>()

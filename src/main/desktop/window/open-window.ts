@@ -2,7 +2,13 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { setBrowserVersion } from '../../crash-log.ts'
 import { StartError } from '../../start-error.ts'
-import { type Browser, BrowserEnded, inBackground, type Session, startBrowser } from '../browser/browser.ts'
+import {
+  type Browser,
+  BrowserEnded,
+  type DevToolsSession,
+  inBackground,
+  startBrowser,
+} from '../browser/browser.ts'
 import { browserArguments } from '../browser/browser-arguments.ts'
 import { prepareProfile, waitForLastBrowser } from '../browser/browser-profile.ts'
 import { watchPageHealth } from './page-health.ts'
@@ -12,7 +18,7 @@ import { type WithdrawnWindow, withdrawWindow } from './withdraw-window.ts'
 
 export interface OpenWindow {
   browser: Browser
-  page: Session
+  page: DevToolsSession
   bounds: WindowBounds
   /** Brings the window to the front from wherever it is. */
   show(): Promise<void>
@@ -57,7 +63,7 @@ export async function openWindow(needs: WindowNeeds): Promise<OpenWindow> {
 
 async function furnish(
   browser: Browser,
-  page: Session,
+  page: DevToolsSession,
   targetId: string,
   { address, openUrl, onMaximizedChange, hasTrayIcon, mayComeBack }: WindowNeeds,
 ): Promise<OpenWindow> {
@@ -122,8 +128,8 @@ async function furnish(
   }
 }
 
-async function attachToPage(browser: Browser): Promise<{ page: Session; targetId: string }> {
-  const attached = new Promise<{ page: Session; targetId: string }>((resolve) => {
+async function attachToPage(browser: Browser): Promise<{ page: DevToolsSession; targetId: string }> {
+  const attached = new Promise<{ page: DevToolsSession; targetId: string }>((resolve) => {
     browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId } }) =>
       resolve({ page: browser.session(sessionId), targetId }),
     )

@@ -1,6 +1,6 @@
 /** Notices a page that crashes, hangs or cannot be loaded, records it, and asks for the page to be loaded again. */
 import { recordCrash } from '../../crash-log.ts'
-import { type Browser, inBackground, type Session } from '../browser/browser.ts'
+import { type Browser, type DevToolsSession, inBackground } from '../browser/browser.ts'
 
 const QUESTION_EVERY_MS = 10_000
 /** A page that has not answered for so long is recorded as hanging, and given up after as long again. */
@@ -8,7 +8,7 @@ const PATIENCE_MS = 30_000
 
 export interface WatchedPage {
   browser: Browser
-  page: Session
+  page: DevToolsSession
   targetId: string
   windowId: number
 }
@@ -53,7 +53,7 @@ export function watchPageHealth(
 }
 
 /** Ends the page's process, which then counts as crashed. */
-async function giveUp(browser: Browser, page: Session): Promise<void> {
+async function giveUp(browser: Browser, page: DevToolsSession): Promise<void> {
   const { targetInfos } = await browser.send('Target.getTargets')
   // A page with its developer tools open may just stand at a breakpoint.
   if (targetInfos.some(({ url }) => url.startsWith('devtools://'))) return
@@ -62,7 +62,7 @@ async function giveUp(browser: Browser, page: Session): Promise<void> {
 }
 
 /** The browser's own error page knows what went wrong. */
-async function readErrorCode(page: Session): Promise<string> {
+async function readErrorCode(page: DevToolsSession): Promise<string> {
   const { result } = await page.send('Runtime.evaluate', {
     expression: `new Promise((resolve) => {
       if (document.readyState === 'complete') resolve()
@@ -74,7 +74,7 @@ async function readErrorCode(page: Session): Promise<string> {
 }
 
 function watchForHanging(
-  page: Session,
+  page: DevToolsSession,
   ended: Promise<unknown>,
   { onHanging, onGivenUp }: { onHanging(): void; onGivenUp(): void },
 ): void {

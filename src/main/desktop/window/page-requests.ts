@@ -1,8 +1,8 @@
 /** What the page cannot do by itself and the browser does for it at the host's word. */
 import { OFFERED_FILES } from '#shared/services/main-window.ts'
-import type { Session } from '../browser/browser.ts'
+import type { DevToolsSession } from '../browser/browser.ts'
 
-export async function getFilePath(page: Session, offer: string): Promise<string | null> {
+export async function getFilePath(page: DevToolsSession, offer: string): Promise<string | null> {
   const expression = `globalThis.${OFFERED_FILES}?.get(${JSON.stringify(offer)})`
   const { result: file } = await page.send('Runtime.evaluate', { expression, objectGroup: 'offered files' })
   if (!file.objectId) return null
@@ -11,7 +11,7 @@ export async function getFilePath(page: Session, offer: string): Promise<string 
   return path || null
 }
 
-export async function copyImage(page: Session, png: Uint8Array): Promise<void> {
+export async function copyImage(page: DevToolsSession, png: Uint8Array): Promise<void> {
   const data = JSON.stringify(Buffer.from(png).toString('base64'))
   // Only a page with the focus may write to the clipboard, and the user may have gone on to another window.
   await page.send('Emulation.setFocusEmulationEnabled', { enabled: true })

@@ -5,7 +5,7 @@
  * The browser asks the page before it leaves, for whatever reason ("beforeunload"), and the page always objects;
  * the question then arrives here. Only the events just before it tell a closing window from a navigation.
  */
-import { inBackground, type Session } from '../browser/browser.ts'
+import { type DevToolsSession, inBackground } from '../browser/browser.ts'
 
 /** A new window would show for a moment before it is turned away, so the page's wish for one becomes a navigation. */
 const PAGE_SCRIPT = `
@@ -30,7 +30,7 @@ export interface PageRules {
 }
 
 export function applyPageRules(
-  page: Session,
+  page: DevToolsSession,
   frameId: string,
   { address, openUrl, onCloseRequest }: PageRules,
 ): { applied: Promise<unknown>; openedAddress(): string } {

@@ -1,5 +1,5 @@
 /** The window's size and state. The browser knows no smallest size, so a window drawn smaller springs back. */
-import { type Browser, inBackground, type Session } from '../browser/browser.ts'
+import { type Browser, type DevToolsSession, inBackground } from '../browser/browser.ts'
 
 const SMALLEST = { width: 900, height: 600 }
 
@@ -14,7 +14,7 @@ export interface WindowBounds {
 
 export function followBounds(
   browser: Browser,
-  page: Session,
+  page: DevToolsSession,
   windowId: number,
   onMaximizedChange: (isMaximized: boolean) => void,
 ): WindowBounds {

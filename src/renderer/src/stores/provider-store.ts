@@ -105,7 +105,7 @@ export const useProviderStore = create<ProviderStore>()(
           if (!existing) get().addProvider(provider)
           return provider.id
         },
-        updateProvider: (id, patch) => changeProvider(id, (provider) => layOver(provider, patch)),
+        updateProvider: (id, patch) => changeProvider(id, (provider) => applyPatch(provider, patch)),
         removeProvider: (id) => set((state) => dropProvider(state, id)),
         toggleProviderEnabled: (id) =>
           changeProvider(id, (provider) => {
@@ -114,7 +114,7 @@ export const useProviderStore = create<ProviderStore>()(
 
         addModel: (providerId, model) => changeProvider(providerId, ({ models }) => void models.push(model)),
         updateModel: (providerId, modelId, patch) =>
-          changeModels(providerId, modelId, (model) => layOver(model, patch)),
+          changeModels(providerId, modelId, (model) => applyPatch(model, patch)),
         removeModel: (providerId, modelId) =>
           changeProvider(providerId, (provider) => {
             provider.models = provider.models.filter(({ id }) => id !== modelId)
@@ -199,7 +199,7 @@ export function initProviderStore(): void {
   useProviderStore.persist.onFinishHydration(ensureBuiltinPresets)
 }
 
-function layOver<Value extends object>(record: Value, patch: Partial<Value>): void {
+function applyPatch<Value extends object>(record: Value, patch: Partial<Value>): void {
   for (const key of Object.keys(patch) as (keyof Value)[]) {
     if (patch[key] === undefined) delete record[key]
     else record[key] = patch[key] as Value[typeof key]

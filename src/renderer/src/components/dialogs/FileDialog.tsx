@@ -1,7 +1,7 @@
 import { ArrowUp, Eye } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { FileDialog as Request } from '#shared/services/dialogs.ts'
+import type { FileDialogRequest } from '#shared/services/dialogs.ts'
 import type { DirEntry } from '#shared/services/fs.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
 import { Button, IconButton } from '../ui/Button.tsx'
@@ -18,7 +18,7 @@ import { PlaceList } from './PlaceList.tsx'
 import { type OpenFolder, readFolder, useFolder } from './use-folder.ts'
 
 export interface FileDialogProps {
-  request: Request
+  request: FileDialogRequest
   open: boolean
   /** null when the user declines. */
   onAnswer(path: string | null): void
@@ -224,7 +224,7 @@ export function FileDialog({ request, open, onAnswer }: FileDialogProps) {
 }
 
 /** The asked folder if it can be read, else that of the last dialog, else the user's own. */
-async function readStart({ kind, defaultPath }: Request): Promise<OpenFolder> {
+async function readStart({ kind, defaultPath }: FileDialogRequest): Promise<OpenFolder> {
   const home = await ipcClient.invoke('AppInfo.getHomeDir')
   const asked = kind === 'save' ? defaultPath && parentOf(defaultPath) : defaultPath
   for (const path of [asked, lastFolder]) {

@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next'
-import type { FileDialog } from '#shared/services/dialogs.ts'
+import type { FileDialogRequest } from '#shared/services/dialogs.ts'
 import type { FileFilter } from '#shared/services/fs.ts'
 import { Input } from '../ui/Input.tsx'
 import { Select } from '../ui/Select.tsx'
 
 export interface FileDialogChoiceProps {
-  kind: FileDialog['kind']
+  kind: FileDialogRequest['kind']
   /** What "Choose" would answer now. */
   path: string | undefined
   name: string

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react'
-import type { FileDialog as Request } from '#shared/services/dialogs.ts'
+import type { FileDialogRequest } from '#shared/services/dialogs.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
 import { FileDialog } from './FileDialog.tsx'
 
 /** Mounted once: shows the file dialogs that the host asks for, one after the other. */
 export function FileDialogHost() {
-  const [requests, setRequests] = useState<Request[]>([])
+  const [requests, setRequests] = useState<FileDialogRequest[]>([])
   const request = requests[0]
   // While a dialog fades out it goes on showing what it was.
   const [shown, setShown] = useState(request)

@@ -1,6 +1,6 @@
 import type { Ref } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { FileDialog } from '#shared/services/dialogs.ts'
+import type { FileDialogRequest } from '#shared/services/dialogs.ts'
 import type { DirEntry } from '#shared/services/fs.ts'
 import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
@@ -10,7 +10,7 @@ import type { OpenFolder } from './use-folder.ts'
 
 export interface FolderViewProps {
   ref: Ref<FileListHandle>
-  kind: FileDialog['kind']
+  kind: FileDialogRequest['kind']
   folder: OpenFolder | undefined
   isReading: boolean
   /** Those of the folder that are to be seen. */
