@@ -57,6 +57,18 @@ test('a second window takes over, and the first one takes back, whatever dialog 
   await first.getByPlaceholder('输入消息').waitFor()
 })
 
+test('unsent text stays with its conversation', async () => {
+  const page = await openWindow(browser, app.address)
+  const field = page.getByPlaceholder('输入消息')
+  const first = page.getByRole('button', { name: 'New Conversation' }).first()
+  await first.and(page.locator('[aria-current=true]')).waitFor()
+  await field.fill('unsent')
+  await page.getByRole('button', { name: '新建对话' }).click()
+  expect(await field.inputValue()).toBe('')
+  await first.click()
+  expect(await field.inputValue()).toBe('unsent')
+})
+
 test('a window says so when the application behind it has gone', async () => {
   const page = await openWindow(browser, app.address)
   app.process.kill('SIGKILL')

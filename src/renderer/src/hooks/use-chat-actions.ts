@@ -25,6 +25,8 @@ export function useChatActions() {
 
 /** Answers false when nothing was sent, so that the composer keeps its text. */
 async function sendMessage(text: string): Promise<boolean> {
+  // Another conversation may be on screen by the time the sign-in is renewed.
+  const askedIn = useChatStore.getState().activeSessionId
   const provider = useProviderStore.getState().getActiveProvider()
   if (!provider || !(await ensureProviderAuthReady(provider.id))) {
     toast.error('Authentication required', {
@@ -37,7 +39,7 @@ async function sendMessage(text: string): Promise<boolean> {
     return false
   }
   const store = useChatStore.getState()
-  const sessionId = store.activeSessionId ?? store.createSession(useUIStore.getState().mode)
+  const sessionId = askedIn ?? store.activeSessionId ?? store.createSession(useUIStore.getState().mode)
   if (runs.has(sessionId)) return false
   const run = new AbortController()
   runs.set(sessionId, run)

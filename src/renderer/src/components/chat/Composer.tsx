@@ -21,7 +21,12 @@ const acceptFiles = (event: DragEvent) => {
 
 export function Composer({ sessionId, isStreaming, onSend, onStop }: ComposerProps) {
   const { t } = useTranslation('chat')
-  const [text, setText] = useState('')
+  /** By conversation. What is written before one is open stands under '' and goes to the first that opens. */
+  const [drafts, setDrafts] = useState<Record<string, string>>({})
+  const id = sessionId ?? ''
+  const text = drafts[id] ?? drafts[''] ?? ''
+  const setText = (change: (old: string) => string) =>
+    setDrafts(({ '': early = '', ...old }) => ({ ...old, [id]: change(old[id] ?? early) }))
   const field = useRef<HTMLTextAreaElement>(null)
 
   // Whoever opens a conversation goes on by writing.
@@ -65,7 +70,7 @@ export function Composer({ sessionId, isStreaming, onSend, onStop }: ComposerPro
           aria-label={t('input.placeholder')}
           placeholder={t('input.placeholder')}
           value={text}
-          onChange={(event) => setText(event.target.value)}
+          onChange={(event) => setText(() => event.target.value)}
           onKeyDown={onKeyDown}
         />
         {isStreaming ? (
