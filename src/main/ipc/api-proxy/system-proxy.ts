@@ -69,8 +69,8 @@ const SETTINGS_KEPT_MS = 10_000
 let desktop: { readAt: number; settings: Promise<ProxySettings> } | undefined
 
 function desktopSettings(): Promise<ProxySettings> {
-  if (!desktop || Date.now() - desktop.readAt > SETTINGS_KEPT_MS) {
-    desktop = { readAt: Date.now(), settings: readDesktopSettings() }
+  if (!desktop || performance.now() - desktop.readAt > SETTINGS_KEPT_MS) {
+    desktop = { readAt: performance.now(), settings: readDesktopSettings() }
   }
   return desktop.settings
 }

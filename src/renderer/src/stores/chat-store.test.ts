@@ -64,8 +64,10 @@ test('what streams is stored every five seconds and when the page is hidden', as
   chat.addMessage(id, answer)
   chat.setStreamingMessageId(id, answer.id)
 
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] })
   for (let second = 0; second < 6; second++) {
+    // The clock of the machine is set back meanwhile.
+    if (second === 1) vi.setSystemTime(Date.now() - 3_600_000)
     for (const piece of ['a', 'b', 'c', 'd']) {
       chat.appendTextDelta(id, answer.id, piece)
       vi.advanceTimersByTime(250)

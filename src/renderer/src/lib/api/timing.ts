@@ -7,19 +7,22 @@ export interface RequestClock {
   read(outputTokens: number): RequestTiming
 }
 
+/** Goes on evenly when the machine's clock is set. */
+const now = () => Math.round(performance.now())
+
 export function startClock(): RequestClock {
-  const startedAt = Date.now()
+  const startedAt = now()
   let firstTokenAt: number | undefined
   return {
     sawToken() {
-      firstTokenAt ??= Date.now()
+      firstTokenAt ??= now()
     },
     read(outputTokens) {
-      const now = Date.now()
+      const readAt = now()
       return {
-        totalMs: now - startedAt,
+        totalMs: readAt - startedAt,
         ...(firstTokenAt !== undefined && { ttftMs: firstTokenAt - startedAt }),
-        ...withTps(computeTps(outputTokens, firstTokenAt, now)),
+        ...withTps(computeTps(outputTokens, firstTokenAt, readAt)),
       }
     },
   }

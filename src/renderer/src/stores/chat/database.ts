@@ -99,9 +99,9 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
 
     /** For a message that streams: half a second after its last change, but at least every five seconds. */
     updateMessageSoon(sessionId: string, message: UnifiedMessage) {
-      const since = delayed.get(message.id)?.since ?? Date.now()
+      const since = delayed.get(message.id)?.since ?? performance.now()
       cancelDelayed(message.id)
-      const pause = Math.min(QUIET_MS, since + LONGEST_DELAY_MS - Date.now())
+      const pause = Math.min(QUIET_MS, since + LONGEST_DELAY_MS - performance.now())
       const timer = setTimeout(() => updateMessage(sessionId, message), pause)
       delayed.set(message.id, { sessionId, message, since, timer })
     },
