@@ -18,10 +18,18 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
   const hiddenMessageCount = Math.max(0, messages.length - visibleCount)
   const list = useRef<HTMLElement>(null)
   const follows = useRef(true)
+  const lastTop = useRef(0)
+
+  // Whoever sends a message wants to see it, wherever they were reading.
+  useLayoutEffect(() => {
+    if (streamingMessageId) follows.current = true
+  }, [streamingMessageId])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is the messages' growth that moves the end
   useLayoutEffect(() => {
-    if (follows.current) list.current?.scrollTo({ top: list.current.scrollHeight })
+    if (!follows.current || !list.current) return
+    list.current.scrollTo({ top: list.current.scrollHeight })
+    lastTop.current = list.current.scrollTop
   }, [messages])
 
   return (
@@ -30,7 +38,10 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
       aria-label={t('common:unit.messages')}
       className="min-h-0 flex-1 overflow-y-auto px-3.5 py-5 -outline-offset-2 [scrollbar-gutter:stable_both-edges]"
       onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
-        follows.current = scrollHeight - scrollTop - clientHeight < FOLLOW_DISTANCE
+        // The smallest step upwards stops it: a touchpad makes many, and each would be undone by the next text.
+        const distance = scrollTop < lastTop.current ? 1 : FOLLOW_DISTANCE
+        follows.current = scrollHeight - scrollTop - clientHeight < distance
+        lastTop.current = scrollTop
       }}
     >
       {messages.length ? (
