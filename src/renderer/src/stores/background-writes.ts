@@ -1,7 +1,8 @@
 /**
- * Writes to the database that nobody waits for. After one has failed, the later ones of the same record no
- * longer fit what is stored, and the failed one repeated would come too late. So the record is then saved
- * whole, as memory holds it, until that works. When the first such save fails too, the user is told.
+ * Writes to the database and the settings files that nobody waits for. After one has failed, the later ones of
+ * the same record no longer fit what is stored, and the failed one repeated would come too late. So the record
+ * is then saved whole, as memory holds it, until that works. When the first such save fails too, the user is
+ * told.
  */
 import { create } from 'zustand'
 import { errorMessage } from '#shared/error-message.ts'
@@ -10,11 +11,11 @@ import { ipcClient } from '../lib/ipc/ipc-client.ts'
 type Request = () => Promise<unknown>
 
 export interface UnsavedRecord {
-  kind: 'conversation' | 'plan' | 'task'
+  kind: 'conversation' | 'plan' | 'task' | 'settings'
   reason: string
 }
 
-/** By record id: what is on the screen but not in the database. An entry goes when its record is stored. */
+/** By record id: what is on the screen but not stored. An entry goes when its record is stored. */
 export const useUnsavedStore = create<{ unsaved: Record<string, UnsavedRecord> }>()(() => ({ unsaved: {} }))
 
 const FIRST_PAUSE_MS = 500

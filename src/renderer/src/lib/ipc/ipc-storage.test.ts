@@ -1,8 +1,9 @@
-import { readFile } from 'node:fs/promises'
+import { mkdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { SOON } from '#tests/support/soon.ts'
 
 let app: Application
 let storage: typeof import('./ipc-storage.ts')
@@ -26,6 +27,19 @@ test.each([
   expect(await ipcStorage.getItem('key')).toBe(text)
   await ipcStorage.removeItem('key')
   expect(await readValues('settings.json')).toEqual({})
+})
+
+test('what the file cannot take is saved later, and the user knows until then', async () => {
+  const { useUnsavedStore } = await import('../../stores/background-writes.ts')
+  const file = join(app.dataDir, 'settings.json')
+  await rm(file, { force: true })
+  await mkdir(file)
+  await storage.ipcStorage.setItem('key', 'first')
+  await storage.ipcStorage.setItem('key', 'latest')
+  await vi.waitFor(() => expect(useUnsavedStore.getState().unsaved).toHaveProperty('key'), SOON)
+  await rm(file, { recursive: true })
+  await vi.waitFor(() => expect(useUnsavedStore.getState().unsaved).toEqual({}), SOON)
+  expect(JSON.parse(await readFile(file, 'utf8'))).toEqual({ key: 'latest' })
 })
 
 test('of a long history only the latest entries go into the file', () => {

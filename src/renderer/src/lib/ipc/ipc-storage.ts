@@ -4,19 +4,25 @@
  */
 import type { PersistStorage, StateStorage, StorageValue } from 'zustand/middleware'
 import { shallow } from 'zustand/shallow'
+import { createBackgroundWriter } from '../../stores/background-writes.ts'
 import { ipcClient } from './ipc-client.ts'
 
 export const ipcStorage = createFileStorage('SettingsFile')
 export const configStorage = createFileStorage('ConfigStore')
 
 function createFileStorage(service: 'SettingsFile' | 'ConfigStore'): StateStorage<Promise<void>> {
-  const write = (key: string, value: unknown) =>
-    ipcClient.invoke(`${service}.set`, { key, value }).then(
-      (answer) => {
-        if (!answer.success) console.error(`[Storage] ${key} was not saved:`, answer.error)
-      },
-      (error) => console.error(`[Storage] ${key} was not saved:`, error),
-    )
+  const latest = new Map<string, unknown>()
+  const save = async (key: string) => {
+    const answer = await ipcClient.invoke(`${service}.set`, { key, value: latest.get(key) })
+    if (!answer.success) throw new Error(answer.error)
+  }
+  const writer = createBackgroundWriter('settings', save)
+  const write = (key: string, value: unknown) => {
+    latest.set(key, value)
+    const saved = save(key)
+    writer.write(key, () => saved)
+    return saved.catch((error) => console.error(`[Storage] ${key} was not saved:`, error))
+  }
 
   return {
     async getItem(key) {
