@@ -2,9 +2,12 @@
  * The conversations: what the user sees of them, in memory and in the database. An action changes memory
  * first and then sends the same change to the database, without making anyone wait.
  */
+import { toast } from 'sonner'
 import { create } from 'zustand'
+import { errorMessage } from '#shared/error-message.ts'
 import type { EncryptedContentProvider, ToolUseBlock, UnifiedMessage } from '../lib/api/messages.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
+import { texts } from '../locales/texts.ts'
 import { sanitizeToolBlocksForResend, stripSystemReminders } from './chat/clean-up.ts'
 import {
   appendText,
@@ -177,6 +180,7 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
         if (activeSessionId) await get().loadSessionMessages(activeSessionId)
       } catch (error) {
         console.error('[ChatStore] Failed to load from DB:', error)
+        offerRetry(error, () => get().loadFromDb())
         set({ _loaded: true })
       }
     },
@@ -198,6 +202,7 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
         if (session && rows.some((row, index) => row.sort_order !== index)) database.replaceMessages(session)
       } catch (error) {
         console.error('[ChatStore] Failed to load session messages:', error)
+        offerRetry(error, () => get().loadSessionMessages(sessionId, force))
       }
     },
 
@@ -356,6 +361,16 @@ useChatStore.subscribe(({ activeSessionId }, previous) => {
 
 /** One and the same list, so that nobody redraws for it. */
 const NO_MESSAGES: UnifiedMessage[] = []
+
+/** An empty list would look as if everything were lost. */
+function offerRetry(error: unknown, retry: () => Promise<void>): void {
+  toast.error(texts.t('connection.unread', { ns: 'dialogs' }), {
+    id: 'unread',
+    description: errorMessage(error),
+    duration: 15_000,
+    action: { label: texts.t('action.retry'), onClick: () => void retry() },
+  })
+}
 
 function leavePlanMode(): void {
   if (useUIStore.getState().planMode) useUIStore.getState().exitPlanMode()

@@ -61,6 +61,7 @@ export const enDialogs = {
     useHere: 'Continue here',
     lost: 'Zenthari is no longer running',
     lostDescription: 'Your conversations are kept. Start it again to go on.',
+    unread: 'Your conversations could not be read',
     unsaved: 'Your latest changes are not saved yet',
     secretsInMemory: 'Keys last until you quit',
     secretsInMemoryDescription: 'This system offers no protected storage for keys and passwords.',

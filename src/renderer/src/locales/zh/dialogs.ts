@@ -60,6 +60,7 @@ export const zhDialogs: typeof enDialogs = {
     useHere: '在此继续',
     lost: 'Zenthari 已停止运行',
     lostDescription: '你的会话已保存。重新启动后即可继续。',
+    unread: '无法读取你的会话',
     unsaved: '最近的更改尚未保存',
     secretsInMemory: '密钥仅保留到退出为止',
     secretsInMemoryDescription: '此系统没有可用于保存密钥和密码的受保护存储。',
