@@ -60,7 +60,7 @@ test('a second window takes over, and the first one takes back, whatever dialog 
 test('unsent text stays with its conversation', async () => {
   const page = await openWindow(browser, app.address)
   const field = page.getByPlaceholder('输入消息')
-  const first = page.getByRole('button', { name: 'New Conversation' }).first()
+  const first = page.getByRole('button', { name: 'New Conversation' }).last()
   await first.and(page.locator('[aria-current=true]')).waitFor()
   await field.fill('unsent')
   await page.getByRole('button', { name: '新建对话' }).click()

@@ -15,6 +15,8 @@ export function SessionListPanel() {
   const choosesModel = useUIStore((state) => state.settingsOpen)
   const { setSettingsOpen } = useUIStore.getState()
   const { createSession } = useChatStore.getState()
+  // The store adds new ones at the end, which in a long list is out of sight.
+  const latestFirst = sessions.toSorted((a, b) => b.createdAt - a.createdAt)
 
   return (
     <nav
@@ -27,7 +29,7 @@ export function SessionListPanel() {
         </Button>
       </div>
       <ul className="min-h-0 flex-1 space-y-px overflow-y-auto px-2 pb-2">
-        {sessions.map(({ id, title }) => (
+        {latestFirst.map(({ id, title }) => (
           <SessionRow key={id} id={id} title={title} isActive={id === activeSessionId} />
         ))}
       </ul>
