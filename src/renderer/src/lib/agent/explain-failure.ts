@@ -6,7 +6,7 @@ import type { ProviderConfig } from '../api/provider.ts'
 /** The first that fits counts: many services report an empty balance as a rate limit or a bad request. */
 const FAILURES = [
   [/insufficient[_ ](quota|balance|credit|funds)|credit balance|余额不足|欠费|^HTTP 402/i, 'noCredit'],
-  [/^HTTP 40[13]/, 'keyRefused'],
+  [/^HTTP 401/, 'keyRefused'],
   [/^HTTP 407|Proxy response/, 'proxyFailed'],
   [/^HTTP 404|model_not_found/, 'unknownModel'],
   [/^HTTP 429/, 'tooManyRequests'],
