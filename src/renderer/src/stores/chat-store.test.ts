@@ -101,7 +101,7 @@ test('a write at once takes the place of the delayed one', async () => {
 })
 
 test('what the database cannot take is stored later, and the user knows until then', async () => {
-  const { useUnsavedStore } = await import('./background-writes.ts')
+  const { useUnsavedStore } = await import('../lib/ipc/background-writes.ts')
   const { chat } = page
   const id = chat.createSession('chat')
   chat.addMessage(id, message('user', 'one'))
@@ -127,7 +127,7 @@ test('what the database cannot take is stored later, and the user knows until th
 })
 
 test('a window that gave way to another one does not call its changes unsaved', async () => {
-  const { useUnsavedStore } = await import('./background-writes.ts')
+  const { useUnsavedStore } = await import('../lib/ipc/background-writes.ts')
   const other = connect(app.address)
   await other.invoke('AppInfo.ping')
   page.chat.createSession('chat')

@@ -2,8 +2,8 @@
 import { nanoid } from 'nanoid'
 import { create } from 'zustand'
 import type { PlanPatch, PlanRow } from '#shared/services/db.ts'
+import { createBackgroundWriter, hasSession } from '../lib/ipc/background-writes.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
-import { createBackgroundWriter, hasSession } from './background-writes.ts'
 
 export type PlanStatus = 'drafting' | 'approved' | 'rejected' | 'implementing' | 'completed'
 

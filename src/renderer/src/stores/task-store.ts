@@ -4,8 +4,8 @@
  */
 import { create } from 'zustand'
 import type { TaskPatch, TaskRow } from '#shared/services/db.ts'
+import { createBackgroundWriter, hasSession } from '../lib/ipc/background-writes.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
-import { createBackgroundWriter, hasSession } from './background-writes.ts'
 import {
   addTask,
   dropList,

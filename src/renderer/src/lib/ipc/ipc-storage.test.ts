@@ -30,7 +30,7 @@ test.each([
 })
 
 test('what the file cannot take is saved later, and the user knows until then', async () => {
-  const { useUnsavedStore } = await import('../../stores/background-writes.ts')
+  const { useUnsavedStore } = await import('./background-writes.ts')
   const file = join(app.dataDir, 'settings.json')
   await rm(file, { force: true })
   await mkdir(file)

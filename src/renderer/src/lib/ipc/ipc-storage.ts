@@ -4,7 +4,7 @@
  */
 import type { PersistStorage, StateStorage, StorageValue } from 'zustand/middleware'
 import { shallow } from 'zustand/shallow'
-import { createBackgroundWriter } from '../../stores/background-writes.ts'
+import { createBackgroundWriter } from './background-writes.ts'
 import { ipcClient } from './ipc-client.ts'
 
 export const ipcStorage = createFileStorage('SettingsFile')

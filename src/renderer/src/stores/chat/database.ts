@@ -3,8 +3,8 @@
  * in which they are sent. What streams is written once it pauses, and now and then while it does not.
  */
 import type { UnifiedMessage } from '../../lib/api/messages.ts'
+import { createBackgroundWriter } from '../../lib/ipc/background-writes.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
-import { createBackgroundWriter } from '../background-writes.ts'
 import { firstSortOrder, messageToRow, type Session, sessionToPatch, sessionToRow } from './session.ts'
 
 const QUIET_MS = 500

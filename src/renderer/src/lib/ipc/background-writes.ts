@@ -6,7 +6,7 @@
  */
 import { create } from 'zustand'
 import { errorMessage } from '#shared/error-message.ts'
-import { ipcClient } from '../lib/ipc/ipc-client.ts'
+import { ipcClient } from './ipc-client.ts'
 
 type Request = () => Promise<unknown>
 
