@@ -1,3 +1,5 @@
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'
@@ -45,6 +47,32 @@ test('a typed message reaches the model, and its answer is there after a restart
   const again = await openWindow(browser, app.address)
   await again.getByText('Good morning, 世界.').waitFor()
   await again.getByText('Hello').waitFor()
+})
+
+test('nothing is sent while what was said before cannot be read', async () => {
+  const page = await openWindow(browser, app.address)
+  // Without a key ring it went with the last host.
+  await page.getByRole('button', { name: '模型' }).click()
+  await page.getByLabel('API Key').fill('secret-key')
+  await page.getByRole('button', { name: '保存' }).click()
+  const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { timeout: 5000 })
+  disk.exec('ALTER TABLE messages RENAME COLUMN sort_order TO unreadable')
+  await page.reload()
+  await page.getByRole('button', { name: '重试' }).waitFor()
+
+  const field = page.getByPlaceholder('输入消息')
+  await field.fill('And then?')
+  const refused = page.waitForEvent('console', (line) => line.text().includes('Failed to load'))
+  await field.press('Enter')
+  await refused
+
+  disk.exec('ALTER TABLE messages RENAME COLUMN unreadable TO sort_order')
+  disk.close()
+  expect(await field.inputValue()).toBe('And then?')
+  await field.press('Enter')
+  const [, request] = await model.received(2)
+  expect(request?.body).toMatchObject({ messages: [{ content: 'Hello' }, {}, { content: 'And then?' }] })
+  await page.close()
 })
 
 test('a second window takes over, and the first one takes back, whatever dialog is open in it', async () => {

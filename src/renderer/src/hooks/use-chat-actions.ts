@@ -5,6 +5,8 @@ import { runSimpleChat } from '../lib/agent/simple-chat.ts'
 import type { ProviderConfig } from '../lib/api/provider.ts'
 import { ensureProviderAuthReady } from '../lib/auth/provider-auth.ts'
 import { texts } from '../locales/texts.ts'
+import { isFullyLoaded } from '../stores/chat/session.ts'
+import { findSession } from '../stores/chat/state.ts'
 import { useChatStore } from '../stores/chat-store.ts'
 import type { AuthMode } from '../stores/provider/records.ts'
 import { useProviderStore } from '../stores/provider-store.ts'
@@ -45,8 +47,10 @@ async function sendMessage(text: string): Promise<boolean> {
   runs.set(sessionId, run)
 
   await store.loadSessionMessages(sessionId)
+  const session = findSession(useChatStore.getState(), sessionId)
   const config = completeConfig(sessionId)
-  if (!config) {
+  // Without what was said before, the model would answer as if the conversation began here.
+  if (!session || !isFullyLoaded(session) || !config) {
     runs.delete(sessionId)
     return false
   }
