@@ -4,8 +4,8 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
-import type { SubAgentEvent } from '../lib/agent/sub-agent-events.ts'
-import type { ToolCallState } from '../lib/agent/tool-calls.ts'
+import type { SubAgentEvent } from './agent/sub-agent-events.ts'
+import type { ToolCallState } from './agent/tool-calls.ts'
 
 let app: Application
 let store: typeof import('./agent-store.ts').useAgentStore

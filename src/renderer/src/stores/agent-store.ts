@@ -4,8 +4,6 @@
  */
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
-import type { SubAgentEvent } from '../lib/agent/sub-agent-events.ts'
-import type { ToolCallState } from '../lib/agent/tool-calls.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
 import { createCalmStorage, fitIntoFile } from '../lib/ipc/ipc-storage.ts'
 import { answer, waitForAnswer } from './agent/approvals.ts'
@@ -17,6 +15,7 @@ import {
   type ToolCallsOfSessions,
   toolCallsOf,
 } from './agent/session-tool-calls.ts'
+import type { SubAgentEvent } from './agent/sub-agent-events.ts'
 import { applySubAgentEvent, dropSubAgents, endTurn, type SubAgents } from './agent/sub-agents.ts'
 import {
   addCall,
@@ -25,6 +24,7 @@ import {
   type SessionToolCalls,
   updateCall,
 } from './agent/tool-call-lists.ts'
+import type { ToolCallState } from './agent/tool-calls.ts'
 
 export interface AgentState extends ToolCallsOfSessions, SubAgents {
   /** A session without an entry is idle. */

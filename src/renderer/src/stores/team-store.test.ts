@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { pageEvents, startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
-import type { TeamEvent, TeamMember, TeamTask } from '../lib/agent/teams.ts'
+import type { TeamEvent, TeamMember, TeamTask } from './team/teams.ts'
 
 let app: Application
 let store: typeof import('./team-store.ts').useTeamStore

@@ -1,9 +1,9 @@
 /** The agent teams: at most one at work for each session, and those that have finished. */
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
-import type { Team, TeamEvent } from '../lib/agent/teams.ts'
 import { createCalmStorage, fitIntoFile } from '../lib/ipc/ipc-storage.ts'
 import { applyTeamEvent } from './team/team-events.ts'
+import type { Team, TeamEvent } from './team/teams.ts'
 
 export interface TeamState extends KeptFields {
   teamSessionId: string | null

@@ -1,6 +1,7 @@
 /** The tool calls of every session, and those of the session on screen once more for the views. */
-import type { ToolCallState } from '../../lib/agent/tool-calls.ts'
+
 import { NO_TOOL_CALLS, type SessionToolCalls } from './tool-call-lists.ts'
+import type { ToolCallState } from './tool-calls.ts'
 
 export interface ToolCallsOfSessions {
   /** By session id. */

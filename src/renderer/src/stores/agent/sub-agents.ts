@@ -1,8 +1,8 @@
 /** The sub-agents of all sessions: running, finished in this turn, and of earlier turns. */
-import type { SubAgentEvent } from '../../lib/agent/sub-agent-events.ts'
-import type { ToolCallState } from '../../lib/agent/tool-calls.ts'
+import type { SubAgentEvent } from './sub-agent-events.ts'
 import { cutText, limitToolCall } from './tool-call-limits.ts'
 import { layOver, put } from './tool-call-lists.ts'
+import type { ToolCallState } from './tool-calls.ts'
 
 export interface SubAgentState {
   name: string

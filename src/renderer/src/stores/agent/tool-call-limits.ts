@@ -2,8 +2,9 @@
  * Tools may take and give any amount of text and pictures. What the stores keep of a call is cut here, so that
  * the views and the settings file stay small.
  */
-import type { ToolCallState } from '../../lib/agent/tool-calls.ts'
+
 import type { ImageBlock, TextBlock, ToolResultContent } from '../../lib/api/messages.ts'
+import type { ToolCallState } from './tool-calls.ts'
 
 const INPUT_LIMIT = 8000
 const KEPT_TEXT_LIMIT = 2000

@@ -3,8 +3,9 @@
  * changes. A call that waits for approval keeps its whole input, since the user must be able to read all of
  * what is to be allowed; the input is cut when the call leaves that list.
  */
-import type { ToolCallState } from '../../lib/agent/tool-calls.ts'
+
 import { limitToolCall } from './tool-call-limits.ts'
+import type { ToolCallState } from './tool-calls.ts'
 
 export interface SessionToolCalls {
   /** Waiting for approval, oldest first. */

@@ -1,7 +1,8 @@
 /** One team, step by step. An event that changes nothing gives back the same team. */
-import type { Team, TeamEvent, TeamMember, TeamTask } from '../../lib/agent/teams.ts'
-import type { ToolCallState } from '../../lib/agent/tool-calls.ts'
+
 import { limitToolCall } from '../agent/tool-call-limits.ts'
+import type { ToolCallState } from '../agent/tool-calls.ts'
+import type { Team, TeamEvent, TeamMember, TeamTask } from './teams.ts'
 
 /** What happens to a team at work; its start and its end concern the list of teams. */
 export type TeamWorkEvent = Exclude<TeamEvent, { type: 'team_start' | 'team_end' }>

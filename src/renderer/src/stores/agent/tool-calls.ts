@@ -1,4 +1,4 @@
-import type { ToolResultContent } from '../api/messages.ts'
+import type { ToolResultContent } from '../../lib/api/messages.ts'
 
 export type ToolCallStatus = 'streaming' | 'pending_approval' | 'running' | 'completed' | 'error'
 

@@ -1,0 +1,52 @@
+/** The tools that models may call, by name, in the order in which they are offered. */
+import { errorMessage } from '#shared/error-message.ts'
+import type { ToolResultContent } from '../api/messages.ts'
+import type { ToolDefinition } from '../api/provider.ts'
+import type { ToolContext, ToolHandler } from '../tools/tool-types.ts'
+
+export interface ToolRegistry {
+  /** A name that is already there gets the new handler and keeps its place. */
+  register(handler: ToolHandler): void
+  unregister(name: string): void
+  get(name: string): ToolHandler | undefined
+  has(name: string): boolean
+  getDefinitions(): ToolDefinition[]
+  getNames(): string[]
+  /** Never fails: what goes wrong is an answer that the model can read. */
+  execute(name: string, input: Record<string, unknown>, context: ToolContext): Promise<ToolResultContent>
+  checkRequiresApproval(name: string, input: Record<string, unknown>, context: ToolContext): boolean
+}
+
+export function createToolRegistry(): ToolRegistry {
+  const handlers = new Map<string, ToolHandler>()
+
+  return {
+    register: (handler) => void handlers.set(handler.definition.name, handler),
+    unregister: (name) => void handlers.delete(name),
+    get: (name) => handlers.get(name),
+    has: (name) => handlers.has(name),
+    getDefinitions: () => [...handlers.values()].map(({ definition }) => definition),
+    getNames: () => [...handlers.keys()],
+    async execute(name, input, context) {
+      const handler = handlers.get(name)
+      if (!handler) return unknownTool(name)
+      try {
+        return await handler.execute(input, context)
+      } catch (error) {
+        return JSON.stringify({ error: errorMessage(error) })
+      }
+    },
+    checkRequiresApproval(name, input, context) {
+      const handler = handlers.get(name)
+      if (!handler) return true
+      return handler.requiresApproval?.(input, context) ?? false
+    },
+  }
+}
+
+export const toolRegistry = createToolRegistry()
+
+/** Also the answer to a call of a tool that the run did not offer. */
+export function unknownTool(name: string): string {
+  return JSON.stringify({ error: `Unknown tool: ${name}` })
+}

@@ -1,0 +1,22 @@
+/**
+ * Every family of tools, in the order in which models are offered them. A new one adds a line here. Tools that
+ * come and go with a setting or a connection register themselves.
+ */
+import { type ToolRegistry, toolRegistry } from '../agent/tool-registry.ts'
+
+type ToolFamily = (registry: ToolRegistry) => void | Promise<void>
+
+const toolFamilies: ToolFamily[] = []
+
+let isRegistered = false
+
+/** Tools whose descriptions need an answer of the host come later; a run that starts earlier goes without them. */
+export async function registerAllTools(): Promise<void> {
+  if (isRegistered) return
+  isRegistered = true
+  for (const register of toolFamilies) {
+    const pending = register(toolRegistry)
+    // Only then, so that the first families are there at once.
+    if (pending) await pending
+  }
+}
