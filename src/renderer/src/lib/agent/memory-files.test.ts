@@ -1,0 +1,64 @@
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { SOON } from '#tests/support/soon.ts'
+
+let app: Application
+let ipc: typeof import('../ipc/ipc-client.ts').ipcClient
+let file: string
+
+beforeAll(async () => {
+  app = await startApplicationForPage()
+  ipc = (await import('../ipc/ipc-client.ts')).ipcClient
+  file = join(app.dataDir, 'MEMORY.md')
+})
+afterAll(async () => {
+  ipc.close()
+  await app.close()
+})
+
+/** The module as a page has it after a start. */
+async function openMemory() {
+  vi.resetModules()
+  const memory = await import('./memory-files.ts')
+  const seen: (string | undefined)[] = []
+  memory.subscribeGlobalMemoryUpdates(({ content }) => seen.push(content))
+  return { ...memory, seen }
+}
+
+test('each change of the global memory is reported once, whoever wrote it', async () => {
+  await writeFile(file, 'first\n')
+  const { loadGlobalMemorySnapshot, getGlobalMemorySnapshot, seen } = await openMemory()
+  expect(await loadGlobalMemorySnapshot(ipc)).toEqual({ path: file, content: 'first\n' })
+  expect(await loadGlobalMemorySnapshot(ipc)).toEqual({ path: file, content: 'first\n' })
+  expect(seen).toEqual(['first\n'])
+
+  await ipc.invoke('FsService.writeFile', { path: file, content: 'second' })
+  await vi.waitFor(() => expect(seen).toEqual(['first\n', 'second']), SOON)
+  await writeFile(file, ' \n')
+  await vi.waitFor(() => expect(seen).toEqual(['first\n', 'second', undefined]), SOON)
+  expect(getGlobalMemorySnapshot()).toEqual({ path: file, version: 3, updatedAt: expect.any(Number) })
+})
+
+test('a memory file created later is noticed by the next run', async () => {
+  await rm(file)
+  const { loadGlobalMemorySnapshot, seen } = await openMemory()
+  expect(await loadGlobalMemorySnapshot(ipc)).toEqual({ path: file })
+  await writeFile(file, 'created')
+  expect(seen).toEqual([])
+  expect(await loadGlobalMemorySnapshot(ipc)).toEqual({ path: file, content: 'created' })
+  expect(seen).toEqual(['created'])
+})
+
+test('a working folder without a readable memory file has none', async () => {
+  const { getProjectMemoryPath, loadOptionalMemoryFile } = await openMemory()
+  const path = getProjectMemoryPath(app.home)
+  expect(await loadOptionalMemoryFile(ipc, path)).toBeUndefined()
+  await writeFile(path, '\n# Rules\n')
+  expect(await loadOptionalMemoryFile(ipc, path)).toBe('\n# Rules\n')
+  await rm(path)
+  await mkdir(path)
+  expect(await loadOptionalMemoryFile(ipc, path)).toBeUndefined()
+})

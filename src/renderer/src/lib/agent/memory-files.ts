@@ -1,0 +1,97 @@
+/**
+ * What agents keep between sessions: MEMORY.md in the data directory, shared by all of them, and AGENTS.md in the
+ * working folder. Every run reads both afresh. The global one is also watched, for those who show or record that
+ * it has changed. A file that cannot be read counts as no memory, and the run goes on without it.
+ */
+import type { ChannelClient } from '#shared/channel/client.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import { joinFsPath, normalizeWatchPath } from '../ipc/fs-path.ts'
+import { readTextFile } from '../ipc/read-text-file.ts'
+
+export interface GlobalMemory {
+  /** Absent while the home folder is not known. */
+  path?: string | undefined
+  /** Absent when the file is missing, unreadable or blank. */
+  content?: string | undefined
+}
+
+export interface GlobalMemorySnapshot extends GlobalMemory {
+  /** One more with each change that was seen. */
+  version: number
+  updatedAt?: number | undefined
+}
+
+type Listener = (snapshot: GlobalMemorySnapshot) => void
+
+let snapshot: GlobalMemorySnapshot = { version: 0 }
+let isWatched = false
+const listeners = new Set<Listener>()
+
+export function getProjectMemoryPath(workingFolder: string): string {
+  return joinFsPath(workingFolder, 'AGENTS.md')
+}
+
+export async function loadOptionalMemoryFile(ipc: ChannelClient, path: string): Promise<string | undefined> {
+  const file = await readTextFile(ipc, path)
+  return file.error === undefined && file.content.trim() ? file.content : undefined
+}
+
+export async function loadGlobalMemorySnapshot(ipc: ChannelClient): Promise<GlobalMemory> {
+  const path = await resolveGlobalMemoryPath(ipc)
+  if (path === undefined) return {}
+  const content = await refreshGlobalMemoryContent(ipc, path)
+  await ensureGlobalMemoryWatcher(ipc, path)
+  return { path, content }
+}
+
+export function getGlobalMemorySnapshot(): GlobalMemorySnapshot {
+  return snapshot
+}
+
+/** Answers the function that ends the subscription. */
+export function subscribeGlobalMemoryUpdates(listener: Listener): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+/** Where the global memory lies, whether the file exists or not. */
+export async function resolveGlobalMemoryPath(ipc: ChannelClient): Promise<string | undefined> {
+  if (snapshot.path !== undefined) return snapshot.path
+  try {
+    const home = await ipc.invoke('AppInfo.getHomeDir')
+    if (!home.trim()) return undefined
+    const path = joinFsPath(home, '.Zenthari', 'MEMORY.md')
+    snapshot = { ...snapshot, path }
+    return path
+  } catch (error) {
+    console.warn(`[Memory] The home folder is not known: ${errorMessage(error)}`)
+    return undefined
+  }
+}
+
+async function refreshGlobalMemoryContent(ipc: ChannelClient, path: string): Promise<string | undefined> {
+  const before = snapshot
+  const content = await loadOptionalMemoryFile(ipc, path)
+  const isChanged = content !== before.content || path !== before.path
+  snapshot = { ...snapshot, path, content }
+  if (isChanged) {
+    snapshot = { ...snapshot, version: snapshot.version + 1, updatedAt: Date.now() }
+    for (const listener of listeners) listener(snapshot)
+  }
+  return content
+}
+
+/** Once for good, since the path never changes. A file that is not there yet is noticed by the next run. */
+async function ensureGlobalMemoryWatcher(ipc: ChannelClient, path: string): Promise<void> {
+  if (isWatched) return
+  isWatched = true
+  const key = normalizeWatchPath(path)
+  ipc.on('FsService.fileChanged', (changed) => {
+    if (normalizeWatchPath(changed.path) === key) void refreshGlobalMemoryContent(ipc, path)
+  })
+  try {
+    await ipc.invoke('FsService.watchFile', { path })
+  } catch (error) {
+    console.warn(`[Memory] ${path} is not watched: ${errorMessage(error)}`)
+  }
+}

@@ -1,0 +1,27 @@
+/**
+ * Paths of any machine that a session can work on: the page itself cannot ask which system that is, so a path
+ * goes on in the way it has begun.
+ */
+
+export function detectPathSeparator(path: string): '\\' | '/' {
+  return path.includes('\\') ? '\\' : '/'
+}
+
+/** Segments may carry separators at their ends; empty ones are left out. */
+export function joinFsPath(base: string, ...segments: string[]): string {
+  const folder = base.replace(/[\\/]+$/, '')
+  const separator = detectPathSeparator(folder)
+  const rest = segments
+    .map((segment) => segment.replace(/^[\\/]+|[\\/]+$/g, ''))
+    .filter(Boolean)
+    .join(separator)
+  // Of the root folder nothing is left but its separator.
+  if (!folder) return base ? `/${rest}` : rest
+  return rest ? folder + separator + rest : folder
+}
+
+/** For comparing paths: on a drive of Windows neither the kind of separator nor the case tells files apart. */
+export function normalizeWatchPath(path: string): string {
+  const normalized = path.replaceAll('\\', '/')
+  return /^[A-Za-z]:/.test(normalized) ? normalized.toLowerCase() : normalized
+}
