@@ -1,6 +1,6 @@
 /**
  * Lets the page's own modules run in a test against the real host: gives Node the few browser facilities
- * that they touch. Import stores dynamically after this, since `ipcClient` connects when it is loaded; after
+ * that they touch. Import stores dynamically after this: they look at some of them when they are loaded; after
  * `vi.resetModules()` a second import is the page after a reload.
  */
 import { type Application, type StartOptions, startApplication } from './application.ts'

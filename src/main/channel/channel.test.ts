@@ -1,7 +1,7 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChannelClient, ChannelStatus } from '#shared/channel/client.ts'
 import { connect } from '#tests/support/application.ts'
 import { type Channel, createChannel } from './channel.ts'
@@ -14,6 +14,8 @@ const clients: ChannelClient[] = []
 
 const openPage = () => {
   const client = connect(server.address)
+  // It connects at its first use.
+  client.on('MainWindow.maximizedChanged', () => undefined)
   clients.push(client)
   return client
 }
@@ -60,6 +62,34 @@ test('a service that is not there and a handler that fails are told apart by the
   await expect(page.invoke('AppInfo.toString' as 'AppInfo.ping')).rejects.toMatchObject({
     code: 'NO_OPERATION',
   })
+})
+
+test('a request that is cancelled, or whose page leaves, stops at the host', async () => {
+  const stopped: string[] = []
+  const started = new Set<string>()
+  channel.serve('PromptLibrary', {
+    listPrompts: () => [],
+    loadPrompt: ({ name }, signal) =>
+      new Promise((_, reject) => {
+        started.add(name)
+        signal.addEventListener('abort', () => {
+          stopped.push(name)
+          reject(signal.reason)
+        })
+      }),
+  })
+  const page = openPage()
+  const abort = new AbortController()
+  const cancelled = page.invoke('PromptLibrary.loadPrompt', { name: 'cancelled' }, abort.signal)
+  const left = page.invoke('PromptLibrary.loadPrompt', { name: 'left' })
+  await vi.waitFor(() => expect(started.size).toBe(2))
+  abort.abort()
+  await expect(cancelled).rejects.toMatchObject({ name: 'AbortError' })
+  await vi.waitFor(() => expect(stopped).toEqual(['cancelled']))
+  await expect(page.invoke('AppInfo.ping', undefined, abort.signal)).rejects.toThrow('cancelled')
+  page.close()
+  await expect(left).rejects.toMatchObject({ code: 'CONNECTION_LOST' })
+  await vi.waitFor(() => expect(stopped).toEqual(['cancelled', 'left']))
 })
 
 test('events that occur while the page reloads reach it afterwards, once and in order', async () => {

@@ -4,7 +4,7 @@
  */
 import type { WebSocket } from 'ws'
 import { decode, encode } from '#shared/channel/codec.ts'
-import type { HostFrame, RequestFrame } from '#shared/channel/frames.ts'
+import type { HostFrame, PageFrame, RequestFrame } from '#shared/channel/frames.ts'
 import type { EventName, Payload, Served, ServiceName } from '#shared/channel/names.ts'
 
 export interface Channel {
@@ -16,7 +16,10 @@ export interface Channel {
   onPageLeft(listener: () => void): void
 }
 
-type Operations = Record<string, (...args: unknown[]) => unknown>
+type Operations = Record<string, (args: unknown, signal: AbortSignal) => unknown>
+
+/** What a page waits for, by the request's id. */
+type Running = Map<number, AbortController>
 
 interface KeptEvent {
   sequence: number
@@ -46,15 +49,19 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
     if (socket.readyState === socket.OPEN) socket.send(encode(frame))
   }
 
-  const handle = async (socket: WebSocket, { id, name, args }: RequestFrame) => {
+  const handle = async (socket: WebSocket, running: Running, { id, name, args }: RequestFrame) => {
+    const abort = new AbortController()
+    if (id !== undefined) running.set(id, abort)
     try {
-      const value = await findOperation(name)(...args)
+      const value = await findOperation(name)(args, abort.signal)
       if (id !== undefined) post(socket, { answer: id, value })
     } catch (error) {
       const { message, code } =
         error instanceof Error ? (error as NodeJS.ErrnoException) : { message: String(error) }
       if (id === undefined) console.error(`[Channel] ${name}:`, error)
       else post(socket, { answer: id, error: { message, code } })
+    } finally {
+      if (id !== undefined) running.delete(id)
     }
   }
 
@@ -93,13 +100,17 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
         leave()
       }
       page = socket
+      const running: Running = new Map()
       for (const event of kept) if (event.sequence > (after ?? seenByLastPage)) socket.send(event.frame)
 
       socket.on('message', (data: Buffer, isBinary) => {
-        void handle(socket, decode(isBinary ? data : data.toString()) as RequestFrame)
+        const frame = decode(isBinary ? data : data.toString()) as PageFrame
+        if ('cancel' in frame) running.get(frame.cancel)?.abort()
+        else void handle(socket, running, frame)
       })
       socket.on('error', (error) => console.error('[Channel] The connection to the page failed:', error))
       socket.on('close', () => {
+        for (const abort of running.values()) abort.abort()
         if (page === socket) leave()
       })
     },

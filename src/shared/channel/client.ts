@@ -1,19 +1,23 @@
 /**
- * The page's end of the channel; tests use it from Node as well. After a break it connects again by itself
- * and asks for the events that it missed. Requests that were under way fail, since nobody can tell how far
+ * The page's end of the channel; tests use it from Node as well. It connects at its first use, so that a module can
+ * be imported without a host. After a break it connects again by itself and asks for the events that it missed. Requests that were under way fail, since nobody can tell how far
  * they got.
  */
 import { decode, encode } from './codec.ts'
-import type { HostFrame, RequestFrame } from './frames.ts'
-import type { Answer, Arguments, EventName, OperationName, Payload } from './names.ts'
+import type { HostFrame, PageFrame } from './frames.ts'
+import type { Answer, EventName, OperationName, Payload, Request } from './names.ts'
 
 export interface ChannelClient {
-  /** A request with exactly one answer; fails when the host's handler does. */
-  invoke<Name extends OperationName>(name: Name, ...args: Arguments<Name>): Promise<Awaited<Answer<Name>>>
+  /**
+   * A request with exactly one answer; fails when the host's handler does. Once its signal aborts, it fails at once
+   * with an "AbortError" and the host's handler is told.
+   */
+  invoke<Name extends OperationName>(name: Name, ...request: Request<Name>): Promise<Awaited<Answer<Name>>>
   /** A one-way message: no answer, no failure reported. */
-  send<Name extends OperationName>(name: Name, ...args: Arguments<Name>): void
+  send<Name extends OperationName>(name: Name, ...request: Request<Name>): void
   /** Answers the function that ends this subscription and no other. */
   on<Name extends EventName>(name: Name, listener: (payload: Payload<Name>) => void): () => void
+  /** Only looks on: this alone connects nothing. */
   onStatus(listener: (status: ChannelStatus) => void): () => void
   close(): void
 }
@@ -46,9 +50,9 @@ export function createChannelClient(open: (after: number | null) => WebSocket): 
   const listeners = new Map<string, Set<{ call: Listener }>>()
   const held = new Map<string, unknown[]>()
   const statusListeners = new Set<(status: ChannelStatus) => void>()
-  const unsent: RequestFrame[] = []
+  let unsent: PageFrame[] = []
   let status: ChannelStatus = 'connecting'
-  let socket: WebSocket
+  let socket: WebSocket | undefined
   let nextId = 1
   let lastSequence: number | null = null
   let pause = 50
@@ -61,17 +65,18 @@ export function createChannelClient(open: (after: number | null) => WebSocket): 
   }
 
   const connect = () => {
-    socket = open(lastSequence)
-    socket.binaryType = 'arraybuffer'
-    socket.onopen = () => {
+    const opened = open(lastSequence)
+    socket = opened
+    opened.binaryType = 'arraybuffer'
+    opened.onopen = () => {
       pause = 50
-      for (const frame of unsent.splice(0)) socket.send(encode(frame))
+      for (const frame of unsent.splice(0)) opened.send(encode(frame))
       setStatus('open')
     }
-    socket.onmessage = ({ data }) => {
+    opened.onmessage = ({ data }) => {
       receive(decode(typeof data === 'string' ? data : new Uint8Array(data as ArrayBuffer)) as HostFrame)
     }
-    socket.onclose = () => {
+    opened.onclose = () => {
       if (status === 'replaced' || status === 'closed') return
       if (status === 'open') failWaiting('The connection to the application was interrupted.')
       setStatus('connecting')
@@ -121,26 +126,39 @@ export function createChannelClient(open: (after: number | null) => WebSocket): 
     }
   }
 
-  const post = (frame: RequestFrame) => {
-    if (status === 'open') socket.send(encode(frame))
-    else if (status === 'connecting') unsent.push(frame)
+  const post = (frame: PageFrame) => {
+    if (status === 'open') socket?.send(encode(frame))
+    else if (status === 'connecting') {
+      unsent.push(frame)
+      if (!socket) connect()
+    }
   }
 
-  connect()
+  const cancel = (id: number) => {
+    waiting.get(id)?.reject(new DOMException('The request was cancelled.', 'AbortError'))
+    waiting.delete(id)
+    if (status === 'open') post({ cancel: id })
+    else unsent = unsent.filter((frame) => !('id' in frame && frame.id === id))
+  }
 
   return {
-    invoke(name, ...args) {
+    invoke(name, ...[args, signal]) {
       if (status === 'replaced' || status === 'closed') {
         return Promise.reject(new ChannelError('This window is no longer connected.', 'CONNECTION_LOST'))
       }
       const id = nextId++
-      return new Promise((resolve, reject) => {
-        waiting.set(id, { resolve, reject })
+      const onAbort = () => cancel(id)
+      const answer = new Promise<never>((resolve, reject) => waiting.set(id, { resolve, reject }))
+      if (signal?.aborted) cancel(id)
+      else {
+        signal?.addEventListener('abort', onAbort)
         post({ id, name, args })
-      })
+      }
+      return answer.finally(() => signal?.removeEventListener('abort', onAbort))
     },
-    send: (name, ...args) => post({ name, args }),
+    send: (name, ...[args]) => post({ name, args }),
     on(name, listener) {
+      if (!socket && status === 'connecting') connect()
       const entry = { call: listener as Listener }
       const subscribed = listeners.get(name)
       if (subscribed) subscribed.add(entry)
@@ -162,7 +180,7 @@ export function createChannelClient(open: (after: number | null) => WebSocket): 
     close() {
       setStatus('closed')
       failWaiting('The connection was closed.')
-      socket.close()
+      socket?.close()
     },
   }
 }

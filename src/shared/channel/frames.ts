@@ -1,10 +1,12 @@
 /** The messages that travel on the socket between the page and the host. */
 
+export type PageFrame = RequestFrame | { cancel: number }
+
 /** Without an `id` nobody waits for an answer. */
 export interface RequestFrame {
   id?: number
   name: string
-  args: unknown[]
+  args: unknown
 }
 
 export type HostFrame =

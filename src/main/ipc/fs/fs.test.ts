@@ -1,8 +1,9 @@
 import { execFileSync, spawnSync } from 'node:child_process'
+import { readdirSync } from 'node:fs'
 import { link, mkdir, readFile, readlink, rename, stat, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { SOON } from '#tests/support/soon.ts'
 import { grepFiles } from './search.ts'
@@ -207,11 +208,24 @@ describe('searching', () => {
 
   test('an expression that would run for years ends with what was found until then', async () => {
     await writeTree({ 'a.txt': 'needle', 'b.txt': `${'a'.repeat(60)}!` })
-    expect(await grepFiles({ pattern: '(a+)+\\s?$|needle', path: folder }, 3000)).toMatchObject({
+    expect(await grepFiles({ pattern: '(a+)+\\s?$|needle', path: folder }, undefined, 3000)).toMatchObject({
       results: [{ file: 'a.txt', line: 1, text: 'needle' }],
       truncated: false,
       timedOut: true,
     })
+  })
+
+  test('a search that is cancelled leaves no thread behind', async () => {
+    await writeTree({ 'a.txt': `${'a'.repeat(60)}!` })
+    const threads = () => readdirSync(`/proc/${app.process.pid}/task`).length
+    const atRest = threads()
+    const abort = new AbortController()
+    const request = { pattern: '(a+)+\\s?$', path: folder }
+    const answer = app.invoke('FsService.grepFiles', request, abort.signal)
+    await vi.waitFor(() => expect(threads()).toBeGreaterThan(atRest), SOON)
+    abort.abort()
+    await expect(answer).rejects.toMatchObject({ name: 'AbortError' })
+    await vi.waitFor(() => expect(threads()).toBeLessThanOrEqual(atRest), SOON)
   })
 
   test('a missing path is named before the pattern is looked at', async () => {

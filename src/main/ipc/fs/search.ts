@@ -17,7 +17,8 @@ interface GrepRequest {
 
 export async function grepFiles(
   { pattern, path = '.', include }: GrepRequest,
-  limit?: number,
+  signal?: AbortSignal,
+  limit = 30_000,
 ): Promise<GrepAnswer | Failed> {
   const started = performance.now()
   const target = resolve(path)
@@ -36,7 +37,10 @@ export async function grepFiles(
     file: found.isFile() ? target : undefined,
     maxResults: MAX_RESULTS,
   }
-  const messages = await runWorker<GrepMessage>(new URL('./grep-worker.ts', import.meta.url), task, limit)
+  const messages = await runWorker<GrepMessage>(new URL('./grep-worker.ts', import.meta.url), task, {
+    signal,
+    limit,
+  })
   const results = messages.filter((message) => message !== 'complete')
   return {
     results,
@@ -46,9 +50,12 @@ export async function grepFiles(
   }
 }
 
-export async function globFiles({ pattern, path = '.' }: { pattern: string; path?: string | undefined }) {
+export async function globFiles(
+  { pattern, path = '.' }: { pattern: string; path?: string | undefined },
+  signal?: AbortSignal,
+) {
   const task: GlobTask = { pattern, cwd: resolve(path) }
-  const [paths] = await runWorker<string[]>(new URL('./glob-worker.ts', import.meta.url), task)
+  const [paths] = await runWorker<string[]>(new URL('./glob-worker.ts', import.meta.url), task, { signal })
   if (!paths) throw new Error('The search took too long. Name a smaller folder or a narrower pattern.')
   return paths
 }

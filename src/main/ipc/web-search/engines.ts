@@ -11,6 +11,7 @@ export interface Search {
   searchMode: string
   /** Milliseconds without a sign from the engine. */
   timeout: number
+  signal: AbortSignal
 }
 
 /** What an engine says of one hit; nothing in it is certain. */

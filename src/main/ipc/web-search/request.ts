@@ -3,13 +3,18 @@ import type { HttpRequest } from '#shared/services/api-proxy.ts'
 import { describeFailure } from '../api-proxy/failure.ts'
 import { send } from '../api-proxy/send.ts'
 
-/** Gives up after `timeout` milliseconds without a sign from the server. */
+/** Gives up after `timeout` milliseconds without a sign from the server, or when the caller does. */
 export async function makeHttpRequest(
   request: HttpRequest,
   timeout: number,
+  signal: AbortSignal,
 ): Promise<{ status: number; text: string }> {
   const limit = new AbortController()
-  const limits = { signal: limit.signal, silenceMs: timeout, onSilence: () => limit.abort() }
+  const limits = {
+    signal: AbortSignal.any([limit.signal, signal]),
+    silenceMs: timeout,
+    onSilence: () => limit.abort(),
+  }
   try {
     const { statusCode, body } = await send(request, limits)
     return { status: statusCode, text: await text(body) }

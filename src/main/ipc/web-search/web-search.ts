@@ -13,17 +13,18 @@ import { makeHttpRequest } from './request.ts'
 
 export function registerWebSearchHandlers({ channel, desktop }: Host): void {
   channel.serve('WebSearchService', {
-    async search({ provider, timeout, ...request }) {
+    async search({ provider, timeout, ...request }, signal) {
       const search: Search = {
         query: request.query.trim(),
         apiKey: request.apiKey?.trim() ?? '',
         maxResults: request.maxResults || 5,
         searchMode: request.searchMode || 'web',
         timeout: timeout || 30_000,
+        signal,
       }
       if (!search.query) return { error: 'Search query is required' }
       // Neither what is searched for nor the key belongs in a log.
-      const { query, apiKey, ...loggable } = search
+      const { query, apiKey, signal: _, ...loggable } = search
       const asked = { provider, queryLength: query.length }
       console.log('[WebSearch] Request', { ...asked, ...loggable, hasKey: apiKey !== '' })
 
@@ -88,7 +89,11 @@ async function find(provider: string, search: Search, desktop: Host['desktop']):
 async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
   if (engine.needsKey && !search.apiKey) throw new Error(`${engine.label} API key is required`)
   const { path, ...request } = engine.request(search)
-  const answer = await makeHttpRequest({ ...request, url: addressOf(engine) + path }, search.timeout)
+  const answer = await makeHttpRequest(
+    { ...request, url: addressOf(engine) + path },
+    search.timeout,
+    search.signal,
+  )
   if (answer.status !== 200) {
     const failure = `${engine.label} API error: ${answer.status}`
     throw new SearchError(failure, `${failure} - ${answer.text}`)
