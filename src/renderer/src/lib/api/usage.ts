@@ -1,12 +1,19 @@
 /** What an answer has used, in dollars and in short texts. */
-import type { ModelRecord } from '../../stores/provider/records.ts'
 import type { TokenUsage } from './messages.ts'
+
+/** Dollars per million tokens. */
+export interface ModelPrices {
+  inputPrice?: number
+  outputPrice?: number
+  cacheCreationPrice?: number
+  cacheHitPrice?: number
+}
 
 /**
  * In dollars; null for a model whose prices are not known. Leave `contextTokens` out of a sum of several
  * requests: there it is the last one's prompt, and the others would cost nothing.
  */
-export function calculateCost(usage: TokenUsage, model: ModelRecord | null | undefined): number | null {
+export function calculateCost(usage: TokenUsage, model: ModelPrices | null | undefined): number | null {
   if (model?.inputPrice === undefined || model.outputPrice === undefined) return null
   const { inputPrice, outputPrice, cacheHitPrice = 0.1 * inputPrice } = model
   const { cacheCreationPrice = 1.25 * inputPrice } = model

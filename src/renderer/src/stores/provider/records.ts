@@ -5,6 +5,7 @@ import type {
   ResponseSummary,
   ThinkingConfig,
 } from '../../lib/api/provider.ts'
+import type { ModelPrices } from '../../lib/api/usage.ts'
 
 export interface ProviderRecord {
   id: string
@@ -37,7 +38,7 @@ export interface ProviderRecord {
 
 export type AuthMode = 'apiKey' | 'oauth' | 'channel'
 
-export interface ModelRecord {
+export interface ModelRecord extends ModelPrices {
   id: string
   name: string
   icon?: string
@@ -51,11 +52,6 @@ export interface ModelRecord {
   maxOutputTokens?: number
   supportsVision?: boolean
   supportsFunctionCall?: boolean
-  /** Prices are dollars per million tokens. */
-  inputPrice?: number
-  outputPrice?: number
-  cacheCreationPrice?: number
-  cacheHitPrice?: number
   supportsThinking?: boolean
   thinkingConfig?: ThinkingConfig
   responseSummary?: ResponseSummary
