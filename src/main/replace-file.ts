@@ -11,18 +11,17 @@ import {
   constants,
   mkdir,
   open,
-  readlink,
-  realpath,
   rename,
   rm,
   stat,
   truncate,
   writeFile,
 } from 'node:fs/promises'
-import { dirname, join, resolve } from 'node:path'
+import { dirname, join } from 'node:path'
+import { realPath } from './real-path.ts'
 
 export async function replaceFile(path: string, content: Buffer, mode?: number): Promise<void> {
-  const target = await followLinks(path)
+  const target = await realPath(path)
   const old = await stat(target).catch(() => undefined)
   if (old && !old.isFile()) throw new Error(`${path} is not a file.`)
   if (old && old.nlink > 1) return overwrite(target, content, old.size)
@@ -42,18 +41,6 @@ export async function replaceFile(path: string, content: Buffer, mode?: number):
     await rm(draft, { force: true })
     if (old && isRefused(error)) return overwrite(target, content, old.size)
     throw error
-  }
-}
-
-/** The file at the end of the links, also when it does not exist yet. */
-async function followLinks(path: string): Promise<string> {
-  try {
-    return await realpath(path)
-  } catch {
-    return readlink(path).then(
-      (link) => resolve(dirname(path), link),
-      () => path,
-    )
   }
 }
 

@@ -105,15 +105,15 @@ test.each([
   const answer = app.invoke('ShellService.execCommand', { command: `echo up; ${commandWith(sleep)}`, execId })
   await expect.poll(() => living(sleep), SOON).not.toEqual([])
   app.send('ShellService.abortCommand', { execId })
-  expect(await answer).toMatchObject({ exitCode: 1, stdout: 'up\n' })
+  expect(await answer).toEqual({ exitCode: 1, stdout: 'up\n', stderr: '\n[Stopped by the user]' })
   expect(living(sleep)).toEqual([])
 })
 
-test('a time-out ends the command too', async () => {
+test('a time-out ends the command too, and says so', async () => {
   const sleep = nextSleep()
-  expect(
-    await app.invoke('ShellService.execCommand', { command: `${sleep}; echo x`, timeout: 300 }),
-  ).toMatchObject({ exitCode: 1, stdout: '' })
+  expect(await app.invoke('ShellService.execCommand', { command: `${sleep}; echo x`, timeout: 300 })).toEqual(
+    { exitCode: 1, stdout: '', stderr: '\n[Stopped: it ran longer than 300 ms]' },
+  )
   expect(living(sleep)).toEqual([])
 })
 

@@ -12,7 +12,8 @@ export function registerShellHandlers({ channel, desktop }: Host): void {
   channel.serve('ShellService', {
     async execCommand({ execId, command, cwd, timeout = DEFAULT_TIMEOUT_MS }): Promise<CommandResult> {
       const stop = new AbortController()
-      const timer = setTimeout(() => stop.abort(), Math.min(timeout, LONGEST_TIMEOUT_MS))
+      const limit = Math.min(timeout, LONGEST_TIMEOUT_MS)
+      const timer = setTimeout(() => stop.abort(`Stopped: it ran longer than ${limit} ms`), limit)
       if (execId) running.set(execId, stop)
       try {
         return await runCommand({
@@ -30,7 +31,7 @@ export function registerShellHandlers({ channel, desktop }: Host): void {
     },
 
     // A command that has just ended is no error: the user clicked a moment late.
-    abortCommand: ({ execId }) => running.get(execId)?.abort(),
+    abortCommand: ({ execId }) => running.get(execId)?.abort('Stopped by the user'),
 
     openLocalPath: (path) => desktop.openPath(path),
 

@@ -14,7 +14,7 @@ import { userEnvironment } from './user-environment.ts'
 interface CommandRequest {
   command: string
   cwd?: string | undefined
-  /** Ends the command and everything that it has started. */
+  /** Ends the command and everything that it has started. Its reason, when a text, is told behind the errors. */
   signal: AbortSignal
   /** Gets the output while the command runs. */
   send: (text: string) => void
@@ -29,7 +29,7 @@ const GIVE_UP_MS = 2000
 
 export async function runCommand({ command, cwd, signal, send }: CommandRequest): Promise<CommandResult> {
   const environment = await userEnvironment()
-  if (signal.aborted) return { exitCode: 1, stdout: '', stderr: '' }
+  if (signal.aborted) return { exitCode: 1, stdout: '', stderr: tellReason(signal) }
   try {
     const started = startCommand(command, {
       cwd,
@@ -46,21 +46,26 @@ export async function runCommand({ command, cwd, signal, send }: CommandRequest)
     return {
       exitCode: signal.aborted ? 1 : toExitCode(await started.ended),
       stdout: stdout(),
-      stderr: stderr(goesOn ? '\n[Process termination timed out]' : ''),
+      stderr: stderr() + tellReason(signal) + (goesOn ? '\n[Process termination timed out]' : ''),
     }
   } catch (error) {
     return { exitCode: 1, stdout: '', stderr: '', error: errorMessage(error) }
   }
 }
 
-/** Answers the function that gives what was printed until then, with a note behind it. */
-function keepOutput(stream: Readable | null, limit: number): (note?: string) => string {
+/** Whoever reads a cut output should not take it for the whole. */
+function tellReason({ aborted, reason }: AbortSignal): string {
+  return aborted && typeof reason === 'string' ? `\n[${reason}]` : ''
+}
+
+/** Answers the function that gives what was printed until then. */
+function keepOutput(stream: Readable | null, limit: number): () => string {
   let text = ''
   stream?.on('data', (piece: string) => {
     if (text.length < limit) text += piece
   })
   // The output streams of a child process are sockets, though their type does not say so.
-  return (note = '') => sanitizeOutput(text + note, limit, (stream as Socket | null)?.bytesRead ?? 0)
+  return () => sanitizeOutput(text, limit, (stream as Socket | null)?.bytesRead ?? 0)
 }
 
 /** True once nothing of the command is left, false when that takes too long. */
