@@ -1,5 +1,6 @@
 import type { OrFailed } from '../answers.ts'
-import type { DirEntry, FileFilter } from './fs.ts'
+import type { DirEntry } from './file-operations.ts'
+import type { FileFilter } from './fs.ts'
 
 /** File dialogs are drawn by the page when the host asks for one. */
 export interface DialogService {

@@ -5,7 +5,7 @@
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { OrFailed } from '#shared/answers.ts'
-import type { DirEntry } from '#shared/services/fs.ts'
+import type { DirEntry } from '#shared/services/file-operations.ts'
 
 export async function listFolder({ path }: { path: string }): Promise<OrFailed<DirEntry[]>> {
   try {

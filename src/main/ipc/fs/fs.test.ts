@@ -1,6 +1,6 @@
 import { execFileSync, spawnSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
-import { link, mkdir, readFile, readlink, rename, stat, symlink, writeFile } from 'node:fs/promises'
+import { link, mkdir, readFile, readlink, rename, stat, symlink, truncate, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -50,6 +50,29 @@ describe('reading', () => {
     })
     const answer = await app.invoke('FsService.readFile', { path: file('missing') })
     expect(JSON.parse(answer as string)).toEqual({ error: expect.stringContaining('ENOENT') })
+  })
+
+  test('a file that holds the words of a failure is none', async () => {
+    await writeTree({ 'a.txt': '{"error":"x"}' })
+    expect(await app.invoke('FsService.readText', { path: file('a.txt') })).toEqual({
+      content: '{"error":"x"}',
+    })
+    expect(await app.invoke('FsService.readText', { path: file('missing') })).toEqual({
+      error: expect.stringContaining('no such file'),
+      code: 'ENOENT',
+    })
+  })
+
+  test('of a file of 2 GB some lines are read in a moment, and the whole is refused', async () => {
+    await writeTree({ 'big.log': 'a\nb\nc\n' })
+    await truncate(file('big.log'), 2e9)
+    const path = file('big.log')
+    expect(await app.invoke('FsService.readText', { path, offset: 2, limit: 2 })).toEqual({
+      content: '2\tb\n3\tc',
+    })
+    for (const request of [{ path }, { path, offset: 2 }]) {
+      expect(await app.invoke('FsService.readText', request)).toMatchObject({ code: 'EFBIG' })
+    }
   })
 
   test('a pipe, which may never end, is refused', async () => {
@@ -251,9 +274,7 @@ test('a watched file is reported after each change, however it was saved, until 
   const end = app.on('FsService.fileChanged', (change) => changes.push(change.path))
   const reports = (count: number) => expect.poll(() => changes, SOON).toEqual(Array(count).fill(path))
 
-  expect(await app.invoke('FsService.watchFile', { path })).toEqual({
-    error: expect.stringContaining('ENOENT'),
-  })
+  expect(await app.invoke('FsService.watchFile', { path })).toMatchObject({ code: 'ENOENT' })
   await writeTree({ 'a.txt': '1' })
   await app.invoke('FsService.watchFile', { path })
   await app.invoke('FsService.watchFile', { path })

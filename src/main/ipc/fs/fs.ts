@@ -2,14 +2,15 @@
 import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Done, Failed } from '#shared/answers.ts'
-import type { DirEntry, FileFilter, Picked } from '#shared/services/fs.ts'
+import type { DirEntry } from '#shared/services/file-operations.ts'
+import type { FileFilter, Picked } from '#shared/services/fs.ts'
 import type { Host } from '../../host.ts'
 import { replaceFile } from '../../replace-file.ts'
 import { listDesktopDirectories } from './desktop-folder.ts'
 import { keepUnreadable } from './keep-unreadable.ts'
 import { readBytes } from './read-bytes.ts'
 import { readDocument } from './read-document.ts'
-import { readFile } from './read-file.ts'
+import { readFile, readText } from './read-file.ts'
 import { globFiles, grepFiles } from './search.ts'
 import { createFileWatches } from './watch-files.ts'
 
@@ -25,10 +26,11 @@ export function registerFsHandlers({ channel, desktop }: Host): void {
 
   channel.serve('FsService', {
     readFile,
+    readText: answering(async (request) => ({ content: await readText(request) })),
     readFileBinary: answering(async ({ path }) => ({ data: (await readBytes(path)).toString('base64') })),
     readDocument: answering(readDocument),
     writeFile: doing(async ({ path, content }) => {
-      const old = content.includes('\ufffd') ? await readBytes(path).catch(() => null) : null
+      const old = content.includes('\ufffd') ? await readBytes(path).catch(unlessMissing) : null
       await replaceFile(path, old ? keepUnreadable(content, old) : Buffer.from(content))
     }),
     writeFileBinary: doing(({ path, data }) => replaceFile(path, Buffer.from(data, 'base64'))),
@@ -76,13 +78,18 @@ function picked(path: string | null): Picked {
   return path === null ? { canceled: true } : { path }
 }
 
+function unlessMissing(error: NodeJS.ErrnoException): null {
+  if (error.code === 'ENOENT') return null
+  throw error
+}
+
 /** Answers a failure as `{ error }` in place of the result. */
 function answering<Args extends unknown[], Answer>(operation: (...args: Args) => Promise<Answer>) {
   return async (...args: Args): Promise<Answer | Failed> => {
     try {
       return await operation(...args)
     } catch (error) {
-      return { error: String(error) }
+      return { error: String(error), code: (error as NodeJS.ErrnoException).code }
     }
   }
 }

@@ -6,7 +6,7 @@
 import { closeSync, type Dirent, openSync, readdirSync, readSync } from 'node:fs'
 import { basename, join, relative } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
-import type { GrepMatch } from '#shared/services/fs.ts'
+import type { GrepMatch } from '#shared/services/file-operations.ts'
 import { createIncludeFilter, extensionOf } from './include-filter.ts'
 
 export interface GrepTask {

@@ -1,6 +1,7 @@
 import { extname } from 'node:path'
 import type { ImageFile } from '#shared/services/fs.ts'
 import { readBytes } from './read-bytes.ts'
+import { type LineWindow, readLines } from './read-lines.ts'
 
 const IMAGE_MIME_TYPES: Record<string, string> = {
   '.png': 'image/png',
@@ -16,30 +17,20 @@ const IMAGE_MIME_TYPES: Record<string, string> = {
   '.heif': 'image/heif',
 }
 
-interface Window {
-  offset?: number | undefined
-  limit?: number | undefined
-}
+type ReadRequest = { path: string } & LineWindow
 
 /** A failure is a text as well, and every reader of text files knows its form: `{"error": …}`. */
-export async function readFile({ path, ...window }: { path: string } & Window): Promise<string | ImageFile> {
+export async function readFile(request: ReadRequest): Promise<string | ImageFile> {
+  const mediaType = IMAGE_MIME_TYPES[extname(request.path).toLowerCase()]
   try {
-    const mediaType = IMAGE_MIME_TYPES[extname(path).toLowerCase()]
-    const bytes = await readBytes(path)
-    if (mediaType) return { type: 'image', mediaType, data: bytes.toString('base64') }
-    const text = bytes.toString()
-    return window.offset === undefined && window.limit === undefined ? text : numberLines(text, window)
+    if (!mediaType) return await readText(request)
+    return { type: 'image', mediaType, data: (await readBytes(request.path)).toString('base64') }
   } catch (error) {
     return JSON.stringify({ error: String(error) })
   }
 }
 
-/** The lines from `offset`, counted from 1, each behind its number and a tab. */
-function numberLines(text: string, { offset = 1, limit }: Window): string {
-  const first = Math.max(offset, 1)
-  return text
-    .split('\n')
-    .slice(first - 1, limit ? first - 1 + limit : undefined)
-    .map((line, index) => `${first + index}\t${line}`)
-    .join('\n')
+export async function readText({ path, ...window }: ReadRequest): Promise<string> {
+  const isWhole = window.offset === undefined && window.limit === undefined
+  return isWhole ? (await readBytes(path)).toString() : readLines(path, window)
 }

@@ -2,7 +2,7 @@
 import { stat } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import type { Failed } from '#shared/answers.ts'
-import type { GrepAnswer } from '#shared/services/fs.ts'
+import type { GrepAnswer } from '#shared/services/file-operations.ts'
 import type { GlobTask } from './glob-worker.ts'
 import type { GrepMessage, GrepTask } from './grep-worker.ts'
 import { runWorker } from './run-worker.ts'

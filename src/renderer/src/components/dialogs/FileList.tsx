@@ -1,6 +1,6 @@
 import { File, Folder } from 'lucide-react'
 import { type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
-import type { DirEntry } from '#shared/services/fs.ts'
+import type { DirEntry } from '#shared/services/file-operations.ts'
 import { isComposing } from '../ui/typing-keys.ts'
 import { findByTyping } from './folder-entries.ts'
 

@@ -1,7 +1,7 @@
 import type { Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { FileDialogRequest } from '#shared/services/dialogs.ts'
-import type { DirEntry } from '#shared/services/fs.ts'
+import type { DirEntry } from '#shared/services/file-operations.ts'
 import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
 import { FileList, type FileListHandle } from './FileList.tsx'

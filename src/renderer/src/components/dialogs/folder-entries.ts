@@ -1,5 +1,6 @@
 /** What the file dialog shows of a folder, and how a name is found or completed in it. */
-import type { DirEntry, FileFilter } from '#shared/services/fs.ts'
+import type { DirEntry } from '#shared/services/file-operations.ts'
+import type { FileFilter } from '#shared/services/fs.ts'
 
 export function sortEntries(entries: DirEntry[]): DirEntry[] {
   const order = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })

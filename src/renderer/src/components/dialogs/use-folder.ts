@@ -1,6 +1,6 @@
 import { useCallback, useRef, useState } from 'react'
 import { errorMessage } from '#shared/error-message.ts'
-import type { DirEntry } from '#shared/services/fs.ts'
+import type { DirEntry } from '#shared/services/file-operations.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
 import { sortEntries } from './folder-entries.ts'
 

@@ -1,0 +1,39 @@
+import { createReadStream } from 'node:fs'
+import { LARGEST_READ, sizeOfFile, tooLarge } from './read-bytes.ts'
+
+export interface LineWindow {
+  /** Counted from 1. */
+  offset?: number | undefined
+  /** 0 is none. */
+  limit?: number | undefined
+}
+
+const LINE_FEED = 10
+
+/** The lines of a window, each behind its number and a tab. Of a file of any length no more than these are kept. */
+export async function readLines(path: string, { offset = 1, limit }: LineWindow): Promise<string> {
+  await sizeOfFile(path)
+  const first = Math.max(offset, 1)
+  const end = limit ? first + limit : Number.POSITIVE_INFINITY
+  const kept: Buffer[] = []
+  let length = 0
+  let line = 1
+  for await (const piece of createReadStream(path, { highWaterMark: 256 * 1024 }) as AsyncIterable<Buffer>) {
+    let position = 0
+    const passLinesBefore = (limit: number) => {
+      while (line < limit && position < piece.length) if (piece[position++] === LINE_FEED) line++
+    }
+    passLinesBefore(first)
+    const start = position
+    passLinesBefore(end)
+    kept.push(piece.subarray(start, position))
+    length += position - start
+    if (length > LARGEST_READ) throw tooLarge(path)
+    if (line >= end) break
+  }
+  if (line < first) return ''
+  const lines = Buffer.concat(kept).toString().split('\n')
+  // The line feed behind the last wanted line opens one that is not wanted.
+  if (line >= end) lines.pop()
+  return lines.map((text, index) => `${first + index}\t${text}`).join('\n')
+}

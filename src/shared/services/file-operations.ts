@@ -1,0 +1,47 @@
+import type { Done, Failed, OrFailed } from '../answers.ts'
+
+/**
+ * What can be asked about the files of a session, on this machine or on another one: `Place` says which, where a
+ * service reaches several. Every failure comes as a value, with the system's `code` for it, such as ENOENT.
+ */
+export interface FileOperations<Place = unknown> {
+  /**
+   * The whole text; with `offset` (from 1) or `limit` those lines, each behind its number and a tab. Only this one
+   * tells a failure from a file that holds the same words.
+   */
+  readText(args: Place & { path: string; offset?: number; limit?: number }): OrFailed<{ content: string }>
+  writeFile(args: Place & { path: string; content: string }): Done | Failed
+  /** Base64, here and below. */
+  readFileBinary(args: Place & { path: string }): OrFailed<{ data: string }>
+  writeFileBinary(args: Place & { path: string; data: string }): Done | Failed
+  /** The plain text of a document, be it a Word file or text already. */
+  readDocument(args: Place & { path: string }): OrFailed<{ content: string; name: string }>
+  listDir(args: Place & { path: string }): OrFailed<DirEntry[]>
+  makeDir(args: Place & { path: string }): Done | Failed
+  deletePath(args: Place & { path: string }): Done | Failed
+  movePath(args: Place & { from: string; to: string }): Done | Failed
+  globFiles(args: Place & { pattern: string; path?: string }): OrFailed<string[]>
+  grepFiles(args: Place & { pattern: string; path?: string; include?: string }): OrFailed<GrepAnswer>
+  /** Changes arrive as the service's `fileChanged`, until the first `unwatchFile` for this path. */
+  watchFile(args: Place & { path: string }): Done | Failed
+  unwatchFile(args: Place & { path: string }): Done
+}
+
+export interface DirEntry {
+  name: string
+  type: 'directory' | 'file'
+  path: string
+}
+
+export interface GrepAnswer {
+  results: GrepMatch[]
+  truncated: boolean
+  timedOut: boolean
+  searchTime: number
+}
+
+export interface GrepMatch {
+  file: string
+  line: number
+  text: string
+}
