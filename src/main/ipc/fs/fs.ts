@@ -26,7 +26,7 @@ export function registerFsHandlers({ channel, desktop }: Host): void {
 
   channel.serve('FsService', {
     readFile,
-    readText: answering(async (request) => ({ content: await readText(request) })),
+    readText: answering(async (request, signal) => ({ content: await readText(request, signal) })),
     readFileBinary: answering(async ({ path }) => ({ data: (await readBytes(path)).toString('base64') })),
     readDocument: answering(readDocument),
     writeFile: doing(async ({ path, content }) => {

@@ -20,17 +20,17 @@ const IMAGE_MIME_TYPES: Record<string, string> = {
 type ReadRequest = { path: string } & LineWindow
 
 /** A failure is a text as well, and every reader of text files knows its form: `{"error": …}`. */
-export async function readFile(request: ReadRequest): Promise<string | ImageFile> {
+export async function readFile(request: ReadRequest, signal: AbortSignal): Promise<string | ImageFile> {
   const mediaType = IMAGE_MIME_TYPES[extname(request.path).toLowerCase()]
   try {
-    if (!mediaType) return await readText(request)
+    if (!mediaType) return await readText(request, signal)
     return { type: 'image', mediaType, data: (await readBytes(request.path)).toString('base64') }
   } catch (error) {
     return JSON.stringify({ error: String(error) })
   }
 }
 
-export async function readText({ path, ...window }: ReadRequest): Promise<string> {
+export async function readText({ path, ...window }: ReadRequest, signal: AbortSignal): Promise<string> {
   const isWhole = window.offset === undefined && window.limit === undefined
-  return isWhole ? (await readBytes(path)).toString() : readLines(path, window)
+  return isWhole ? (await readBytes(path)).toString() : readLines(path, window, signal)
 }

@@ -11,14 +11,19 @@ export interface LineWindow {
 const LINE_FEED = 10
 
 /** The lines of a window, each behind its number and a tab. Of a file of any length no more than these are kept. */
-export async function readLines(path: string, { offset = 1, limit }: LineWindow): Promise<string> {
+export async function readLines(
+  path: string,
+  { offset = 1, limit }: LineWindow,
+  signal: AbortSignal,
+): Promise<string> {
   await sizeOfFile(path)
   const first = Math.max(offset, 1)
   const end = limit ? first + limit : Number.POSITIVE_INFINITY
   const kept: Buffer[] = []
   let length = 0
   let line = 1
-  for await (const piece of createReadStream(path, { highWaterMark: 256 * 1024 }) as AsyncIterable<Buffer>) {
+  const pieces: AsyncIterable<Buffer> = createReadStream(path, { highWaterMark: 256 * 1024, signal })
+  for await (const piece of pieces) {
     let position = 0
     const passLinesBefore = (limit: number) => {
       while (line < limit && position < piece.length) if (piece[position++] === LINE_FEED) line++
