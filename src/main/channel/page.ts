@@ -4,7 +4,7 @@ import { stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, normalize, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { request as requestHttp } from '../http.ts'
+import { request as requestHttp } from '../http/node-http.ts'
 
 export type PageSource = { directory: string } | { devServer: string }
 

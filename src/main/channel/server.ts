@@ -6,7 +6,7 @@ import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
 import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer } from 'ws'
-import { createServer } from '../http.ts'
+import { createServer } from '../http/node-http.ts'
 import type { createChannel } from './channel.ts'
 import { type PageSource, servePage } from './page.ts'
 

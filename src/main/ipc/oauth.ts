@@ -7,7 +7,7 @@ import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { OAuthEvents } from '#shared/services/oauth.ts'
 import type { Host } from '../host.ts'
-import { createServer } from '../http.ts'
+import { createServer } from '../http/node-http.ts'
 
 type Callback = OAuthEvents['callbackReceived']
 

@@ -3,12 +3,12 @@ import type { ChildProcess } from 'node:child_process'
 import { setImmediate } from 'node:timers/promises'
 import { errorMessage } from '#shared/error-message.ts'
 import type { ManagedProcess } from '#shared/services/processes.ts'
+import { endCommands } from '../commands/end-commands.ts'
+import { killAllManagedProcesses } from '../commands/guard.ts'
+import { sendLive } from '../commands/live-output.ts'
+import { isRunning, startCommand } from '../commands/start-command.ts'
+import { userEnvironment } from '../commands/user-environment.ts'
 import type { Host } from '../host.ts'
-import { endCommands } from './commands/end-commands.ts'
-import { killAllManagedProcesses } from './commands/guard.ts'
-import { sendLive } from './commands/live-output.ts'
-import { isRunning, startCommand } from './commands/start-command.ts'
-import { userEnvironment } from './commands/user-environment.ts'
 
 interface Managed {
   record: ManagedProcess

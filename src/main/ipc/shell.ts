@@ -1,7 +1,7 @@
 import type { CommandResult } from '#shared/services/shell.ts'
+import { runCommand } from '../commands/run-command.ts'
+import { userEnvironment } from '../commands/user-environment.ts'
 import type { Host } from '../host.ts'
-import { runCommand } from './commands/run-command.ts'
-import { userEnvironment } from './commands/user-environment.ts'
 
 const DEFAULT_TIMEOUT_MS = 600_000
 const LONGEST_TIMEOUT_MS = 3_600_000

@@ -1,7 +1,7 @@
 import type { HttpAnswer, HttpRequest } from '#shared/services/api-proxy.ts'
-import { describeFailure, isSetUpFailure } from './failure.ts'
+import { describeFailure, isSetUpFailure } from '../../http/failure.ts'
+import { send } from '../../http/send.ts'
 import { loggableUrl } from './log-text.ts'
-import { send } from './send.ts'
 
 const LIMIT_MS = 15_000
 

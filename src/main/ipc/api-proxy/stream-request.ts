@@ -2,10 +2,10 @@ import type { Readable } from 'node:stream'
 import { finished } from 'node:stream/promises'
 import type { StreamRequest } from '#shared/services/api-proxy.ts'
 import type { Channel } from '../../channel/channel.ts'
-import { describeFailure, isSetUpFailure } from './failure.ts'
+import { describeFailure, isSetUpFailure } from '../../http/failure.ts'
+import { send } from '../../http/send.ts'
 import { createRedactor, loggableUrl } from './log-text.ts'
 import { extractCodexQuota } from './quota.ts'
-import { send } from './send.ts'
 import { startTimeOuts } from './time-outs.ts'
 
 /** Of a refusal's body the page gets the beginning, which says why. */

@@ -1,7 +1,7 @@
 import { text } from 'node:stream/consumers'
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
-import { describeFailure } from '../api-proxy/failure.ts'
-import { send } from '../api-proxy/send.ts'
+import { describeFailure } from '../../http/failure.ts'
+import { send } from '../../http/send.ts'
 
 /** Gives up after `timeout` milliseconds without a sign from the server, or when the caller does. */
 export async function makeHttpRequest(

@@ -11,7 +11,7 @@ import { startCommand } from './start-command.ts'
 
 const LIMIT_MS = 5000
 const MARK = 'zenthari-path'
-const APPLICATION = fileURLToPath(new URL('../../../..', import.meta.url))
+const APPLICATION = fileURLToPath(new URL('../../..', import.meta.url))
 
 let environment: Promise<NodeJS.ProcessEnv> | undefined
 

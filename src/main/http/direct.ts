@@ -1,8 +1,8 @@
 /** Requests that go straight to their server. */
 import { request as requestHttps } from 'node:https'
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
-import { request as requestHttp } from '../../http.ts'
 import type { HttpResponse, Limits } from './exchange.ts'
+import { request as requestHttp } from './node-http.ts'
 
 /** A server that is 250 ms away would answer none of its addresses within Node's own limit for trying one. */
 const ADDRESS_ATTEMPT_MS = 2000
