@@ -44,7 +44,7 @@ function showUnsaved({ unsaved }: ReturnType<typeof useUnsavedStore.getState>) {
   const [first] = Object.values(unsaved)
   if (!first) toast.dismiss('unsaved')
   else {
-    toast.warning(texts.t('connection.unsaved', { ns: 'dialogs' }), {
+    toast.warning(texts.t('storage.unsaved', { ns: 'notices' }), {
       id: 'unsaved',
       description: first.reason,
       duration: Number.POSITIVE_INFINITY,
@@ -53,16 +53,16 @@ function showUnsaved({ unsaved }: ReturnType<typeof useUnsavedStore.getState>) {
 }
 
 function tellSecretsInMemory() {
-  toast.info(texts.t('connection.secretsInMemory', { ns: 'dialogs' }), {
-    description: texts.t('connection.secretsInMemoryDescription', { ns: 'dialogs' }),
+  toast.info(texts.t('storage.secretsInMemory', { ns: 'notices' }), {
+    description: texts.t('storage.secretsInMemoryDescription', { ns: 'notices' }),
   })
 }
 
 function tellSecretsRefused() {
-  toast.error(texts.t('connection.secretsRefused', { ns: 'dialogs' }), {
+  toast.error(texts.t('storage.secretsRefused', { ns: 'notices' }), {
     // One notice for all of them.
     id: 'secrets-refused',
-    description: texts.t('connection.secretsRefusedDescription', { ns: 'dialogs' }),
+    description: texts.t('storage.secretsRefusedDescription', { ns: 'notices' }),
     duration: 15_000,
     action: { label: texts.t('action.retry'), onClick: retryRefusedSecrets },
   })

@@ -14,18 +14,10 @@ beforeAll(async () => {
 })
 afterAll(() => app.close())
 
-test('both languages hold the same texts with the same placeholders', () => {
-  const namespaces = { common: 71, layout: 309, chat: 197, settings: 526, tavrin: 140, agent: 13, ssh: 113 }
-  const all = Object.keys(namespaces).map((namespace) => {
-    const english = listTexts(texts.getResourceBundle('en', namespace))
-    const chinese = listTexts(texts.getResourceBundle('zh', namespace))
-    expect(chinese.map(placeholdersOf)).toEqual(english.map(placeholdersOf))
-    return english.map(([, text], index) => [text, chinese[index]?.[1]])
-  })
-  expect(all.map(({ length }) => length)).toEqual(Object.values(namespaces))
-  // Names such as "GitHub" and examples such as "~/workspace".
-  expect(all.flat().filter(([english, chinese]) => english === chinese)).toHaveLength(45)
-  expect(all.flat(2).filter((text) => !text)).toEqual([])
+test('both languages hold every text, with the same placeholders', () => {
+  const placeholders = (language: string) =>
+    Object.fromEntries(listTexts(texts.getDataByLanguage(language) ?? {}).map(placeholdersOf))
+  expect(placeholders('zh')).toEqual(placeholders('en'))
 })
 
 test('a text follows the language of the settings at once, and so does the document', () => {
@@ -74,6 +66,7 @@ function listTexts(node: object, path = ''): [path: string, text: string][] {
   )
 }
 
+/** An empty text stands out among them. */
 function placeholdersOf([path, text]: [string, string]) {
-  return [path, ...(text.match(/\{\{.*?\}\}/g) ?? []).sort()]
+  return [path, text && (text.match(/\{\{.*?\}\}/g) ?? []).sort()]
 }

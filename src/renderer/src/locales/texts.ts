@@ -5,45 +5,9 @@
 import { createInstance, type I18nFormatModule } from 'i18next'
 import { initReactI18next } from 'react-i18next'
 import { type AppSettings, useSettingsStore } from '../stores/settings-store.ts'
-import { enAgent } from './en/agent.ts'
-import { enChat } from './en/chat.ts'
-import { enCommon } from './en/common.ts'
-import { enDialogs } from './en/dialogs.ts'
-import { enLayout } from './en/layout.ts'
-import { enSettings } from './en/settings.ts'
-import { enSsh } from './en/ssh.ts'
-import { enTavrin } from './en/tavrin.ts'
+import { en } from './en.ts'
 import { fillText } from './fill.ts'
-import { zhAgent } from './zh/agent.ts'
-import { zhChat } from './zh/chat.ts'
-import { zhCommon } from './zh/common.ts'
-import { zhDialogs } from './zh/dialogs.ts'
-import { zhLayout } from './zh/layout.ts'
-import { zhSettings } from './zh/settings.ts'
-import { zhSsh } from './zh/ssh.ts'
-import { zhTavrin } from './zh/tavrin.ts'
-
-const en = {
-  common: enCommon,
-  layout: enLayout,
-  chat: enChat,
-  settings: enSettings,
-  tavrin: enTavrin,
-  agent: enAgent,
-  ssh: enSsh,
-  dialogs: enDialogs,
-}
-
-const zh: typeof en = {
-  common: zhCommon,
-  layout: zhLayout,
-  chat: zhChat,
-  settings: zhSettings,
-  tavrin: zhTavrin,
-  agent: zhAgent,
-  ssh: zhSsh,
-  dialogs: zhDialogs,
-}
+import { zh } from './zh.ts'
 
 declare module 'i18next' {
   interface CustomTypeOptions {

@@ -364,7 +364,7 @@ const NO_MESSAGES: UnifiedMessage[] = []
 
 /** An empty list would look as if everything were lost. */
 function offerRetry(error: unknown, retry: () => Promise<void>): void {
-  toast.error(texts.t('connection.unread', { ns: 'dialogs' }), {
+  toast.error(texts.t('storage.unread', { ns: 'notices' }), {
     id: 'unread',
     description: errorMessage(error),
     duration: 15_000,

@@ -31,9 +31,9 @@ const REASONS: Record<string, 'notThere' | 'notAllowed' | 'notFolder'> = {
 
 /** The list stays in place whatever the folder holds, and with it the focus. */
 export function FolderView({ kind, folder, isReading, entries, onRetry, ...list }: FolderViewProps) {
-  const { t } = useTranslation('dialogs')
+  const { t } = useTranslation(['dialogs', 'controls'])
   const reason = REASONS[folder?.code ?? '']
-  const contents = folder ? t('file.contents', { name: nameOf(folder.path) || '/' }) : t('loading')
+  const contents = folder ? t('file.contents', { name: nameOf(folder.path) || '/' }) : t('controls:loading')
   const whyEmpty = () => {
     if (!folder || folder.error || entries.length) return undefined
     if (!folder.entries.length) return t('file.empty')

@@ -12,7 +12,7 @@ const PATIENCE_MS = 2500
 
 /** Covers the window, and whatever dialog is open in it, while nothing there could work. */
 export function ConnectionNotice() {
-  const { t } = useTranslation('dialogs')
+  const { t } = useTranslation('notices')
   const status = useSettledStatus()
   if (status === 'open') return null
   const isReplaced = status === 'replaced'

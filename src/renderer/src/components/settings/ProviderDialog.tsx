@@ -26,7 +26,6 @@ const NEW_MODEL = ' new'
 export function ProviderDialog({ onClose }: { onClose(): void }) {
   const { t } = useTranslation('settings')
   const { t: common } = useTranslation('common')
-  const { t: dialogs } = useTranslation('dialogs')
   const state = useProviderStore()
   const [draft, setDraft] = useState(() => startDraft(state))
   const [wasChecked, setChecked] = useState(false)
@@ -100,10 +99,7 @@ export function ProviderDialog({ onClose }: { onClose(): void }) {
         )}
         {draft.providerId && (
           <>
-            <Field
-              label={t('provider.baseUrl')}
-              error={shown?.baseUrl && dialogs('provider.incompleteAddress')}
-            >
+            <Field label={t('provider.baseUrl')} error={shown?.baseUrl && t('provider.incompleteAddress')}>
               {(control) => (
                 <Input
                   {...control}
@@ -161,7 +157,7 @@ export function ProviderDialog({ onClose }: { onClose(): void }) {
               </Field>
             )}
             {choice.isNewModel && (
-              <Field label={t('provider.modelId')} error={shown?.modelId && dialogs('provider.noModel')}>
+              <Field label={t('provider.modelId')} error={shown?.modelId && t('provider.noModel')}>
                 {(control) => (
                   <Input
                     {...control}

@@ -7,7 +7,7 @@ import type { InputProps } from './Input.tsx'
 
 /** For passwords and keys. The browser is not to offer to keep them. */
 export function PasswordInput({ className, ...rest }: InputProps) {
-  const { t } = useTranslation('dialogs')
+  const { t } = useTranslation('controls')
   const [isShown, setShown] = useState(false)
   return (
     <div className={classNames('ui-input', className)}>

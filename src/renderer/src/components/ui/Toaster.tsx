@@ -19,7 +19,7 @@ const icons = {
 
 /** Mounted once; `toast` of sonner then shows a title, a description line and an action from anywhere. */
 export function Toaster() {
-  const { t } = useTranslation('dialogs')
+  const { t } = useTranslation('controls')
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only watches over what the notices do
     <div onFocusCapture={hideClickedFocus} onMouseDown={keepFocus} onKeyDown={leaveByEscape}>

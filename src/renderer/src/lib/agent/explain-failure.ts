@@ -23,7 +23,7 @@ export function explainFailure(failure: string, { providerId, baseUrl, model }: 
   const service = provider?.name ?? baseUrl
   const [, known = 'unreachable'] = FAILURES.find(([pattern]) => pattern.test(failure)) ?? []
   const kind = failure ? known : 'answeredNothing'
-  const sentence = texts.t(`failure.${kind}`, { ns: 'dialogs', service, model })
+  const sentence = texts.t(kind, { ns: 'failures', service, model })
   const reason = readReason(failure)
   return reason ? `${sentence} (${reason})` : sentence
 }

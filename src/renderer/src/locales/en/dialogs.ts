@@ -1,9 +1,5 @@
-/** The file dialog, and the few words that the controls themselves need. */
+/** The dialogs that a desktop brings along and a browser lacks. */
 export const enDialogs = {
-  showText: 'Show',
-  hideText: 'Hide',
-  loading: 'Loading',
-  notices: 'Notifications',
   file: {
     chooseFolder: 'Choose a folder',
     openFile: 'Open a file',
@@ -34,39 +30,5 @@ export const enDialogs = {
     replace: 'Replace “{{name}}”?',
     replaceDescription: 'A file of this name is already there. Its content will be lost.',
     replaceAction: 'Replace',
-  },
-  provider: {
-    incompleteAddress: 'Enter the whole address, beginning with https:// or http://',
-    noModel: 'Enter the model’s ID as the service lists it',
-  },
-  failure: {
-    noCredit: 'Your balance at {{service}} is used up: top it up there, or choose another model.',
-    keyRefused: '{{service}} refused your API key: check it in Settings.',
-    proxyFailed:
-      'The proxy on the way to {{service}} refused the request: check your system’s proxy settings.',
-    unknownModel:
-      '{{service}} does not know the model {{model}}: choose another model, or check the Base URL in Settings.',
-    tooManyRequests: '{{service}} gets too many requests from you: wait a minute, then send again.',
-    outOfOrder: '{{service}} is out of order at the moment: send again in a few minutes.',
-    requestRefused: '{{service}} refused the request: choose another model, or start a new conversation.',
-    noModelServer: '{{service}} did not answer as a model does: check the Base URL in Settings.',
-    timedOut: '{{service}} did not answer in time: send again.',
-    brokeOff: 'The answer from {{service}} broke off: send again.',
-    unreachable: '{{service}} cannot be reached: check your connection, and the Base URL in Settings.',
-    answeredNothing: '{{service}} sent an empty answer: send again, or choose another model.',
-  },
-  connection: {
-    replaced: 'Zenthari is open in another window',
-    replacedDescription: 'It works in one window at a time. You can go on here instead.',
-    useHere: 'Continue here',
-    lost: 'Zenthari is no longer running',
-    lostDescription: 'Your conversations are kept. Start it again to go on.',
-    unread: 'Your conversations could not be read',
-    unsaved: 'Your latest changes are not saved yet',
-    secretsInMemory: 'Keys last until you quit',
-    secretsInMemoryDescription: 'This system offers no protected storage for keys and passwords.',
-    secretsRefused: 'Your keys are locked',
-    secretsRefusedDescription:
-      'The system has not opened its protected storage. Until you unlock it, saved keys are missing and new ones are not kept.',
   },
 }

@@ -1,10 +1,6 @@
 import type { enDialogs } from '../en/dialogs.ts'
 
 export const zhDialogs: typeof enDialogs = {
-  showText: '显示',
-  hideText: '隐藏',
-  loading: '加载中',
-  notices: '通知',
   file: {
     chooseFolder: '选择文件夹',
     openFile: '打开文件',
@@ -35,37 +31,5 @@ export const zhDialogs: typeof enDialogs = {
     replace: '替换“{{name}}”？',
     replaceDescription: '已存在同名文件，其内容将会丢失。',
     replaceAction: '替换',
-  },
-  provider: {
-    incompleteAddress: '请输入以 https:// 或 http:// 开头的完整地址',
-    noModel: '请输入服务商列出的模型 ID',
-  },
-  failure: {
-    noCredit: '{{service}} 的余额已用完，请充值或选择其他模型。',
-    keyRefused: '{{service}} 拒绝了你的 API Key，请在设置中检查。',
-    proxyFailed: '通往 {{service}} 的代理拒绝了请求，请检查系统的代理设置。',
-    unknownModel: '{{service}} 没有模型 {{model}}，请选择其他模型，或在设置中检查 Base URL。',
-    tooManyRequests: '{{service}} 收到的请求过多，请稍等一分钟后重新发送。',
-    outOfOrder: '{{service}} 暂时出现故障，请几分钟后重新发送。',
-    requestRefused: '{{service}} 拒绝了该请求，请选择其他模型或新建会话。',
-    noModelServer: '{{service}} 返回的不是模型的回答，请在设置中检查 Base URL。',
-    timedOut: '{{service}} 未能及时回答，请重新发送。',
-    brokeOff: '{{service}} 的回答中断了，请重新发送。',
-    unreachable: '无法连接 {{service}}，请检查网络，并在设置中检查 Base URL。',
-    answeredNothing: '{{service}} 返回了空的回答，请重新发送或选择其他模型。',
-  },
-  connection: {
-    replaced: 'Zenthari 已在另一个窗口中打开',
-    replacedDescription: '它同一时间只在一个窗口中工作。你也可以改在这里继续。',
-    useHere: '在此继续',
-    lost: 'Zenthari 已停止运行',
-    lostDescription: '你的会话已保存。重新启动后即可继续。',
-    unread: '无法读取你的会话',
-    unsaved: '最近的更改尚未保存',
-    secretsInMemory: '密钥仅保留到退出为止',
-    secretsInMemoryDescription: '此系统没有可用于保存密钥和密码的受保护存储。',
-    secretsRefused: '密钥已锁定',
-    secretsRefusedDescription:
-      '系统未打开受保护的存储。解锁之前，已保存的密钥无法使用，新输入的密钥也不会保留。',
   },
 }

@@ -1,4 +1,4 @@
-export const enSettingsMcp = {
+export const mcp = {
   title: 'MCP Servers',
   subtitle: 'Configure Model Context Protocol server connections',
   searchServers: 'Search servers...',

@@ -1,4 +1,4 @@
-export const enSettingsProvider = {
+export const provider = {
   title: 'AI Providers',
   subtitle: 'Configure API keys and models for each provider',
   search: 'Search providers...',
@@ -188,4 +188,6 @@ export const enSettingsProvider = {
   channelDisconnect: 'Disconnect',
   channelDisconnected: 'Channel disconnected',
   channelRequired: 'Please complete channel verification first',
+  incompleteAddress: 'Enter the whole address, beginning with https:// or http://',
+  noModel: 'Enter the model’s ID as the service lists it',
 }

@@ -1,6 +1,6 @@
-import type { enLayoutSkillsPage } from '../en/layout-skills-page.ts'
+import type * as en from '../../en/layout/skills-page.ts'
 
-export const zhLayoutSkillsPage: typeof enLayoutSkillsPage = {
+export const skillsPage: typeof en.skillsPage = {
   title: '技能',
   subtitle: '浏览和管理技能，与他人共享',
   searchPlaceholder: '搜索技能...',

@@ -1,6 +1,6 @@
-import type { enSettingsMcp } from '../en/settings-mcp.ts'
+import type * as en from '../../en/settings/mcp.ts'
 
-export const zhSettingsMcp: typeof enSettingsMcp = {
+export const mcp: typeof en.mcp = {
   title: 'MCP 服务器',
   subtitle: '配置和管理 Model Context Protocol 服务器连接',
   searchServers: '搜索服务器...',

@@ -1,4 +1,4 @@
-export const enSettingsPlugin = {
+export const plugin = {
   title: 'Plugins',
   subtitle: 'Configure and manage your messaging plugins',
   search: 'Search plugins...',

@@ -1,6 +1,6 @@
-import type { enSettingsProvider } from '../en/settings-provider.ts'
+import type * as en from '../../en/settings/provider.ts'
 
-export const zhSettingsProvider: typeof enSettingsProvider = {
+export const provider: typeof en.provider = {
   title: 'AI 服务商',
   subtitle: '为每个服务商配置 API Key 和模型',
   search: '搜索服务商...',
@@ -189,4 +189,6 @@ export const zhSettingsProvider: typeof enSettingsProvider = {
   channelDisconnect: '断开连接',
   channelDisconnected: '已断开渠道登录',
   channelRequired: '请先完成渠道商验证',
+  incompleteAddress: '请输入以 https:// 或 http:// 开头的完整地址',
+  noModel: '请输入服务商列出的模型 ID',
 }

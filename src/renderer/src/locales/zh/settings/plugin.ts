@@ -1,6 +1,6 @@
-import type { enSettingsPlugin } from '../en/settings-plugin.ts'
+import type * as en from '../../en/settings/plugin.ts'
 
-export const zhSettingsPlugin: typeof enSettingsPlugin = {
+export const plugin: typeof en.plugin = {
   title: '插件',
   subtitle: '配置和管理消息插件',
   search: '搜索插件...',

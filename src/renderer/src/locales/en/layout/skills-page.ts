@@ -1,4 +1,4 @@
-export const enLayoutSkillsPage = {
+export const skillsPage = {
   title: 'Skills',
   subtitle: 'Browse and manage skills, share with others',
   searchPlaceholder: 'Search skills...',

@@ -1,0 +1,3 @@
+export const error = {
+  label: 'Error',
+}

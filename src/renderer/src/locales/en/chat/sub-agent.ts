@@ -1,0 +1,16 @@
+export const subAgent = {
+  working: 'working',
+  failed: 'failed',
+  done: 'done',
+  thinking: 'Thinking...',
+  exploring: '{{name}} is exploring...',
+  iter: 'iter {{count}}',
+  calls: '{{count}} calls',
+  result: 'Result',
+  kChars: '{{count}}k chars',
+  nChars: '{{count}} chars',
+  copyOutput: 'Copy output',
+  viewDetails: 'View details',
+  tok: 'tok',
+  toolCalls: 'Tool Calls',
+}

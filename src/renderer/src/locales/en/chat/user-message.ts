@@ -1,0 +1,6 @@
+export const userMessage = {
+  you: 'You',
+  copied: 'Copied',
+  edit: 'Edit',
+  saveAndResend: 'Save & Resend',
+}

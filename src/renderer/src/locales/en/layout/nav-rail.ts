@@ -1,0 +1,7 @@
+export const navRail = {
+  conversations: 'Conversations',
+  skills: 'Skills',
+  translate: 'Translate',
+  ssh: 'SSH',
+  settings: 'Settings',
+}

@@ -1,0 +1,10 @@
+export const rightPanel = {
+  steps: 'Steps',
+  plan: 'Plan',
+  team: 'Team',
+  files: 'Files',
+  artifacts: 'Artifacts',
+  context: 'Context',
+  skills: 'Tools',
+  cron: 'Cron',
+}

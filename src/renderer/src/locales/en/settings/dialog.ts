@@ -1,0 +1,16 @@
+export const dialog = {
+  title: 'Quick Settings',
+  subtitle: 'Fast model switching and parameter tuning',
+  provider: 'AI Provider',
+  selectProvider: 'Select provider',
+  model: 'Model',
+  noModels: 'No models available',
+  fastModel: 'Fast Model',
+  fastModelDesc: 'For title generation and SubAgent tasks',
+  noProvidersEnabled: 'No AI providers enabled',
+  configureProviders: 'Configure Providers',
+  temperature: 'Temperature',
+  maxTokens: 'Max Tokens',
+  theme: 'Theme',
+  openFullSettings: 'Open Full Settings',
+}

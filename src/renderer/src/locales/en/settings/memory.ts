@@ -1,0 +1,23 @@
+export const memory = {
+  title: 'Global Memory',
+  subtitle: 'Manage ~/.Zenthari/MEMORY.md for durable cross-session memory',
+  pathLabel: 'Memory file path',
+  pathUnavailable: 'Path unavailable',
+  resolvePathFailed: 'Failed to resolve ~/.Zenthari/MEMORY.md',
+  reloadAction: 'Reload',
+  effectiveHint:
+    'Changes take effect on the next agent request because system prompts reload MEMORY.md each run.',
+  editorLabel: 'MEMORY.md content',
+  editorPlaceholder: 'Write durable memory here...',
+  unsavedChanges: 'Unsaved changes',
+  upToDate: 'Up to date',
+  lastSavedAt: 'Saved at {{time}}',
+  missingFileHint:
+    'MEMORY.md does not exist yet. A starter template is loaded; click Save to create the file.',
+  saveAction: 'Save',
+  savingAction: 'Saving...',
+  resetAction: 'Reset',
+  saved: 'Global memory saved',
+  loadFailed: 'Failed to load MEMORY.md: {{error}}',
+  saveFailed: 'Failed to save MEMORY.md: {{error}}',
+}

@@ -1,0 +1,26 @@
+export const skillsmarket = {
+  title: 'Skills Market',
+  subtitle: 'Configure the source for browsing and installing skills',
+  provider: 'Market Provider',
+  providerDesc: 'Select where to fetch skills from',
+  selectProvider: 'Select a provider',
+  skillsmpDesc: 'SkillsMP online marketplace (requires API key)',
+  builtinLabel: 'Built-in',
+  builtinDesc: 'Local bundled skills list (no API key required)',
+  builtinInfo:
+    'Uses the bundled skills.json shipped with the app. Skills are downloaded from their original GitHub repositories when installing.',
+  skillsmpInfo:
+    'The latest skills catalog comes from skillsmp.com. An API key is required. Create a free account there to get one.',
+  apiKey: 'API Key',
+  apiKeyDesc: 'Your SkillsMP API key (starts with sk_live_)',
+  apiKeyPlaceholder: 'sk_live_...',
+  apiKeyRequired: 'API key is required for SkillsMP provider.',
+  getApiKey: 'Get API Key',
+  test: 'Test Connection',
+  testing: 'Testing...',
+  testDesc: 'Verify that the market provider is reachable and your API key is valid',
+  testSuccess: 'Connection successful! Found {{count}} skills.',
+  testFailed: 'Connection failed: {{error}}',
+  configSummary: 'Configuration Summary',
+  notSet: 'Not set',
+}

@@ -1,0 +1,17 @@
+export const context = {
+  workingFolder: 'Working Folder',
+  clickToCopy: 'Click to copy path',
+  changeFolder: 'Change Folder',
+  open: 'Open',
+  selectFolder: 'Select Working Folder',
+  sessionInfo: 'Session Info',
+  created: 'Created {{time}}',
+  toolCalls: '{{count}} tool calls',
+  subAgentRuns: '{{count}} SubAgent runs',
+  runningCommands: '{{count}} running commands',
+  openSession: 'Open Session',
+  stopCommand: 'Stop Command',
+  autoApproved: 'Auto-approved: {{count}}',
+  noContext: 'No context loaded',
+  noContextDesc: 'Select a working folder to give the assistant access to your project',
+}

@@ -1,0 +1,14 @@
+export const teammateCard = {
+  status: {
+    working: 'working',
+    idle: 'idle',
+    waiting: 'waiting',
+    stopped: 'stopped',
+  },
+  iter: 'iter {{count}}',
+  calls: '{{count}} calls',
+  tools: 'Tools',
+  working: 'Working...',
+  message: 'Message',
+  stop: 'Stop',
+}

@@ -1,0 +1,12 @@
+import type * as en from '../../en/layout/right-panel.ts'
+
+export const rightPanel: typeof en.rightPanel = {
+  steps: '步骤',
+  plan: '计划',
+  team: '团队',
+  files: '文件',
+  artifacts: '产物',
+  context: '上下文',
+  skills: '工具',
+  cron: '定时',
+}

@@ -1,0 +1,28 @@
+import type * as en from '../../en/layout/topbar.ts'
+
+export const topbar: typeof en.topbar = {
+  togglePanel: '切换面板',
+  autoApproveOn: '自动批准已开启 — 所有工具调用无需确认',
+  pendingCount: '{{count}} 个待处理',
+  toolCallAwaiting: '工具调用等待审批 — 按 Y 允许，按 N 拒绝',
+  subAgentsRunning: '{{count}} 个子代理运行中',
+  errorsCount: '{{count}} 个错误',
+  toolCallsFailed: '{{count}} 个工具调用失败',
+  toggleTheme: '切换主题',
+  shortcuts: '快捷键 (Ctrl+/)',
+  settings: '设置 (Ctrl+,)',
+  noModel: '未选择模型',
+  clickToSwitch: '点击切换',
+  noProviders: '暂无可用服务商',
+  noModels: '暂无模型',
+  customPromptActive: '自定义系统提示词已激活',
+  backgroundCommandsCount: '{{count}} 后台',
+  backgroundCommandsTooltip: '查看并操作后台命令',
+  backgroundCommandsTitle: '后台命令（{{count}}）',
+  openSession: '进入会话',
+  stopCommand: '停止',
+  working: '处理中...',
+  clickToRename: '点击重命名',
+  renameSession: '重命名会话：',
+  modelLabel: '模型：{{model}}',
+}

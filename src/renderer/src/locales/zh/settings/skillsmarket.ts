@@ -1,0 +1,26 @@
+import type * as en from '../../en/settings/skillsmarket.ts'
+
+export const skillsmarket: typeof en.skillsmarket = {
+  title: '技能市场',
+  subtitle: '配置浏览和安装技能的来源',
+  provider: '市场提供商',
+  providerDesc: '选择从哪里获取技能',
+  selectProvider: '选择提供商',
+  skillsmpDesc: 'SkillsMP 在线市场（需要 API 密钥）',
+  builtinLabel: '内置',
+  builtinDesc: '本地内置技能列表（无需 API 密钥）',
+  builtinInfo: '使用随应用打包的内置 skills.json。安装时将从技能原始 GitHub 仓库下载文件。',
+  skillsmpInfo: '最新的技能目录来自 skillsmp.com。需要 API 密钥。在该网站注册免费账号即可获取。',
+  apiKey: 'API 密钥',
+  apiKeyDesc: '您的 SkillsMP API 密钥（以 sk_live_ 开头）',
+  apiKeyPlaceholder: 'sk_live_...',
+  apiKeyRequired: '使用 SkillsMP 提供商需要 API 密钥。',
+  getApiKey: '获取 API 密钥',
+  test: '测试连接',
+  testing: '测试中...',
+  testDesc: '验证市场提供商是否可访问以及 API 密钥是否有效',
+  testSuccess: '连接成功！共找到 {{count}} 个技能。',
+  testFailed: '连接失败：{{error}}',
+  configSummary: '配置摘要',
+  notSet: '未设置',
+}

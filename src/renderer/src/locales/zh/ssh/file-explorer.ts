@@ -1,0 +1,27 @@
+import type * as en from '../../en/ssh/file-explorer.ts'
+
+export const fileExplorer: typeof en.fileExplorer = {
+  title: '文件管理',
+  open: '打开',
+  zipDir: '打包为 ZIP',
+  uploadFile: '上传文件...',
+  uploadFolder: '上传文件夹...',
+  download: '下载...',
+  downloaded: '已下载',
+  rename: '重命名',
+  delete: '删除',
+  copyPath: '复制路径',
+  newFile: '新建文件',
+  newFolder: '新建文件夹',
+  refresh: '刷新',
+  goUp: '返回上级目录',
+  loading: '加载中...',
+  loadingMore: '加载更多中...',
+  loadMore: '加载更多',
+  empty: '空目录',
+  error: '加载失败',
+  save: '保存',
+  saved: '已保存',
+  tooLarge: '文件超过 2MB，无法打开',
+  deleteConfirm: '确定要删除 {{name}} 吗？',
+}

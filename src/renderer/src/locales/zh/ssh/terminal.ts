@@ -1,0 +1,11 @@
+import type * as en from '../../en/ssh/terminal.ts'
+
+export const terminal: typeof en.terminal = {
+  reconnect: '重新连接',
+  newTab: '新终端',
+  closeTab: '关闭',
+  search: '搜索',
+  clear: '清屏',
+  disconnectedMessage: 'SSH 会话已断开',
+  errorMessage: '连接错误',
+}

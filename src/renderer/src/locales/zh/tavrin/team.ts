@@ -1,0 +1,27 @@
+import type * as en from '../../en/tavrin/team.ts'
+
+export const team: typeof en.team = {
+  noActiveTeam: '暂无活动团队',
+  noActiveTeamDesc: '让助手创建一个团队来进行并行协作',
+  membersTab: '成员',
+  messagesTab: '消息',
+  broadcastPlaceholder: '向所有队友广播...',
+  messagePlaceholder: '给 {{name}} 发消息...',
+  iter: '迭代 {{count}}',
+  toolCalls: '{{count}} 次工具调用',
+  thinking: '思考中',
+  workingStatus: '工作中...',
+  toolCallsLabel: '工具调用',
+  stopMember: '停止 {{name}}',
+  lastOutput: '最近输出',
+  workingCount: '{{count}} 个工作中',
+  stopAllTeam: '停止所有队友并清除团队',
+  noTeam: '暂无活动团队',
+  noTeamDesc: '让助手创建一个团队来进行并行协作',
+  working: '工作中...',
+  members: '成员',
+  messages: '消息',
+  stopAll: '停止所有队友并清除团队',
+  showLess: '收起',
+  showMore: '展开',
+}
