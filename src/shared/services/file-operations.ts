@@ -10,7 +10,11 @@ export interface FileOperations<Place = unknown> {
    * tells a failure from a file that holds the same words.
    */
   readText(args: Place & { path: string; offset?: number; limit?: number }): OrFailed<{ content: string }>
-  writeFile(args: Place & { path: string; content: string }): Done | Failed
+  /**
+   * With `replaces`, the SHA-256 of a text in hexadecimal digits, the file must still hold that text, or not exist;
+   * else this fails with the code CHANGED.
+   */
+  writeFile(args: Place & { path: string; content: string; replaces?: string }): Done | Failed
   /** Base64, here and below. */
   readFileBinary(args: Place & { path: string }): OrFailed<{ data: string }>
   writeFileBinary(args: Place & { path: string; data: string }): Done | Failed
@@ -20,6 +24,8 @@ export interface FileOperations<Place = unknown> {
   makeDir(args: Place & { path: string }): Done | Failed
   deletePath(args: Place & { path: string }): Done | Failed
   movePath(args: Place & { from: string; to: string }): Done | Failed
+  /** Where the path leads once all links are followed, also when nothing exists there yet. */
+  realPath(args: Place & { path: string }): OrFailed<{ path: string }>
   globFiles(args: Place & { pattern: string; path?: string }): OrFailed<string[]>
   grepFiles(args: Place & { pattern: string; path?: string; include?: string }): OrFailed<GrepAnswer>
   /** Changes arrive as the service's `fileChanged`, until the first `unwatchFile` for this path. */

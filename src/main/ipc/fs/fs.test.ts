@@ -1,4 +1,5 @@
 import { execFileSync, spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
 import { readdirSync } from 'node:fs'
 import { link, mkdir, readFile, readlink, rename, stat, symlink, truncate, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -152,6 +153,34 @@ describe('writing', () => {
     for (const name of ['run.sh', 'first.txt', 'new/folder/a.txt']) {
       expect(await readFile(file(name), 'utf8')).toBe('new content')
     }
+  })
+
+  test('of two who change the same text, the second is told', async () => {
+    await writeTree({ 'a.txt': '\ufeffold' })
+    const replaces = createHash('sha256').update('\ufeffold').digest('hex')
+    const write = (content: string) =>
+      app.invoke('FsService.writeFile', { path: file('a.txt'), content, replaces })
+    expect(await Promise.all([write('first'), write('second')])).toEqual([
+      { success: true },
+      { error: `Error: ${file('a.txt')} has changed since it was read.`, code: 'CHANGED' },
+    ])
+    expect(await readFile(file('a.txt'), 'utf8')).toBe('first')
+  })
+
+  test.each([
+    ['a file behind a linked folder', 'inside/a.txt', '../outside/a.txt'],
+    ['one that does not exist yet', 'inside/new/b.txt', '../outside/new/b.txt'],
+    ['a link to nothing, which starts from where it stands', 'inside/dangling', '../missing.txt'],
+    ['what lies above a linked folder', 'inside/../c.txt', '../c.txt'],
+    ['a missing folder and back', 'missing/../a.txt', 'a.txt'],
+  ])('%s is found where it really is', async (_name, path, real) => {
+    await writeTree({ 'project/x': '', 'outside/a.txt': '' })
+    await symlink('../outside', file('project/inside'))
+    await symlink('../missing.txt', file('outside/dangling'))
+    // Put together as text, since joining would resolve the dots.
+    expect(await app.invoke('FsService.realPath', { path: `${file('project')}/${path}` })).toEqual({
+      path: join(file('project'), real),
+    })
   })
 
   test('a write that breaks off leaves the old content', async () => {

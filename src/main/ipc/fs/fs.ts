@@ -5,14 +5,15 @@ import type { Done, Failed } from '#shared/answers.ts'
 import type { DirEntry } from '#shared/services/file-operations.ts'
 import type { FileFilter, Picked } from '#shared/services/fs.ts'
 import type { Host } from '../../host.ts'
+import { realPath } from '../../real-path.ts'
 import { replaceFile } from '../../replace-file.ts'
 import { listDesktopDirectories } from './desktop-folder.ts'
-import { keepUnreadable } from './keep-unreadable.ts'
 import { readBytes } from './read-bytes.ts'
 import { readDocument } from './read-document.ts'
 import { readFile, readText } from './read-file.ts'
 import { globFiles, grepFiles } from './search.ts'
 import { createFileWatches } from './watch-files.ts'
+import { writeText } from './write-text.ts'
 
 const DOCUMENTS: FileFilter[] = [
   { name: 'Documents', extensions: 'md txt docx pdf html csv json xml yaml yml ts js tsx jsx'.split(' ') },
@@ -29,16 +30,14 @@ export function registerFsHandlers({ channel, desktop }: Host): void {
     readText: answering(async (request, signal) => ({ content: await readText(request, signal) })),
     readFileBinary: answering(async ({ path }) => ({ data: (await readBytes(path)).toString('base64') })),
     readDocument: answering(readDocument),
-    writeFile: doing(async ({ path, content }) => {
-      const old = content.includes('\ufffd') ? await readBytes(path).catch(unlessMissing) : null
-      await replaceFile(path, old ? keepUnreadable(content, old) : Buffer.from(content))
-    }),
+    writeFile: doing(writeText),
     writeFileBinary: doing(({ path, data }) => replaceFile(path, Buffer.from(data, 'base64'))),
 
     listDir: answering(({ path }) => listDir(path)),
     listDesktopDirectories: answering(listDesktopDirectories),
     makeDir: doing(({ path }) => mkdir(path, { recursive: true })),
     deletePath: doing(({ path }) => rm(path, { recursive: true, force: true })),
+    realPath: answering(async ({ path }) => ({ path: await realPath(path) })),
     movePath: doing(({ from, to }) => rename(from, to)),
 
     globFiles: answering(globFiles),
@@ -76,11 +75,6 @@ async function listDir(path: string): Promise<DirEntry[]> {
 
 function picked(path: string | null): Picked {
   return path === null ? { canceled: true } : { path }
-}
-
-function unlessMissing(error: NodeJS.ErrnoException): null {
-  if (error.code === 'ENOENT') return null
-  throw error
 }
 
 /** Answers a failure as `{ error }` in place of the result. */
