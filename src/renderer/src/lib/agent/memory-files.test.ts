@@ -52,13 +52,15 @@ test('a memory file created later is noticed by the next run', async () => {
   expect(seen).toEqual(['created'])
 })
 
-test('a working folder without a readable memory file has none', async () => {
-  const { getProjectMemoryPath, loadOptionalMemoryFile } = await openMemory()
-  const path = getProjectMemoryPath(app.home)
-  expect(await loadOptionalMemoryFile(ipc, path)).toBeUndefined()
+test('the memory of a project is the readable text that lies in its folder on this machine', async () => {
+  const { loadProjectMemory } = await openMemory()
+  const session = { workingFolder: app.home }
+  const path = join(app.home, 'AGENTS.md')
+  expect(await loadProjectMemory(ipc, session)).toBeUndefined()
   await writeFile(path, '\n# Rules\n')
-  expect(await loadOptionalMemoryFile(ipc, path)).toBe('\n# Rules\n')
+  expect(await loadProjectMemory(ipc, session)).toBe('\n# Rules\n')
+  expect(await loadProjectMemory(ipc, { ...session, sshConnectionId: 'other machine' })).toBeUndefined()
   await rm(path)
   await mkdir(path)
-  expect(await loadOptionalMemoryFile(ipc, path)).toBeUndefined()
+  expect(await loadProjectMemory(ipc, session)).toBeUndefined()
 })

@@ -5,6 +5,7 @@
  */
 import type { ChannelClient } from '#shared/channel/client.ts'
 import { errorMessage } from '#shared/error-message.ts'
+import type { Session } from '../../stores/chat/session.ts'
 import { joinFsPath, normalizeWatchPath } from '../ipc/fs-path.ts'
 import { readTextFile } from '../ipc/read-text-file.ts'
 
@@ -27,8 +28,13 @@ let snapshot: GlobalMemorySnapshot = { version: 0 }
 let isWatched = false
 const listeners = new Set<Listener>()
 
-export function getProjectMemoryPath(workingFolder: string): string {
-  return joinFsPath(workingFolder, 'AGENTS.md')
+/** A remote folder has none: what lies under its path on this machine is something else. */
+export async function loadProjectMemory(
+  ipc: ChannelClient,
+  { workingFolder, sshConnectionId }: Pick<Session, 'workingFolder' | 'sshConnectionId'>,
+): Promise<string | undefined> {
+  if (!workingFolder || sshConnectionId) return undefined
+  return loadOptionalMemoryFile(ipc, joinFsPath(workingFolder, 'AGENTS.md'))
 }
 
 export async function loadOptionalMemoryFile(ipc: ChannelClient, path: string): Promise<string | undefined> {

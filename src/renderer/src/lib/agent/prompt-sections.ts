@@ -1,0 +1,67 @@
+/**
+ * The sections of the system prompt, in their order. Each is a function of the run that gives its text, or
+ * nothing when it does not concern the run. A new one adds a line here.
+ */
+import type { ToolDefinition } from '../api/provider.ts'
+import agentTeams from './prompt-sections/agent-teams.md?raw'
+import activeTeam from './prompt-sections/agent-teams-active.md?raw'
+import callingExternalApis from './prompt-sections/calling-external-apis.md?raw'
+import communicationStyle from './prompt-sections/communication-style.md?raw'
+import debugging from './prompt-sections/debugging.md?raw'
+import { describeEnvironment } from './prompt-sections/environment.ts'
+import { describeIdentity } from './prompt-sections/identity.ts'
+import makingCodeChanges from './prompt-sections/making-code-changes.md?raw'
+import { describeGlobalMemory, describeMemoryFile, describeProjectMemory } from './prompt-sections/memory.ts'
+import codeMode from './prompt-sections/mode-code.md?raw'
+import tavrinMode from './prompt-sections/mode-tavrin.md?raw'
+import planMode from './prompt-sections/plan-mode.md?raw'
+import runningCommands from './prompt-sections/running-commands.md?raw'
+import taskManagement from './prompt-sections/task-management.md?raw'
+import toolCalling from './prompt-sections/tool-calling.md?raw'
+import { describeSubAgents, describeTools } from './prompt-sections/tools.ts'
+import webSearch from './prompt-sections/web-search.md?raw'
+import workflows from './prompt-sections/workflows.md?raw'
+import { describeWorkingFolder } from './prompt-sections/working-folder.ts'
+import type { SystemPromptOptions } from './system-prompt.ts'
+
+export type PromptRun = SystemPromptOptions & { toolDefs: ToolDefinition[] }
+
+export type PromptSection = (run: PromptRun) => string | undefined
+
+const TEAM_TOOLS = ['TeamCreate', 'SendMessage', 'TeamStatus', 'TeamDelete']
+
+export const promptSections: PromptSection[] = [
+  describeIdentity,
+  describeEnvironment,
+  () => communicationStyle,
+  ({ mode }) => (mode === 'tavrin' ? tavrinMode : codeMode),
+  (run) => (run.planMode ? planMode : undefined),
+  (run) => (offersAny(run, ['WebSearch']) ? webSearch : undefined),
+  () => toolCalling,
+  () => makingCodeChanges,
+  () => taskManagement,
+  () => runningCommands,
+  () => debugging,
+  () => callingExternalApis,
+  describeWorkingFolder,
+  describeTools,
+  describeSubAgents,
+  (run) => (offersAny(run, TEAM_TOOLS) ? (run.hasActiveTeam ? activeTeam : agentTeams) : undefined),
+  () => workflows,
+  describeProjectMemory,
+  describeGlobalMemory,
+  describeMemoryFile,
+  describeUserRules,
+]
+
+function offersAny({ toolDefs }: PromptRun, names: string[]): boolean {
+  return toolDefs.some(({ name }) => names.includes(name))
+}
+
+function describeUserRules({ userSystemPrompt }: PromptRun): string | undefined {
+  if (!userSystemPrompt) return undefined
+  return `<user_rules>
+The following are user-defined rules that you MUST ALWAYS FOLLOW WITHOUT ANY EXCEPTION. These rules take precedence over any other instructions.
+${userSystemPrompt}
+</user_rules>`
+}

@@ -1,0 +1,31 @@
+/** What earlier sessions have left for this one, and how the agent keeps it up. */
+import type { PromptRun } from '../prompt-sections.ts'
+import instructions from './memory-file.md?raw'
+
+export function describeProjectMemory({ agentsMemory }: PromptRun): string | undefined {
+  const memory = agentsMemory?.trim()
+  if (!memory) return undefined
+  return `<project_memory>
+The following is the content of the AGENTS.md memory file from the current working directory. It contains personalized context, project-specific conventions, and accumulated knowledge from previous sessions. Treat this as authoritative project context.
+
+${memory}
+</project_memory>`
+}
+
+export function describeGlobalMemory({ globalMemory, globalMemoryPath }: PromptRun): string | undefined {
+  const memory = globalMemory?.trim()
+  if (!memory) return undefined
+  return `<global_memory>
+The following is the content of the global memory file (${globalMemoryPath}). It contains context and knowledge shared across all projects and sessions. Treat this as additional authoritative context.
+
+${memory}
+</global_memory>`
+}
+
+export function describeMemoryFile({ workingFolder }: PromptRun): string | undefined {
+  if (!workingFolder) return undefined
+  return `<memory_file>
+You have a persistent memory file at \`AGENTS.md\` in the working directory (\`${workingFolder}/AGENTS.md\`).
+${instructions.trimEnd()}
+</memory_file>`
+}

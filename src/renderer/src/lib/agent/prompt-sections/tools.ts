@@ -1,0 +1,34 @@
+/** The tools and the sub-agents that a run can call, with the rules of their use. */
+import type { PromptRun } from '../prompt-sections.ts'
+import { subAgentRegistry } from '../sub-agents/registry.ts'
+
+export function describeTools({ toolDefs }: PromptRun): string | undefined {
+  if (!toolDefs.length) return undefined
+  return `## Available Tools
+${toolDefs.map(({ name, description }) => `- **${name}**: ${description}`).join('\n')}
+
+## Tool Usage Guidelines
+- Do not fabricate file contents or tool outputs.
+- Use Glob/Grep to search before making assumptions about project structure.
+- Messages may carry \`<system-reminder>\` tags with contextual information (task status, selected files, timestamps). The system injects them automatically. Treat their content as ground truth.`
+}
+
+export function describeSubAgents({ toolDefs }: PromptRun): string | undefined {
+  const subAgents = subAgentRegistry.getAll()
+  if (!toolDefs.length || !subAgents.length) return undefined
+  const list = subAgents.map(
+    ({ name, description, allowedTools }) =>
+      `- **${name}**: ${description} (uses: ${allowedTools.join(', ')})`,
+  )
+  return `## Task (Sub-Agents)
+You have access to the **Task** tool which launches specialized sub-agents that run their own agent loops internally.
+Use the \`subagent_type\` parameter to select which sub-agent to invoke:
+${list.join('\n')}
+
+### When to use the Task tool
+- Use a sub-agent when the task matches its description, and choose the most fitting \`subagent_type\`.
+- For broad exploration and deep research, prefer the Task tool over many sequential Glob/Grep/Read calls, above all when the search is open-ended or spans many files.
+- For simple, directed searches (one file, a known pattern), use Glob or Grep directly: the Task tool is slower for trivial queries.
+- Sub-agents run their own loops with restricted tool sets. Use them to gather context, then act yourself.
+- Launch several Task calls concurrently whenever possible.`
+}

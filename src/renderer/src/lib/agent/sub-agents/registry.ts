@@ -1,0 +1,28 @@
+/** The specialised agents that the Task tool can run, by name, in the order in which models are told of them. */
+import type { AgentInfo } from '#shared/services/agents.ts'
+
+export type SubAgentDefinition = AgentInfo
+
+export interface SubAgentRegistry {
+  /** A name that is already there gets the new definition and keeps its place. */
+  register(definition: SubAgentDefinition): void
+  unregister(name: string): void
+  get(name: string): SubAgentDefinition | undefined
+  has(name: string): boolean
+  getAll(): SubAgentDefinition[]
+  getNames(): string[]
+}
+
+function createSubAgentRegistry(): SubAgentRegistry {
+  const definitions = new Map<string, SubAgentDefinition>()
+  return {
+    register: (definition) => void definitions.set(definition.name, definition),
+    unregister: (name) => void definitions.delete(name),
+    get: (name) => definitions.get(name),
+    has: (name) => definitions.has(name),
+    getAll: () => [...definitions.values()],
+    getNames: () => [...definitions.keys()],
+  }
+}
+
+export const subAgentRegistry = createSubAgentRegistry()

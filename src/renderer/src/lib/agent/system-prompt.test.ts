@@ -1,0 +1,115 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { subAgentRegistry } from './sub-agents/registry.ts'
+import { buildChatPrompt, buildSystemPrompt, type SystemPromptOptions } from './system-prompt.ts'
+import { toolRegistry } from './tool-registry.ts'
+
+subAgentRegistry.register({
+  name: 'Explorer',
+  description: 'Finds things',
+  allowedTools: ['Read', 'Grep'],
+  maxIterations: 0,
+  systemPrompt: '',
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  vi.unstubAllGlobals()
+})
+
+const tools = (...names: string[]) =>
+  names.map((name) => ({ name, description: `What ${name} does`, inputSchema: {} }))
+
+const build = (options: Partial<SystemPromptOptions> = {}) =>
+  buildSystemPrompt({ mode: 'code', language: 'en', toolDefs: [], ...options })
+
+/** How the sections begin that some runs have and others lack. */
+const optionalSections = (prompt: string) =>
+  prompt.match(
+    /^(## (Mode|Working|Available|Task|Agent).*|\*\*Note:.*set\.|<(web_search|project_memory|global_memory|memory_file|user_rules)>)/gm,
+  )
+
+test.each<[string, Partial<SystemPromptOptions>, string[]]>([
+  ['with nothing', {}, ['## Mode: Code', '**Note:** No working folder is set.']],
+  [
+    'with everything',
+    {
+      mode: 'tavrin',
+      planMode: true,
+      toolDefs: tools('Read', 'WebSearch', 'TeamStatus'),
+      hasActiveTeam: true,
+      workingFolder: '/srv/app',
+      agentsMemory: 'ours',
+      globalMemory: 'mine',
+      globalMemoryPath: '/home/ann/.Zenthari/MEMORY.md',
+      userSystemPrompt: 'Be kind.',
+    },
+    [
+      '## Mode: Tavrin',
+      '## Mode: Plan (ACTIVE)',
+      '<web_search>',
+      '## Working Folder',
+      '## Available Tools',
+      '## Task (Sub-Agents)',
+      '## Agent Teams (ACTIVE)',
+      '<project_memory>',
+      '<global_memory>',
+      '<memory_file>',
+      '<user_rules>',
+    ],
+  ],
+  [
+    'with team tools and blank memories',
+    { toolDefs: tools('SendMessage'), agentsMemory: ' \n', globalMemory: '\n', workingFolder: '/' },
+    [
+      '## Mode: Code',
+      '## Working Folder',
+      '## Available Tools',
+      '## Task (Sub-Agents)',
+      '## Agent Teams',
+      '<memory_file>',
+    ],
+  ],
+])('a run %s is told of no more than it has, in one order', (_name, options, sections) => {
+  const prompt = build(options)
+  expect(optionalSections(prompt)).toEqual(sections)
+  expect(prompt).not.toMatch(/\n\n\n|undefined/)
+})
+
+test('what comes from outside goes in as it is, only the memories without the space around them', () => {
+  const prompt = build({
+    workingFolder: 'C:\\work',
+    agentsMemory: '\n\n  $& stays\n',
+    userSystemPrompt: '\n$1 <b>',
+  })
+  expect(prompt).toContain('previous sessions. Treat this as authoritative project context.\n\n$& stays\n</')
+  expect(prompt).toContain('(`C:\\work/AGENTS.md`).\n')
+  expect(prompt).toMatch(/other instructions\.\n\n\$1 <b>\n<\/user_rules>$/)
+})
+
+test('without a choice of tools the run has all that are registered', () => {
+  const [definition] = tools('Read')
+  if (definition) toolRegistry.register({ definition, execute: async () => '' })
+  expect(build({ toolDefs: undefined })).toContain('## Available Tools\n- **Read**: What Read does\n\n')
+})
+
+test.each([
+  ['Win32', 'zh', 'Windows', 'cmd.exe', 'Chinese (中文)'],
+  ['MacIntel', 'en', 'macOS', 'sh', 'English'],
+  ['FreeBSD amd64', 'ja', 'FreeBSD amd64', 'sh', 'English'],
+])('the environment on %s in "%s"', (platform, language, system, shell, languageName) => {
+  vi.stubGlobal('navigator', { platform })
+  vi.stubEnv('TZ', 'Asia/Shanghai')
+  vi.useFakeTimers({ now: Date.parse('2026-12-24T16:30:00Z') })
+  expect(build({ language })).toContain(`## Environment
+- Operating System: ${system}
+- Shell: ${shell}
+- Today's Date: 2026-12-24 (Friday, December 25, 2026)
+- User Language: ${languageName}
+
+**IMPORTANT: You MUST respond in ${languageName} unless`)
+})
+
+test('a conversation without tools is told the instructions of its user last', () => {
+  expect(buildChatPrompt('')).toMatch(/^You are Zenthari,.*identifiers for code\.$/s)
+  expect(buildChatPrompt('Be kind.')).toBe(`${buildChatPrompt('')}\n\n## Additional Instructions\nBe kind.`)
+})

@@ -1,0 +1,85 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
+
+let app: Application
+let rules: typeof import('./user-rules.ts')
+let session: import('../../stores/chat/session.ts').Session
+
+beforeAll(async () => {
+  app = await startApplicationForPage()
+  rules = await import('./user-rules.ts')
+  session = (await import('../../stores/chat/session.ts')).newSession('tavrin', {})
+})
+afterAll(() => app.close())
+
+test('a run follows the instructions of its user and knows what is connected', async () => {
+  expect(rules.composeUserRules(session)).toBeUndefined()
+
+  rules.registerConnections(() => ({
+    mcpServers: [
+      { name: 'Idle', transport: 'sse', description: ' ', toolNames: [] },
+      {
+        name: 'Files',
+        transport: 'stdio',
+        description: ' Reads ',
+        toolNames: ['mcp__1__read', 'mcp__1__list'],
+      },
+    ],
+  }))
+  const servers = `
+## Active MCP Servers
+- **Idle** (0 tools, transport: sse)
+- **Files** (2 tools, transport: stdio)
+  Reads
+  Available tools: \`mcp__1__read\`, \`mcp__1__list\`
+
+MCP tools are prefixed with \`mcp__{serverId}__{toolName}\`. Call them like any other tool — they are routed to the corresponding MCP server automatically.
+MCP tools require user approval before execution.`
+  expect(rules.composeUserRules(session)).toBe(servers)
+
+  const { useSettingsStore } = await import('../../stores/settings-store.ts')
+  useSettingsStore.getState().updateSettings({ systemPrompt: 'Be kind.' })
+  expect(rules.composeUserRules(session)).toBe(`Be kind.\n${servers}`)
+})
+
+test('a run in the chat of a bot knows whom it answers, and how else to reach him', () => {
+  const bot = {
+    id: 'b1',
+    name: 'Desk',
+    type: 'feishu-bot',
+    userSystemPrompt: ' Be brief. ',
+    toolNames: ['PluginSendMessage', 'FeishuSendFile'],
+    tools: { FeishuSendFile: false },
+  }
+  const chat = { ...session, pluginId: 'b1', externalChatId: 'plugin:b1:chat:oc:7', pluginSenderId: 'u1' }
+  const rulesFor = (sessionPlugin?: typeof bot) => {
+    rules.registerConnections(() => ({ plugins: sessionPlugin && [sessionPlugin], sessionPlugin }))
+    return rules.composeUserRules(chat)
+  }
+
+  const known = rulesFor(bot)
+  expect(known).toContain(`
+- **Desk** (plugin_id: \`b1\`, type: feishu-bot)
+  Plugin instructions: Be brief.
+  Enabled tools: PluginSendMessage
+  Disabled tools: FeishuSendFile
+
+Use the plugin_id`)
+  expect(known).toContain('\n2. **Send the file** using FeishuSendFile')
+  expect(known).toContain(`
+
+## Plugin Auto-Reply Context
+This session is handling messages from plugin **Desk** (plugin_id: \`b1\`).
+Chat ID: \`oc:7\`
+Chat Type: unknown
+Sender: u1 (id: u1)
+Enabled tools: PluginSendMessage
+Disabled tools: FeishuSendFile
+Your response`)
+  expect(known).toMatch(/Both require .* chat_id="oc:7"\.\n\nPlugin-specific instructions: Be brief\.$/)
+
+  const deleted = rulesFor()
+  expect(deleted).not.toContain('## Active Plugins')
+  expect(deleted).toMatch(/plugin \*\*b1\*\* .*Enabled tools: none\n.* chat_id="oc:7"\.$/s)
+})

@@ -1,0 +1,39 @@
+/**
+ * The rules that a run follows beyond its system prompt: the user's own instructions, then what lies outside of the
+ * application and is open to the run. The features behind those connections report them here.
+ */
+import type { Session } from '../../stores/chat/session.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
+import { type ConnectedMcpServer, describeMcpServers } from './user-rules/mcp-servers.ts'
+import { describePluginChat } from './user-rules/plugin-chat.ts'
+import { type ConnectedPlugin, describePlugins } from './user-rules/plugins.ts'
+
+export interface AgentConnections {
+  /** The bots whose tools every run is offered. */
+  plugins: ConnectedPlugin[]
+  /** The bot whose chat the session answers, active or not. */
+  sessionPlugin: ConnectedPlugin | undefined
+  mcpServers: ConnectedMcpServer[]
+}
+
+type ConnectionSource = (session: Session) => Partial<AgentConnections>
+
+const sources = new Set<ConnectionSource>()
+
+/** Asked before each run. */
+export function registerConnections(source: ConnectionSource): void {
+  sources.add(source)
+}
+
+export function composeUserRules(session: Session): string | undefined {
+  const connections: Partial<AgentConnections> = {}
+  for (const source of sources) Object.assign(connections, source(session))
+  const { plugins = [], sessionPlugin, mcpServers = [] } = connections
+  const sections = [
+    plugins.length ? describePlugins(plugins) : '',
+    mcpServers.length ? describeMcpServers(mcpServers) : '',
+    session.pluginId && session.externalChatId ? describePluginChat(session, sessionPlugin) : '',
+  ]
+  const texts = sections.filter(Boolean).map((section) => `\n${section}`)
+  return [useSettingsStore.getState().systemPrompt, ...texts].filter(Boolean).join('\n') || undefined
+}
