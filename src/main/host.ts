@@ -5,11 +5,16 @@ import type { Desktop } from './desktop/desktop.ts'
 export interface Host {
   channel: Channel
   desktop: Desktop
-  /** Registers what has to be released at the end; the stages run in the order of `STOP_STAGES`. */
+  /**
+   * Registers what has to be released at the end. The stages run one after the other, in the order of
+   * `STOP_STAGES`; one that takes too long goes on while the next ones stop.
+   */
   whenStopping(stage: StopStage, stop: Stop): void
 }
 
-/** What takes longer, such as saying goodbye to a server, may go on while the next stages stop. */
+/** Serves one service, and starts what it does unasked. */
+export type Register = (host: Host) => void | Promise<void>
+
 export type Stop = () => void | Promise<void>
 
 export const STOP_STAGES = ['bots', 'mcp servers', 'processes', 'jobs', 'ssh sessions', 'database'] as const

@@ -1,27 +1,37 @@
 import { STOP_STAGES, type Stop, type StopStage } from './host.ts'
 
 /** Farewells to servers that do not answer must not hold up the end. */
-const LONGEST_FAREWELL_MS = 3000
+const LONGEST_STAGE_MS = 2000
 
 /** Collects what has to be released at the end, and releases it stage by stage. */
-export function createStopping() {
-  const stops = new Map<StopStage, Stop[]>(STOP_STAGES.map((stage) => [stage, []]))
+export function createStopping(longestStage = LONGEST_STAGE_MS) {
+  const waiting = new Map<StopStage, Stop[]>(STOP_STAGES.map((stage) => [stage, []]))
+
+  const release = async (stage: StopStage, stop: Stop) => {
+    try {
+      await stop()
+    } catch (error) {
+      console.error(`[Main] Not everything stopped among the ${stage}:`, error)
+    }
+  }
 
   return {
-    whenStopping: (stage: StopStage, stop: Stop) => void stops.get(stage)?.push(stop),
+    whenStopping(stage: StopStage, stop: Stop): void {
+      const stops = waiting.get(stage)
+      if (stops) stops.push(stop)
+      // A service that was first asked for while the application quits.
+      else void release(stage, stop)
+    },
 
     async stopServices(): Promise<void> {
-      const farewells = [...stops].flatMap(([stage, inStage]) =>
-        inStage.map(async (stop) => {
-          try {
-            await stop()
-          } catch (error) {
-            console.error(`[Main] Not everything stopped among the ${stage}:`, error)
-          }
-        }),
-      )
-      const patience = new Promise((resolve) => setTimeout(resolve, LONGEST_FAREWELL_MS).unref())
-      await Promise.race([Promise.all(farewells), patience])
+      for (const stage of STOP_STAGES) {
+        const stops = waiting.get(stage) ?? []
+        waiting.delete(stage)
+        const { promise: timeIsUp, resolve } = Promise.withResolvers<void>()
+        const timer = setTimeout(resolve, longestStage)
+        await Promise.race([Promise.all(stops.map((stop) => release(stage, stop))), timeIsUp])
+        clearTimeout(timer)
+      }
     },
   }
 }

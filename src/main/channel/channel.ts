@@ -9,6 +9,8 @@ import type { EventName, Payload, Served, ServiceName } from '#shared/channel/na
 
 export interface Channel {
   serve<Service extends ServiceName>(service: Service, operations: Served<Service>): void
+  /** Calls `load` with the first request for a service; it then serves it. */
+  serveWhenAsked(service: ServiceName, load: () => Promise<void>): void
   /** Reaches the page, or the next one when it is just reloading. */
   emit<Name extends EventName>(name: Name, payload: Payload<Name>): void
   hasPage(): boolean
@@ -31,6 +33,7 @@ const KEPT_BYTES = 4 * 1024 * 1024
 
 export function createChannel(): Channel & { attach(socket: WebSocket, after: number | null): void } {
   const services = new Map<string, Operations>()
+  const unloaded = new Map<string, () => Promise<void>>()
   const kept: KeptEvent[] = []
   let keptBytes = 0
   let sequence = 0
@@ -53,7 +56,7 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
     const abort = new AbortController()
     if (id !== undefined) running.set(id, abort)
     try {
-      const value = await findOperation(name)(args, abort.signal)
+      const value = await (await findOperation(name))(args, abort.signal)
       if (id !== undefined) post(socket, { answer: id, value })
     } catch (error) {
       const { message, code } =
@@ -65,8 +68,9 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
     }
   }
 
-  const findOperation = (name: string) => {
+  const findOperation = async (name: string) => {
     const [service = '', verb = ''] = name.split('.')
+    if (!services.has(service)) await unloaded.get(service)?.()
     const operations = services.get(service)
     if (!operations)
       throw Object.assign(new Error(`The host has no service ${service}.`), { code: 'NO_SERVICE' })
@@ -79,6 +83,14 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
   return {
     serve(service, operations) {
       services.set(service, operations as unknown as Operations)
+    },
+
+    serveWhenAsked(service, load) {
+      let loaded: Promise<void> | undefined
+      unloaded.set(service, () => {
+        loaded ??= load()
+        return loaded
+      })
     },
 
     emit(event, payload) {
