@@ -1,5 +1,6 @@
 /** Reads a streamed answer in the Anthropic Messages format: numbered blocks, each opened, filled and closed. */
 import type { TokenUsage } from './messages.ts'
+import type { AnswerReader } from './model-request.ts'
 import type { StreamEvent } from './provider.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 import type { RequestClock } from './timing.ts'
@@ -19,19 +20,18 @@ interface OpenCall {
   args: string
 }
 
-export async function* readAnswer(
-  events: AsyncIterable<ServerSentEvent>,
-  clock: RequestClock,
-): AsyncGenerator<StreamEvent, void> {
+export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock: RequestClock): AnswerReader {
   /** By the index of their content block. */
   const calls = new Map<unknown, OpenCall>()
   const signatures = new Set<string>()
   const usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
+  let isBrokenOff = false
 
   for await (const { data } of events) {
     const event = parseObject(data) ?? {}
     switch (event.type) {
       case 'message_start':
+        isBrokenOff = true
         Object.assign(usage, readInputUsage(objectOf(event.message)))
         yield { type: 'message_start' }
         break
@@ -52,6 +52,7 @@ export async function* readAnswer(
         yield* closeCall(event.index, calls)
         break
       case 'message_delta': {
+        isBrokenOff = false
         for (const index of calls.keys()) yield* closeCall(index, calls)
         // Some vendors know the size of the input only now.
         Object.assign(usage, readInputUsage(event))
@@ -62,6 +63,7 @@ export async function* readAnswer(
         break
       }
       case 'error': {
+        isBrokenOff = false
         const { type, message } = objectOf(event.error)
         yield {
           type: 'error',
@@ -70,6 +72,7 @@ export async function* readAnswer(
       }
     }
   }
+  return { isBrokenOff }
 }
 
 function readInputUsage(holder: JsonObject): Partial<TokenUsage> {

@@ -11,11 +11,14 @@ export function baseAddress(given: string | undefined, standard: string): string
   return (given?.trim() || standard).replace(/[\s/]+$/, '')
 }
 
+/** Gives at its end whether the answer had begun and stopped in the middle. */
+export type AnswerReader = AsyncGenerator<StreamEvent, { isBrokenOff: boolean }>
+
 /** Builds the request again, and sends it once more, when the server refuses the reasoning in it. */
 export async function* sendRequest(
   messages: UnifiedMessage[],
   buildRequest: () => ModelRequest,
-  readAnswer: (events: AsyncIterable<ServerSentEvent>) => AsyncIterable<StreamEvent>,
+  readAnswer: (events: AsyncIterable<ServerSentEvent>) => AnswerReader,
   signal?: AbortSignal,
 ): AsyncGenerator<StreamEvent, void> {
   while (true) {
@@ -24,7 +27,11 @@ export async function* sendRequest(
     // The stream itself looks only at an abort that comes after its start.
     if (signal?.aborted) return
     try {
-      return yield* readAnswer(ipcStreamRequest(request, signal))
+      const { isBrokenOff } = yield* readAnswer(ipcStreamRequest(request, signal))
+      // An abort looks the same, and is no failure.
+      if (isBrokenOff && !signal?.aborted)
+        yield { type: 'error', error: { type: 'broken_off', message: 'The answer broke off' } }
+      return
     } catch (error) {
       if (!(error instanceof ApiStreamError && refuseReasoning(messages, error.message))) throw error
     }

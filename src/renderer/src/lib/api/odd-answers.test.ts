@@ -100,6 +100,7 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
       { choices: [null] },
       delta({ tool_calls: 'x', content: 7 }),
       delta({ content: 'ok' }),
+      '[DONE]',
     ),
     [{ type: 'text_delta', text: 'ok' }],
   ],

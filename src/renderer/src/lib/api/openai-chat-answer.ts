@@ -1,5 +1,6 @@
 /** Reads a streamed answer in the Chat Completions format. */
 import type { TokenUsage } from './messages.ts'
+import type { AnswerReader } from './model-request.ts'
 import type { StreamEvent } from './provider.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 import type { RequestClock } from './timing.ts'
@@ -25,9 +26,11 @@ export async function* readAnswer(
   events: AsyncIterable<ServerSentEvent>,
   clock: RequestClock,
   isOwnApi: boolean,
-): AsyncGenerator<StreamEvent, void> {
+): AnswerReader {
   const calls: OpenCall[] = []
   let outputTokens = 0
+  let hasBegun = false
+  let hasEnded = false
   const end = (usage?: TokenUsage, stopReason?: string): StreamEvent => ({
     type: 'message_end',
     ...(stopReason && { stopReason }),
@@ -36,22 +39,30 @@ export async function* readAnswer(
   })
 
   for await (const { data } of events) {
-    if (data === '[DONE]') break
+    if (data === '[DONE]') {
+      hasEnded = true
+      break
+    }
     const chunk = parseObject(data)
     if (!chunk) continue
     const usage = readUsage(chunk.usage)
     if (usage) outputTokens = usage.outputTokens
-    if (chunk.error) yield readError(chunk.error)
+    if (chunk.error) {
+      hasEnded = true
+      yield readError(chunk.error)
+    }
     const [first] = listOf(chunk.choices)
     if (!first) {
       if (usage) yield end(usage)
       continue
     }
+    hasBegun = true
     const choice = objectOf(first)
     yield* readDelta(objectOf(choice.delta), calls, clock)
 
     const reason = textOf(choice.finish_reason)
     if (!reason) continue
+    hasEnded = true
     yield* closeCalls(calls)
     // OpenAI sends the usage in a chunk of its own behind this one; for others this is the last word.
     const isLast = usage !== undefined && !isOwnApi
@@ -59,6 +70,7 @@ export async function* readAnswer(
     if (isLast) break
   }
   yield* closeCalls(calls)
+  return { isBrokenOff: hasBegun && !hasEnded }
 }
 
 function* readDelta(delta: JsonObject, calls: OpenCall[], clock: RequestClock): Generator<StreamEvent> {

@@ -3,6 +3,7 @@
  * with the whole response, or with all three: it is passed on once.
  */
 import type { TokenUsage } from './messages.ts'
+import type { AnswerReader } from './model-request.ts'
 import type { StreamEvent } from './provider.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 import type { RequestClock } from './timing.ts'
@@ -17,15 +18,14 @@ import {
   textOf,
 } from './wire-json.ts'
 
-export async function* readAnswer(
-  events: AsyncIterable<ServerSentEvent>,
-  clock: RequestClock,
-): AsyncGenerator<StreamEvent, void> {
+export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock: RequestClock): AnswerReader {
   const reasoning = createReasoningReader(clock)
+  let isBrokenOff = false
 
   for await (const { event: name, data } of events) {
     const event = parseObject(data)
     if (!event) continue
+    isBrokenOff = !LAST_EVENTS.includes(name ?? '')
     const item = objectOf(event.item)
     switch (name) {
       case 'response.output_text.delta': {
@@ -87,7 +87,10 @@ export async function* readAnswer(
         yield { type: 'error', error: { type: 'api_error', message: JSON.stringify(event) } }
     }
   }
+  return { isBrokenOff }
 }
+
+const LAST_EVENTS = ['response.completed', 'response.incomplete', 'response.failed', 'error']
 
 function createReasoningReader(clock: RequestClock) {
   const encryptedSeen = new Set<string>()

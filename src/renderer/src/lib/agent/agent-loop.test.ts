@@ -1,0 +1,224 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { Script, Step } from '#tests/peers/model-server/script.ts'
+import { type ModelPage, openModelPage, userSays } from '#tests/support/model-page.ts'
+import type { ProviderType } from '../api/provider.ts'
+import type { ToolContext, ToolHandler } from '../tools/tool-types.ts'
+import type { AgentEvent, AgentLoopConfig, ApproveToolCall } from './types.ts'
+
+let page: ModelPage
+beforeAll(async () => {
+  page = await openModelPage()
+  const { toolRegistry } = await import('./tool-registry.ts')
+  for (const tool of TOOLS) toolRegistry.register(tool)
+})
+afterAll(() => page.close())
+
+const written: unknown[] = []
+const tool = (name: string, execute: ToolHandler['execute'], asks = false): ToolHandler => ({
+  definition: { name, description: name, inputSchema: { type: 'object', properties: {} } },
+  execute,
+  requiresApproval: () => asks,
+})
+const TOOLS = [
+  tool('Look', async ({ at }) => `seen ${at}`),
+  tool('Write', async (input) => `written ${written.push(input)}`, true),
+  tool('Throws', () => Promise.reject(new Error('No such file'))),
+  tool('Deaf', () => new Promise(() => undefined)),
+]
+
+interface Options extends Partial<AgentLoopConfig> {
+  approve?: ApproveToolCall
+  type?: ProviderType
+  onEvent?(event: AgentEvent): void
+}
+
+async function run(script: Script, { approve, type = 'openai-chat', onEvent, ...config }: Options = {}) {
+  page.model.setScript(script)
+  const { runAgentLoop } = await import('./agent-loop.ts')
+  const baseUrl = type === 'anthropic' ? page.model.address : `${page.model.address}/v1`
+  const signal = config.signal ?? new AbortController().signal
+  const events: AgentEvent[] = []
+  const loop = runAgentLoop(
+    [userSays('Go')],
+    {
+      provider: { type, apiKey: 'key', model: 'scripted', baseUrl },
+      tools: TOOLS.map(({ definition }) => definition),
+      signal,
+      ...config,
+    },
+    { signal } as ToolContext,
+    approve,
+  )
+  for await (const event of loop) {
+    events.push(event)
+    onEvent?.(event)
+  }
+  return events
+}
+
+/** The course of a run in short words. */
+function tell(events: AgentEvent[]): string[] {
+  return events.flatMap((event) => {
+    if (event.type === 'text_delta') return event.text
+    if (event.type === 'tool_use_generated') return JSON.stringify(event.toolUseBlock.input)
+    if (event.type === 'tool_call_result')
+      return `${event.toolCall.name}: ${event.toolCall.output ?? event.toolCall.error}`
+    if (event.type === 'error') return `failed: ${event.error.message}`
+    return event.type === 'loop_end' ? event.reason : []
+  })
+}
+
+test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
+  '%s: tools run in order, and whatever goes wrong in one the model is told',
+  async (type) => {
+    written.length = 0
+    const asked: string[] = []
+    const events = await run(
+      [
+        [
+          { text: 'Well.' },
+          { tool: 'Look', id: '0', input: { at: 1 } },
+          { tool: 'Throws' },
+          { tool: 'Nothing' },
+        ],
+        [
+          { tool: 'Write', id: '0', input: { file_path: '/a' } },
+          { tool: 'Write', input: { file_path: '/b' } },
+        ],
+        [{ tool: 'Write', input: '{"file_path":"/c","content":"hal' }],
+        [{ text: 'Done.' }],
+      ],
+      {
+        type,
+        approve: async ({ input }) => {
+          asked.push(String(input.file_path))
+          return input.file_path === '/b'
+        },
+      },
+    )
+    expect(tell(events)).toEqual([
+      'Well.',
+      '{"at":1}',
+      '{}',
+      '{}',
+      'Look: seen 1',
+      'Throws: {"error":"No such file"}',
+      'Nothing: {"error":"Unknown tool: Nothing"}',
+      '{"file_path":"/a"}',
+      '{"file_path":"/b"}',
+      'Write: User denied permission',
+      'Write: written 1',
+      '{"file_path":"/c","content":"hal"}',
+      expect.stringContaining('before its input was complete'),
+      'Done.',
+      'completed',
+    ])
+    // Neither the half file nor the tool that is not there was worth a question.
+    expect({ asked, written }).toEqual({ asked: ['/a', '/b'], written: [{ file_path: '/b' }] })
+    const ids = events.flatMap((event) => (event.type === 'tool_use_generated' ? event.toolUseBlock.id : []))
+    expect(new Set(ids).size).toBe(ids.length)
+  },
+)
+
+test.each<[string, Step[][], string[]]>([
+  ['a refused key ends the run at once', [[{ status: 401 }]], ['failed: HTTP 401: ', 'error']],
+  [
+    'a server that is out of order is asked again',
+    [[{ status: 503 }], [{ text: 'Here' }]],
+    ['Here', 'completed'],
+  ],
+  [
+    'an answer that breaks off in a call is asked for again, and the half call never runs',
+    [
+      [{ text: 'So' }, { tool: 'Write', input: { file_path: '/a' } }, { cutAt: 900, how: 'end' }],
+      [{ text: 'Now' }],
+    ],
+    ['So', '{}', 'Now', 'completed'],
+  ],
+])('%s', async (_name, script, course) => {
+  written.length = 0
+  expect(tell(await run(script))).toEqual(course)
+  expect(written).toEqual([])
+})
+
+test('another attempt comes after a pause that fits the failure', async () => {
+  const { getRetryDelay } = await import('./agent-request.ts')
+  const delays = (message: string, hasStreamed = false) =>
+    [0, 1, 2].map((attempt) => getRetryDelay(new Error(message), attempt, hasStreamed))
+  expect(delays('HTTP 429: slow down', true)).toEqual([3000, 6000, undefined])
+  expect(delays('http 502', true)).toEqual([1500, 3000, undefined])
+  expect(delays('socket hang up')).toEqual([1500, 3000, undefined])
+  expect(delays('socket hang up', true)).toEqual([1500, 1500, undefined])
+  expect(delays('HTTP 404: no such model')).toEqual([undefined, undefined, undefined])
+})
+
+test.each<[string, Step[], AgentEvent['type']]>([
+  [
+    'while the model speaks',
+    [{ text: 'So' }, { tool: 'Write', input: '{"fi' }, { wait: 'forever' }],
+    'text_delta',
+  ],
+  ['while a tool runs that does not listen', [{ tool: 'Deaf' }], 'tool_call_start'],
+  ['while the user is asked', [{ tool: 'Write' }], 'tool_call_approval_needed'],
+  ['before another attempt', [{ status: 500 }], 'iteration_start'],
+])('stopped %s, a run ends at once', async (_name, script, moment) => {
+  const stop = new AbortController()
+  let stoppedAt = 0
+  const events = await run(script, {
+    signal: stop.signal,
+    approve: () => new Promise(() => undefined),
+    onEvent({ type }) {
+      if (type !== moment) return
+      setTimeout(() => {
+        stoppedAt = performance.now()
+        stop.abort()
+      }, 100)
+    },
+  })
+  expect(performance.now() - stoppedAt).toBeLessThan(100)
+  expect(tell(events).at(-1)).toBe('aborted')
+  expect(events.some(({ type }) => type === 'tool_call_result' || type === 'error')).toBe(false)
+})
+
+test('a run ends at its limit, and takes in what was added meanwhile', async () => {
+  const added = [[userSays('Faster')], []]
+  const events = await run([{ tool: 'Look' }], {
+    maxIterations: 2,
+    messageQueue: { drain: () => added.pop() ?? [] },
+  })
+  expect(events.at(-1)).toEqual({ type: 'loop_end', reason: 'max_iterations' })
+  expect(page.model.requests.at(-1)?.body).toMatchObject({
+    messages: [{ content: 'Go' }, {}, { role: 'tool' }, { content: 'Faster' }],
+  })
+})
+
+test('a long run sums itself up and still knows what the user wants', async () => {
+  const compressFn = vi.fn(async (messages) => {
+    const { compressMessages } = await import('./context-compression.ts')
+    return (
+      await compressMessages(messages, {
+        type: 'openai-chat',
+        apiKey: '',
+        model: 's',
+        baseUrl: `${page.model.address}/v1`,
+      })
+    ).messages
+  })
+  const call = (input: number): Step[] => [{ tool: 'Look' }, { usage: { input, output: 1 } }]
+  await run(
+    [
+      ...Array.from({ length: 5 }, () => call(10)),
+      call(81),
+      [{ text: '<think>So</think> All seen. ' }],
+      [{ text: 'Done' }],
+    ],
+    {
+      contextCompression: { config: { enabled: true, contextLength: 100, threshold: 0.8 }, compressFn },
+    },
+  )
+  const [summary, next] = page.model.requests.slice(-2)
+  expect(JSON.stringify(summary?.body)).toContain('Look')
+  expect(next?.body).toMatchObject({
+    messages: [{ content: 'Go' }, { content: expect.stringContaining('All seen.') }, {}, {}, {}, {}],
+  })
+})

@@ -1,0 +1,87 @@
+/**
+ * Every agent run goes through this loop: ask the model, run the tools that it calls, ask again, until it has
+ * no more to do. It works only while its consumer asks for the next event, and writes no store.
+ */
+import { nanoid } from 'nanoid'
+import type { UnifiedMessage } from '../api/messages.ts'
+import { createProvider } from '../api/registry.ts'
+import type { ToolContext } from '../tools/tool-types.ts'
+import { requestAnswer } from './agent-request.ts'
+import { preCompressMessages, shouldCompress, shouldPreCompress } from './context-compression.ts'
+import { runToolCalls } from './run-tool-calls.ts'
+import { noteToolCallIds } from './tool-call-ids.ts'
+import type { AgentEvent, AgentLoopConfig, ApproveToolCall, LoopEndReason, ToolCallResult } from './types.ts'
+
+/** Without `onApprovalNeeded` nobody is asked and every call is run: leave it out only where all are harmless. */
+export async function* runAgentLoop(
+  messages: UnifiedMessage[],
+  config: AgentLoopConfig,
+  toolContext: ToolContext,
+  onApprovalNeeded?: ApproveToolCall,
+): AsyncGenerator<AgentEvent, void> {
+  yield { type: 'loop_start' }
+  const adapter = createProvider(config.provider)
+  const { maxIterations = 0, signal, messageQueue } = config
+  const limit = Number.isFinite(maxIterations) && maxIterations > 0 ? maxIterations : Infinity
+  noteToolCallIds(messages)
+  let conversation = [...messages]
+  let contextTokens = 0
+
+  for (let iteration = 1; iteration <= limit; iteration++) {
+    const compressed = yield* compress(conversation, contextTokens, config)
+    if (compressed) {
+      conversation = compressed
+      contextTokens = 0
+    }
+    if (signal.aborted) return yield end('aborted')
+    conversation.push(...(messageQueue?.drain() ?? []))
+    yield { type: 'iteration_start', iteration }
+
+    const answer = yield* requestAnswer(adapter, conversation, config)
+    if (typeof answer === 'string') return yield end(answer)
+    contextTokens = answer.contextTokens || contextTokens
+    conversation.push(answer.message)
+    if (!answer.calls.length) return yield end('completed')
+
+    const toolResults = yield* runToolCalls(answer.calls, config, toolContext, onApprovalNeeded)
+    if (!toolResults) return yield end('aborted')
+    conversation.push(toResultMessage(toolResults))
+    yield { type: 'iteration_end', stopReason: 'tool_use', toolResults }
+  }
+  yield end('max_iterations')
+}
+
+const end = (reason: LoopEndReason): AgentEvent => ({ type: 'loop_end', reason })
+
+/** One form for the loop's own conversation and for the stored one. */
+export function toResultMessage(toolResults: ToolCallResult[]): UnifiedMessage {
+  const content = toolResults.map((result) => ({ type: 'tool_result' as const, ...result }))
+  return { id: nanoid(), role: 'user', content, createdAt: Date.now() }
+}
+
+/** Goes by what the last request filled, so never before the first one. */
+async function* compress(
+  conversation: UnifiedMessage[],
+  contextTokens: number,
+  { contextCompression, signal }: AgentLoopConfig,
+): AsyncGenerator<AgentEvent, UnifiedMessage[] | undefined> {
+  if (!contextTokens || !contextCompression || signal.aborted) return undefined
+  const { config, compressFn } = contextCompression
+  if (shouldPreCompress(contextTokens, config)) return preCompressMessages(conversation)
+  if (!shouldCompress(contextTokens, config)) return undefined
+
+  yield { type: 'context_compression_start' }
+  try {
+    const compressed = await compressFn(conversation)
+    yield {
+      type: 'context_compressed',
+      originalCount: conversation.length,
+      newCount: compressed.length,
+    }
+    return [...compressed]
+  } catch (error) {
+    // The run goes on with what it has, and tries again before the next request.
+    if (!signal.aborted) console.error('[Agent Loop] Context compression failed:', error)
+    return undefined
+  }
+}

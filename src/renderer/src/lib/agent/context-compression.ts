@@ -1,0 +1,133 @@
+/**
+ * Keeps a long conversation within the model's context window. Blanking old tool results costs nothing; beyond
+ * that the model sums up the middle, and the task, the summary and the latest messages remain.
+ */
+import { nanoid } from 'nanoid'
+import { texts } from '../../locales/texts.ts'
+import type { ContentBlock, UnifiedMessage } from '../api/messages.ts'
+import type { ProviderConfig } from '../api/provider.ts'
+import { callSummarizer, serializeMessages, serializeResult } from './conversation-summary.ts'
+import { sanitizeOrphanedToolBlocks } from './orphaned-tool-blocks.ts'
+
+export interface CompressionConfig {
+  enabled: boolean
+  /** In tokens, as are the fractions' wholes. */
+  contextLength: number
+  /** From this fraction of the window on the model sums up the conversation. */
+  threshold: number
+  /** From this one on old tool results are blanked. */
+  preCompressThreshold?: number
+}
+
+export interface Compression {
+  messages: UnifiedMessage[]
+  result: { compressed: boolean; originalCount: number; newCount: number }
+}
+
+interface CompressionOptions {
+  signal?: AbortSignal
+  /** What the summary should dwell on. */
+  focus?: string | undefined
+  /** Stays word for word. */
+  pinned?: string | undefined
+}
+
+const MIN_PRESERVE_COUNT = 4
+const MAX_PRESERVE_COUNT = 10
+const TOOL_RESULT_KEEP_RECENT = 6
+const SHORT_RESULT = 200
+
+export function shouldCompress(tokens: number, config: CompressionConfig): boolean {
+  return fillOf(tokens, config) >= config.threshold
+}
+
+export function shouldPreCompress(tokens: number, config: CompressionConfig): boolean {
+  const fill = fillOf(tokens, config)
+  return fill >= (config.preCompressThreshold ?? 0.65) && fill < config.threshold
+}
+
+const fillOf = (tokens: number, { enabled, contextLength }: CompressionConfig) =>
+  enabled && contextLength > 0 ? tokens / contextLength : 0
+
+export function preCompressMessages(messages: UnifiedMessage[]): UnifiedMessage[] {
+  const recent = messages.length - TOOL_RESULT_KEEP_RECENT
+  return messages.map((message, index) => {
+    if (index >= recent || typeof message.content === 'string') return message
+    const content = message.content.map(blank)
+    return content.every((block, at) => block === message.content[at]) ? message : { ...message, content }
+  })
+}
+
+function blank(block: ContentBlock): ContentBlock {
+  if (block.type === 'tool_result' && serializeResult(block).length > SHORT_RESULT)
+    return { ...block, content: say('clearedToolResult') }
+  // A signature covers its text, so the servers refuse one without the other.
+  if (block.type === 'thinking' && !block.encryptedContent)
+    return { ...block, thinking: say('clearedThinking') }
+  return block
+}
+
+/** Fails as a whole: nothing is replaced by half a summary. */
+export async function compressMessages(
+  messages: UnifiedMessage[],
+  provider: ProviderConfig,
+  { signal, focus, pinned }: CompressionOptions = {},
+): Promise<Compression> {
+  const originalCount = messages.length
+  const unchanged = { messages, result: { compressed: false, originalCount, newCount: originalCount } }
+  const keep = Math.min(MAX_PRESERVE_COUNT, Math.max(MIN_PRESERVE_COUNT, Math.floor(originalCount / 5)))
+  if (originalCount <= keep + 2) return unchanged
+
+  const firstTask = messages.findIndex(isTask)
+  const lowest = firstTask + 1
+  const tailStart = findCleanBoundary(messages, Math.max(lowest, originalCount - keep), lowest)
+  // In a long run what the user asked last lies far back. A summary alone would blur it.
+  const lastTask = messages.findLastIndex(isTask)
+  const isKept = (index: number) => index === firstTask || index === lastTask || index >= tailStart
+  const summarized = messages.filter((_message, index) => !isKept(index))
+  if (!summarized.length) return unchanged
+
+  const summary = await callSummarizer(serializeMessages(summarized), provider, { signal, focus })
+  const compressed = sanitizeOrphanedToolBlocks([
+    ...messages.slice(Math.max(0, firstTask), lowest),
+    ...(pinned ? [userSays(`[Pinned Plan Context — DO NOT compress or discard]\n\n${pinned}`)] : []),
+    userSays(say('summaryMessage', { count: summarized.length, summary })),
+    ...(lastTask > firstTask && lastTask < tailStart ? messages.slice(lastTask, lastTask + 1) : []),
+    ...messages.slice(tailStart),
+  ])
+  return {
+    messages: compressed,
+    result: { compressed: true, originalCount, newCount: compressed.length },
+  }
+}
+
+/** A message of the user's own, and neither a tool's result nor a team's report. */
+function isTask({ role, source, content }: UnifiedMessage): boolean {
+  if (role !== 'user' || source === 'team') return false
+  return typeof content === 'string' || content.some(({ type }) => type === 'text' || type === 'image')
+}
+
+/** So that what is kept does not begin with results whose calls were summarized. */
+function findCleanBoundary(messages: UnifiedMessage[], from: number, lowest: number): number {
+  let start = from
+  for (let step = 0; step < 20 && start > lowest && hasOrphanedResult(messages.slice(start)); step++)
+    start = Math.max(lowest, start - 2)
+  return start
+}
+
+function hasOrphanedResult(messages: UnifiedMessage[]): boolean {
+  const blocks = messages.flatMap(({ content }) => (typeof content === 'string' ? [] : content))
+  const calls = new Set(blocks.map((block) => block.type === 'tool_use' && block.id))
+  return blocks.some((block) => block.type === 'tool_result' && !calls.has(block.toolUseId))
+}
+
+const userSays = (content: string): UnifiedMessage => ({
+  id: nanoid(),
+  role: 'user',
+  content,
+  createdAt: Date.now(),
+})
+
+function say(key: 'clearedToolResult' | 'clearedThinking' | 'summaryMessage', values?: object): string {
+  return texts.t(`contextCompression.${key}`, { ns: 'agent', ...values })
+}

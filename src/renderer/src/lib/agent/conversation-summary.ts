@@ -1,0 +1,80 @@
+/** Has the model write down what a part of a conversation was about. */
+import { texts } from '../../locales/texts.ts'
+import type { ContentBlock, ToolResultBlock, UnifiedMessage } from '../api/messages.ts'
+import type { ProviderConfig } from '../api/provider.ts'
+import { createProvider } from '../api/registry.ts'
+import { ProviderRequestError } from './model-answer.ts'
+
+const TIME_LIMIT_MS = 120_000
+const INPUT_LIMIT = 500
+const RESULT_LIMIT = 800
+
+export async function callSummarizer(
+  transcript: string,
+  provider: ProviderConfig,
+  { signal, focus }: { signal?: AbortSignal | undefined; focus?: string | undefined } = {},
+): Promise<string> {
+  const config = { ...provider, systemPrompt: say('systemPrompt'), thinkingEnabled: false }
+  const focusInstruction = focus ? say('specialFocus', { focusPrompt: focus }) : ''
+  const content = say('compressRequest', { focusInstruction, content: transcript })
+  const request: UnifiedMessage = { id: 'compress-req', role: 'user', content, createdAt: Date.now() }
+  const limit = AbortSignal.timeout(TIME_LIMIT_MS)
+  const stop = signal ? AbortSignal.any([signal, limit]) : limit
+
+  let summary = ''
+  for await (const event of createProvider(config).sendMessage([request], [], config, stop)) {
+    if (event.type === 'text_delta') summary += event.text
+    if (event.type === 'error' && !stop.aborted) throw new ProviderRequestError(event.error)
+  }
+  summary = summary.replace(/<think>.*?<\/think>/gis, '').trim()
+  // An aborted stream ends like a finished one, and half a summary would lose the rest.
+  if (!summary || stop.aborted) throw new Error(say('emptyResultError'))
+  return summary
+}
+
+export function serializeMessages(messages: UnifiedMessage[]): string {
+  return messages
+    .flatMap(({ role, content }) => {
+      const parts = typeof content === 'string' ? [content] : content.map(serializeBlock)
+      const said = parts.filter((part) => part.trim()).join('\n')
+      return said ? `[${role.toUpperCase()}]: ${said}` : []
+    })
+    .join('\n\n')
+}
+
+function serializeBlock(block: ContentBlock): string {
+  switch (block.type) {
+    case 'text':
+      return block.text
+    case 'thinking':
+      return ''
+    case 'tool_use': {
+      const input = JSON.stringify(block.input).slice(0, INPUT_LIMIT)
+      return say('toolCallLog', { name: block.name, input })
+    }
+    case 'tool_result': {
+      const whole = serializeResult(block)
+      const cut = `${whole.slice(0, RESULT_LIMIT)}\n... [truncated, ${whole.length} chars total]`
+      const content = whole.length > RESULT_LIMIT ? cut : whole
+      return say('toolResultLog', { error: block.isError, content })
+    }
+    case 'image':
+      return say('imageAttachment')
+  }
+}
+
+export const serializeResult = ({ content }: ToolResultBlock): string =>
+  typeof content === 'string' ? content : JSON.stringify(content)
+
+type SummaryText =
+  | 'systemPrompt'
+  | 'specialFocus'
+  | 'compressRequest'
+  | 'emptyResultError'
+  | 'toolCallLog'
+  | 'toolResultLog'
+  | 'imageAttachment'
+
+function say(key: SummaryText, values?: object): string {
+  return texts.t(`contextCompression.${key}`, { ns: 'agent', ...values })
+}

@@ -1,0 +1,69 @@
+/** Runs the tool calls of one answer, strictly one after another. */
+import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
+import type { ToolResultContent } from '../api/messages.ts'
+import type { ToolContext } from '../tools/tool-types.ts'
+import type { GeneratedCall } from './model-answer.ts'
+import { toolRegistry, unknownTool } from './tool-registry.ts'
+import type { AgentEvent, AgentLoopConfig, ApproveToolCall, ToolCallResult } from './types.ts'
+
+/** Answers nothing when the run was stopped. */
+export async function* runToolCalls(
+  calls: GeneratedCall[],
+  { tools, signal, forceApproval }: AgentLoopConfig,
+  context: ToolContext,
+  approve: ApproveToolCall | undefined,
+): AsyncGenerator<AgentEvent, ToolCallResult[] | undefined> {
+  const results: ToolCallResult[] = []
+  for (const { isCutOff, ...call } of calls) {
+    const { id, name, input } = call
+    const refusal = isCutOff
+      ? CUT_OFF
+      : tools.some((tool) => tool.name === name)
+        ? undefined
+        : unknownTool(name)
+    // What is not run anyway needs nobody's approval.
+    const requiresApproval =
+      !refusal && (forceApproval || toolRegistry.checkRequiresApproval(name, input, context))
+    if (requiresApproval && approve) {
+      const toolCall: ToolCallState = { ...call, status: 'pending_approval', requiresApproval }
+      yield { type: 'tool_call_approval_needed', toolCall }
+      const isAllowed = await unlessAborted(approve(toolCall), signal)
+      if (signal.aborted) return undefined
+      if (!isAllowed) {
+        const error = 'User denied permission'
+        yield { type: 'tool_call_result', toolCall: { ...toolCall, status: 'error', error } }
+        results.push({ toolUseId: id, content: 'Permission denied by user', isError: true })
+        continue
+      }
+    }
+
+    const running: ToolCallState = { ...call, status: 'running', requiresApproval, startedAt: Date.now() }
+    yield { type: 'tool_call_start', toolCall: running }
+    const output: ToolResultContent | undefined =
+      refusal ??
+      (await unlessAborted(toolRegistry.execute(name, input, { ...context, currentToolUseId: id }), signal))
+    if (signal.aborted || output === undefined) return undefined
+    const completedAt = Date.now()
+    yield { type: 'tool_call_result', toolCall: { ...running, status: 'completed', output, completedAt } }
+    results.push({ toolUseId: id, content: output })
+  }
+  return results
+}
+
+const CUT_OFF = JSON.stringify({
+  error:
+    'This call was not run, because the answer ended before its input was complete. Send it again, and a long input in several smaller calls.',
+})
+
+/** Stop must not wait for a tool that does not listen. */
+async function unlessAborted<Value>(work: Promise<Value>, signal: AbortSignal): Promise<Value | undefined> {
+  const aborted = Promise.withResolvers<undefined>()
+  const stop = () => aborted.resolve(undefined)
+  signal.addEventListener('abort', stop)
+  if (signal.aborted) stop()
+  try {
+    return await Promise.race([work, aborted.promise])
+  } finally {
+    signal.removeEventListener('abort', stop)
+  }
+}

@@ -1,0 +1,22 @@
+/**
+ * Some servers count their calls from 0 in every answer. Cards, approvals and results are found by the call's id,
+ * so a call whose id was there before gets one of its own.
+ */
+import { nanoid } from 'nanoid'
+import type { UnifiedMessage } from '../api/messages.ts'
+
+const taken = new Set<string>()
+
+export function claimToolCallId(given: string): string {
+  const id = !given || taken.has(given) ? `${given || 'call'}_${nanoid(8)}` : given
+  taken.add(id)
+  return id
+}
+
+/** Calls of an earlier start of the application. */
+export function noteToolCallIds(messages: UnifiedMessage[]): void {
+  for (const { content } of messages) {
+    for (const block of typeof content === 'string' ? [] : content)
+      if (block.type === 'tool_use') taken.add(block.id)
+  }
+}

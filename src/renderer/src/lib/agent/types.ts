@@ -1,0 +1,68 @@
+/** What an agent run is given and what it reports. */
+import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
+import type {
+  EncryptedContentProvider,
+  RequestTiming,
+  TokenUsage,
+  ToolResultContent,
+  ToolUseBlock,
+  UnifiedMessage,
+} from '../api/messages.ts'
+import type { ProviderConfig, RequestDebugInfo, ToolDefinition } from '../api/provider.ts'
+import type { CompressionConfig } from './context-compression.ts'
+
+export interface AgentLoopConfig {
+  /** Without a number above 0 the run goes on until the model has no more to do. */
+  maxIterations?: number
+  /** Its `systemPrompt` is the one that the model gets. */
+  provider: ProviderConfig
+  /** Offered with every request. No other tool is run, whatever the model calls. */
+  tools: ToolDefinition[]
+  signal: AbortSignal
+  /** Messages that others add while the run goes on; taken before every request. */
+  messageQueue?: { drain(): UnifiedMessage[] }
+  contextCompression?: {
+    config: CompressionConfig
+    compressFn(messages: UnifiedMessage[]): Promise<UnifiedMessage[]>
+  }
+  /** Every call is asked about, whatever its tool says. */
+  forceApproval?: boolean
+}
+
+export type ApproveToolCall = (toolCall: ToolCallState) => Promise<boolean>
+
+/** In the order in which they occur in one iteration. */
+export type AgentEvent =
+  | { type: 'loop_start' }
+  | { type: 'context_compression_start' }
+  | { type: 'context_compressed'; originalCount: number; newCount: number }
+  | { type: 'iteration_start'; iteration: number }
+  | { type: 'thinking_delta'; thinking: string }
+  | {
+      type: 'thinking_encrypted'
+      thinkingEncryptedContent: string
+      thinkingEncryptedProvider: EncryptedContentProvider
+    }
+  | { type: 'text_delta'; text: string }
+  | { type: 'tool_use_streaming_start'; toolCallId: string; toolName: string }
+  /** The input as far as it has come; now and then, since a long one arrives in thousands of pieces. */
+  | { type: 'tool_use_args_delta'; toolCallId: string; partialInput: ToolUseBlock['input'] }
+  | { type: 'tool_use_generated'; toolUseBlock: Omit<ToolUseBlock, 'type'> }
+  | { type: 'message_end'; usage?: TokenUsage; timing?: RequestTiming }
+  | { type: 'request_debug'; debugInfo: RequestDebugInfo }
+  | { type: 'tool_call_approval_needed'; toolCall: ToolCallState }
+  | { type: 'tool_call_start'; toolCall: ToolCallState }
+  | { type: 'tool_call_result'; toolCall: ToolCallState }
+  /** Only after tool calls; an answer without any ends the run. */
+  | { type: 'iteration_end'; stopReason: 'tool_use'; toolResults: ToolCallResult[] }
+  | { type: 'error'; error: Error }
+  | { type: 'loop_end'; reason: LoopEndReason }
+
+export interface ToolCallResult {
+  toolUseId: string
+  content: ToolResultContent
+  /** Only for a call that the user refused. */
+  isError?: boolean
+}
+
+export type LoopEndReason = 'completed' | 'aborted' | 'error' | 'max_iterations'
