@@ -11,6 +11,7 @@ import type { Step } from '../tests/peers/model-server/script.ts'
 import { type Application, startApplication } from '../tests/support/application.ts'
 import { openWindow, startBrowser } from '../tests/support/browser.ts'
 import { startDisplay } from '../tests/support/display.ts'
+import { openPage } from '../tests/support/page-modules.ts'
 import { processesOf, startInWindow } from '../tests/support/window.ts'
 
 const now = () => performance.timeOrigin + performance.now()
@@ -32,6 +33,10 @@ try {
   report('a piece of text to its paint', await measurePieces(page), 50, 'ms')
   report('longest frame, 20,000 words at 2,000 a second', await measureLongAnswer(page), 50, 'ms')
   report('opening a session of 2,000 messages', await measureOpening(page), 300, 'ms')
+  await page.close()
+  const rounds = await measureStoring(app)
+  report('storing the first round of tool calls', median(rounds.slice(0, 5)), 5, 'ms')
+  report('storing the hundredth', median(rounds.slice(-5)), 5, 'ms')
   report("the host's memory", hostMemory(app), 120, 'MB')
 } finally {
   await Promise.all([browser.close(), model.close(), app.close()])
@@ -202,6 +207,33 @@ function measureOpening(page: Page): Promise<number> {
         look()
       }),
   )
+}
+
+/** What a run of many rounds with inputs of 4 KB waits for, as the page's own modules do it. */
+async function measureStoring(app: Application): Promise<number[]> {
+  openPage(app.address)
+  const { useChatStore } = await import('#renderer/stores/chat-store.ts')
+  const { ipcClient } = await import('#renderer/lib/ipc/ipc-client.ts')
+  const chat = useChatStore.getState()
+  const sessionId = chat.createSession('tavrin')
+  const id = 'answer'
+  chat.addMessage(sessionId, { id, role: 'assistant', content: '', createdAt: 1 })
+  await chat.whenStored(sessionId)
+  const durations: number[] = []
+  for (let round = 0; round < 100; round++) {
+    const call = { type: 'tool_use' as const, id: `call-${round}`, name: 'Write', input: {} }
+    const result = { type: 'tool_result' as const, toolUseId: call.id, content: 'done' }
+    const started = now()
+    chat.appendToolUse(sessionId, id, call)
+    chat.updateToolUseInput(sessionId, id, call.id, { text: 'x'.repeat(4000) })
+    chat.updateMessage(sessionId, id, { usage: { inputTokens: round, outputTokens: 1 } })
+    const message = { id: `result-${round}`, role: 'user' as const, content: [result], createdAt: 1 }
+    chat.addMessage(sessionId, message)
+    await chat.whenStored(sessionId)
+    durations.push(now() - started)
+  }
+  ipcClient.close()
+  return durations
 }
 
 function hostMemory(app: Application): number {

@@ -1,10 +1,12 @@
 import type { MessagePatch, MessageRow, NewMessage } from '#shared/services/db.ts'
 import { getDb } from './database.ts'
+import { joinEndsOf, withEnds } from './message-ends.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
 import { inTransaction } from './transaction.ts'
 
 export function listMessages(sessionId: string): MessageRow[] {
-  return findAll('SELECT * FROM messages WHERE session_id = ? ORDER BY sort_order', sessionId)
+  const sql = 'SELECT * FROM messages WHERE session_id = ? ORDER BY sort_order'
+  return withEnds(findAll<MessageRow>(sql, sessionId))
 }
 
 export function countMessages(sessionId: string): number {
@@ -25,6 +27,7 @@ export function replaceMessages(transcript: { sessionId: string; messages: NewMe
 }
 
 export function updateMessage({ id, patch }: { id: string; patch: MessagePatch }): void {
+  joinEndsOf(id)
   update('messages', id, { content: patch.content, usage: patch.usage })
 }
 

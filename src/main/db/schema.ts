@@ -42,6 +42,13 @@ const TABLES = `
     usage TEXT,
     sort_order INTEGER NOT NULL
   );
+  -- Empty but for messages that are growing.
+  CREATE TABLE IF NOT EXISTS message_ends (
+    message_id TEXT NOT NULL REFERENCES messages(id) ON DELETE CASCADE,
+    start INTEGER NOT NULL,
+    text TEXT NOT NULL,
+    usage TEXT
+  );
   CREATE TABLE IF NOT EXISTS plans (
     id TEXT PRIMARY KEY,
     session_id TEXT NOT NULL REFERENCES sessions(id) ON DELETE CASCADE,
@@ -150,6 +157,7 @@ const LATER_COLUMNS = [
 
 const INDEXES = `
   CREATE INDEX IF NOT EXISTS idx_messages_session ON messages(session_id, sort_order);
+  CREATE INDEX IF NOT EXISTS idx_message_ends ON message_ends(message_id);
   CREATE INDEX IF NOT EXISTS idx_sessions_plugin ON sessions(plugin_id);
   CREATE INDEX IF NOT EXISTS idx_sessions_external_chat ON sessions(external_chat_id);
   CREATE INDEX IF NOT EXISTS idx_plans_session ON plans(session_id);

@@ -1,5 +1,6 @@
 import type { Done } from '#shared/answers.ts'
 import { closeDb, getDb } from '../db/database.ts'
+import { joinEnds, updateMessageEnd } from '../db/message-ends.ts'
 import * as messages from '../db/messages.ts'
 import * as plans from '../db/plans.ts'
 import * as sessions from '../db/sessions.ts'
@@ -9,7 +10,13 @@ import type { Host } from '../host.ts'
 /** Opens the database at once, so that a file which cannot be opened stops the start. */
 export function registerDbHandlers({ channel, whenStopping }: Host): void {
   getDb()
-  whenStopping('database', closeDb)
+  whenStopping('database', () => {
+    try {
+      joinEnds()
+    } finally {
+      closeDb()
+    }
+  })
 
   channel.serve('DbService', {
     listSessions: sessions.listSessions,
@@ -22,6 +29,7 @@ export function registerDbHandlers({ channel, whenStopping }: Host): void {
     listMessages: messages.listMessages,
     addMessage: change(messages.addMessage),
     updateMessage: change(messages.updateMessage),
+    updateMessageEnd: change(updateMessageEnd),
     clearMessages: change(messages.clearMessages),
     replaceMessages: change(messages.replaceMessages),
     truncateMessagesFrom: change(messages.truncateMessagesFrom),

@@ -18,6 +18,8 @@ export interface DbService {
   /** Replaces a message of the same id, and creates a missing session first. */
   addMessage(args: NewMessage): Done
   updateMessage(args: { id: string; patch: MessagePatch }): Done
+  /** For a long message that grows: sends and writes nothing but its new end. */
+  updateMessageEnd(args: MessageEnd): Done
   clearMessages(sessionId: string): Done
   /** The whole transcript at once: a crash leaves the old one or the new one, never half of either. */
   replaceMessages(args: { sessionId: string; messages: NewMessage[] }): Done
@@ -110,6 +112,17 @@ export interface NewMessage {
 export interface MessagePatch {
   content?: string
   usage?: string | null
+}
+
+export interface MessageEnd {
+  id: string
+  /** The length of the content as it was last sent, in bytes of UTF-8; the request fails when another one is stored. */
+  length: number
+  /** The byte from which `text` replaces the content. */
+  start: number
+  text: string
+  /** Left out when it has not changed. */
+  usage?: string
 }
 
 export interface PlanRow {

@@ -100,6 +100,35 @@ test('a write at once takes the place of the delayed one', async () => {
   ])
 })
 
+test('a long run is on disk after every round, and stands whole in its row once it rests', async () => {
+  const id = page.chat.createSession('tavrin')
+  const answer = message('assistant')
+  page.chat.addMessage(id, answer)
+  const play = async (round: number) => {
+    const call = { type: 'tool_use' as const, id: `call-${round}`, name: 'Write', input: {} }
+    page.chat.appendTextDelta(id, answer.id, `第 ${round} 轮`)
+    page.chat.appendToolUse(id, answer.id, call)
+    page.chat.updateToolUseInput(id, answer.id, call.id, { text: 'é'.repeat(2000) })
+    page.chat.updateMessage(id, answer.id, { usage: { inputTokens: round, outputTokens: 1 } })
+    await page.chat.whenStored(id)
+  }
+  for (let round = 0; round < 30; round++) await play(round)
+  const before = page.chat.getSessionMessages(id)
+  await killAndRestart()
+  await page.chat.loadSessionMessages(id)
+  expect(page.chat.getSessionMessages(id)).toEqual(before)
+
+  await play(30)
+  await play(31)
+  const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { timeout: 5000 })
+  await vi.waitFor(() => {
+    const row = disk.prepare('SELECT content, usage FROM messages WHERE id = ?').get(answer.id)
+    const [{ content, usage }] = page.chat.getSessionMessages(id) as [UnifiedMessage]
+    expect(row).toEqual({ content: JSON.stringify(content), usage: JSON.stringify(usage) })
+  }, SOON)
+  disk.close()
+})
+
 test('what the database cannot take is stored later, and the user knows until then', async () => {
   const { useUnsavedStore } = await import('../lib/ipc/background-writes.ts')
   const { chat } = page
@@ -137,14 +166,17 @@ test('a window that gave way to another one does not call its changes unsaved', 
   page = await openPage()
 })
 
-test('a piece of text replaces its message, and all others keep their identity', () => {
+test('a piece of text replaces its message, and all others keep their identity', async () => {
+  const { selectSessionList } = await import('./chat/session-list.ts')
   const { chat, store } = page
   const other = chat.createSession('chat')
   const id = chat.createSession('chat')
   const [question, answer, result] = [message('user', 'Why?'), message('assistant'), message('user', [])]
   for (const added of [question, answer, result]) chat.addMessage(id, added)
   const before = store.getState().sessions
+  const list = selectSessionList(store.getState())
   chat.appendTextDelta(id, answer.id, 'Because')
+  expect(selectSessionList(store.getState())).toBe(list)
   const after = store.getState().sessions
   expect(after.map((session, index) => session === before[index])).toEqual(
     before.map((session) => session.id !== id),

@@ -54,6 +54,11 @@ export interface ChatActions {
   getSessionMessages(sessionId: string): UnifiedMessage[]
 
   loadFromDb(): Promise<void>
+  /**
+   * Answers when all that has changed in the session is on disk. Whoever begins what cannot be undone, such as a
+   * tool call, waits for it. It never fails: what the disk refuses is saved later, and the user is told.
+   */
+  whenStored(sessionId: string): Promise<void>
   /** Fetches only what is missing, unless forced. */
   loadSessionMessages(sessionId: string, force?: boolean): Promise<void>
 
@@ -184,6 +189,8 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
         set({ _loaded: true })
       }
     },
+
+    whenStored: database.whenStored,
 
     async loadSessionMessages(sessionId, force = false) {
       const asked = find(sessionId)

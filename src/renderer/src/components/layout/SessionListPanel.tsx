@@ -1,6 +1,7 @@
 import { Cpu, Plus } from 'lucide-react'
 import { memo } from 'react'
 import { useTranslation } from 'react-i18next'
+import { selectSessionList } from '../../stores/chat/session-list.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -9,7 +10,7 @@ import { Button } from '../ui/Button.tsx'
 
 export function SessionListPanel() {
   const { t } = useTranslation('layout')
-  const sessions = useChatStore((state) => state.sessions)
+  const sessions = useChatStore(selectSessionList)
   const activeSessionId = useChatStore((state) => state.activeSessionId)
   const modelId = useProviderStore((state) => state.activeModelId)
   const choosesModel = useUIStore((state) => state.settingsOpen)
@@ -54,7 +55,6 @@ interface SessionRowProps {
   isActive: boolean
 }
 
-/** Streamed text changes the list of sessions many times a second, but hardly ever a row. */
 const SessionRow = memo(function SessionRow({ id, title, isActive }: SessionRowProps) {
   return (
     <li>

@@ -28,7 +28,8 @@ ipcClient.onStatus((status) => {
 })
 
 export interface BackgroundWriter {
-  write(id: string, request: Request): void
+  /** Answers once the host has answered. A request that failed is then taken care of, and the user is told. */
+  write(id: string, request: Request): Promise<void>
   /** A deletion may be repeated as it is, as long as the record has not come back. */
   remove(id: string, request: Request): void
   /** The records that the database could not take yet. */
@@ -82,14 +83,18 @@ export function createBackgroundWriter(
     }
   }
 
-  const send = (id: string, request: Request, removal?: Request) => {
-    if (behind.has(id)) fallBehind(id, removal)
-    else request().catch(() => fallBehind(id, removal))
+  const send = async (id: string, request: Request, removal?: Request) => {
+    try {
+      if (behind.has(id)) fallBehind(id, removal)
+      else await request()
+    } catch {
+      fallBehind(id, removal)
+    }
   }
 
   return {
     write: (id, request) => send(id, request),
-    remove: (id, request) => send(id, request, request),
+    remove: (id, request) => void send(id, request, request),
     getBehind: () => [...behind.keys()],
     flush() {
       for (const [id, entry] of behind) {

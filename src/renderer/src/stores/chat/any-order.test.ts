@@ -4,7 +4,7 @@ import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { openReloadablePage, type ReloadablePage } from '#tests/support/reloadable-page.ts'
 import { SOON } from '#tests/support/soon.ts'
-import type { UnifiedMessage } from '../../lib/api/messages.ts'
+import type { ContentBlock, ToolUseBlock, UnifiedMessage } from '../../lib/api/messages.ts'
 import type { useChatStore } from '../chat-store.ts'
 
 let app: Application
@@ -30,9 +30,9 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
   const random = createRandom(seed)
   const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)] as Item
   const chat = () => store.getState()
-  /** The texts that every session should hold. */
-  const books = new Map<string, string[]>()
-  const textsOf = (id: string) => books.get(id) ?? []
+  /** What the messages of every session should hold. */
+  const books = new Map<string, UnifiedMessage['content'][]>()
+  const contentsOf = (id: string) => books.get(id) ?? []
   /** What is not awaited, so that the next actions happen while its answer is on its way. */
   const underWay: Promise<unknown>[] = []
   let count = 0
@@ -41,13 +41,27 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
     count++
     const message = { id: `${seed}-${count}`, content: `text ${count}`, createdAt: count }
     chat().addMessage(id, { ...message, role: pick(['user', 'assistant']) })
-    textsOf(id).push(message.content)
+    contentsOf(id).push(message.content)
   }
 
   /** Not when the connection broke meanwhile. */
   const load = async (id: string) => {
     await chat().loadSessionMessages(id)
-    return chat().getSessionMessages(id).length === textsOf(id).length
+    return chat().getSessionMessages(id).length === contentsOf(id).length
+  }
+
+  /** The message soon becomes so long that only its end is sent. */
+  function callTool(id: string) {
+    const last = chat().getSessionMessages(id).at(-1)
+    if (!last) return
+    const call: ToolUseBlock = { type: 'tool_use', id: `${count++}`, name: 'Write', input: {} }
+    const input = { text: '两个字'.repeat(Math.floor(random() * 2000)) }
+    chat().appendToolUse(id, last.id, call)
+    chat().updateToolUseInput(id, last.id, call.id, input)
+    if (random() > 0.5) chat().updateMessage(id, last.id, { usage: { inputTokens: count, outputTokens: 1 } })
+    const before = contentsOf(id).pop() ?? ''
+    const blocks: ContentBlock[] = typeof before === 'string' ? [{ type: 'text', text: before }] : before
+    contentsOf(id).push([...blocks, { ...call, input }])
   }
 
   const actions: Record<string, (id: string) => unknown> = {
@@ -58,17 +72,19 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
       const last = chat().getSessionMessages(id).at(-1)
       if (!last) return
       chat().appendTextDelta(id, last.id, '+')
-      textsOf(id).push(`${textsOf(id).pop()}+`)
+      contentsOf(id).push(withText(contentsOf(id).pop() ?? '', '+'))
     },
+    callTool,
+    callAnother: callTool,
     async cut(id) {
       if (!(await load(id))) return
-      const index = Math.floor(random() * (textsOf(id).length + 4)) - 2
+      const index = Math.floor(random() * (contentsOf(id).length + 4)) - 2
       chat().truncateMessagesFrom(id, index)
-      if (index >= 0) textsOf(id).splice(index)
+      if (index >= 0) contentsOf(id).splice(index)
     },
     // Perhaps while only the end of the conversation is in memory.
     removeQuestion(id) {
-      if (chat().getSessionMessages(id).at(-1)?.role === 'user') textsOf(id).pop()
+      if (chat().getSessionMessages(id).at(-1)?.role === 'user') contentsOf(id).pop()
       chat().removeLastUserMessage(id)
     },
     async replace(id) {
@@ -76,9 +92,15 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
       const kept = chat()
         .getSessionMessages(id)
         .filter(() => random() > 0.2)
-      const messages = kept.toReversed().map((message) => ({ ...message, content: `${message.content}!` }))
+      const messages = kept.toReversed().map((message) => ({
+        ...message,
+        content: typeof message.content === 'string' ? `${message.content}!` : message.content.slice(1),
+      }))
       chat().replaceSessionMessages(id, messages)
-      books.set(id, messages.map(textOf))
+      books.set(
+        id,
+        messages.map(({ content }) => content),
+      )
     },
     clear(id) {
       if (random() > 0.3) return
@@ -87,7 +109,7 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
     },
     async copy(id) {
       const copy = books.size > 4 ? null : await chat().duplicateSession(id)
-      if (copy) books.set(copy, [...textsOf(id)])
+      if (copy) books.set(copy, [...contentsOf(id)])
     },
     async deleteAndUndo(id) {
       if (!(await load(id))) return
@@ -122,16 +144,24 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
     expect(idsOf(chat().sessions)).toEqual(idsOf(sessions))
     for (const { id, messages, messageCount } of sessions) {
       const rows = await page.ipcClient.invoke('DbService.listMessages', id)
-      expect(rows.map(({ content }) => JSON.parse(content))).toEqual(textsOf(id))
+      expect(rows.map(({ content }) => JSON.parse(content))).toEqual(contentsOf(id))
       expect(rows.map(({ sort_order }) => sort_order)).toEqual([...rows.keys()])
       expect(messageCount).toBe(rows.length)
-      expect(messages.map(textOf)).toEqual(textsOf(id).slice(rows.length - messages.length))
+      expect(messages.map(({ content }) => content)).toEqual(
+        contentsOf(id).slice(rows.length - messages.length),
+      )
     }
   }
 })
 
 const idsOf = (sessions: { id: string }[]) => sessions.map(({ id }) => id).sort()
-const textOf = ({ content }: UnifiedMessage) => content as string
+
+function withText(content: UnifiedMessage['content'], text: string): UnifiedMessage['content'] {
+  if (typeof content === 'string') return content + text
+  const last = content.at(-1)
+  if (last?.type !== 'text') return [...content, { type: 'text', text }]
+  return [...content.slice(0, -1), { type: 'text', text: last.text + text }]
+}
 
 /** The same numbers for the same seed, so that a failure can be repeated. */
 function createRandom(seed: number): () => number {

@@ -1,58 +1,43 @@
 /**
- * Conversations on their way to the database. Nobody waits for a write; the host handles them in the order
- * in which they are sent. What streams is written once it pauses, and now and then while it does not.
+ * Conversations on their way to the database. Nobody has to wait for a write; the host handles them in the order
+ * in which they are sent.
  */
 import type { UnifiedMessage } from '../../lib/api/messages.ts'
 import { createBackgroundWriter } from '../../lib/ipc/background-writes.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { createMessageWrites } from './message-writes.ts'
 import { firstSortOrder, messageToRow, type Session, sessionToPatch, sessionToRow } from './session.ts'
 
-const QUIET_MS = 500
-/** So much of an answer may be lost when the page ends without notice. */
-const LONGEST_DELAY_MS = 5000
-
-interface DelayedWrite {
-  sessionId: string
-  message: UnifiedMessage
-  since: number
-  timer: ReturnType<typeof setTimeout>
-}
-
 export function createChatDatabase(findSession: (id: string) => Session | undefined) {
-  const delayed = new Map<string, DelayedWrite>()
   /** Neither a run that outlives its session nor a late answer may bring the session back. */
   const deleted = new Set<string>()
   const writer = createBackgroundWriter('conversation', (id) => {
     const session = findSession(id)
+    if (session) messageWrites.forget(id)
     return session && saveSession(session)
   })
+  /** The host answers in order, so the last one speaks for all. */
+  const lastWrites = new Map<string, Promise<void>>()
 
-  const write = (sessionId: string, request: () => Promise<unknown>) => {
-    if (findSession(sessionId) || !deleted.has(sessionId)) writer.write(sessionId, request)
+  const write = async (sessionId: string, request: () => Promise<unknown>) => {
+    if (!findSession(sessionId) && deleted.has(sessionId)) return
+    const written = writer.write(sessionId, request)
+    lastWrites.set(sessionId, written)
+    await written
+    if (lastWrites.get(sessionId) === written) lastWrites.delete(sessionId)
   }
-
-  const cancelDelayed = (messageId: string) => {
-    clearTimeout(delayed.get(messageId)?.timer)
-    delayed.delete(messageId)
-  }
+  const messageWrites = createMessageWrites(write)
 
   const forgetSession = (sessionId: string) => {
-    for (const [id, entry] of delayed) if (entry.sessionId === sessionId) cancelDelayed(id)
+    messageWrites.forget(sessionId)
     deleted.add(sessionId)
   }
 
   const removeSession = (id: string) =>
     writer.remove(id, () => ipcClient.invoke('DbService.deleteSession', id))
 
-  const updateMessage = (sessionId: string, message: UnifiedMessage) => {
-    cancelDelayed(message.id)
-    const { id, content, usage } = message
-    const patch = { content: JSON.stringify(content), ...(usage && { usage: JSON.stringify(usage) }) }
-    write(sessionId, () => ipcClient.invoke('DbService.updateMessage', { id, patch }))
-  }
-
   const flush = () => {
-    for (const { sessionId, message } of [...delayed.values()]) updateMessage(sessionId, message)
+    messageWrites.flush()
     writer.flush()
   }
 
@@ -63,6 +48,11 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
   return {
     /** Sends all that waits, so that a request sent next finds it in the database. */
     flush,
+    /** What has changed so far is on disk, or the user has been told that it is not. */
+    async whenStored(sessionId: string) {
+      messageWrites.flush(sessionId)
+      await lastWrites.get(sessionId)
+    },
     /** Sessions of which the database does not know the latest: not written yet, or deleted. */
     getAhead: () => [...writer.getBehind(), ...deleted],
 
@@ -95,16 +85,8 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
         ipcClient.invoke('DbService.addMessage', messageToRow(sessionId, message, sortOrder)),
       ),
 
-    updateMessage,
-
-    /** For a message that streams: half a second after its last change, but at least every five seconds. */
-    updateMessageSoon(sessionId: string, message: UnifiedMessage) {
-      const since = delayed.get(message.id)?.since ?? performance.now()
-      cancelDelayed(message.id)
-      const pause = Math.min(QUIET_MS, since + LONGEST_DELAY_MS - performance.now())
-      const timer = setTimeout(() => updateMessage(sessionId, message), pause)
-      delayed.set(message.id, { sessionId, message, since, timer })
-    },
+    updateMessage: messageWrites.updateNow,
+    updateMessageSoon: messageWrites.updateSoon,
 
     clearMessages: (sessionId: string) =>
       write(sessionId, () => ipcClient.invoke('DbService.clearMessages', sessionId)),
@@ -116,7 +98,7 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
 
     /** All messages that memory holds, in place of the stored ones. */
     replaceMessages(session: Session) {
-      for (const { id } of session.messages) cancelDelayed(id)
+      messageWrites.forget(session.id)
       write(session.id, () => replaceMessages(session))
     },
   }
