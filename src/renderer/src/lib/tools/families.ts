@@ -3,10 +3,13 @@
  * come and go with a setting or a connection register themselves.
  */
 import { type ToolRegistry, toolRegistry } from '../agent/tool-registry.ts'
+import { registerBashTools } from './bash-tool.ts'
+import { registerFsTools } from './fs-tools.ts'
+import { registerSearchTools } from './search-tools.ts'
 
 type ToolFamily = (registry: ToolRegistry) => void | Promise<void>
 
-const toolFamilies: ToolFamily[] = []
+const toolFamilies: ToolFamily[] = [registerFsTools, registerSearchTools, registerBashTools]
 
 let isRegistered = false
 

@@ -1,0 +1,132 @@
+/** Runs a shell command: most to their end while their output is shown, servers and their like in the background. */
+import type { CommandResult } from '#shared/services/shell.ts'
+import { useAgentStore } from '../../stores/agent-store.ts'
+import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { createLiveOutput } from './live-output.ts'
+import { isLikelyLongRunningCommand } from './long-running-command.ts'
+import type { ToolContext, ToolHandler } from './tool-types.ts'
+
+const DEFAULT_BASH_TIMEOUT_MS = 600_000
+/** How much of each output the host passes on. */
+const STDOUT_LIMIT = 50_000
+const STDERR_LIMIT = 10_000
+
+export function registerBashTools(registry: ToolRegistry): void {
+  registry.register(bashHandler)
+}
+
+export const bashHandler: ToolHandler = {
+  definition: {
+    name: 'Bash',
+    description: 'Execute a shell command',
+    inputSchema: {
+      type: 'object',
+      properties: {
+        command: { type: 'string', description: 'The command to execute' },
+        timeout: {
+          type: 'number',
+          description: 'Timeout in milliseconds (max 3600000, default 600000)',
+        },
+        run_in_background: {
+          type: 'boolean',
+          description:
+            'Run command in background without blocking; if omitted, long-running commands are auto-detected',
+        },
+        force_foreground: {
+          type: 'boolean',
+          description:
+            'Force foreground execution for long-running commands (default false; use only when necessary)',
+        },
+        description: { type: 'string', description: '5-10 word description of the command' },
+      },
+      required: ['command'],
+    },
+  },
+
+  async execute(input, context) {
+    const command = typeof input.command === 'string' ? input.command : ''
+    if (!command.trim()) return JSON.stringify({ exitCode: 1, stderr: 'Missing command' })
+    if (context.sshConnectionId !== undefined) {
+      // Never on this machine instead: the command was meant for another one.
+      return JSON.stringify({
+        exitCode: 1,
+        stderr: 'Commands cannot be run on the SSH host of this session.',
+      })
+    }
+    const isLongRunning = isLikelyLongRunningCommand(command)
+    const isBackground = !input.force_foreground && (isLongRunning || input.run_in_background === true)
+    const answer = isBackground
+      ? await startInBackground(command, input.description, isLongRunning, context)
+      : await runToEnd(command, readTimeout(input.timeout), context)
+    return JSON.stringify(answer)
+  },
+
+  requiresApproval: (_input, { pluginPermissions }) => !pluginPermissions?.allowShell,
+}
+
+function readTimeout(input: unknown): number {
+  const timeout = Number(input)
+  return timeout > 0 ? timeout : DEFAULT_BASH_TIMEOUT_MS
+}
+
+let execCounter = 0
+
+async function runToEnd(command: string, timeout: number, context: ToolContext) {
+  const { sessionId, workingFolder, currentToolUseId: toolUseId, signal, ipc } = context
+  const { updateToolCall, registerForegroundShellExec, clearForegroundShellExec } = useAgentStore.getState()
+  const execId = `exec-${Date.now()}-${++execCounter}`
+  const output = createLiveOutput((text) => {
+    if (sessionId !== undefined && toolUseId !== undefined)
+      updateToolCall(sessionId, toolUseId, { output: text })
+  })
+  const unsubscribe = ipc.on('ShellService.commandOutput', (event) => {
+    if (event.execId === execId) output.add(event.chunk)
+  })
+  // Not by cancelling the request: what the command has printed until then is still wanted.
+  const abort = () => ipc.send('ShellService.abortCommand', { execId })
+  signal.addEventListener('abort', abort)
+  if (toolUseId !== undefined) registerForegroundShellExec(toolUseId, execId)
+  try {
+    signal.throwIfAborted()
+    const request = { command, timeout, cwd: workingFolder || undefined, execId }
+    return tellCut(await ipc.invoke('ShellService.execCommand', request))
+  } finally {
+    signal.removeEventListener('abort', abort)
+    if (toolUseId !== undefined) clearForegroundShellExec(toolUseId)
+    output.end()
+    unsubscribe()
+  }
+}
+
+/** A model that sees only the beginning should not take it for the whole. */
+function tellCut(result: CommandResult): CommandResult & { note?: string } {
+  if (result.stdout.length < STDOUT_LIMIT && result.stderr.length < STDERR_LIMIT) return result
+  const note = 'Only the beginning of the output is shown. Write it to a file to search or read the rest.'
+  return { ...result, note }
+}
+
+async function startInBackground(
+  command: string,
+  wish: unknown,
+  isLongRunning: boolean,
+  { sessionId, workingFolder, currentToolUseId: toolUseId, ipc }: ToolContext,
+) {
+  const automatic = isLongRunning ? 'Auto-detected long-running command' : undefined
+  const description = typeof wish === 'string' ? wish : automatic
+  const cwd = workingFolder || undefined
+  const metadata = { source: 'bash-tool', sessionId, toolUseId, description }
+  const { id } = await ipc.invoke('ProcessManager.spawnProcess', { command, cwd, metadata })
+  useAgentStore.getState().registerBackgroundProcess({ id, command, cwd, ...metadata })
+  const what = isLongRunning
+    ? 'Auto-background started for long-running command'
+    : 'Background process started'
+  return {
+    exitCode: 0,
+    background: true,
+    autoBackground: isLongRunning,
+    processId: id,
+    command,
+    sessionId: sessionId ?? null,
+    stdout: `${what} (id=${id}). Open Context panel to monitor, stop, or interact.`,
+  }
+}

@@ -1,0 +1,101 @@
+import { beforeAll, expect, test } from 'vitest'
+import { openPage } from '#tests/support/page-modules.ts'
+import { toolRegistry } from '../agent/tool-registry.ts'
+import { registerFsTools } from './fs-tools.ts'
+import { registerSearchTools } from './search-tools.ts'
+import { normalizePath, resolveToolPath } from './tool-paths.ts'
+import type { PluginPermissions, ToolContext } from './tool-types.ts'
+
+beforeAll(async () => {
+  // Nobody answers there, and nobody has to: these rules ask no host.
+  openPage('http://127.0.0.1:1/')
+  const { registerBashTools } = await import('./bash-tool.ts')
+  for (const register of [registerFsTools, registerSearchTools, registerBashTools]) register(toolRegistry)
+})
+
+test.each([
+  ['notes/a.md', '/home/u/proj', '/home/u/proj/notes/a.md'],
+  ['notes/a.md', 'C:\\proj', 'C:\\proj\\notes/a.md'],
+  ['notes/a.md', undefined, 'notes/a.md'],
+  [' ', '/home/u/proj', '/home/u/proj'],
+  ['.', undefined, '.'],
+  [7, undefined, '.'],
+  ['~/x', '/home/u/proj', '/home/u/proj/~/x'],
+  ['D:/data/x.csv', '/home/u/proj', 'D:/data/x.csv'],
+  ['a', '/', '/a'],
+])('the path %j in the folder %j is %s', (path, folder, resolved) => {
+  expect(resolveToolPath(path, folder)).toBe(resolved)
+})
+
+test.each([
+  ['/a//b/./c/../d/', '/a/b/d'],
+  ['/../../etc', '/etc'],
+  ['../../a/..', '../..'],
+  ['C:\\Proj\\..\\X', 'c:/x'],
+])('%s is compared as %s', (path, normalized) => expect(normalizePath(path)).toBe(normalized))
+
+const asks = (tool: string, path: string | undefined, context: Partial<ToolContext>) =>
+  toolRegistry.checkRequiresApproval(tool, { file_path: path, path }, context as ToolContext)
+
+const WRITING = ['Write', 'Edit', 'MultiEdit']
+const READING = ['Read', 'LS', 'Glob', 'Grep']
+
+test.each([
+  ['sub/x', '/home/u/proj', false],
+  ['/home/u/proj/sub/x', '/home/u/proj/', false],
+  ['/home/u/proj-evil/x', '/home/u/proj', true],
+  ['../proj-evil/x', '/home/u/proj', true],
+  ['/home/u/proj/../x', '/home/u/proj', true],
+  ['sub/../../x', '/home/u/proj', true],
+  ['sub\\..\\..\\x', '/home/u/proj', true],
+  ['/home/u/proj/..\\/../x', '/home/u/proj', true],
+  ['c:/PROJ/a', 'C:\\proj', false],
+  ['C:\\proj\\..\\x', 'C:\\proj', true],
+  ['/etc/passwd', '/', false],
+  ['x', undefined, true],
+  ['x', ' ', true],
+])('writing %s from the folder %j asks the user: %s', (path, workingFolder, isAsked) => {
+  for (const sshConnectionId of [undefined, 'remote']) {
+    const context = { workingFolder, sshConnectionId }
+    expect(WRITING.map((tool) => asks(tool, path, context))).toEqual(WRITING.map(() => isAsked))
+    expect(READING.map((tool) => asks(tool, path, context))).toEqual(READING.map(() => false))
+    expect(asks('Bash', undefined, context)).toBe(true)
+  }
+})
+
+const nothing: PluginPermissions = {
+  allowReadHome: false,
+  readablePathPrefixes: ['/home/u/docs'],
+  allowWriteOutside: false,
+  allowShell: false,
+}
+
+test.each([
+  ['/home/u/docs/a.txt', {}, { read: false, write: true }],
+  ['/home/u/docs-private/a.txt', {}, { read: true, write: true }],
+  ['/tmp/x', {}, { read: false, write: true }],
+  ['/tmp/../home/u/.ssh/id', {}, { read: true, write: true }],
+  ['/home/u/.ssh/id', { allowReadHome: true }, { read: false, write: true }],
+  ['/home/u/.ssh/id', { allowWriteOutside: true }, { read: true, write: false }],
+  ['/home/u/.bot/w/out.txt', {}, { read: false, write: false }],
+  ['out.txt', {}, { read: false, write: false }],
+])('a bot with its permissions is stopped at %s', (path, more, { read, write }) => {
+  const context = {
+    workingFolder: '/home/u/.bot/w',
+    pluginHomedir: '/home/u',
+    pluginPermissions: { ...nothing, ...more },
+  }
+  expect(READING.map((tool) => asks(tool, path, context))).toEqual(READING.map(() => read))
+  expect(WRITING.map((tool) => asks(tool, path, context))).toEqual(WRITING.map(() => write))
+})
+
+test('a bot runs commands only with that permission, and without a known home reads what is named alone', () => {
+  const context = { workingFolder: '/w', pluginPermissions: nothing }
+  expect(asks('Bash', undefined, context)).toBe(true)
+  expect(asks('Bash', undefined, { pluginPermissions: { ...nothing, allowShell: true } })).toBe(false)
+  expect(['/w/a', '/home/u/docs/a', '/tmp/a'].map((path) => asks('Read', path, context))).toEqual([
+    false,
+    false,
+    true,
+  ])
+})

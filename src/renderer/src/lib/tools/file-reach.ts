@@ -1,0 +1,74 @@
+/**
+ * Which files a call may reach, and which of these only once the user has agreed. The rules compare paths as
+ * texts; where a link leads is looked up just before the file is touched.
+ */
+
+import { sessionFiles } from './session-files.ts'
+import { isPathInside, resolveToolPath } from './tool-paths.ts'
+import type { ToolContext } from './tool-types.ts'
+
+type Mode = 'read' | 'write'
+type Reach = Pick<ToolContext, 'workingFolder' | 'pluginHomedir' | 'pluginPermissions'>
+
+/** The limits of a run that answers a bot chat; every other run has none. */
+export function isPluginPathAllowed(path: string | undefined, reach: Reach, mode: Mode): boolean {
+  const { pluginPermissions, pluginHomedir, workingFolder } = reach
+  if (!pluginPermissions) return true
+  if (!path) return mode === 'read'
+  if (workingFolder && isPathInside(path, workingFolder)) return true
+  if (mode === 'write') return pluginPermissions.allowWriteOutside
+  if (pluginPermissions.allowReadHome) return true
+  // Without a known home folder, every path may lie in it.
+  if (pluginHomedir && !isPathInside(path, pluginHomedir)) return true
+  return (pluginPermissions.readablePathPrefixes ?? []).some((prefix) => isPathInside(path, prefix))
+}
+
+/** The rule of every tool that writes a file. */
+export function needsWriteApproval(input: Record<string, unknown>, context: ToolContext): boolean {
+  const path = resolveToolPath(input.file_path, context.workingFolder)
+  if (context.pluginPermissions) return !isPluginPathAllowed(path, context, 'write')
+  return !isInWorkingFolder(path, context)
+}
+
+export function needsReadApproval(path: string | undefined, context: ToolContext): boolean {
+  return !isPluginPathAllowed(path, context, 'read')
+}
+
+/**
+ * Fails when a link leads the call to where it may not go, or not unasked: whoever has made the files of a folder
+ * could else take an agent out of it.
+ */
+export async function checkRealPath(path: string, context: ToolContext, mode: Mode): Promise<void> {
+  const { workingFolder, pluginHomedir, pluginPermissions } = context
+  const real = (path: string) => getRealPath(path, context)
+  if (pluginPermissions) {
+    const reach: Reach = {
+      workingFolder: workingFolder && (await real(workingFolder)),
+      pluginHomedir: pluginHomedir && (await real(pluginHomedir)),
+      pluginPermissions: {
+        ...pluginPermissions,
+        readablePathPrefixes: await Promise.all((pluginPermissions.readablePathPrefixes ?? []).map(real)),
+      },
+    }
+    if (!isPluginPathAllowed(await real(path), reach, mode)) {
+      throw new Error(`The permissions of this bot do not allow to ${mode} ${path}`)
+    }
+  } else if (mode === 'write' && workingFolder && isInWorkingFolder(path, context)) {
+    const target = await real(path)
+    if (!isPathInside(target, await real(workingFolder))) {
+      throw new Error(
+        `${path} leads through a link to ${target}, outside the working folder. To write there, use that path: the user is then asked.`,
+      )
+    }
+  }
+}
+
+export async function getRealPath(path: string, context: ToolContext): Promise<string> {
+  const answer = await sessionFiles(context).invoke('FsService.realPath', { path })
+  if (answer.error !== undefined) throw new Error(answer.error)
+  return answer.path
+}
+
+function isInWorkingFolder(path: string, { workingFolder }: ToolContext): boolean {
+  return !!workingFolder?.trim() && isPathInside(path, workingFolder)
+}

@@ -1,0 +1,217 @@
+import { spawnSync } from 'node:child_process'
+import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import type { ToolContext } from './tool-types.ts'
+
+let app: Application
+let context: ToolContext
+let registry: typeof import('../agent/tool-registry.ts').toolRegistry
+let folders = 0
+
+beforeAll(async () => {
+  app = await startApplicationForPage()
+  registry = (await import('../agent/tool-registry.ts')).toolRegistry
+  await (await import('./families.ts')).registerAllTools()
+})
+afterAll(() => app.close())
+beforeEach(async () => {
+  const { ipcClient } = await import('../ipc/ipc-client.ts')
+  const workingFolder = join(app.home, `project-${folders++}`)
+  await mkdir(workingFolder)
+  context = { workingFolder, sessionId: 'session', signal: new AbortController().signal, ipc: ipcClient }
+})
+
+const file = (name: string) => join(context.workingFolder ?? '', name)
+const run = async (name: string, input: Record<string, unknown>, more?: Partial<ToolContext>) => {
+  const answer = await registry.execute(name, input, { ...context, ...more })
+  if (typeof answer !== 'string' || !/^[[{]/.test(answer)) return answer
+  return JSON.parse(answer)
+}
+const edit = (old_string: string, new_string: string, replace_all?: boolean) => ({
+  file_path: 'a.txt',
+  old_string,
+  new_string,
+  replace_all,
+})
+
+test.each([
+  ['the first of two', 'a a', edit('a', 'b'), 'b a'],
+  ['all of them, once each', 'aaa', edit('aa', 'b', true), 'ba'],
+  ['dollar signs as they stand', 'a.c abc', edit('a.c', "$& $1 $' $$"), "$& $1 $' $$ abc"],
+  ['nothing where all of none are replaced', 'a', edit('x', 'y', true), 'a'],
+  ['the beginning, behind the byte-order mark', '\ufeffa\r\n', edit('', 'x\n'), '\ufeffx\r\na\r\n'],
+  ['lines that end like those of the file', 'a\r\nb\r\nc', edit('a\nb', 'x\ny\nz'), 'x\r\ny\r\nz\r\nc'],
+  ['a place with its own line ends', 'a\nb\r\nc\r\n', edit('a\n', 'x\ny\n'), 'x\ny\nb\r\nc\r\n'],
+  ['line ends that are named', 'a\r\nb\r\n', edit('\r\n', '\n', true), 'a\nb\n'],
+  ['no more than one place, without a last line end', 'a\r\nb\n\tc ', edit('b', 'x'), 'a\r\nx\n\tc '],
+])('an edit changes %s', async (_name, before, input, after) => {
+  await writeFile(file('a.txt'), before)
+  expect(await run('Edit', input)).toEqual({ success: true })
+  expect(await readFile(file('a.txt'), 'utf8')).toBe(after)
+})
+
+test('an edit leaves the bytes of another encoding alone', async () => {
+  const [umlaut, line] = [Buffer.from([0xe4, 0xf6]), Buffer.from('=1\r\n')]
+  await writeFile(file('a.txt'), Buffer.concat([umlaut, line, umlaut, line]))
+  expect(await run('Edit', edit('=1', '=2'))).toEqual({ success: true })
+  expect(await readFile(file('a.txt'))).toEqual(Buffer.concat([umlaut, Buffer.from('=2\r\n'), umlaut, line]))
+})
+
+test('a list of edits is applied step by step, and wholly or not at all', async () => {
+  const first = { old_string: '', new_string: 'one\n' }
+  const edits = (...edits: unknown[]) => run('MultiEdit', { file_path: 'new/a.txt', edits })
+  expect(await edits(first, { old_string: 'one', new_string: 'two' })).toEqual({ success: true })
+  expect(await readFile(file('new/a.txt'), 'utf8')).toBe('two\n')
+
+  const failures = [
+    [{ old_string: 'one', new_string: 'x' }, 'old_string not found in file'],
+    [{ old_string: 'x', new_string: 'x' }, 'old_string and new_string must differ'],
+    [
+      { old_string: '', new_string: 'x', replace_all: true },
+      'cannot use replace_all with an empty old_string',
+    ],
+    [{ old_string: 'x' }, 'requires a string new_string'],
+    [{ new_string: 'x' }, 'requires an old_string string'],
+    ['x', 'must be an object'],
+  ] as const
+  for (const [wrong, problem] of failures) {
+    const answer = await edits({ old_string: 'two', new_string: 'three' }, wrong)
+    expect(answer).toEqual({ error: `MultiEdit edits[1] ${problem}` })
+  }
+  expect(await readFile(file('new/a.txt'), 'utf8')).toBe('two\n')
+})
+
+test('what cannot be done says so, and leaves everything as it was', async () => {
+  await mkdir(file('folder'))
+  await writeFile(file('program'), Buffer.from([127, 69, 76, 70, 0, 1]))
+  await writeFile(file('photo.png'), 'picture')
+  await writeFile(file('photo.heic'), 'picture')
+  await writeFile(file('long.txt'), 'word\n'.repeat(100_000))
+  const change = { old_string: 'picture', new_string: 'x' }
+  const cases: [string, Record<string, unknown>, RegExp][] = [
+    ['Read', { file_path: 'missing' }, /ENOENT/],
+    ['Edit', { file_path: 'missing', ...change }, /ENOENT/],
+    ['Read', { file_path: 'folder' }, /folder is not a file/],
+    ['Write', { file_path: 'folder', content: '' }, /^Write failed: .*folder is not a file/],
+    ['MultiEdit', { file_path: 'folder', edits: [change] }, /^MultiEdit read failed: .*not a file/],
+    ['Read', { file_path: 'program' }, /binary/],
+    ['Read', { file_path: 'photo.heic' }, /Convert it to PNG/],
+    ['Read', { file_path: 'long.txt' }, /500000 characters.*offset and limit/],
+    ['Edit', { file_path: 'photo.png', ...change }, /only supports text files/],
+    ['MultiEdit', { file_path: 'photo.png', edits: [change] }, /only supports text files/],
+    ['Edit', { file_path: 'long.txt', ...change }, /^old_string not found in file$/],
+    ['Write', { file_path: ' ', content: '' }, /^Write requires a non-empty "file_path" string$/],
+    ['Write', { file_path: 'x' }, /^Write requires a "content" string$/],
+    ['LS', { path: 'missing' }, /ENOENT/],
+    ['Grep', { pattern: '(' }, /Invalid regex pattern/],
+  ]
+  for (const [tool, input, error] of cases) {
+    expect(await run(tool, input), tool).toEqual({ error: expect.stringMatching(error) })
+  }
+  const left = (await run('LS', { ignore: ['*.txt', '**/folder/'] })) as { name: string }[]
+  expect(left.map(({ name }) => name).sort()).toEqual(['photo.heic', 'photo.png', 'program'])
+  expect(await readFile(file('photo.png'), 'utf8')).toBe('picture')
+})
+
+test('reading gives texts, lines and pictures', async () => {
+  await writeFile(file('a.txt'), 'a\nb\nc\n')
+  await writeFile(file('a.svg'), '<svg/>')
+  await writeFile(file('a.PNG'), 'png')
+  expect(await run('Read', { file_path: 'a.txt', offset: null })).toBe('a\nb\nc\n')
+  expect(await run('Read', { file_path: 'a.txt', offset: '2', limit: 1 })).toBe('2\tb')
+  expect(await run('Read', { file_path: 'a.svg' })).toBe('<svg/>')
+  const source = { type: 'base64', mediaType: 'image/png', data: 'cG5n' }
+  expect(await run('Read', { file_path: 'a.PNG' })).toEqual([{ type: 'image', source }])
+  expect(await run('Glob', { pattern: '*.txt' })).toEqual(['a.txt'])
+  expect(await run('Grep', { pattern: 'B', include: '*.txt' })).toMatchObject({
+    results: [{ file: 'a.txt', line: 2, text: 'b' }],
+  })
+})
+
+test('a file that the user has changed since it was read is not written over', async () => {
+  await writeFile(file('a.txt'), 'one')
+  const write = (content: string) => run('Write', { file_path: 'a.txt', content })
+  const done = { success: true, path: file('a.txt') }
+  await run('Read', { file_path: 'a.txt' })
+  expect(await write('two')).toEqual(done)
+  expect(await run('Edit', edit('two', 'three'))).toEqual({ success: true })
+  expect(await write('four')).toEqual(done)
+
+  await writeFile(file('a.txt'), 'four and mine')
+  expect(await run('Edit', edit('four', 'five'))).toEqual({ success: true })
+  expect(await write('six')).toEqual({
+    error: expect.stringMatching(/^Write failed: .*changed since it was read/),
+  })
+  expect(await readFile(file('a.txt'), 'utf8')).toBe('five and mine')
+
+  await run('Read', { file_path: 'a.txt' })
+  expect(await write('six and mine')).toEqual(done)
+  await rm(file('a.txt'))
+  expect(await write('seven')).toEqual(done)
+})
+
+test('no link in the folder leads an agent out of it unasked', async () => {
+  const outside = `${context.workingFolder}-outside`
+  await mkdir(join(outside, 'deep'), { recursive: true })
+  await writeFile(join(outside, 'key'), 'secret')
+  await symlink(outside, file('docs'))
+  await symlink(join(outside, 'deep'), file('sub'))
+  await mkdir(file('a\\b'))
+  const error = expect.stringContaining('outside the working folder')
+  for (const path of ['docs/key', 'docs/new/key', 'sub/../key', 'a\\b/../../key']) {
+    expect(await run('Write', { file_path: path, content: 'x' })).toEqual({ error })
+  }
+  expect(await run('Edit', { ...edit('secret', 'x'), file_path: 'docs/key' })).toEqual({ error })
+  expect(await readFile(join(outside, 'key'), 'utf8')).toBe('secret')
+  // Reading is free, and so is writing once the user has been asked for the real path.
+  expect(await run('Read', { file_path: 'docs/key' })).toBe('secret')
+  expect(await run('Write', { file_path: join(outside, 'key'), content: 'x' })).toMatchObject({
+    success: true,
+  })
+})
+
+test('a bot reaches nothing beyond its permissions, whatever way a path takes', async () => {
+  const secret = join(app.home, 'secret')
+  await writeFile(secret, 'secret')
+  await symlink(app.home, file('home'))
+  await writeFile(file('own'), 'own')
+  const pluginPermissions = {
+    allowReadHome: false,
+    readablePathPrefixes: [],
+    allowWriteOutside: false,
+    allowShell: false,
+  }
+  const bot = { pluginPermissions, pluginHomedir: app.home }
+  const error = expect.stringContaining('permissions of this bot')
+  for (const path of [secret, `/proc/self/root${secret}`, 'home/secret']) {
+    expect(await run('Read', { file_path: path }, bot)).toEqual({ error })
+    expect(await run('Write', { file_path: path, content: '' }, bot)).toEqual({ error })
+  }
+  for (const tool of ['LS', 'Glob', 'Grep']) {
+    expect(await run(tool, { path: 'home', pattern: 'secret' }, bot)).toEqual({ error })
+  }
+  expect(await run('Glob', { pattern: '{*,../*,home/*}' }, bot)).toEqual(['home', 'own'])
+  expect(await run('Read', { file_path: 'own' }, bot)).toBe('own')
+})
+
+test('a session on another machine never touches the files of this one', async () => {
+  await writeFile(file('a.txt'), 'here')
+  const inputs = { ...edit('here', 'x'), content: 'x', pattern: '*', edits: [edit('here', 'x')] }
+  for (const tool of ['Read', 'Write', 'Edit', 'MultiEdit', 'LS', 'Glob', 'Grep']) {
+    const answer = await run(tool, inputs, { sshConnectionId: 'remote' })
+    expect(answer, tool).toEqual({ error: expect.stringContaining('SSH') })
+  }
+  expect(await readFile(file('a.txt'), 'utf8')).toBe('here')
+})
+
+test('a full disk leaves the file as it was', async () => {
+  await writeFile(file('a.txt'), 'old')
+  spawnSync('prlimit', ['--pid', `${app.process.pid}`, '--fsize=5000:unlimited'])
+  const answer = await run('Write', { file_path: 'a.txt', content: 'x'.repeat(6000) })
+  spawnSync('prlimit', ['--pid', `${app.process.pid}`, '--fsize=unlimited'])
+  expect(answer).toEqual({ error: expect.stringMatching(/^Write failed: .*EFBIG/) })
+  expect(await readFile(file('a.txt'), 'utf8')).toBe('old')
+})

@@ -1,0 +1,33 @@
+/**
+ * What the agent of a session knows of the files that it has read or written whole. A file that somebody has
+ * changed since must not be written over from that knowledge.
+ */
+
+import { normalizePath } from './tool-paths.ts'
+import type { ToolContext } from './tool-types.ts'
+
+/** By session and path, the oldest first. */
+const hashes = new Map<string, string>()
+const MOST_FILES = 2000
+
+/** In the form in which a write names the text that it replaces. */
+export async function hashText(text: string): Promise<string> {
+  const bytes = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
+  return Array.from(new Uint8Array(bytes), (byte) => byte.toString(16).padStart(2, '0')).join('')
+}
+
+export function getKnownHash(context: ToolContext, path: string): string | undefined {
+  return hashes.get(keyOf(context, path))
+}
+
+export function setKnownHash(context: ToolContext, path: string, hash: string): void {
+  const key = keyOf(context, path)
+  hashes.delete(key)
+  hashes.set(key, hash)
+  const [oldest] = hashes.keys()
+  if (hashes.size > MOST_FILES && oldest !== undefined) hashes.delete(oldest)
+}
+
+function keyOf({ sessionId = '' }: ToolContext, path: string): string {
+  return `${sessionId}\n${normalizePath(path)}`
+}

@@ -1,0 +1,110 @@
+/** Reading a file or a folder of the session. */
+import type { ToolResultContent } from '../api/messages.ts'
+import { checkLength } from './answer-length.ts'
+import { checkRealPath, needsReadApproval } from './file-reach.ts'
+import { hashText, setKnownHash } from './known-texts.ts'
+import { isPicture, shownTypeOf } from './pictures.ts'
+import { sessionFiles } from './session-files.ts'
+import { PATH_DESCRIPTION, resolveToolPath } from './tool-paths.ts'
+import type { ToolContext, ToolHandler } from './tool-types.ts'
+
+/** In base64. Model servers refuse a conversation with a larger picture. */
+const LARGEST_PICTURE = 5 * 1024 * 1024
+const BINARY_SAMPLE = 8000
+
+export const readHandler: ToolHandler = {
+  definition: {
+    name: 'Read',
+    description: 'Read a file from the filesystem',
+    inputSchema: {
+      type: 'object',
+      properties: {
+        file_path: { type: 'string', description: PATH_DESCRIPTION },
+        offset: { type: 'number', description: 'Start line (1-indexed)' },
+        limit: { type: 'number', description: 'Number of lines to read' },
+      },
+      required: ['file_path'],
+    },
+  },
+
+  async execute(input, context) {
+    const path = resolveToolPath(input.file_path, context.workingFolder)
+    await checkRealPath(path, context, 'read')
+    if (isPicture(path)) return readPicture(path, context)
+
+    const [offset, limit] = [readNumber(input.offset), readNumber(input.limit)]
+    const request = { path, offset, limit }
+    const answer = await sessionFiles(context).invoke('FsService.readText', request, context.signal)
+    if (answer.error !== undefined) throw new Error(answer.error)
+    const { content } = answer
+    if (content.slice(0, BINARY_SAMPLE).includes('\0')) {
+      throw new Error(`${path} is a binary file or a text in UTF-16. Use Bash to inspect or convert it.`)
+    }
+    checkLength(content, 'Read fewer lines with offset and limit, or find the place with Grep.')
+    if (offset === undefined && limit === undefined) setKnownHash(context, path, await hashText(content))
+    return content
+  },
+
+  requiresApproval: (input, context) =>
+    needsReadApproval(resolveToolPath(input.file_path, context.workingFolder), context),
+}
+
+/** Some models write numbers as texts, and null for what they leave out. */
+function readNumber(input: unknown): number | undefined {
+  const number = Number(input ?? Number.NaN)
+  return Number.isFinite(number) ? number : undefined
+}
+
+async function readPicture(path: string, context: ToolContext): Promise<ToolResultContent> {
+  const mediaType = shownTypeOf(path)
+  if (!mediaType) throw new Error(`${path} is a picture of a type that models cannot see. Convert it to PNG.`)
+  const answer = await sessionFiles(context).invoke('FsService.readFileBinary', { path }, context.signal)
+  if (answer.error !== undefined) throw new Error(answer.error)
+  const { data } = answer
+  if (data.length > LARGEST_PICTURE) {
+    throw new Error(`${path} is too large a picture for models to see. Make it smaller than 3.5 MB.`)
+  }
+  return [{ type: 'image', source: { type: 'base64', mediaType, data } }]
+}
+
+export const lsHandler: ToolHandler = {
+  definition: {
+    name: 'LS',
+    description: 'List files and directories in a given path',
+    inputSchema: {
+      type: 'object',
+      properties: {
+        path: { type: 'string', description: PATH_DESCRIPTION },
+        ignore: { type: 'array', items: { type: 'string' }, description: 'Glob patterns to ignore' },
+      },
+    },
+  },
+
+  async execute(input, context) {
+    const path = resolveToolPath(input.path, context.workingFolder)
+    await checkRealPath(path, context, 'read')
+    const answer = await sessionFiles(context).invoke('FsService.listDir', { path }, context.signal)
+    if (answer.error !== undefined) throw new Error(answer.error)
+    const isIgnored = createNameTest(input.ignore)
+    const entries = answer.filter(({ name }) => !isIgnored(name))
+    return checkLength(JSON.stringify(entries), 'Leave some out with ignore, or find files with Glob.')
+  },
+
+  requiresApproval: (input, context) =>
+    needsReadApproval(resolveToolPath(input.path, context.workingFolder), context),
+}
+
+/** A listing has one level, so that of a pattern such as "**\/node_modules/" the name alone counts. */
+function createNameTest(patterns: unknown): (name: string) => boolean {
+  const tests = (Array.isArray(patterns) ? patterns : []).map((pattern) => {
+    const name = String(pattern)
+      .replace(/^(\*\*\/|\.\/)+/, '')
+      .replace(/(\/\**)+$/, '')
+    const escaped = name
+      .replace(/[\\^$.+()[\]{}|]/g, '\\$&')
+      .replace(/\*+/g, '.*')
+      .replaceAll('?', '.')
+    return new RegExp(`^${escaped}$`, 's')
+  })
+  return (name) => tests.some((test) => test.test(name))
+}

@@ -1,0 +1,104 @@
+/** Finding files by their names and lines by what they hold. */
+import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { checkLength } from './answer-length.ts'
+import { checkRealPath, getRealPath, needsReadApproval } from './file-reach.ts'
+import { sessionFiles } from './session-files.ts'
+import { isPathInside, resolveToolPath } from './tool-paths.ts'
+import type { ToolContext, ToolHandler } from './tool-types.ts'
+
+export function registerSearchTools(registry: ToolRegistry): void {
+  registry.register(globHandler)
+  registry.register(grepHandler)
+}
+
+/** Nothing stands for the host's own folder, which is searched when the session has none. */
+export function resolveSearchPath(input: unknown, workingFolder: string | undefined): string | undefined {
+  const path = resolveToolPath(input, workingFolder)
+  return path === '.' ? undefined : path
+}
+
+function requiresApproval(input: Record<string, unknown>, context: ToolContext): boolean {
+  return needsReadApproval(resolveSearchPath(input.path, context.workingFolder), context)
+}
+
+export const globHandler: ToolHandler = {
+  definition: {
+    name: 'Glob',
+    description: 'Fast file pattern matching tool',
+    inputSchema: {
+      type: 'object',
+      properties: {
+        pattern: { type: 'string', description: 'Glob pattern to match files' },
+        path: {
+          type: 'string',
+          description: 'Optional search directory (absolute or relative to the working folder)',
+        },
+      },
+      required: ['pattern'],
+    },
+  },
+
+  async execute(input, context) {
+    const path = resolveSearchPath(input.path, context.workingFolder)
+    await checkRealPath(path ?? '.', context, 'read')
+    const request = { pattern: readPattern(input), path }
+    const found = await sessionFiles(context).invoke('FsService.globFiles', request, context.signal)
+    if (found.error !== undefined) throw new Error(found.error)
+    const paths = context.pluginPermissions ? await keepInside(found, path ?? '.', context) : found
+    return checkLength(JSON.stringify(paths), 'Search a smaller folder, or with a narrower pattern.')
+  },
+
+  requiresApproval,
+}
+
+export const grepHandler: ToolHandler = {
+  definition: {
+    name: 'Grep',
+    description: 'Search file contents using regular expressions',
+    inputSchema: {
+      type: 'object',
+      properties: {
+        pattern: { type: 'string', description: 'Regex pattern to search for' },
+        path: {
+          type: 'string',
+          description: 'Directory to search in (absolute or relative to the working folder)',
+        },
+        include: { type: 'string', description: 'File pattern filter, e.g. *.ts' },
+      },
+      required: ['pattern'],
+    },
+  },
+
+  async execute(input, context) {
+    const path = resolveSearchPath(input.path, context.workingFolder)
+    await checkRealPath(path ?? '.', context, 'read')
+    const include = typeof input.include === 'string' ? input.include : undefined
+    const request = { pattern: readPattern(input), path, include }
+    const found = await sessionFiles(context).invoke('FsService.grepFiles', request, context.signal)
+    if (found.error !== undefined) throw new Error(found.error)
+    return JSON.stringify(found)
+  },
+
+  requiresApproval,
+}
+
+function readPattern({ pattern }: Record<string, unknown>): string {
+  if (typeof pattern !== 'string' || !pattern) throw new Error('The search requires a "pattern" string')
+  return pattern
+}
+
+/** A pattern may climb out of the folder whose reading is allowed, by its dots or through a link. */
+async function keepInside(paths: string[], folder: string, context: ToolContext): Promise<string[]> {
+  const root = await getRealPath(folder, context)
+  const parents = new Map<string, Promise<boolean>>()
+  const isInside = (path: string) => {
+    const parent = resolveToolPath(path, folder).replace(/[\\/][^\\/]*$/, '') || '/'
+    const known = parents.get(parent)
+    if (known) return known
+    const answer = getRealPath(parent, context).then((real) => isPathInside(real, root))
+    parents.set(parent, answer)
+    return answer
+  }
+  const inside = await Promise.all(paths.map(isInside))
+  return paths.filter((_path, index) => inside[index])
+}

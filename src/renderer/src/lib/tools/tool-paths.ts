@@ -1,0 +1,41 @@
+/**
+ * How the tools read the paths that models give them. All of this is text: what links make of a path, only the
+ * host can tell.
+ */
+import { joinFsPath } from '../ipc/fs-path.ts'
+
+/** A path, or "." for the host's own folder when the session has none. */
+export function resolveToolPath(input: unknown, workingFolder: string | undefined): string {
+  const path = typeof input === 'string' ? input.trim() : ''
+  const folder = workingFolder?.trim()
+  if (!path || path === '.') return folder || '.'
+  return folder && !isAbsolutePath(path) ? joinFsPath(folder, path) : path
+}
+
+export function isAbsolutePath(path: string): boolean {
+  return /^([\\/]|[A-Za-z]:[\\/])/.test(path)
+}
+
+/** The form in which paths are compared, the same for every way to write one. */
+export function normalizePath(path: string): string {
+  const unified = path.replace(/[\\/]+/g, '/')
+  const root = unified.startsWith('/') ? '/' : ''
+  const segments: string[] = []
+  for (const segment of unified.split('/')) {
+    if (!segment || segment === '.') continue
+    if (segment !== '..') segments.push(segment)
+    else if (segments.length && segments.at(-1) !== '..') segments.pop()
+    else if (!root) segments.push('..')
+  }
+  const normalized = root + segments.join('/')
+  return /^[A-Za-z]:/.test(normalized) ? normalized.toLowerCase() : normalized
+}
+
+/** Whether the path is the folder or lies below it. */
+export function isPathInside(path: string, folder: string): boolean {
+  const [inner, outer] = [normalizePath(path), normalizePath(folder)]
+  return inner === outer || inner.startsWith(outer.endsWith('/') ? outer : `${outer}/`)
+}
+
+/** What models are told of every path that they may give. */
+export const PATH_DESCRIPTION = 'Absolute path or relative to the working folder'

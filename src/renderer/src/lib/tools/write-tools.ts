@@ -1,0 +1,178 @@
+/** Writing and changing the files of the session. What fails before the write leaves the file as it was. */
+import type { OrFailed } from '#shared/answers.ts'
+import { applyEdit } from './exact-edits.ts'
+import { checkRealPath, needsWriteApproval } from './file-reach.ts'
+import { getKnownHash, hashText, setKnownHash } from './known-texts.ts'
+import { isPicture } from './pictures.ts'
+import { sessionFiles } from './session-files.ts'
+import { PATH_DESCRIPTION, resolveToolPath } from './tool-paths.ts'
+import type { ToolContext, ToolHandler } from './tool-types.ts'
+import { EDIT_DESCRIPTION, MULTI_EDIT_DESCRIPTION, WRITE_DESCRIPTION } from './write-descriptions.ts'
+
+export const writeHandler: ToolHandler = {
+  definition: {
+    name: 'Write',
+    description: WRITE_DESCRIPTION,
+    inputSchema: {
+      type: 'object',
+      properties: {
+        file_path: { type: 'string', description: PATH_DESCRIPTION },
+        content: { type: 'string', description: 'The content to write to the file' },
+      },
+      required: ['file_path', 'content'],
+    },
+  },
+
+  async execute({ file_path: filePath, content }, context) {
+    if (typeof filePath !== 'string' || !filePath.trim()) {
+      throw new Error('Write requires a non-empty "file_path" string')
+    }
+    if (typeof content !== 'string') throw new Error('Write requires a "content" string')
+    const path = resolveToolPath(filePath, context.workingFolder)
+    await checkRealPath(path, context, 'write')
+    const { error } = await write(path, content, getKnownHash(context, path), context)
+    if (error !== undefined) throw new Error(`Write failed: ${error}`)
+    setKnownHash(context, path, await hashText(content))
+    return JSON.stringify({ success: true, path })
+  },
+
+  requiresApproval: needsWriteApproval,
+}
+
+export const editHandler: ToolHandler = {
+  definition: {
+    name: 'Edit',
+    description: EDIT_DESCRIPTION,
+    inputSchema: {
+      type: 'object',
+      properties: {
+        file_path: { type: 'string', description: PATH_DESCRIPTION },
+        old_string: { type: 'string', description: 'The text to replace' },
+        new_string: {
+          type: 'string',
+          description: 'The text to replace it with (must be different from old_string)',
+        },
+        replace_all: {
+          type: 'boolean',
+          description: 'Replace all occurences of old_string (default false)',
+        },
+      },
+      required: ['file_path', 'old_string', 'new_string'],
+    },
+  },
+
+  async execute(input, context) {
+    const { old_string: oldText, new_string: newText } = input
+    if (typeof oldText !== 'string' || typeof newText !== 'string') {
+      throw new Error('Edit requires the strings "old_string" and "new_string"')
+    }
+    const isEverywhere = Boolean(input.replace_all)
+    if (isEverywhere && !oldText) throw new Error('Edit cannot use replace_all with an empty old_string')
+    const path = resolveToolPath(input.file_path, context.workingFolder)
+    if (isPicture(path)) throw new Error('Edit only supports text files')
+    await checkRealPath(path, context, 'write')
+    const old = await read(path, context)
+    if (old.error !== undefined) throw new Error(old.error)
+
+    const changed = applyEdit(old.content, { oldText, newText, isEverywhere })
+    if (changed === undefined && !isEverywhere) throw new Error('old_string not found in file')
+    return save(path, old.content, changed ?? old.content, context)
+  },
+
+  requiresApproval: needsWriteApproval,
+}
+
+export const multiEditHandler: ToolHandler = {
+  definition: {
+    name: 'MultiEdit',
+    description: MULTI_EDIT_DESCRIPTION,
+    inputSchema: {
+      type: 'object',
+      properties: {
+        file_path: { type: 'string', description: PATH_DESCRIPTION },
+        edits: {
+          type: 'array',
+          minItems: 1,
+          description: 'Array of edit operations to perform sequentially on the file',
+          items: {
+            type: 'object',
+            properties: {
+              old_string: { type: 'string', description: 'The text to replace' },
+              new_string: { type: 'string', description: 'The text to replace it with' },
+              replace_all: {
+                type: 'boolean',
+                default: false,
+                description: 'Replace all occurences of old_string (default false).',
+              },
+            },
+            required: ['old_string', 'new_string'],
+            additionalProperties: false,
+          },
+        },
+      },
+      required: ['file_path', 'edits'],
+    },
+  },
+
+  async execute({ file_path: filePath, edits }, context) {
+    if (typeof filePath !== 'string' || !filePath) {
+      throw new Error('MultiEdit requires a non-empty "file_path" string')
+    }
+    if (!Array.isArray(edits) || !edits.length) {
+      throw new Error('MultiEdit requires a non-empty "edits" array')
+    }
+    const path = resolveToolPath(filePath, context.workingFolder)
+    if (isPicture(path)) throw new Error('MultiEdit only supports text files')
+    await checkRealPath(path, context, 'write')
+    const old = await read(path, context)
+    if (old.error !== undefined && old.code !== 'ENOENT') {
+      throw new Error(`MultiEdit read failed: ${old.error}`)
+    }
+    const before = old.error === undefined ? old.content : undefined
+    return save(path, before, edits.reduce(applyListed, before ?? ''), context)
+  },
+
+  requiresApproval: needsWriteApproval,
+}
+
+/** One edit of a list, on what those before it have left. */
+function applyListed(content: string, edit: unknown, index: number): string {
+  const fail = (problem: string) => new Error(`MultiEdit edits[${index}] ${problem}`)
+  if (typeof edit !== 'object' || edit === null) throw fail('must be an object')
+  const {
+    old_string: oldText,
+    new_string: newText,
+    replace_all: replaceAll,
+  } = edit as Record<string, unknown>
+  if (typeof newText !== 'string') throw fail('requires a string new_string')
+  if (typeof oldText !== 'string') throw fail('requires an old_string string')
+  if (oldText === newText) throw fail('old_string and new_string must differ')
+  if (replaceAll && !oldText) throw fail('cannot use replace_all with an empty old_string')
+  const changed = applyEdit(content, { oldText, newText, isEverywhere: Boolean(replaceAll) })
+  if (changed === undefined) throw fail('old_string not found in file')
+  return changed
+}
+
+function read(path: string, context: ToolContext): Promise<OrFailed<{ content: string }>> {
+  return sessionFiles(context).invoke('FsService.readText', { path }, context.signal)
+}
+
+function write(path: string, content: string, replaces: string | undefined, context: ToolContext) {
+  context.signal.throwIfAborted()
+  // Without the signal: once it has begun, its answer alone tells whether the file was written.
+  return sessionFiles(context).invoke('FsService.writeFile', { path, content, replaces })
+}
+
+async function save(
+  path: string,
+  before: string | undefined,
+  after: string,
+  context: ToolContext,
+): Promise<string> {
+  const replaces = before === undefined ? undefined : await hashText(before)
+  const { error } = await write(path, after, replaces, context)
+  if (error !== undefined) throw new Error(error)
+  // What somebody else had changed before is still unknown to the agent.
+  if (getKnownHash(context, path) === replaces) setKnownHash(context, path, await hashText(after))
+  return JSON.stringify({ success: true })
+}
