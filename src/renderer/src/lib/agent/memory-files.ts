@@ -7,7 +7,6 @@ import type { ChannelClient } from '#shared/channel/client.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { joinFsPath, normalizeWatchPath } from '../ipc/fs-path.ts'
-import { readTextFile } from '../ipc/read-text-file.ts'
 
 export interface GlobalMemory {
   /** Absent while the home folder is not known. */
@@ -38,8 +37,13 @@ export async function loadProjectMemory(
 }
 
 export async function loadOptionalMemoryFile(ipc: ChannelClient, path: string): Promise<string | undefined> {
-  const file = await readTextFile(ipc, path)
-  return file.error === undefined && file.content.trim() ? file.content : undefined
+  try {
+    const file = await ipc.invoke('FsService.readText', { path })
+    return file.error === undefined && file.content.trim() ? file.content : undefined
+  } catch (error) {
+    console.warn(`[Memory] ${path} could not be read: ${errorMessage(error)}`)
+    return undefined
+  }
 }
 
 export async function loadGlobalMemorySnapshot(ipc: ChannelClient): Promise<GlobalMemory> {

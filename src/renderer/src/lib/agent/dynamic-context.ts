@@ -1,0 +1,104 @@
+/**
+ * What has changed since the last message, put before it in the request alone: the system prompt stays as it is
+ * for a whole run, and what is stored stays as the user typed it.
+ */
+import { findSession } from '../../stores/chat/state.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { usePlanStore } from '../../stores/plan-store.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
+import type { TaskItem } from '../../stores/task/lists.ts'
+import { useTaskStore } from '../../stores/task-store.ts'
+import { useTeamStore } from '../../stores/team-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import type { ContentBlock, UnifiedMessage } from '../api/messages.ts'
+import { extractPlanSummaryItems } from './plan-summary.ts'
+import { describeToday } from './prompt-sections/today.ts'
+
+interface Options {
+  sessionId: string
+}
+
+const WEB_SEARCH_GUIDANCE =
+  '  Guidance: Web search is enabled. Actively use the WebSearch tool for latest information, documentation, code examples, and external references. If the user explicitly asks to search online, verify external facts, or check latest updates, you MUST call WebSearch at least once before giving the final answer.'
+
+export function buildDynamicContext({ sessionId }: Options): string {
+  const team = useTeamStore.getState().getSessionTeam(sessionId)
+  const tasks = team?.tasks ?? useTaskStore.getState().getTasksBySession(sessionId)
+  return [
+    '<system-reminder>',
+    'Current Context:',
+    `- Today's Date: ${describeToday()}`,
+    ...describeTasks(tasks),
+    ...describePlan(sessionId),
+    ...describeSelectedFiles(sessionId),
+    ...(useSettingsStore.getState().webSearchEnabled ? [WEB_SEARCH_GUIDANCE] : []),
+    ...(tasks.length
+      ? []
+      : [
+          'Note: If the user request is complex (3+ steps or multiple files), create tasks using TaskCreate first.',
+        ]),
+    '</system-reminder>',
+  ].join('\n')
+}
+
+/** The messages to send, with the context before what the user said last. */
+export function injectDynamicContext(messages: UnifiedMessage[], options: Options): UnifiedMessage[] {
+  const index = messages.findLastIndex(({ role }) => role === 'user')
+  const message = messages[index]
+  if (!message) return messages
+  const text = buildDynamicContext(options)
+  const own: ContentBlock[] =
+    typeof message.content === 'string' ? [{ type: 'text', text: message.content }] : message.content
+  const content: ContentBlock[] = [{ type: 'text', text }, ...own]
+  console.log('[Dynamic Context] Injecting context into last user message:', {
+    messageId: message.id,
+    earlierContent: typeof message.content,
+    blocks: content.length,
+    context: text.slice(0, 100),
+  })
+  return messages.with(index, { ...message, content })
+}
+
+function describeTasks(tasks: Pick<TaskItem, 'status'>[]): string[] {
+  if (!tasks.length) return []
+  const count = (status: TaskItem['status']) => tasks.filter((task) => task.status === status).length
+  const states = `${count('pending')} pending, ${count('in_progress')} in_progress, ${count('completed')} completed`
+  const isDone = count('completed') === tasks.length
+  return [
+    `- Task List: ${tasks.length} tasks (${states})`,
+    ...(isDone ? [] : ['  Reminder: Continue with existing tasks, use TaskUpdate to update status']),
+  ]
+}
+
+const APPROVED = 'An approved plan exists. Follow the plan steps for implementation.'
+const PLAN_REMINDERS: Record<string, string> = {
+  approved: APPROVED,
+  implementing: APPROVED,
+  rejected: 'The plan was rejected. Revise it in Plan Mode based on feedback.',
+}
+
+function describePlan(sessionId: string): string[] {
+  const plan = usePlanStore.getState().getPlanBySession(sessionId)
+  if (!plan) return []
+  const summary = extractPlanSummaryItems(plan)
+  const reminder = PLAN_REMINDERS[plan.status]
+  return [
+    `- Plan: "${plan.title}" (status: ${plan.status})`,
+    ...(summary.length ? ['  Summary:', ...summary.map((item) => `  - ${item}`)] : []),
+    ...(reminder ? [`  Reminder: ${reminder}`] : []),
+  ]
+}
+
+function describeSelectedFiles(sessionId: string): string[] {
+  const { selectedFiles } = useUIStore.getState()
+  if (!selectedFiles.length) return []
+  const folder = findSession(useChatStore.getState(), sessionId)?.workingFolder?.replace(/[\\/]+$/, '')
+  const shorten = (path: string) =>
+    folder !== undefined && path.startsWith(folder) && /^[\\/]./.test(path.slice(folder.length))
+      ? path.slice(folder.length + 1)
+      : path
+  return [
+    `- Selected Files: ${selectedFiles.length} file${selectedFiles.length > 1 ? 's' : ''}`,
+    ...selectedFiles.map((path) => `  - ${shorten(path)}`),
+  ]
+}

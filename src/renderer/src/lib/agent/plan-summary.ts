@@ -1,0 +1,31 @@
+/** The few lines that stand for a plan wherever the whole text would be too long. */
+import type { Plan } from '../../stores/plan-store.ts'
+
+const LONGEST = 6
+
+/** The summary that was saved with the plan, else the first points of its text. */
+export function extractPlanSummaryItems({ specJson, content }: Pick<Plan, 'specJson' | 'content'>): string[] {
+  const saved = readSavedSummary(specJson)
+  if (saved.length) return saved.slice(0, LONGEST)
+  const lines = dropBlank((content ?? '').split('\n'))
+  const points = [withoutMarker(lines, /^[-*]\s+/), withoutMarker(lines, /^\d+\.\s+/), lines]
+  return (points.find(({ length }) => length) ?? []).slice(0, LONGEST)
+}
+
+function readSavedSummary(specJson: string | undefined): string[] {
+  try {
+    const { summary } = Object(JSON.parse(specJson ?? 'null'))
+    return Array.isArray(summary) ? dropBlank(summary.map(String)) : []
+  } catch {
+    return []
+  }
+}
+
+/** Only the lines that have it. */
+function withoutMarker(lines: string[], marker: RegExp): string[] {
+  return lines.filter((line) => marker.test(line)).map((line) => line.replace(marker, ''))
+}
+
+function dropBlank(texts: string[]): string[] {
+  return texts.map((text) => text.trim()).filter(Boolean)
+}

@@ -1,0 +1,90 @@
+import { iconNames } from 'lucide-react/dynamic'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
+import { SOON } from '#tests/support/soon.ts'
+import { SESSION_ICONS } from './session-icons.ts'
+
+let page: ModelPage
+let titles: typeof import('./session-title.ts')
+let chat: typeof import('../../stores/chat-store.ts').useChatStore
+
+beforeAll(async () => {
+  page = await openModelPage()
+  titles = await import('./session-title.ts')
+  chat = (await import('../../stores/chat-store.ts')).useChatStore
+  const { useProviderStore } = await import('../../stores/provider-store.ts')
+  const connection = { type: 'openai-chat' as const, apiKey: 'key', baseUrl: `${page.model.address}/v1` }
+  const provider = { id: 'ours', name: 'Ours', enabled: true, createdAt: 0, models: [] }
+  useProviderStore.setState({
+    providers: [{ ...provider, ...connection }],
+    activeProviderId: 'ours',
+    activeModelId: 'large',
+    activeFastModelId: 'small',
+  })
+})
+afterAll(() => page.close())
+beforeEach(() => void page.model.requests.splice(0))
+
+const WEEKLY = { title: 'Weekly sales report', icon: 'chart-bar' }
+
+test.each([
+  ['an object', JSON.stringify(WEEKLY), WEEKLY],
+  ['an object in a fence', `\`\`\`json\n${JSON.stringify(WEEKLY)}\n\`\`\``, WEEKLY],
+  ['thoughts and talk around it', `<think>{a}</THINK>Sure: ${JSON.stringify(WEEKLY)}`, WEEKLY],
+  ['plain text', '"Quarterly budget review"', { title: 'Quarterly budget review', icon: 'message-square' }],
+  ['no icon', '{"title":"Trip to Rome"}', { title: 'Trip to Rome', icon: 'message-square' }],
+  ['45 characters', 'a'.repeat(45), { title: `${'a'.repeat(40)}...`, icon: 'message-square' }],
+  [
+    'an emoji at the limit',
+    `${'a'.repeat(39)}😀b`,
+    { title: `${'a'.repeat(39)}...`, icon: 'message-square' },
+  ],
+  ['an empty object', '{}', undefined],
+  ['an object that breaks off', '{"title":"Weekly sa', undefined],
+  ['thoughts that break off', '<think>The user wants', undefined],
+])('%s as the answer of the model', async (_name, text, title) => {
+  page.model.setScript([{ text }])
+  expect(await titles.generateSessionTitle('Numbers, please')).toEqual(title)
+})
+
+test('the fast model gets the beginning of the message, and nothing when there is no text', async () => {
+  page.model.setScript([{ text: 'Long' }])
+  await titles.generateSessionTitle('x'.repeat(600))
+  expect(page.model.requests[0]?.body).toMatchObject({
+    model: 'small',
+    temperature: 0.3,
+    messages: [
+      { role: 'system', content: expect.stringContaining('\nlaptop, monitor, smartphone') },
+      { role: 'user', content: 'x'.repeat(500) },
+    ],
+  })
+  expect(await titles.generateSessionTitle(' ')).toBeUndefined()
+  expect(page.model.requests).toHaveLength(1)
+})
+
+test('a name that the user typed meanwhile stays', async () => {
+  const { createSession, updateSessionTitle } = chat.getState()
+  const sessionId = createSession('chat')
+  const titleOf = () => chat.getState().sessions.find(({ id }) => id === sessionId)?.title
+  page.model.setScript([{ status: 500, body: 'broken' }])
+  await titles.nameSession(sessionId, 'Hello')
+  expect(titleOf()).toBe('New Conversation')
+
+  page.model.setScript([{ text: 'Named' }])
+  await titles.nameSession(sessionId, 'Hello')
+  expect(titleOf()).toBe('Named')
+
+  updateSessionTitle(sessionId, 'New Conversation')
+  page.model.setScript([{ delay: 300 }, { text: 'Too late' }])
+  const naming = titles.nameSession(sessionId, 'Hello')
+  await vi.waitFor(() => expect(page.model.requests).toHaveLength(3), SOON)
+  updateSessionTitle(sessionId, 'Mine')
+  await naming
+  expect(titleOf()).toBe('Mine')
+})
+
+test('every icon that a conversation can get can be drawn', () => {
+  const known = new Set<string>(iconNames)
+  expect(SESSION_ICONS.filter((name) => !known.has(name))).toEqual([])
+  expect(new Set(SESSION_ICONS).size).toBe(188)
+})

@@ -1,0 +1,122 @@
+/** Names a new conversation by its first message, in the background: the answer never waits for its name. */
+import { UNTITLED } from '../../stores/chat/session.ts'
+import { findSession } from '../../stores/chat/state.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useProviderStore } from '../../stores/provider-store.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
+import type { ProviderConfig, ProviderType } from '../api/provider.ts'
+import { createProvider } from '../api/registry.ts'
+import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
+import { SESSION_ICONS } from './session-icons.ts'
+
+export interface SessionTitle {
+  title: string
+  icon: string
+}
+
+const LONGEST_MESSAGE = 500
+const LONGEST_TITLE = 40
+const TIME_LIMIT_MS = 15_000
+const DEFAULT_ICON = 'message-square'
+
+const TITLE_SYSTEM_PROMPT = `You are a title generator. Given a user message, produce:
+1. A concise title (max 30 characters) that summarizes the intent.
+2. Pick ONE icon name from the following list that best represents the topic:
+${SESSION_ICONS.join(', ')}
+
+Reply with ONLY a JSON object in this exact format (no markdown, no explanation):
+{"title":"your title here","icon":"icon-name"}`
+
+/** The user may have typed a name of his own before the answer comes, and that one stays. */
+export async function nameSession(sessionId: string, message: string): Promise<void> {
+  const isUnnamed = () => findSession(useChatStore.getState(), sessionId)?.title === UNTITLED
+  if (!isUnnamed()) return
+  const named = await generateSessionTitle(message)
+  if (!named || !isUnnamed()) return
+  const { updateSessionTitle, updateSessionIcon } = useChatStore.getState()
+  updateSessionTitle(sessionId, named.title)
+  updateSessionIcon(sessionId, named.icon)
+}
+
+/** Answers nothing when the model cannot be asked or gives no usable answer; the next message tries again. */
+export async function generateSessionTitle(message: string): Promise<SessionTitle | undefined> {
+  const text = cut(message, LONGEST_MESSAGE)
+  if (!text.trim()) return undefined
+  try {
+    const config = await findFastConfig()
+    return config && readTitle(await ask(config, text))
+  } catch {
+    // Whatever keeps the model from answering, the user learns it from the answer to the message itself.
+    return undefined
+  }
+}
+
+async function ask(config: ProviderConfig, text: string): Promise<string> {
+  const signal = AbortSignal.timeout(TIME_LIMIT_MS)
+  const question = { id: 'title-req', role: 'user' as const, content: text, createdAt: Date.now() }
+  let answer = ''
+  for await (const event of createProvider(config).sendMessage([question], [], config, signal)) {
+    if (event.type === 'text_delta') answer += event.text
+  }
+  return answer
+}
+
+async function findFastConfig(): Promise<ProviderConfig | undefined> {
+  const { activeProviderId } = useProviderStore.getState()
+  if (activeProviderId && !(await ensureProviderAuthReady(activeProviderId))) return undefined
+  const { getFastProviderConfig, getActiveModelConfig } = useProviderStore.getState()
+  const connection = getFastProviderConfig() ?? getFallbackConnection()
+  if (!connection || (!connection.apiKey && connection.requiresApiKey !== false)) return undefined
+  const { responseSummary, enablePromptCache, enableSystemPromptCache } = getActiveModelConfig() ?? {}
+  return {
+    ...connection,
+    maxTokens: 100,
+    temperature: 0.3,
+    systemPrompt: TITLE_SYSTEM_PROMPT,
+    responseSummary,
+    enablePromptCache,
+    enableSystemPromptCache,
+  }
+}
+
+/** From the settings, for those who have set up no provider. */
+function getFallbackConnection(): ProviderConfig | undefined {
+  const { provider, apiKey, baseUrl, fastModel } = useSettingsStore.getState()
+  if (!apiKey || !fastModel) return undefined
+  return { type: provider as ProviderType, apiKey, baseUrl: baseUrl || undefined, model: fastModel }
+}
+
+/** Thinking aloud, which a short answer often does not get to the end of. */
+const THOUGHTS = /<think>.*?(?:<\/think>|$)/gis
+const FENCES = /```(?:json)?(.*?)```/gis
+
+function readTitle(answer: string): SessionTitle | undefined {
+  const text = answer.replace(THOUGHTS, '').replace(FENCES, '$1').trim()
+  const object = findObject(text)
+  // An object that broke off would make a name of brackets and quotes.
+  if (!object && /\{\s*"/.test(text)) return undefined
+  const title = String(object ? (object.title ?? '') : text.replace(/[{}]/g, ''))
+    .trim()
+    .replace(/^["']|["']$/g, '')
+    .trim()
+  if (!title) return undefined
+  return {
+    title: title.length > LONGEST_TITLE ? `${cut(title, LONGEST_TITLE)}...` : title,
+    icon: String(object?.icon ?? '').trim() || DEFAULT_ICON,
+  }
+}
+
+/** Models like to put a sentence around the object that they were asked for. */
+function findObject(text: string): { title?: unknown; icon?: unknown } | undefined {
+  const object = text.match(/\{.*\}/s)?.[0]
+  try {
+    return object && JSON.parse(object)
+  } catch {
+    return undefined
+  }
+}
+
+/** Never through the middle of a character such as an emoji, which some model servers refuse. */
+function cut(text: string, length: number): string {
+  return text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '')
+}
