@@ -182,7 +182,7 @@ test('a killed host takes its window along; quitting saves what the page still s
     await new Promise((resolve) => socket.addEventListener('open', resolve))
     addEventListener('pagehide', () => {
       for (let count = 1; count <= 50; count++) {
-        const args = [{ key: 'farewell', value: count }]
+        const args = { key: 'farewell', value: count }
         socket.send(JSON.stringify({ value: { name: 'SettingsFile.set', args } }))
       }
     })

@@ -6,6 +6,7 @@ import type { ProviderConfig } from '../lib/api/provider.ts'
 import { ensureProviderAuthReady } from '../lib/provider-sign-in/provider-auth.ts'
 import { texts } from '../locales/texts.ts'
 import { isFullyLoaded } from '../stores/chat/session.ts'
+import { followSessions } from '../stores/chat/side-data.ts'
 import { findSession } from '../stores/chat/state.ts'
 import { useChatStore } from '../stores/chat-store.ts'
 import type { AuthMode } from '../stores/provider/records.ts'
@@ -65,6 +66,11 @@ async function sendMessage(text: string): Promise<boolean> {
 function stopStreaming(): void {
   const { activeSessionId } = useChatStore.getState()
   if (activeSessionId) runs.get(activeSessionId)?.abort()
+}
+
+/** A start step: nobody reads the answer to a conversation that is gone. */
+export function endRunsWithSessions(): () => void {
+  return followSessions({ drop: (sessionId) => runs.get(sessionId)?.abort() })
 }
 
 function completeConfig(sessionId: string): ProviderConfig | null {

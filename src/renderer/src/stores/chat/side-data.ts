@@ -28,20 +28,53 @@ export function afterProvidersLoaded(run: () => void): void {
   })
 }
 
-export function showSideData(sessionId: string | null): void {
-  useAgentStore.getState().switchToolCallSession(sessionId)
-  useTeamStore.getState().switchTeamSession(sessionId)
-  const { loadTasksForSession, clearTasks } = useTaskStore.getState()
-  if (sessionId) void loadTasksForSession(sessionId)
-  else clearTasks()
+/** What happens beside a conversation when it is shown or goes. */
+export interface SessionFollower {
+  /** Another session is on screen, or none. */
+  show?(sessionId: string | null): void
+  /** The session is gone or starts anew. */
+  drop?(sessionId: string): void
 }
 
-/** The session is gone or starts anew. */
+/** Every store that holds something per session adds a line here. */
+const followers: SessionFollower[] = [
+  {
+    show: (sessionId) => useAgentStore.getState().switchToolCallSession(sessionId),
+    drop: (sessionId) => {
+      useAgentStore.getState().setSessionStatus(sessionId, null)
+      useAgentStore.getState().clearSessionData(sessionId)
+    },
+  },
+  {
+    show: (sessionId) => useTeamStore.getState().switchTeamSession(sessionId),
+    drop: (sessionId) => useTeamStore.getState().clearSessionTeam(sessionId),
+  },
+  {
+    drop: (sessionId) => {
+      const { plans, deletePlan } = usePlanStore.getState()
+      for (const plan of Object.values(plans)) if (plan.sessionId === sessionId) deletePlan(plan.id)
+    },
+  },
+  {
+    show: (sessionId) => {
+      const { loadTasksForSession, clearTasks } = useTaskStore.getState()
+      if (sessionId) void loadTasksForSession(sessionId)
+      else clearTasks()
+    },
+    drop: (sessionId) => useTaskStore.getState().deleteSessionTasks(sessionId),
+  },
+]
+
+/** For what the stores must not know, such as the runs: called by a start step, whose undoing it answers. */
+export function followSessions(follower: SessionFollower): () => void {
+  followers.push(follower)
+  return () => void followers.splice(followers.indexOf(follower), 1)
+}
+
+export function showSideData(sessionId: string | null): void {
+  for (const follower of followers) follower.show?.(sessionId)
+}
+
 export function dropSideData(sessionId: string): void {
-  useAgentStore.getState().setSessionStatus(sessionId, null)
-  useAgentStore.getState().clearSessionData(sessionId)
-  useTeamStore.getState().clearSessionTeam(sessionId)
-  const { plans, deletePlan } = usePlanStore.getState()
-  for (const plan of Object.values(plans)) if (plan.sessionId === sessionId) deletePlan(plan.id)
-  useTaskStore.getState().deleteSessionTasks(sessionId)
+  for (const follower of followers) follower.drop?.(sessionId)
 }

@@ -1,0 +1,41 @@
+/** Tells the user what could not be stored, for as long as that matters. */
+import { toast } from 'sonner'
+import { useUnsavedStore } from '../../lib/ipc/background-writes.ts'
+import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { onSecretsRefused, retryRefusedSecrets } from '../../lib/ipc/secrets.ts'
+import { texts } from '../../locales/texts.ts'
+
+/** Stays as long as the database lacks something that is on the screen. */
+export function tellUnsaved(): () => void {
+  return useUnsavedStore.subscribe(({ unsaved }) => {
+    const [first] = Object.values(unsaved)
+    if (!first) toast.dismiss('unsaved')
+    else {
+      toast.warning(texts.t('storage.unsaved', { ns: 'notices' }), {
+        id: 'unsaved',
+        description: first.reason,
+        duration: Number.POSITIVE_INFINITY,
+      })
+    }
+  })
+}
+
+export function tellSecretsInMemory(): () => void {
+  return ipcClient.on('SecretStore.keptInMemory', () => {
+    toast.info(texts.t('storage.secretsInMemory', { ns: 'notices' }), {
+      description: texts.t('storage.secretsInMemoryDescription', { ns: 'notices' }),
+    })
+  })
+}
+
+export function tellSecretsRefused(): () => void {
+  return onSecretsRefused(() => {
+    toast.error(texts.t('storage.secretsRefused', { ns: 'notices' }), {
+      // One notice for all of them.
+      id: 'secrets-refused',
+      description: texts.t('storage.secretsRefusedDescription', { ns: 'notices' }),
+      duration: 15_000,
+      action: { label: texts.t('action.retry'), onClick: retryRefusedSecrets },
+    })
+  })
+}

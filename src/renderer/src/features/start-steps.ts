@@ -1,0 +1,41 @@
+/**
+ * What begins with the page, in this order: first what others build on, then what is read from the host, then
+ * what listens. None waits for another, and the views stand already, so that a step can tell the user something.
+ */
+import {
+  tellSecretsInMemory,
+  tellSecretsRefused,
+  tellUnsaved,
+} from '../components/notices/storage-notices.ts'
+import { tellUnhandledFailures } from '../components/notices/unhandled-failures.ts'
+import { endRunsWithSessions } from '../hooks/use-chat-actions.ts'
+import { registerAllProviders } from '../lib/api/registry.ts'
+import { registerAllTools } from '../lib/tools/families.ts'
+import { useChatStore } from '../stores/chat-store.ts'
+import { usePlanStore } from '../stores/plan-store.ts'
+import { initProviderStore } from '../stores/provider-store.ts'
+
+/** May answer how it is undone. */
+type StartStep = (() => void) | (() => () => void)
+
+const startSteps: StartStep[] = [
+  registerAllProviders,
+  initProviderStore,
+  () => {
+    registerAllTools().catch((error) => console.error('[App] Failed to register tools:', error))
+  },
+  endRunsWithSessions,
+  () => void useChatStore.getState().loadFromDb(),
+  () => void usePlanStore.getState().loadPlansFromDb(),
+  tellSecretsInMemory,
+  tellSecretsRefused,
+  tellUnsaved,
+  tellUnhandledFailures,
+]
+
+export function startFeatures(): () => void {
+  const undoings = startSteps.map((start) => start())
+  return () => {
+    for (const undo of undoings.reverse()) if (typeof undo === 'function') undo()
+  }
+}
