@@ -18,7 +18,7 @@ import { SegmentedControl } from '../components/ui/RadioGroup.tsx'
 import { Toolbar } from '../components/ui/Toolbar.tsx'
 import { Row } from './Row.tsx'
 
-const VARIANTS = ['primary', 'secondary', 'ghost', 'destructive'] as const
+const VARIANTS = ['primary', 'secondary', 'ghost', 'stop', 'destructive'] as const
 
 export function ButtonSamples() {
   const [mode, setMode] = useState('code')

@@ -8,6 +8,8 @@ import { ButtonSamples } from './ButtonSamples.tsx'
 import { FieldSamples } from './FieldSamples.tsx'
 import { FileSamples } from './FileSamples.tsx'
 import { LayerSamples } from './LayerSamples.tsx'
+import { PanelSamples } from './PanelSamples.tsx'
+import { RecordSamples } from './RecordSamples.tsx'
 import { StateSamples } from './StateSamples.tsx'
 import { TokenSamples } from './TokenSamples.tsx'
 
@@ -16,6 +18,8 @@ const PAGES = {
   fields: { label: 'Fields', Page: FieldSamples },
   layers: { label: 'Layers', Page: LayerSamples },
   files: { label: 'Files', Page: FileSamples },
+  record: { label: 'Record', Page: RecordSamples },
+  panels: { label: 'Panels', Page: PanelSamples },
   states: { label: 'States', Page: StateSamples },
   tokens: { label: 'Tokens', Page: TokenSamples },
 }

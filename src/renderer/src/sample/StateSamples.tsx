@@ -1,6 +1,6 @@
-import { Check, FileText, Inbox } from 'lucide-react'
+import { Check, FileText, Inbox, SquareTerminal } from 'lucide-react'
 import { useState } from 'react'
-import { Badge } from '../components/ui/Badge.tsx'
+import { Badge, Chip } from '../components/ui/Badge.tsx'
 import { Button } from '../components/ui/Button.tsx'
 import { Collapsible } from '../components/ui/Collapsible.tsx'
 import { EmptyState, ErrorState } from '../components/ui/EmptyState.tsx'
@@ -22,6 +22,15 @@ export function StateSamples() {
         <Badge tone="warning">Waiting</Badge>
         <Badge tone="danger">Failed</Badge>
         <Badge tone="info">3 new</Badge>
+        <Badge tone="agent" live>
+          working
+        </Badge>
+        <Chip tone="warning" live>
+          2 pending
+        </Chip>
+        <Chip>
+          <SquareTerminal /> 1 bg
+        </Chip>
       </Row>
       <Row title="Progress">
         <Progress label="Upload" value={0.4} className="max-w-50" />

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 
 const GROUNDS = ['sunken', 'canvas', 'surface', 'raised']
-const TEXTS = ['ink', 'ink-soft', 'ink-faint', 'accent-ink', 'success', 'warning', 'danger', 'info']
+const TEXTS = ['ink', 'ink-soft', 'ink-faint', 'accent-ink', 'success', 'warning', 'danger', 'info', 'agent']
 const CODE = ['comment', 'keyword', 'string', 'number', 'function', 'type', 'punctuation']
 
 const PAIRS = [
@@ -14,7 +14,7 @@ const PAIRS = [
     ]),
   ),
   ...['ink', 'ink-soft', 'ink-faint', 'accent-ink'].map((text) => [text, 'accent-soft']),
-  ...['success', 'warning', 'danger', 'info'].map((tone) => [tone, `${tone}-soft`]),
+  ...['success', 'warning', 'danger', 'info', 'agent'].map((tone) => [tone, `${tone}-soft`]),
   ...['ink', 'ink-soft'].flatMap((text) =>
     ['added-strong', 'removed-strong'].map((ground) => [text, ground]),
   ),

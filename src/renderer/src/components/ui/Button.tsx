@@ -6,7 +6,7 @@ import { Tooltip, type TooltipProps } from './Tooltip.tsx'
 import { ToolbarContext } from './toolbar-context.ts'
 
 interface ButtonLook {
-  variant?: 'primary' | 'secondary' | 'ghost' | 'destructive'
+  variant?: 'primary' | 'secondary' | 'ghost' | 'stop' | 'destructive'
   size?: 'sm' | 'md' | 'lg'
   /** Takes no clicks and shows it, but keeps the focus, which a disabled button would lose. */
   busy?: boolean

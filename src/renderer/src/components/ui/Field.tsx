@@ -51,9 +51,9 @@ export function Field({ label, description, error, aside, inline, className, chi
     )
   }
   return (
-    <div className={classNames('flex min-w-0 flex-col gap-1', className)}>
+    <div className={classNames('ui-field', className)}>
       <div className="flex items-baseline justify-between gap-3">
-        <label id={labelId} htmlFor={id} className="font-medium">
+        <label id={labelId} htmlFor={id}>
           {label}
         </label>
         {aside && <span className="text-xs text-ink-faint">{aside}</span>}

@@ -17,6 +17,9 @@ const icons = {
   loading: <LoaderCircle aria-hidden className="ui-spinner" />,
 }
 
+/** Over the foot of the list at the left, beside the rail. */
+const CORNER = { bottom: 8, left: 'calc(var(--rail) + 8px)' }
+
 /** Mounted once; `toast` of sonner then shows a title, a description line and an action from anywhere. */
 export function Toaster() {
   const { t } = useTranslation('controls')
@@ -25,7 +28,8 @@ export function Toaster() {
     <div onFocusCapture={hideClickedFocus} onMouseDown={keepFocus} onKeyDown={leaveByEscape}>
       <Primitive
         position="bottom-left"
-        offset={16}
+        offset={CORNER}
+        mobileOffset={CORNER}
         gap={8}
         icons={icons}
         containerAriaLabel={t('notices')}
@@ -33,7 +37,7 @@ export function Toaster() {
           unstyled: true,
           classNames: { toast: 'ui-toast' },
           // Stands here because the library would stretch a notice across a narrow window.
-          style: { width: 'min(340px, 100vw - 32px)' },
+          style: { width: 240 },
         }}
       />
     </div>
