@@ -6,10 +6,16 @@ import { type ToolRegistry, toolRegistry } from '../agent/tool-registry.ts'
 import { registerBashTools } from './bash-tool.ts'
 import { registerFsTools } from './fs-tools.ts'
 import { registerSearchTools } from './search-tools.ts'
+import { registerTaskTools } from './task-tools.ts'
 
 type ToolFamily = (registry: ToolRegistry) => void | Promise<void>
 
-const toolFamilies: ToolFamily[] = [registerFsTools, registerSearchTools, registerBashTools]
+const toolFamilies: ToolFamily[] = [
+  registerTaskTools,
+  registerFsTools,
+  registerSearchTools,
+  registerBashTools,
+]
 
 let isRegistered = false
 
