@@ -9,6 +9,7 @@ import {
 } from '../components/notices/storage-notices.ts'
 import { tellUnhandledFailures } from '../components/notices/unhandled-failures.ts'
 import { endRunsWithSessions } from '../hooks/use-chat-actions.ts'
+import { watchGlobalMemory } from '../lib/agent/memory-reminder.ts'
 import { registerAllProviders } from '../lib/api/registry.ts'
 import { registerAllTools } from '../lib/tools/families.ts'
 import { useChatStore } from '../stores/chat-store.ts'
@@ -27,6 +28,7 @@ const startSteps: StartStep[] = [
   endRunsWithSessions,
   () => void useChatStore.getState().loadFromDb(),
   () => void usePlanStore.getState().loadPlansFromDb(),
+  watchGlobalMemory,
   tellSecretsInMemory,
   tellSecretsRefused,
   tellUnsaved,
