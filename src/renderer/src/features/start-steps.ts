@@ -12,6 +12,7 @@ import { endRunsWithSessions } from '../hooks/use-chat-actions.ts'
 import { watchGlobalMemory } from '../lib/agent/memory-reminder.ts'
 import { registerAllProviders } from '../lib/api/registry.ts'
 import { registerAllTools } from '../lib/tools/families.ts'
+import { offerWebSearchWhileOn } from '../lib/tools/web-search-tool.ts'
 import { useChatStore } from '../stores/chat-store.ts'
 import { usePlanStore } from '../stores/plan-store.ts'
 import { initProviderStore } from '../stores/provider-store.ts'
@@ -29,6 +30,7 @@ const startSteps: StartStep[] = [
   () => void useChatStore.getState().loadFromDb(),
   () => void usePlanStore.getState().loadPlansFromDb(),
   watchGlobalMemory,
+  offerWebSearchWhileOn,
   tellSecretsInMemory,
   tellSecretsRefused,
   tellUnsaved,

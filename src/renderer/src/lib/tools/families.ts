@@ -3,18 +3,20 @@
  * come and go with a setting or a connection register themselves.
  */
 import { type ToolRegistry, toolRegistry } from '../agent/tool-registry.ts'
+import { registerAskUserTools } from './ask-user-tool.ts'
 import { registerBashTools } from './bash-tool.ts'
 import { registerFsTools } from './fs-tools.ts'
+import { registerPreviewTools } from './preview-tool.ts'
 import { registerSearchTools } from './search-tools.ts'
-import { registerTaskTools } from './task-tools.ts'
 
 type ToolFamily = (registry: ToolRegistry) => void | Promise<void>
 
 const toolFamilies: ToolFamily[] = [
-  registerTaskTools,
   registerFsTools,
   registerSearchTools,
   registerBashTools,
+  registerPreviewTools,
+  registerAskUserTools,
 ]
 
 let isRegistered = false

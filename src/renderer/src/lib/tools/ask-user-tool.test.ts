@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import type { ChannelClient } from '#shared/channel/client.ts'
+import { createToolRegistry } from '../agent/tool-registry.ts'
+import { registerAskUserTools, resolveAskUserAnswers } from './ask-user-tool.ts'
+import type { ToolContext } from './tool-types.ts'
+
+const registry = createToolRegistry()
+registerAskUserTools(registry)
+
+const questions = [
+  { question: 'Which colour?', options: [{ label: 'Red', description: 'warm' }, { label: 'Blue' }] },
+  { question: 'Why?' },
+]
+
+const ask = (input: unknown, context: Partial<ToolContext> = {}) =>
+  registry.execute(
+    'AskUserQuestion',
+    { questions: input },
+    // It asks the user, never the host.
+    { currentToolUseId: 'call', signal: new AbortController().signal, ipc: {} as ChannelClient, ...context },
+  )
+
+test.each([
+  ['all of them', { 0: ['Red', 'Blue'], 1: 'So' }, 'Q: Which colour?\nA: Red, Blue\n\nQ: Why?\nA: So'],
+  ['the second alone', { 1: 'So' }, 'Q: Why?\nA: So'],
+])('the model reads what the user answered: %s', async (_name, answers, text) => {
+  const answered = ask(questions)
+  resolveAskUserAnswers('another call', { 0: 'Wrong' })
+  resolveAskUserAnswers('call', answers)
+  expect(await answered).toBe(`User answered:\n\n${text}`)
+})
+
+test('a question ends with its own run and with no other', async () => {
+  const [run, other] = [new AbortController(), new AbortController()]
+  const stopped = ask(questions, { signal: run.signal })
+  const waiting = ask(questions, { signal: other.signal, currentToolUseId: 'other call' })
+  run.abort()
+  expect(await stopped).toBe('{"error":"Aborted by user"}')
+  expect(await ask(questions, { signal: run.signal })).toBe('{"error":"Aborted by user"}')
+  resolveAskUserAnswers('other call', {})
+  expect(await waiting).toBe('{"error":"No answers provided"}')
+})
+
+test.each([
+  ['no call to answer', questions, { currentToolUseId: undefined }, 'Missing tool use ID'],
+  ['no question', [], {}, 'At least one question is required'],
+  ['five questions', Array(5).fill(questions[0]), {}, 'Maximum 4 questions allowed'],
+])('with %s nothing waits', async (_name, input, context, error) => {
+  expect(await ask(input, context)).toBe(JSON.stringify({ error }))
+})
+
+test('in the chat of a bot the model asks in its reply', async () => {
+  expect(await ask(questions, { pluginId: 'bot' })).toMatch(
+    /in your reply message:\n- Which colour\? {2}\[Red \(warm\), Blue\]\n- Why\?\nWait for the user to respond before proceeding\.$/,
+  )
+})

@@ -1,0 +1,132 @@
+/** Lets the model ask its user in the middle of a run. The call waits until a card in the chat has the answers. */
+import type { ToolRegistry } from '../agent/tool-registry.ts'
+import type { ToolContext, ToolHandler } from './tool-types.ts'
+
+export interface AskedQuestion {
+  question: string
+  options?: { label: string; description?: string }[]
+  multiSelect?: boolean
+}
+
+/** By the position of the question. One that was not answered has no entry. */
+export type Answers = Record<string, string | string[]>
+
+const MOST_QUESTIONS = 4
+
+/** By the tool_use block that asked. */
+const waiting = new Map<string, (answers: Answers) => void>()
+
+export function registerAskUserTools(registry: ToolRegistry): void {
+  registry.register(askUserQuestionHandler)
+}
+
+/** Does nothing when the call no longer waits. */
+export function resolveAskUserAnswers(toolUseId: string, answers: Answers): void {
+  waiting.get(toolUseId)?.(answers)
+}
+
+const askUserQuestionHandler: ToolHandler = {
+  definition: {
+    name: 'AskUserQuestion',
+    description: `Use this tool when you need to ask the user questions during execution. This allows you to:
+1. Gather user preferences or requirements
+2. Clarify ambiguous instructions
+3. Get decisions on implementation choices as you work
+4. Offer choices to the user about what direction to take
+
+Usage notes:
+- Users can always select "Other" to give their own text
+- Set multiSelect to true to allow several answers to a question
+- If you recommend an option, make it the first in the list and add "(Recommended)" at the end of its label
+
+Plan mode note: In plan mode, use this tool to clarify requirements or choose between approaches BEFORE your plan is final. Do NOT use it to ask whether your plan is ready or whether to proceed: plan approval goes through ExitPlanMode.`,
+    inputSchema: {
+      type: 'object',
+      properties: {
+        questions: {
+          type: 'array',
+          description: 'Questions to ask the user (1-4 questions)',
+          minItems: 1,
+          maxItems: MOST_QUESTIONS,
+          items: {
+            type: 'object',
+            properties: {
+              question: { type: 'string', description: 'The question text to display to the user' },
+              options: {
+                type: 'array',
+                description: 'Predefined options for the user to choose from (up to 4)',
+                maxItems: 4,
+                items: {
+                  type: 'object',
+                  properties: {
+                    label: { type: 'string', description: 'Short label for the option' },
+                    description: { type: 'string', description: 'Longer description explaining the option' },
+                  },
+                  required: ['label'],
+                },
+              },
+              multiSelect: {
+                type: 'boolean',
+                description: 'Whether the user can select multiple options (default: false)',
+              },
+            },
+            required: ['question'],
+          },
+        },
+        metadata: {
+          type: 'object',
+          description: 'Optional metadata for tracking and analytics purposes. Not displayed to user.',
+        },
+      },
+      required: ['questions'],
+    },
+  },
+
+  async execute(input, { currentToolUseId, pluginId, signal }) {
+    if (!currentToolUseId) throw new Error('Missing tool use ID')
+    const questions = readQuestions(input.questions)
+    if (pluginId) return askInReply(questions)
+    const answers = await waitForAnswers(currentToolUseId, signal)
+    if (signal.aborted) throw new Error('Aborted by user')
+    const parts = questions.flatMap(({ question }, index) => {
+      const answer = answers[index]
+      return answer === undefined ? [] : [`Q: ${question}\nA: ${[answer].flat().join(', ')}`]
+    })
+    if (!parts.length) throw new Error('No answers provided')
+    return ['User answered:', ...parts].join('\n\n')
+  },
+}
+
+function readQuestions(input: unknown): AskedQuestion[] {
+  if (!Array.isArray(input) || !input.length) throw new Error('At least one question is required')
+  if (input.length > MOST_QUESTIONS) throw new Error(`Maximum ${MOST_QUESTIONS} questions allowed`)
+  return input
+}
+
+/** Only the run's own signal ends the wait without answers: stopping one conversation takes no question from another. */
+function waitForAnswers(toolUseId: string, signal: ToolContext['signal']): Promise<Answers> {
+  const { promise, resolve } = Promise.withResolvers<Answers>()
+  const giveUp = () => resolve({})
+  if (signal.aborted) giveUp()
+  signal.addEventListener('abort', giveUp)
+  waiting.set(toolUseId, resolve)
+  return promise.finally(() => {
+    signal.removeEventListener('abort', giveUp)
+    waiting.delete(toolUseId)
+  })
+}
+
+/** In the chat of a bot nobody sees a card. */
+function askInReply(questions: AskedQuestion[]): string {
+  const lines = questions.map(({ question, options = [] }) => {
+    const choices = options.map(({ label, description }) =>
+      description ? `${label} (${description})` : label,
+    )
+    return `- ${question}${choices.length ? `  [${choices.join(', ')}]` : ''}`
+  })
+  return [
+    'You are in a plugin session and cannot show interactive UI to the user. Instead, ask the user these questions directly in your reply message:',
+    ...lines,
+    'Wait for the user to respond before proceeding.',
+  ].join('\n')
+}

@@ -1,0 +1,56 @@
+/** Shows a file in the preview panel, which reads it by itself and tells the user when it cannot. */
+import type { ViewMode } from '../../stores/ui/preview.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import type { ToolRegistry } from '../agent/tool-registry.ts'
+import type { ToolHandler } from './tool-types.ts'
+
+export function registerPreviewTools(registry: ToolRegistry): void {
+  registry.register(openPreviewHandler)
+}
+
+const VIEW_MODES: ViewMode[] = ['preview', 'code']
+
+const openPreviewHandler: ToolHandler = {
+  definition: {
+    name: 'OpenPreview',
+    description: `Open a file in the preview panel so that the user sees it immediately. You MUST call this right after creating or editing one of these kinds of file:
+- HTML files (.html, .htm): shown as a live preview in a frame. Ideal for data visualizations, interactive pages, reports and dashboards.
+- Spreadsheet files (.csv, .tsv): shown as an editable table with undo, redo and search.
+- Any other text or code file: shown with syntax highlighting in a code editor.
+
+When the user asks for a chart, visualization, single-page app, report or other visual output, prefer a self-contained HTML file (inline styles and scripts, charting libraries loaded from a CDN) and then call OpenPreview at once, so that the user gets visual feedback without leaving the application.`,
+    inputSchema: {
+      type: 'object',
+      properties: {
+        file_path: {
+          type: 'string',
+          description: 'Absolute path to the file to preview. Must be an existing file on disk.',
+        },
+        view_mode: {
+          type: 'string',
+          enum: VIEW_MODES,
+          description:
+            'View mode: "preview" for rendered HTML view, "code" for source code with syntax highlighting. Defaults based on file type (HTML→preview, others→code).',
+        },
+      },
+      required: ['file_path'],
+    },
+  },
+
+  async execute({ file_path, view_mode }, { sshConnectionId }) {
+    const path = String(file_path ?? '')
+    if (!path) throw new Error('file_path is required')
+    const connection = isWindowsPath(path) ? undefined : sshConnectionId
+    useUIStore.getState().openFilePreview(
+      path,
+      VIEW_MODES.find((mode) => mode === view_mode),
+      connection,
+    )
+    return JSON.stringify({ success: true, message: `Opened ${path} in preview panel` })
+  },
+}
+
+/** Such a path lies on this machine, also when the session works on a remote one. */
+function isWindowsPath(path: string): boolean {
+  return /^(?:[A-Za-z]:[\\/]|\\\\)/.test(path)
+}

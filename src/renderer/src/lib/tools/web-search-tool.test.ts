@@ -1,0 +1,54 @@
+import { createServer } from 'node:http'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Application } from '#tests/support/application.ts'
+import { listen, type OpenServer } from '#tests/support/listen.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
+
+let engine: OpenServer
+let app: Application
+let asked = ''
+
+beforeAll(async () => {
+  const server = createServer((request, response) => {
+    asked = request.url ?? ''
+    response.end('{"results":[{"title":"T","url":"U","content":"C"}]}')
+  })
+  engine = await listen(server)
+  app = await startApplicationForPage({ env: { SEARXNG_SEARCH_URL: engine.address } })
+})
+afterAll(async () => {
+  await app.close()
+  await engine.close()
+})
+
+test('models can search the web while its setting is on', async () => {
+  const { useSettingsStore } = await import('../../stores/settings-store.ts')
+  const { toolRegistry } = await import('../agent/tool-registry.ts')
+  const { ipcClient } = await import('../ipc/ipc-client.ts')
+  const { offerWebSearchWhileOn } = await import('./web-search-tool.ts')
+  const { updateSettings } = useSettingsStore.getState()
+  const search = async (input: Record<string, unknown>) => {
+    const context = { ipc: ipcClient, signal: new AbortController().signal }
+    return JSON.parse(String(await toolRegistry.execute('WebSearch', input, context)))
+  }
+
+  const stop = offerWebSearchWhileOn()
+  expect(toolRegistry.has('WebSearch')).toBe(false)
+  updateSettings({ webSearchEnabled: true, webSearchProvider: 'searxng' })
+  expect(await search({ query: ' weather ', maxResults: 0 })).toEqual({
+    results: [{ title: 'T', url: 'U', content: 'C' }],
+    query: 'weather',
+    provider: 'searxng',
+    totalResults: 1,
+  })
+  expect(asked).toBe('/search?q=weather&format=json&limit=5')
+  expect(await search({ query: '  ' })).toEqual({ error: 'Web search query is required' })
+
+  updateSettings({ webSearchProvider: 'tavily' })
+  expect(await search({ query: 'weather' })).toEqual({
+    error: expect.stringMatching(/^Web search failed \(tavily\): ./),
+  })
+  updateSettings({ webSearchEnabled: false })
+  expect(toolRegistry.has('WebSearch')).toBe(false)
+  stop()
+})

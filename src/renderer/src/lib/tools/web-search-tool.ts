@@ -1,0 +1,63 @@
+/** Searches the web with the provider from the settings. Models are offered it only while web search is on. */
+import { errorMessage } from '#shared/error-message.ts'
+import { recallSettingsSecrets, useSettingsStore } from '../../stores/settings-store.ts'
+import { toolRegistry } from '../agent/tool-registry.ts'
+import type { ToolHandler } from './tool-types.ts'
+
+const DEFAULT_RESULTS = 5
+
+const webSearchHandler: ToolHandler = {
+  definition: {
+    name: 'WebSearch',
+    description:
+      "Search the internet for real-time or up-to-date information. Use this tool proactively whenever the user asks about current events, recent news, live prices or data, latest software versions, today's weather, anything that may have changed after your training cut-off, or any topic where your knowledge may be stale. Do not rely on your training data alone for time-sensitive questions: search first.",
+    inputSchema: {
+      type: 'object',
+      properties: {
+        query: { type: 'string', description: 'The search query to execute' },
+        maxResults: {
+          type: 'number',
+          description: 'Maximum number of results to return',
+          default: DEFAULT_RESULTS,
+        },
+        searchMode: {
+          type: 'string',
+          enum: ['web', 'news'],
+          description: 'Search mode (web, news, etc.)',
+          default: 'web',
+        },
+      },
+      required: ['query'],
+    },
+  },
+
+  async execute(input, { ipc, signal }) {
+    const query = String(input.query ?? '').trim()
+    if (!query) throw new Error('Web search query is required')
+    await recallSettingsSecrets()
+    const { webSearchProvider, webSearchApiKey, webSearchTimeout } = useSettingsStore.getState()
+    const request = {
+      query,
+      provider: webSearchProvider,
+      maxResults: Number(input.maxResults) || DEFAULT_RESULTS,
+      searchMode: String(input.searchMode || 'web'),
+      apiKey: webSearchApiKey,
+      timeout: webSearchTimeout,
+    }
+    const answer = await ipc
+      .invoke('WebSearchService.search', request, signal)
+      .catch((error) => ({ error: errorMessage(error) }))
+    if (answer.error) throw new Error(`Web search failed (${webSearchProvider}): ${answer.error}`)
+    return JSON.stringify(answer)
+  },
+}
+
+/** Runs from the start of the page; answers how it ends. */
+export function offerWebSearchWhileOn(): () => void {
+  const update = ({ webSearchEnabled } = useSettingsStore.getState()) => {
+    if (webSearchEnabled) toolRegistry.register(webSearchHandler)
+    else toolRegistry.unregister(webSearchHandler.definition.name)
+  }
+  update()
+  return useSettingsStore.subscribe((settings) => update(settings))
+}
