@@ -237,14 +237,16 @@ describe('searching', () => {
   test.each([
     ['*.TS, *.md', ['a.ts', 'b/c.md', 'b/c.test.ts']],
     ['./**/c.*', ['b/c.md', 'b/c.test.ts']],
+    ['*.test.ts', ['b/c.test.ts']],
     ['*.d.ts', []],
     ['b/**', ['b/c.md', 'b/c.test.ts', 'b/d/e.js']],
     ['b\\*.js', []],
-    ['E.js', ['b/d/e.js']],
+    ['E.js, {{x}}.py', ['b/d/e.js', '{{x}}.py']],
     ['?.ts', ['a.ts']],
-    ['*.{ts,md}', []],
+    ['*.{ts, md}, e.js', ['a.ts', 'b/c.md', 'b/c.test.ts', 'b/d/e.js']],
+    ['b/**/*.{js,md}', ['b/c.md', 'b/d/e.js']],
   ])('include %s', async (include, names) => {
-    const files = ['a.ts', 'b/c.md', 'b/c.test.ts', 'b/d/e.js']
+    const files = ['a.ts', 'b/c.md', 'b/c.test.ts', 'b/d/e.js', '{{x}}.py']
     await writeTree(Object.fromEntries(files.map((name) => [name, 'x'])))
     const answer = await search('x', include)
     expect('results' in answer && answer.results.map((result) => result.file)).toEqual(names)

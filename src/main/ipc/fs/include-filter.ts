@@ -5,12 +5,13 @@ export function extensionOf(name: string): string {
 }
 
 /**
- * Reads a list such as "*.ts, src/**" and answers whether a file belongs to it, by its path below the searched
- * folder. Commas always separate and braces mean nothing, since models write lists in both ways.
+ * Reads a list such as "*.ts, src/**" or "*.{ts,tsx}" and answers whether a file belongs to it, by its path below
+ * the searched folder.
  */
 export function createIncludeFilter(include = ''): (path: string) => boolean {
-  const tests = include
-    .split(',')
+  // Only between braces does a comma not separate.
+  const parts = include.match(/(?:\{[^{}]*\}|[^,])+/g) ?? []
+  const tests = parts
     .map((part) => part.trim())
     .filter(Boolean)
     .map(readPart)
@@ -28,18 +29,25 @@ function readPart(part: string): (relative: string, name: string) => boolean {
     .replace(/^\.\//, '')
     .replace(/^\*\*\//, '')
     .toLowerCase()
-  if (pattern.startsWith('*.') && !pattern.includes('/')) {
-    return (_relative, name) => extensionOf(name) === pattern.slice(1)
-  }
-  if (!/[*?]/.test(pattern)) {
-    return (relative, name) => [name, relative, extensionOf(name)].includes(pattern)
-  }
-  const expression = new RegExp(`^${pattern.replace(/\*\*|[^\w/]/g, translate)}$`, 's')
-  return (relative, name) => expression.test(relative) || expression.test(name)
+  // A plain name may hold braces, or be an extension alone.
+  const isPlain = !/[*?]/.test(pattern)
+  const expression = new RegExp(`^${translate(pattern)}$`, 's')
+  return (relative, name) =>
+    expression.test(relative) ||
+    expression.test(name) ||
+    (isPlain && [name, relative, extensionOf(name)].includes(pattern))
 }
 
-function translate(token: string): string {
-  if (token === '**') return '.*'
-  if (token === '*') return '[^/]*'
-  return token === '?' ? '.' : `\\${token}`
+function translate(pattern: string): string {
+  return pattern.replace(/\{([^{}]*)\}|\*\*\/|\*\*|[^\w/]/g, (token, choices?: string) => {
+    if (choices !== undefined)
+      return `(?:${choices
+        .split(',')
+        .map((choice) => translate(choice.trim()))
+        .join('|')})`
+    if (token === '**/') return '(?:.*/)?'
+    if (token === '**') return '.*'
+    if (token === '*') return '[^/]*'
+    return token === '?' ? '.' : `\\${token}`
+  })
 }
