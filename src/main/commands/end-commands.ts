@@ -1,19 +1,44 @@
 /**
- * A command is more than its shell: whatever descends from it has to end with it. Each command leads a
- * session of its own, and programs such as `timeout` open further process groups inside it.
+ * A command is more than its shell: whatever it has started has to end with it. Each command leads a session of its
+ * own, programs such as `timeout` open further process groups inside it, and others leave it altogether: those are
+ * found by the command's mark.
  */
-import { type ExecException, exec, execFile } from 'node:child_process'
+import { type ExecException, exec } from 'node:child_process'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
+import { listProcesses } from './system-processes.ts'
+
+export interface Commands {
+  /** The shells in which they were started. */
+  leaders: number[]
+  /** Or what the marks of several have in common. */
+  mark: string
+}
+
+/** How long a process may take to go once it was forced to. */
+const FORCED_MS = 1000
 
 /** Asks the commands to end, forces them after `grace`, and answers when nothing of them is left. */
-export async function endCommands(leaders: number[], grace: number): Promise<void> {
+export async function endCommands({ leaders, mark }: Commands, grace: number): Promise<void> {
   if (process.platform === 'win32') return endTrees(leaders)
-  const groups = await findGroups(leaders)
-  for (const group of groups) signal(group, 'SIGTERM')
-  await haveEnded(groups, grace)
-  for (const group of groups) signal(group, 'SIGKILL')
-  await haveEnded(groups, 1000)
+  const forceAt = performance.now() + grace
+  const groups = new Set(leaders)
+  const asked = new Set<number>()
+  // A process that is asked to end may start others first, so there is another look after each signal. One that
+  // starts another and ends in the middle of a look hides both, so only the second look at nothing counts.
+  let sawNothing = false
+  for (let pause = 10; ; pause = Math.min(pause * 2, 50)) {
+    const living = await findLiving(groups, leaders, mark)
+    const time = performance.now()
+    if ((sawNothing && !living.length) || time > forceAt + FORCED_MS) return
+    sawNothing = !living.length
+    for (const group of living) {
+      if (time >= forceAt) signal(group, 'SIGKILL')
+      else if (!asked.has(group)) signal(group, 'SIGTERM')
+      asked.add(group)
+    }
+    await sleep(time < forceAt ? Math.min(pause, forceAt - time) : pause)
+  }
 }
 
 export function isAlive(leader: number): boolean {
@@ -29,50 +54,28 @@ function signal(group: number, name: NodeJS.Signals | 0): boolean {
   }
 }
 
-async function haveEnded(groups: number[], limit: number): Promise<void> {
-  const deadline = performance.now() + limit
-  while ((await hasLiving(groups)) && performance.now() < deadline) await sleep(10)
-}
-
-/** A process that has ended still takes signals until its parent has noticed, and some parents are slow. */
-async function hasLiving(groups: number[]): Promise<boolean> {
-  const reached = groups.filter(isAlive)
-  if (!reached.length) return false
+/** The process groups in which something of the commands still runs; `known` ones are theirs whoever is left there. */
+async function findLiving(known: Set<number>, leaders: number[], mark: string): Promise<number[]> {
   const processes = await listProcesses()
-  return !processes.length || processes.some(({ group, state }) => reached.includes(group) && state !== 'Z')
-}
-
-async function findGroups(leaders: number[]): Promise<number[]> {
-  const processes = await listProcesses()
+  if (!processes.length) return leaders.filter(isAlive)
   const members = new Set(leaders)
-  const groups = new Set(leaders)
-  let known = 0
-  while (known < members.size) {
-    known = members.size
-    for (const { id, parent, group, session } of processes) {
-      if (!members.has(parent) && !leaders.includes(session)) continue
+  let count = -1
+  while (count < members.size) {
+    count = members.size
+    for (const { id, parent, group, session, environment } of processes) {
+      const belongs =
+        members.has(parent) ||
+        known.has(group) ||
+        leaders.includes(session) ||
+        (mark && environment.includes(mark))
+      // To these two numbers a signal goes to every process, or to this one.
+      if (!belongs || group <= 1) continue
       members.add(id)
-      groups.add(group)
+      known.add(group)
     }
   }
-  return [...groups]
-}
-
-async function listProcesses() {
-  const columns = ['pid=', 'ppid=', 'pgid=', 'sess=', 'stat='].flatMap((column) => ['-o', column])
-  // A small system may lack `ps`; the commands' own groups are known without it.
-  const listing = await promisify(execFile)('ps', ['-A', ...columns]).catch(() => null)
-  const rows = listing?.stdout.trim().split('\n') ?? []
-  return rows.map((row) => {
-    const [id, parent, group, session, state] = row.trim().split(/\s+/)
-    return {
-      id: Number(id),
-      parent: Number(parent),
-      group: Number(group),
-      session: Number(session),
-      state: state?.[0],
-    }
-  })
+  const living = processes.filter(({ group, hasEnded }) => known.has(group) && !hasEnded)
+  return [...new Set(living.map(({ group }) => group))]
 }
 
 /** Fails with the reason when Windows refuses. */

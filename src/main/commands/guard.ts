@@ -6,12 +6,15 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 import { endCommands, isAlive } from './end-commands.ts'
+import { HOST_MARK } from './marks.ts'
 
 const WAIT_FOR_THE_END = `
+  mark=$1; shift
   while read -r list; do living=$list; done
-  [ "$living" ] || exit
+  # The usual end: nothing is left, and no further program has to start.
+  if [ ! "$living" ] && [ -d /proc/1 ] && ! grep -qs "$mark" /proc/[0-9]*/environ; then exit; fi
   # An update may have taken the program away.
-  "$@" $living || kill -KILL $(printf ' -%s' $living)`
+  "$@" "$mark" $living || kill -KILL $(printf ' -%s' $living)`
 const LEFT_BEHIND = fileURLToPath(new URL('./left-behind.ts', import.meta.url))
 const CHECK_MS = 5000
 
@@ -39,7 +42,7 @@ export function forgetEndedCommands(): void {
  */
 export async function killAllManagedProcesses(): Promise<void> {
   if (!commands.size) return
-  if (process.platform === 'win32') return endCommands([...commands], 0)
+  if (process.platform === 'win32') return endCommands({ leaders: [...commands], mark: HOST_MARK }, 0)
   tellGuard()
   guard?.stdin?.end()
 }
@@ -51,7 +54,7 @@ function tellGuard(): void {
 }
 
 function startGuard(): ChildProcess {
-  const shell = spawn('/bin/sh', ['-c', WAIT_FOR_THE_END, 'sh', process.execPath, LEFT_BEHIND], {
+  const shell = spawn('/bin/sh', ['-c', WAIT_FOR_THE_END, 'sh', HOST_MARK, process.execPath, LEFT_BEHIND], {
     // Out of reach of a Ctrl-C or a closed terminal that ends the host.
     detached: true,
     stdio: ['pipe', 'ignore', 'ignore'],

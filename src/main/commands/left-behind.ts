@@ -1,4 +1,5 @@
-/** Started by the shell that `guard.ts` keeps, when the host is gone: ends the commands given by their numbers. */
+/** Started by the shell that `guard.ts` keeps, when the host is gone: ends what its commands have left running. */
 import { endCommands } from './end-commands.ts'
 
-await endCommands(process.argv.slice(2).map(Number), 1500)
+const [mark = '', ...leaders] = process.argv.slice(2)
+await endCommands({ leaders: leaders.map(Number), mark }, 1500)

@@ -5,7 +5,7 @@ import type { Readable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { errorMessage } from '#shared/error-message.ts'
 import type { CommandResult } from '#shared/services/shell.ts'
-import { endCommands } from './end-commands.ts'
+import { unlessAborted } from '../unless-aborted.ts'
 import { sendLive } from './live-output.ts'
 import { sanitizeOutput } from './sanitize-output.ts'
 import { type Ending, type StartedCommand, startCommand } from './start-command.ts'
@@ -28,8 +28,9 @@ const GRACE_MS = 300
 const GIVE_UP_MS = 2000
 
 export async function runCommand({ command, cwd, signal, send }: CommandRequest): Promise<CommandResult> {
-  const environment = await userEnvironment()
-  if (signal.aborted) return { exitCode: 1, stdout: '', stderr: tellReason(signal) }
+  // The user's shell may take its time to answer, which is no reason to wait with a stop.
+  const environment = await unlessAborted(userEnvironment(), signal)
+  if (!environment) return { exitCode: 1, stdout: '', stderr: tellReason(signal) }
   try {
     const started = startCommand(command, {
       cwd,
@@ -69,12 +70,11 @@ function keepOutput(stream: Readable | null, limit: number): () => string {
 }
 
 /** True once nothing of the command is left, false when that takes too long. */
-function stopWhenAborted(signal: AbortSignal, { child, ended }: StartedCommand): Promise<boolean> {
+function stopWhenAborted(signal: AbortSignal, { end, ended }: StartedCommand): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const stop = async () => {
       // Windows refuses, for example, when the command has ended in the same moment.
-      if (child.pid)
-        await endCommands([child.pid], GRACE_MS).catch((error) => console.error('[Shell]', error))
+      await end(GRACE_MS).catch((error) => console.error('[Shell]', error))
       await ended
       return true
     }

@@ -1,13 +1,20 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { setImmediate, setTimeout as sleep } from 'node:timers/promises'
+import { endCommands } from './end-commands.ts'
 import { forgetEndedCommands, guardCommand } from './guard.ts'
+import { markCommand } from './marks.ts'
 
 export interface StartedCommand {
   /** Its output streams give text. */
   child: ChildProcess
   /** Settles when the command is over and its output has arrived; fails when it could not start. */
   ended: Promise<Ending>
+  /**
+   * Asks it to end, together with everything that it has started, and forces what is left after `grace`. Settles when
+   * nothing is; on Windows it fails with the reason when the system refuses.
+   */
+  end(grace: number): Promise<void>
 }
 
 export interface Ending {
@@ -26,8 +33,9 @@ interface CommandOptions {
 const LAST_OUTPUT_MS = 100
 
 /** Runs a command line in the system's shell, as the leader of a process group of its own. */
-export function startCommand(line: string, { cwd, env, stdin }: CommandOptions): StartedCommand {
+export function startCommand(line: string, { cwd, env: environment, stdin }: CommandOptions): StartedCommand {
   const isWindows = process.platform === 'win32'
+  const { mark, env } = markCommand(environment)
   // Windows' own programs write UTF-8 only after this.
   const child = spawn(isWindows ? `chcp 65001 >nul & ${line}` : line, {
     shell: true,
@@ -58,7 +66,10 @@ export function startCommand(line: string, { cwd, env, stdin }: CommandOptions):
     })
   })
   ended.then(forgetEndedCommands, forgetEndedCommands)
-  return { child, ended }
+  const end = async (grace: number) => {
+    if (child.pid) await endCommands({ leaders: [child.pid], mark }, grace)
+  }
+  return { child, ended, end }
 }
 
 export function isRunning({ exitCode, signalCode }: ChildProcess): boolean {

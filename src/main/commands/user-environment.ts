@@ -6,7 +6,6 @@
 import { userInfo } from 'node:os'
 import { delimiter } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { endCommands } from './end-commands.ts'
 import { startCommand } from './start-command.ts'
 
 const LIMIT_MS = 5000
@@ -41,8 +40,7 @@ async function askShell(env: NodeJS.ProcessEnv): Promise<string[]> {
   question.child.stdout?.on('data', (text) => {
     answer += text
   })
-  const leader = question.child.pid
-  const timer = setTimeout(() => leader && endCommands([leader], 0), LIMIT_MS)
+  const timer = setTimeout(() => question.end(0), LIMIT_MS)
   await question.ended.finally(() => clearTimeout(timer))
   return answer.match(new RegExp(`^${MARK}\\n(.+)`, 'm'))?.[1]?.split(delimiter) ?? []
 }

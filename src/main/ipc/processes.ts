@@ -1,19 +1,23 @@
 /** Commands that go on in the background, each until it ends, is stopped, or the application quits. */
-import type { ChildProcess } from 'node:child_process'
 import { setImmediate } from 'node:timers/promises'
 import { errorMessage } from '#shared/error-message.ts'
 import type { ManagedProcess } from '#shared/services/processes.ts'
-import { endCommands } from '../commands/end-commands.ts'
 import { killAllManagedProcesses } from '../commands/guard.ts'
 import { sendLive } from '../commands/live-output.ts'
-import { isRunning, startCommand } from '../commands/start-command.ts'
+import { isRunning, type StartedCommand, startCommand } from '../commands/start-command.ts'
 import { userEnvironment } from '../commands/user-environment.ts'
 import type { Host } from '../host.ts'
+import { unlessAborted } from '../unless-aborted.ts'
 
 interface Managed {
   record: ManagedProcess
-  child?: ChildProcess
   isStopping: boolean
+  /** Missing until the user's PATH is known. */
+  command?: StartedCommand
+  /** Settles when there is a command, or never will be one. */
+  begun: PromiseWithResolvers<void>
+  /** Aborts the wait for the PATH. */
+  givenUp: AbortController
 }
 
 /** A server gets time to put its things in order, but two seconds after a stop it is gone. */
@@ -23,17 +27,21 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
   const processes = new Map<string, Managed>()
   let nextId = 1
 
-  const follow = async (managed: Managed, env: NodeJS.ProcessEnv) => {
-    const { record } = managed
+  const follow = async (managed: Managed) => {
+    const { record, begun, givenUp } = managed
     const { id, command, cwd, metadata } = record
     const close = (note: string, exitCode: number | undefined) => {
       processes.delete(id)
+      begun.resolve()
       const data = `\n[${note}]\n`
       channel.emit('ProcessManager.processOutput', { id, data, exited: true, exitCode, metadata })
     }
     try {
-      const { child, ended } = startCommand(command, { cwd, env, stdin: 'pipe' })
-      managed.child = child
+      const env = await unlessAborted(userEnvironment(), givenUp.signal)
+      if (!env) return close('Process stopped by user', undefined)
+      managed.command = startCommand(command, { cwd, env, stdin: 'pipe' })
+      begun.resolve()
+      const { child, ended } = managed.command
       const sendRest = sendLive(child, (data) => {
         record.port ??= detectPort(data)
         channel.emit('ProcessManager.processOutput', { id, data, port: record.port, metadata })
@@ -53,23 +61,28 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
   }
 
   channel.serve('ProcessManager', {
-    async spawnProcess({ command, cwd = process.cwd(), metadata }) {
-      const env = await userEnvironment()
+    spawnProcess({ command, cwd = process.cwd(), metadata }) {
       const id = `proc-${nextId++}`
-      const record = { id, command, cwd, metadata, createdAt: Date.now(), running: true }
-      const managed = { record, isStopping: false }
+      const managed: Managed = {
+        record: { id, command, cwd, metadata, createdAt: Date.now(), running: true },
+        isStopping: false,
+        begun: Promise.withResolvers(),
+        givenUp: new AbortController(),
+      }
       processes.set(id, managed)
-      void follow(managed, env)
+      void follow(managed)
       return { id }
     },
 
     async killProcess({ id }) {
       const managed = processes.get(id)
       if (!managed) return { error: 'Process not found' }
-      const leader = managed.child?.pid
-      if (!leader) return { error: 'Process pid not available' }
+      managed.givenUp.abort()
+      const { command } = managed
+      if (!command) return { success: true }
+      if (!command.child.pid) return { error: 'Process pid not available' }
       managed.isStopping = true
-      const ending = endCommands([leader], GRACE_MS)
+      const ending = command.end(GRACE_MS)
       try {
         // Windows may refuse. Elsewhere the process ends in its own time, and an event tells when.
         if (process.platform === 'win32') await ending
@@ -81,8 +94,10 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
     },
 
     async sendInput({ id, input, appendNewline = true }) {
-      const child = processes.get(id)?.child
-      if (!processes.has(id)) return { error: 'Process not found' }
+      const managed = processes.get(id)
+      await managed?.begun.promise
+      if (!managed || !processes.has(id)) return { error: 'Process not found' }
+      const child = managed.command?.child
       if (child && !isRunning(child)) return { error: 'Process already exited' }
       const stdin = child?.stdin
       if (!stdin?.writable) return { error: 'Process stdin not available' }

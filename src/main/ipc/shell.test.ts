@@ -99,6 +99,12 @@ test.each([
     (sleep: string) => `sh -c "trap '' TERM; ${sleep}; ${sleep}" >/dev/null 2>&1; true`,
   ],
   ['a process group inside the command', (sleep: string) => `timeout 4000 ${sleep}; true`],
+  ['what has left the command’s session', (sleep: string) => `setsid --fork ${sleep}; sleep 3000`],
+  ['what has left it and lost its parent', (sleep: string) => `(setsid ${sleep} &); sleep 3000`],
+  [
+    'what is started in answer to the request to end',
+    (sleep: string) => `trap 'setsid --fork ${sleep}; exit' TERM; ${sleep} & wait; wait`,
+  ],
 ])('a stop ends %s', async (_name, commandWith) => {
   const sleep = nextSleep()
   const execId = sleep
@@ -123,6 +129,7 @@ test.concurrent('a command does not outlive the page that waits for it', async (
   const answer = host.invoke('ShellService.execCommand', { command: `${sleep}; echo x`, execId: sleep })
   await expect.poll(() => living(sleep), SOON).not.toEqual([])
   const nextPage = connect(host.address)
+  void nextPage.invoke('AppInfo.ping')
   await expect(answer).rejects.toThrow('another window')
   await expect.poll(() => living(sleep), SOON).toEqual([])
   nextPage.close()
@@ -138,10 +145,35 @@ test.concurrent.for([
   const sleep = nextSleep()
   void host.invoke('ShellService.execCommand', { command: `${sleep}; echo x` }).catch(() => undefined)
   await host.invoke('ShellService.execCommand', { command: `${sleep} >/dev/null 2>&1 &` })
+  await host.invoke('ShellService.execCommand', { command: `setsid --fork ${sleep} >/dev/null 2>&1` })
   await host.invoke('ProcessManager.spawnProcess', { command: `trap '' TERM; ${sleep}; ${sleep}` })
-  await expect.poll(() => living(sleep).length, SOON).toBeGreaterThan(3)
+  await expect.poll(() => living(sleep).length, SOON).toBeGreaterThan(4)
   host.process.kill(signal)
   await expect.poll(() => living(sleep), SOON).toEqual([])
+  await host.close()
+})
+
+test('what is stopped while the user’s shell still thinks about its PATH ends at once', async () => {
+  const host = await startApplication({
+    env: { SHELL: '/bin/bash', TERM: '' },
+    files: { '../.bash_profile': 'sleep 4' },
+  })
+  const ended: string[] = []
+  host.on('ProcessManager.processOutput', ({ data }) => ended.push(data))
+  const started = performance.now()
+  const { id } = await host.invoke('ProcessManager.spawnProcess', { command: 'echo x' })
+  const answers = [
+    host.invoke('ShellService.execCommand', { command: 'echo x', execId: 'run' }),
+    host.invoke('ShellService.execCommand', { command: 'echo x', timeout: 100 }),
+  ]
+  host.send('ShellService.abortCommand', { execId: 'run' })
+  await host.invoke('ProcessManager.killProcess', { id })
+  expect(await Promise.all(answers)).toMatchObject([
+    { exitCode: 1, stdout: '' },
+    { exitCode: 1, stdout: '' },
+  ])
+  await expect.poll(() => ended).toEqual(['\n[Process stopped by user]\n'])
+  expect(performance.now() - started).toBeLessThan(3500)
   await host.close()
 })
 

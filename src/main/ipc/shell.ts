@@ -10,7 +10,10 @@ export function registerShellHandlers({ channel, desktop }: Host): void {
   const running = new Map<string, AbortController>()
 
   channel.serve('ShellService', {
-    async execCommand({ execId, command, cwd, timeout = DEFAULT_TIMEOUT_MS }): Promise<CommandResult> {
+    async execCommand(
+      { execId, command, cwd, timeout = DEFAULT_TIMEOUT_MS },
+      signal,
+    ): Promise<CommandResult> {
       const stop = new AbortController()
       const limit = Math.min(timeout, LONGEST_TIMEOUT_MS)
       const timer = setTimeout(() => stop.abort(`Stopped: it ran longer than ${limit} ms`), limit)
@@ -19,7 +22,7 @@ export function registerShellHandlers({ channel, desktop }: Host): void {
         return await runCommand({
           command,
           cwd,
-          signal: stop.signal,
+          signal: AbortSignal.any([stop.signal, signal]),
           send(chunk) {
             if (execId) channel.emit('ShellService.commandOutput', { execId, chunk })
           },
@@ -38,11 +41,6 @@ export function registerShellHandlers({ channel, desktop }: Host): void {
     async openUrl(url) {
       if (/^https?:\/\//.test(url)) await desktop.openUrl(url)
     },
-  })
-
-  // Whoever waited for them has gone with the page, and nobody else could stop them.
-  channel.onPageLeft(() => {
-    for (const stop of running.values()) stop.abort()
   })
 
   // Not at once, since the window is just opening.

@@ -1,0 +1,73 @@
+/** All processes of the system, with what tells to which command they belong. */
+import { execFile } from 'node:child_process'
+import { readdirSync, readFileSync } from 'node:fs'
+import { promisify } from 'node:util'
+
+export interface SystemProcess {
+  id: number
+  parent: number
+  group: number
+  session: number
+  /** It still takes signals until its parent has noticed, and some parents are slow. */
+  hasEnded: boolean
+  /** Empty where the system shows it to nobody, as macOS does for its own programs. */
+  environment: string
+}
+
+/** Empty where the system does not tell. */
+export async function listProcesses(): Promise<SystemProcess[]> {
+  try {
+    return process.platform === 'linux' ? readProc() : await askPs()
+  } catch (error) {
+    console.error('[Shell] The processes of this system cannot be listed:', error)
+    return []
+  }
+}
+
+/** Synchronous, since the answers come from memory: by way of the threads for files it takes five times as long. */
+function readProc(): SystemProcess[] {
+  return readdirSync('/proc').flatMap((name) => {
+    const stat = /^\d/.test(name) && readEntry(`/proc/${name}/stat`)
+    if (!stat) return []
+    // The name of a program stands in brackets and may hold any character.
+    const [state, parent, group, session] = stat.slice(stat.lastIndexOf(')') + 2).split(' ')
+    return {
+      id: Number(name),
+      parent: Number(parent),
+      group: Number(group),
+      session: Number(session),
+      hasEnded: state === 'Z' || state === 'X',
+      environment: readEntry(`/proc/${name}/environ`),
+    }
+  })
+}
+
+/** Empty for what belongs to another user, or has just ended. */
+function readEntry(path: string): string {
+  try {
+    return readFileSync(path, 'latin1')
+  } catch {
+    return ''
+  }
+}
+
+async function askPs(): Promise<SystemProcess[]> {
+  const columns = ['pid=', 'ppid=', 'pgid=', 'sess=', 'stat=', 'command='].flatMap((column) => ['-o', column])
+  const { stdout } = await promisify(execFile)('ps', ['-A', '-E', '-ww', ...columns], {
+    maxBuffer: 256 * 1024 * 1024,
+  })
+  return stdout
+    .trim()
+    .split('\n')
+    .map((row) => {
+      const [id, parent, group, session, state = '', ...environment] = row.trim().split(/\s+/)
+      return {
+        id: Number(id),
+        parent: Number(parent),
+        group: Number(group),
+        session: Number(session),
+        hasEnded: state.startsWith('Z'),
+        environment: environment.join(' '),
+      }
+    })
+}
