@@ -103,7 +103,7 @@ function readQuestions(input: unknown): AskedQuestion[] {
   return input
 }
 
-/** Only the run's own signal ends the wait without answers: stopping one conversation takes no question from another. */
+/** The run's own signal alone ends the wait: stopping one conversation takes no question from another. */
 function waitForAnswers(toolUseId: string, signal: ToolContext['signal']): Promise<Answers> {
   const { promise, resolve } = Promise.withResolvers<Answers>()
   const giveUp = () => resolve({})

@@ -8,10 +8,12 @@ import { registerBashTools } from './bash-tool.ts'
 import { registerFsTools } from './fs-tools.ts'
 import { registerPreviewTools } from './preview-tool.ts'
 import { registerSearchTools } from './search-tools.ts'
+import { registerTaskTools } from './task-tools.ts'
 
 type ToolFamily = (registry: ToolRegistry) => void | Promise<void>
 
 const toolFamilies: ToolFamily[] = [
+  registerTaskTools,
   registerFsTools,
   registerSearchTools,
   registerBashTools,

@@ -1,0 +1,102 @@
+/** Agents keep a list of what is to be done, and the user sees it. */
+import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { createSessionTasks } from './session-tasks.ts'
+import type { ToolContext, ToolHandler } from './tool-types.ts'
+
+export type TaskInput = Record<string, unknown>
+
+/** Answers are what the model reads; nothing stands for a task that is not there. */
+export interface TaskBoard {
+  create(input: TaskInput): object
+  get(taskId: string): object | undefined
+  update(taskId: string, input: TaskInput): object | undefined
+  list(): object
+}
+
+type FindTaskBoard = (context: ToolContext) => TaskBoard | undefined
+
+/** Where the tasks of a run are kept: the first board that is there counts. The session's own list always is. */
+const taskBoards: FindTaskBoard[] = [({ sessionId }) => createSessionTasks(sessionId)]
+
+export function registerTaskTools(registry: ToolRegistry): void {
+  for (const handler of taskHandlers) registry.register(handler)
+}
+
+const text = (description: string) => ({ type: 'string', description })
+const ids = (description: string) => ({ type: 'array', items: { type: 'string' }, description })
+const ACTIVE_FORM = text('Present continuous form shown in spinner when in_progress (e.g., "Running tests")')
+
+const taskHandlers: ToolHandler[] = [
+  defineTool(
+    'TaskCreate',
+    'Create a task for the current session. Use this to track progress on complex multi-step work. Tasks are displayed in the Steps panel.',
+    {
+      subject: text('A brief title for the task'),
+      description: text('A detailed description of what needs to be done'),
+      activeForm: ACTIVE_FORM,
+      metadata: { type: 'object', description: 'Arbitrary metadata to attach to the task' },
+    },
+    ['subject', 'description'],
+    (board, input) => board.create(input),
+  ),
+  defineTool(
+    'TaskGet',
+    'Retrieve a task by its ID to see full details including description and dependencies.',
+    { taskId: text('The ID of the task to retrieve') },
+    ['taskId'],
+    (board, { taskId }) => board.get(String(taskId)),
+  ),
+  defineTool(
+    'TaskUpdate',
+    'Update a task: change status, subject, description, owner, or manage dependencies. Set status to "deleted" to permanently remove a task.',
+    {
+      taskId: text('The ID of the task to update'),
+      subject: text('New subject for the task'),
+      description: text('New description for the task'),
+      activeForm: ACTIVE_FORM,
+      status: {
+        type: 'string',
+        enum: ['pending', 'in_progress', 'completed', 'deleted'],
+        description: 'New status for the task',
+      },
+      addBlocks: ids('Task IDs that this task blocks'),
+      addBlockedBy: ids('Task IDs that block this task'),
+      owner: text('New owner for the task'),
+      metadata: {
+        type: 'object',
+        description: 'Metadata keys to merge into the task. Set a key to null to delete it.',
+      },
+    },
+    ['taskId'],
+    (board, { taskId, ...input }) => board.update(String(taskId), input),
+  ),
+  defineTool(
+    'TaskList',
+    'List all tasks in the current session with their status, owner, and dependencies.',
+    {},
+    undefined,
+    (board) => board.list(),
+  ),
+]
+
+function defineTool(
+  name: string,
+  description: string,
+  properties: Record<string, object>,
+  required: string[] | undefined,
+  run: (board: TaskBoard, input: TaskInput) => object | undefined,
+): ToolHandler {
+  return {
+    definition: {
+      name,
+      description,
+      inputSchema: { type: 'object', properties, ...(required && { required }) },
+    },
+    async execute(input, context) {
+      const board = taskBoards.map((find) => find(context)).find((found) => found)
+      const answer = board && run(board, input)
+      if (!answer) throw new Error(`Task "${input.taskId}" not found`)
+      return JSON.stringify(answer)
+    },
+  }
+}
