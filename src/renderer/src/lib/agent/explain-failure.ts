@@ -5,6 +5,7 @@ import type { ProviderConfig } from '../api/provider.ts'
 
 /** The first that fits counts: many services report an empty balance as a rate limit or a bad request. */
 const FAILURES = [
+  [/^No address/, 'noAddress'],
   [/insufficient[_ ](quota|balance|credit|funds)|credit balance|余额不足|欠费|^HTTP 402/i, 'noCredit'],
   [/^HTTP 401/, 'keyRefused'],
   [/^HTTP 407|Proxy response/, 'proxyFailed'],
@@ -31,7 +32,7 @@ export function explainFailure(failure: string, { providerId, baseUrl, model }: 
 const LONGEST_REASON = 300
 
 function readReason(failure: string): string {
-  const body = failure.replace(/^(HTTP \d+|No event stream): /, '').trim()
+  const body = failure.replace(/^(HTTP \d+: |No event stream: |No address)/, '').trim()
   // A web page says nothing in one line.
   if (body.startsWith('<')) return ''
   return (readMessage(body) ?? body).replace(/\s+/g, ' ').slice(0, LONGEST_REASON)

@@ -7,7 +7,7 @@ import { applyThinking } from './thinking.ts'
 import { startClock } from './timing.ts'
 import type { JsonObject } from './wire-json.ts'
 
-const STANDARD_ADDRESS = 'https://api.anthropic.com'
+const ANTHROPIC = { builtinId: 'anthropic', address: 'https://api.anthropic.com' }
 
 export function createAnthropicProvider(): APIProvider {
   return {
@@ -15,7 +15,7 @@ export function createAnthropicProvider(): APIProvider {
     type: 'anthropic',
     sendMessage(messages, tools, config, signal) {
       const clock = startClock()
-      const base = baseAddress(config.baseUrl, STANDARD_ADDRESS)
+      const base = baseAddress(config, ANTHROPIC)
       const isBigmodel = config.providerBuiltinId?.startsWith('bigmodel') ?? false
       // Claude takes its reasoning back only as it signed it, also behind a relay; other models sign nothing.
       const needsSignature = /^https?:\/\/api\.anthropic\.com/i.test(base) || /claude/i.test(config.model)

@@ -1,14 +1,21 @@
 /** What the wire formats share in building a request and sending it. */
 import type { UnifiedMessage } from './messages.ts'
-import type { StreamEvent } from './provider.ts'
+import type { ProviderConfig, StreamEvent } from './provider.ts'
 import { refuseReasoning } from './refused-reasoning.ts'
 import { describeRequest } from './request-debug.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 import { ApiStreamError, ipcStreamRequest, type ModelRequest } from './stream-request.ts'
 
-/** The address that the paths of a format are added to. */
-export function baseAddress(given: string | undefined, standard: string): string {
-  return (given?.trim() || standard).replace(/[\s/]+$/, '')
+/**
+ * The address that the paths of a format are added to; empty where the user has yet to enter it. The standard one is
+ * the company's that made the format, and a key for another service must not go there.
+ */
+export function baseAddress(
+  { baseUrl, providerBuiltinId: builtinId }: ProviderConfig,
+  standard: { builtinId: string; address: string },
+): string {
+  const fallback = !builtinId || builtinId === standard.builtinId ? standard.address : ''
+  return (baseUrl?.trim() || fallback).replace(/[\s/]+$/, '')
 }
 
 /** Gives at its end whether the answer had begun and stopped in the middle. */
@@ -23,6 +30,7 @@ export async function* sendRequest(
 ): AsyncGenerator<StreamEvent, void> {
   while (true) {
     const request = buildRequest()
+    if (request.url.startsWith('/')) throw new ApiStreamError('No address', describeRequest(request))
     yield { type: 'request_debug', debugInfo: describeRequest(request) }
     // The stream itself looks only at an abort that comes after its start.
     if (signal?.aborted) return

@@ -1,7 +1,7 @@
 /** What OpenAI's own servers want otherwise than the many that speak its formats. */
 import type { ProviderConfig } from './provider.ts'
 
-export const OPENAI_ADDRESS = 'https://api.openai.com/v1'
+export const OPENAI = { builtinId: 'openai', address: 'https://api.openai.com/v1' }
 
 export const isOpenAIApi = (base: string) => /^https?:\/\/api\.openai\.com/i.test(base)
 

@@ -1,7 +1,7 @@
 /** The Chat Completions format, which most providers speak, each a little differently. */
 import type { UnifiedMessage } from './messages.ts'
 import { baseAddress, sendRequest } from './model-request.ts'
-import { isOpenAIApi, OPENAI_ADDRESS, servesOpenAIModels, temperatureOf } from './openai-api.ts'
+import { isOpenAIApi, OPENAI, servesOpenAIModels, temperatureOf } from './openai-api.ts'
 import { readAnswer } from './openai-chat-answer.ts'
 import { type ChatRules, formatMessages, formatTools } from './openai-chat-messages.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
@@ -15,7 +15,7 @@ export function createOpenAIChatProvider(): APIProvider {
     type: 'openai-chat',
     sendMessage(messages, tools, config, signal) {
       const clock = startClock()
-      const base = baseAddress(config.baseUrl, OPENAI_ADDRESS)
+      const base = baseAddress(config, OPENAI)
       const isOwnApi = isOpenAIApi(base)
       const buildRequest = () => ({
         url: `${base}/chat/completions`,

@@ -2,7 +2,7 @@
 import { loadPrompt } from './instructions-prompt.ts'
 import type { UnifiedMessage } from './messages.ts'
 import { baseAddress, sendRequest } from './model-request.ts'
-import { OPENAI_ADDRESS, servesOpenAIModels, temperatureOf } from './openai-api.ts'
+import { OPENAI, servesOpenAIModels, temperatureOf } from './openai-api.ts'
 import { readAnswer } from './openai-responses-answer.ts'
 import { formatMessages, formatTools } from './openai-responses-messages.ts'
 import type { APIProvider, ProviderConfig, StreamEvent, ToolDefinition } from './provider.ts'
@@ -36,7 +36,7 @@ async function* send(
     }
   }
 
-  const base = baseAddress(config.baseUrl, OPENAI_ADDRESS)
+  const base = baseAddress(config, OPENAI)
   const headers: Record<string, string> = {
     'Content-Type': 'application/json',
     Authorization: `Bearer ${config.apiKey}`,

@@ -152,6 +152,14 @@ test('instructions that cannot be found send nothing', async () => {
   expect(page.model.requests).toHaveLength(before)
 })
 
+test.each(['openai-chat', 'openai-responses', 'anthropic'] as const)(
+  'a key for one company does not go to another for want of an address: %s',
+  async (type) => {
+    const asked = page.ask(type, { config: { baseUrl: '', providerBuiltinId: 'azure-openai' } })
+    await expect(asked).rejects.toThrow('No address')
+  },
+)
+
 test('a provider under a path of its own gets its key as a bearer', async () => {
   const baseUrl = ` ${page.model.address}/api/ `
   const { path, headers } = await receive('anthropic', {

@@ -1,5 +1,6 @@
 /** What failed at a model service, and what to do about it. */
 export const enFailures = {
+  noAddress: '{{service}} has no address yet: enter its Base URL in Settings.',
   noCredit: 'Your balance at {{service}} is used up: top it up there, or choose another model.',
   keyRefused: '{{service}} refused your API key: check it in Settings.',
   proxyFailed: 'The proxy on the way to {{service}} refused the request: check your system’s proxy settings.',
