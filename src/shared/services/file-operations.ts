@@ -7,9 +7,12 @@ import type { Done, Failed, OrFailed } from '../answers.ts'
 export interface FileOperations<Place = unknown> {
   /**
    * The whole text; with `offset` (from 1) or `limit` those lines, each behind its number and a tab. Only this one
-   * tells a failure from a file that holds the same words.
+   * tells a failure from a file that holds the same words. Fails with the code EFBIG when that would be more bytes
+   * than `most`.
    */
-  readText(args: Place & { path: string; offset?: number; limit?: number }): OrFailed<{ content: string }>
+  readText(
+    args: Place & { path: string; offset?: number; limit?: number; most?: number },
+  ): OrFailed<{ content: string }>
   /**
    * With `replaces`, the SHA-256 of a text in hexadecimal digits, the file must still hold that text, or not exist;
    * else this fails with the code CHANGED.

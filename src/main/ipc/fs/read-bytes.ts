@@ -14,12 +14,13 @@ export async function sizeOfFile(path: string): Promise<number> {
   return found.size
 }
 
-export async function readBytes(path: string): Promise<Buffer> {
-  if ((await sizeOfFile(path)) > LARGEST_READ) throw tooLarge(path)
+export async function readBytes(path: string, most = LARGEST_READ): Promise<Buffer> {
+  if ((await sizeOfFile(path)) > most) throw tooLarge(path, most)
   return readFile(path)
 }
 
-export function tooLarge(path: string): Error {
-  const error = new Error(`${path} is too large: no more than ${LARGEST_READ / MB} MB can be read at once.`)
+export function tooLarge(path: string, most: number): Error {
+  const limit = most < MB ? `${most / 1024} KB` : `${most / MB} MB`
+  const error = new Error(`${path} is too large: no more than ${limit} can be read at once.`)
   return Object.assign(error, { code: 'EFBIG' })
 }

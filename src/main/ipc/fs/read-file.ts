@@ -32,5 +32,5 @@ export async function readFile(request: ReadRequest, signal: AbortSignal): Promi
 
 export async function readText({ path, ...window }: ReadRequest, signal: AbortSignal): Promise<string> {
   const isWhole = window.offset === undefined && window.limit === undefined
-  return isWhole ? (await readBytes(path)).toString() : readLines(path, window, signal)
+  return isWhole ? (await readBytes(path, window.most)).toString() : readLines(path, window, signal)
 }

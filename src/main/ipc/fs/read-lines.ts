@@ -6,6 +6,8 @@ export interface LineWindow {
   offset?: number | undefined
   /** 0 is none. */
   limit?: number | undefined
+  /** In bytes. */
+  most?: number | undefined
 }
 
 const LINE_FEED = 10
@@ -13,7 +15,7 @@ const LINE_FEED = 10
 /** The lines of a window, each behind its number and a tab. Of a file of any length no more than these are kept. */
 export async function readLines(
   path: string,
-  { offset = 1, limit }: LineWindow,
+  { offset = 1, limit, most = LARGEST_READ }: LineWindow,
   signal: AbortSignal,
 ): Promise<string> {
   await sizeOfFile(path)
@@ -33,7 +35,7 @@ export async function readLines(
     passLinesBefore(end)
     kept.push(piece.subarray(start, position))
     length += position - start
-    if (length > LARGEST_READ) throw tooLarge(path)
+    if (length > most) throw tooLarge(path, most)
     if (line >= end) break
   }
   if (line < first) return ''

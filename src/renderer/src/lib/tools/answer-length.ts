@@ -1,5 +1,5 @@
 /** One answer that fills a model's whole context would make it refuse this request and every later one. */
-const LONGEST_ANSWER = 256 * 1024
+export const LONGEST_ANSWER = 256 * 1024
 
 /** Gives the text back, or fails with what the model can do instead. */
 export function checkLength(text: string, advice: string): string {

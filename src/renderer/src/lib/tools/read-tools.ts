@@ -1,6 +1,6 @@
 /** Reading a file or a folder of the session. */
 import type { ToolResultContent } from '../api/messages.ts'
-import { checkLength } from './answer-length.ts'
+import { checkLength, LONGEST_ANSWER } from './answer-length.ts'
 import { checkRealPath, needsReadApproval } from './file-reach.ts'
 import { hashText, setKnownHash } from './known-texts.ts'
 import { isPicture, shownTypeOf } from './pictures.ts'
@@ -33,14 +33,16 @@ export const readHandler: ToolHandler = {
     if (isPicture(path)) return readPicture(path, context)
 
     const [offset, limit] = [readNumber(input.offset), readNumber(input.limit)]
-    const request = { path, offset, limit }
+    const request = { path, offset, limit, most: LONGEST_ANSWER }
     const answer = await sessionFiles(context).invoke('FsService.readText', request, context.signal)
-    if (answer.error !== undefined) throw new Error(answer.error)
+    if (answer.error !== undefined) {
+      const advice = ' Read fewer lines with offset and limit, or find the place with Grep.'
+      throw new Error(answer.error + (answer.code === 'EFBIG' ? advice : ''))
+    }
     const { content } = answer
     if (content.slice(0, BINARY_SAMPLE).includes('\0')) {
       throw new Error(`${path} is a binary file or a text in UTF-16. Use Bash to inspect or convert it.`)
     }
-    checkLength(content, 'Read fewer lines with offset and limit, or find the place with Grep.')
     if (offset === undefined && limit === undefined) setKnownHash(context, path, await hashText(content))
     return content
   },
