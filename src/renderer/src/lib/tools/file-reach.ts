@@ -3,7 +3,7 @@
  * texts; where a link leads is looked up just before the file is touched.
  */
 
-import { sessionFiles } from './session-files.ts'
+import { sessionFiles } from '../ipc/session-files.ts'
 import { isPathInside, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext } from './tool-types.ts'
 
@@ -64,7 +64,7 @@ export async function checkRealPath(path: string, context: ToolContext, mode: Mo
 }
 
 export async function getRealPath(path: string, context: ToolContext): Promise<string> {
-  const answer = await sessionFiles(context).invoke('FsService.realPath', { path })
+  const answer = await sessionFiles(context)('realPath', { path })
   if (answer.error !== undefined) throw new Error(answer.error)
   return answer.path
 }

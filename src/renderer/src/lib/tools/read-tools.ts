@@ -1,10 +1,10 @@
 /** Reading a file or a folder of the session. */
 import type { ToolResultContent } from '../api/messages.ts'
+import { sessionFiles } from '../ipc/session-files.ts'
 import { checkLength, LONGEST_ANSWER } from './answer-length.ts'
 import { checkRealPath, needsReadApproval } from './file-reach.ts'
 import { hashText, setKnownHash } from './known-texts.ts'
 import { isPicture, shownTypeOf } from './pictures.ts'
-import { sessionFiles } from './session-files.ts'
 import { PATH_DESCRIPTION, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
@@ -34,7 +34,7 @@ export const readHandler: ToolHandler = {
 
     const [offset, limit] = [readNumber(input.offset), readNumber(input.limit)]
     const request = { path, offset, limit, most: LONGEST_ANSWER }
-    const answer = await sessionFiles(context).invoke('FsService.readText', request, context.signal)
+    const answer = await sessionFiles(context)('readText', request, context.signal)
     if (answer.error !== undefined) {
       const advice = ' Read fewer lines with offset and limit, or find the place with Grep.'
       throw new Error(answer.error + (answer.code === 'EFBIG' ? advice : ''))
@@ -60,7 +60,7 @@ function readNumber(input: unknown): number | undefined {
 async function readPicture(path: string, context: ToolContext): Promise<ToolResultContent> {
   const mediaType = shownTypeOf(path)
   if (!mediaType) throw new Error(`${path} is a picture of a type that models cannot see. Convert it to PNG.`)
-  const answer = await sessionFiles(context).invoke('FsService.readFileBinary', { path }, context.signal)
+  const answer = await sessionFiles(context)('readFileBinary', { path }, context.signal)
   if (answer.error !== undefined) throw new Error(answer.error)
   const { data } = answer
   if (data.length > LARGEST_PICTURE) {
@@ -85,7 +85,7 @@ export const lsHandler: ToolHandler = {
   async execute(input, context) {
     const path = resolveToolPath(input.path, context.workingFolder)
     await checkRealPath(path, context, 'read')
-    const answer = await sessionFiles(context).invoke('FsService.listDir', { path }, context.signal)
+    const answer = await sessionFiles(context)('listDir', { path }, context.signal)
     if (answer.error !== undefined) throw new Error(answer.error)
     const isIgnored = createNameTest(input.ignore)
     const entries = answer.filter(({ name }) => !isIgnored(name))

@@ -1,8 +1,8 @@
 /** Finding files by their names and lines by what they hold. */
 import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { sessionFiles } from '../ipc/session-files.ts'
 import { checkLength } from './answer-length.ts'
 import { checkRealPath, getRealPath, needsReadApproval } from './file-reach.ts'
-import { sessionFiles } from './session-files.ts'
 import { isPathInside, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
@@ -42,7 +42,7 @@ export const globHandler: ToolHandler = {
     const path = resolveSearchPath(input.path, context.workingFolder)
     await checkRealPath(path ?? '.', context, 'read')
     const request = { pattern: readPattern(input), path }
-    const found = await sessionFiles(context).invoke('FsService.globFiles', request, context.signal)
+    const found = await sessionFiles(context)('globFiles', request, context.signal)
     if (found.error !== undefined) throw new Error(found.error)
     const paths = context.pluginPermissions ? await keepInside(found, path ?? '.', context) : found
     return checkLength(JSON.stringify(paths), 'Search a smaller folder, or with a narrower pattern.')
@@ -74,7 +74,7 @@ export const grepHandler: ToolHandler = {
     await checkRealPath(path ?? '.', context, 'read')
     const include = typeof input.include === 'string' ? input.include : undefined
     const request = { pattern: readPattern(input), path, include }
-    const found = await sessionFiles(context).invoke('FsService.grepFiles', request, context.signal)
+    const found = await sessionFiles(context)('grepFiles', request, context.signal)
     if (found.error !== undefined) throw new Error(found.error)
     return JSON.stringify(found)
   },

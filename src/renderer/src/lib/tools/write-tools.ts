@@ -1,10 +1,10 @@
 /** Writing and changing the files of the session. What fails before the write leaves the file as it was. */
 import type { OrFailed } from '#shared/answers.ts'
+import { sessionFiles } from '../ipc/session-files.ts'
 import { applyEdit } from './exact-edits.ts'
 import { checkRealPath, needsWriteApproval } from './file-reach.ts'
 import { getKnownHash, hashText, setKnownHash } from './known-texts.ts'
 import { isPicture } from './pictures.ts'
-import { sessionFiles } from './session-files.ts'
 import { PATH_DESCRIPTION, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 import { EDIT_DESCRIPTION, MULTI_EDIT_DESCRIPTION, WRITE_DESCRIPTION } from './write-descriptions.ts'
@@ -154,13 +154,13 @@ function applyListed(content: string, edit: unknown, index: number): string {
 }
 
 function read(path: string, context: ToolContext): Promise<OrFailed<{ content: string }>> {
-  return sessionFiles(context).invoke('FsService.readText', { path }, context.signal)
+  return sessionFiles(context)('readText', { path }, context.signal)
 }
 
 function write(path: string, content: string, replaces: string | undefined, context: ToolContext) {
   context.signal.throwIfAborted()
   // Without the signal: once it has begun, its answer alone tells whether the file was written.
-  return sessionFiles(context).invoke('FsService.writeFile', { path, content, replaces })
+  return sessionFiles(context)('writeFile', { path, content, replaces })
 }
 
 async function save(
