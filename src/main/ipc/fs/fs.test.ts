@@ -4,6 +4,7 @@ import { readdirSync } from 'node:fs'
 import { link, mkdir, readFile, readlink, rename, stat, symlink, truncate, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import JSZip from 'jszip'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { SOON } from '#tests/support/soon.ts'
@@ -90,6 +91,17 @@ describe('reading', () => {
     expect(await app.invoke('FsService.readDocument', { path })).toEqual({
       content: 'Dear 小明,\n\nsee you soon.\n\n',
       name: 'letter.docx',
+    })
+  })
+
+  test('a small Word document that unpacks to a huge one is refused', async () => {
+    const archive = await JSZip.loadAsync(await readFile(new URL('./letter.docx', import.meta.url)))
+    archive.file('word/document.xml', Buffer.alloc(101 * 1024 * 1024, '<w:p/>'))
+    const bomb = await archive.generateAsync({ type: 'nodebuffer', compression: 'DEFLATE' })
+    expect(bomb.length).toBeLessThan(1024 * 1024)
+    await writeTree({ 'bomb.docx': bomb })
+    expect(await app.invoke('FsService.readDocument', { path: file('bomb.docx') })).toEqual({
+      error: expect.stringContaining('too large'),
     })
   })
 })

@@ -1,6 +1,8 @@
 import { basename, extname } from 'node:path'
-import { readBytes } from './read-bytes.ts'
-import { runWorker } from './run-worker.ts'
+import { readBytes, sizeOfFile } from './read-bytes.ts'
+import { runProgram } from './run-program.ts'
+
+const WORD_READER = new URL('./document-program.ts', import.meta.url)
 
 /** The plain text of a document, be it a Word file or text already. */
 export async function readDocument(
@@ -9,12 +11,7 @@ export async function readDocument(
 ): Promise<{ content: string; name: string }> {
   const name = basename(path)
   if (extname(path).toLowerCase() !== '.docx') return { content: (await readBytes(path)).toString(), name }
-  // A long document takes seconds to unpack, which the host does not have.
-  const [content] = await runWorker<string>(
-    new URL('./document-worker.ts', import.meta.url),
-    { path },
-    { signal },
-  )
-  if (content === undefined) throw new Error(`${name} takes too long to read.`)
-  return { content, name }
+  await sizeOfFile(path)
+  const tooMuch = `${name} is too large to be read as a document.`
+  return { content: await runProgram(WORD_READER, [path], { signal, tooMuch }), name }
 }
