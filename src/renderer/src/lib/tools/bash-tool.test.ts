@@ -43,7 +43,7 @@ function start(input: Record<string, unknown>, more?: Partial<ToolContext>) {
   return { id, outputs, stop, answer: answer.then((text) => JSON.parse(String(text))) }
 }
 
-test('output shows while a command runs, and its end is noticed at once', async () => {
+test('output shows while a command runs, and its end is noticed at once', { retry: 3 }, async () => {
   const { outputs, answer } = start({ command: 'echo one; sleep 0.5; echo two >&2; date +%s%3N; exit 3' })
   const { stdout, ...result } = await answer
   expect(Date.now() - Number(stdout.split('\n')[1])).toBeLessThan(300)

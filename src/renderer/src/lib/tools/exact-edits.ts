@@ -10,28 +10,47 @@ export interface ExactEdit {
 }
 
 /** Nothing when the old text does not occur. An empty one stands for the beginning of the content. */
-export function applyEdit(
-  content: string,
-  { oldText, newText, isEverywhere }: ExactEdit,
-): string | undefined {
-  const isLiteral = /\r/.test(oldText + newText) || !content.includes('\r\n')
-  const lineEndAt = (offset: number) => (isLiteral ? '\n' : findLineEnd(content, offset))
-  const fitted = (offset: number) => newText.replaceAll('\n', lineEndAt(offset))
-  // Behind a byte-order mark, which is no part of the text.
-  if (!oldText) return content.replace(/^\ufeff?/, (mark) => mark + fitted(0))
+export function applyEdit(content: string, edit: ExactEdit): string | undefined {
+  const { oldText, newText, isEverywhere } = edit
+  if (content.includes('\r\n') && !/\r/.test(oldText + newText)) return replaceLines(content, edit)
+  if (!oldText) return content.replace(BEGINNING, (mark) => mark + newText)
+  if (!content.includes(oldText)) return undefined
+  // Given as functions, since "$&" and its like would mean something in a text.
+  return isEverywhere ? content.replaceAll(oldText, () => newText) : content.replace(oldText, () => newText)
+}
 
-  const escaped = oldText.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-  const pattern = new RegExp(
-    isLiteral ? escaped : escaped.replaceAll('\n', '\\r?\\n'),
-    isEverywhere ? 'g' : '',
-  )
-  if (content.search(pattern) < 0) return undefined
-  return content.replace(pattern, (_found, offset: number) => fitted(offset))
+/** A byte-order mark is no part of the text, and stays in front of it. */
+const BEGINNING = /^\ufeff?/
+
+/** For content with lines that end with "\r\n", all of them or some. */
+function replaceLines(content: string, { oldText, newText, isEverywhere }: ExactEdit): string | undefined {
+  const fitted = (place: number) => newText.replaceAll('\n', findLineEnd(content, place))
+  if (!oldText) return content.replace(BEGINNING, (mark) => mark + fitted(0))
+
+  const plain = content.replaceAll('\r\n', '\n')
+  const pieces: string[] = []
+  let [end, plainEnd] = [0, 0]
+  let found = plain.indexOf(oldText)
+  while (found >= 0) {
+    const start = skip(content, end, found - plainEnd)
+    pieces.push(content.slice(end, start), fitted(start))
+    end = skip(content, start, oldText.length)
+    plainEnd = found + oldText.length
+    found = isEverywhere ? plain.indexOf(oldText, plainEnd) : -1
+  }
+  return pieces.length ? pieces.join('') + content.slice(end) : undefined
+}
+
+/** The place so many characters further on, where each line end counts as one. */
+function skip(content: string, from: number, count: number): number {
+  let place = from
+  for (let left = count; left > 0; left--) place += content.startsWith('\r\n', place) ? 2 : 1
+  return place
 }
 
 /** The end of the line at this place, or of the one before when it is the last. */
-function findLineEnd(content: string, offset: number): string {
-  const next = content.indexOf('\n', offset)
+function findLineEnd(content: string, place: number): string {
+  const next = content.indexOf('\n', place)
   const end = next < 0 ? content.lastIndexOf('\n') : next
   return content[end - 1] === '\r' ? '\r\n' : '\n'
 }
