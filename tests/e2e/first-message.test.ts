@@ -15,6 +15,7 @@ beforeAll(async () => {
 afterAll(() => Promise.all([browser.close(), model.close(), app.close()]))
 
 test('a typed message reaches the model, and its answer is there after a restart', async () => {
+  model.nameConversations('Greetings')
   model.setScript([{ text: 'Good ' }, { delay: 400 }, { text: 'morning, ' }, { text: '世界.' }])
   const page = await openWindow(browser, app.address)
 
@@ -39,7 +40,7 @@ test('a typed message reaches the model, and its answer is there after a restart
   await page.getByText('Good morning, 世界.').waitFor()
   expect(model.requests[0]).toMatchObject({
     headers: { authorization: 'Bearer secret-key' },
-    body: { model: 'scripted', messages: [{ role: 'user', content: 'Hello' }] },
+    body: { model: 'scripted', messages: [{ role: 'system' }, { role: 'user', content: 'Hello' }] },
   })
 
   await page.close()
@@ -71,7 +72,7 @@ test('nothing is sent while what was said before cannot be read', async () => {
   expect(await field.inputValue()).toBe('And then?')
   await field.press('Enter')
   const [, request] = await model.received(2)
-  expect(request?.body).toMatchObject({ messages: [{ content: 'Hello' }, {}, { content: 'And then?' }] })
+  expect(request?.body).toMatchObject({ messages: [{}, { content: 'Hello' }, {}, { content: 'And then?' }] })
   await page.close()
 })
 
@@ -88,7 +89,7 @@ test('a second window takes over, and the first one takes back, whatever dialog 
 test('unsent text stays with its conversation', async () => {
   const page = await openWindow(browser, app.address)
   const field = page.getByPlaceholder('输入消息')
-  const first = page.getByRole('button', { name: 'New Conversation' }).last()
+  const first = page.getByRole('button', { name: 'Greetings' })
   await first.and(page.locator('[aria-current=true]')).waitFor()
   await field.fill('unsent')
   await page.getByRole('button', { name: '新建对话' }).click()

@@ -20,6 +20,8 @@ export interface ModelServer extends OpenServer {
   received(count: number): Promise<ReceivedRequest[]>
   /** Replaces the script from the next request on. */
   setScript(script: Script): void
+  /** From now on requests for a conversation's name get this one, beside the script and unrecorded. */
+  nameConversations(title: string): void
 }
 
 const FORMATS: Record<string, { format: WireFormat; speak(model: string, newId: NewId): Speaker }> = {
@@ -32,6 +34,7 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
   const requests: ReceivedRequest[] = []
   let current = script
   let firstOfScript = 0
+  let title: string | undefined
   let arrived = Promise.withResolvers<void>()
   let ids = 0
   const newId: NewId = (prefix) => `${prefix}${String(++ids).padStart(24, '0')}`
@@ -52,6 +55,10 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
       hungUp: new Promise((resolve) => {
         response.once('close', () => !response.writableFinished && resolve())
       }),
+    }
+    if (known && title && text.includes('title generator')) {
+      const name = JSON.stringify({ title, icon: 'sparkles' })
+      return answer(response, [{ text: name }], known.speak('namer', newId), newId, text)
     }
     requests.push(request)
     arrived.resolve()
@@ -79,6 +86,9 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
     setScript(next) {
       current = next
       firstOfScript = requests.length
+    },
+    nameConversations(next) {
+      title = next
     },
   }
 }

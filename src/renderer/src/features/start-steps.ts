@@ -8,8 +8,8 @@ import {
   tellUnsaved,
 } from '../components/notices/storage-notices.ts'
 import { tellUnhandledFailures } from '../components/notices/unhandled-failures.ts'
-import { endRunsWithSessions } from '../hooks/use-chat-actions.ts'
 import { watchGlobalMemory } from '../lib/agent/memory-reminder.ts'
+import { endRunsWithSessions } from '../lib/agent/run-control.ts'
 import { registerAllProviders } from '../lib/api/registry.ts'
 import { registerAllTools } from '../lib/tools/families.ts'
 import { offerWebSearchWhileOn } from '../lib/tools/web-search-tool.ts'

@@ -1,7 +1,10 @@
 /** Says in the user's language which service failed and what to do about it, then in its own words why. */
+import { errorMessage } from '#shared/error-message.ts'
 import { texts } from '../../locales/texts.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import type { ProviderConfig } from '../api/provider.ts'
+import { ApiStreamError } from '../api/stream-request.ts'
+import { ProviderRequestError } from './model-answer.ts'
 
 /** The first that fits counts: many services report an empty balance as a rate limit or a bad request. */
 const FAILURES = [
@@ -18,14 +21,22 @@ const FAILURES = [
   [/broke off|interrupted|hang up|ECONNRESET/, 'brokeOff'],
 ] as const
 
-/** `failure` is what the host said against the request; an empty one stands for an answer without content. */
-export function explainFailure(failure: string, { providerId, baseUrl, model }: ProviderConfig): string {
+/** The answer came to its end and held nothing. */
+export class EmptyAnswerError extends Error {
+  override readonly name = 'EmptyAnswerError'
+}
+
+/** An error that did not come from the service speaks for itself. */
+export function explainFailure(error: unknown, { providerId, baseUrl, model }: ProviderConfig): string {
+  const isWithinAnswer = error instanceof ProviderRequestError
+  const isEmpty = error instanceof EmptyAnswerError
+  if (!(error instanceof ApiStreamError || isWithinAnswer || isEmpty)) return errorMessage(error)
   const provider = useProviderStore.getState().providers.find(({ id }) => id === providerId)
   const service = provider?.name ?? baseUrl
-  const [, known = 'unreachable'] = FAILURES.find(([pattern]) => pattern.test(failure)) ?? []
-  const kind = failure ? known : 'answeredNothing'
+  const [, known] = FAILURES.find(([pattern]) => pattern.test(error.message)) ?? []
+  const kind = isEmpty ? 'answeredNothing' : (known ?? (isWithinAnswer ? 'brokeOff' : 'unreachable'))
   const sentence = texts.t(kind, { ns: 'failures', service, model })
-  const reason = readReason(failure)
+  const reason = isWithinAnswer && error.errorType === 'broken_off' ? '' : readReason(error.message)
   return reason ? `${sentence} (${reason})` : sentence
 }
 

@@ -1,17 +1,15 @@
 /** One request without tools: the answer of a session in mode "chat". */
 import { toast } from 'sonner'
-import { errorMessage } from '#shared/error-message.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
-import type { ProviderConfig, RequestDebugInfo } from '../api/provider.ts'
+import type { ProviderConfig, RequestDebugInfo, StreamEvent } from '../api/provider.ts'
 import { createProvider } from '../api/registry.ts'
 import { setLastDebugInfo } from '../api/request-debug.ts'
 import { ApiStreamError } from '../api/stream-request.ts'
-import { explainFailure } from './explain-failure.ts'
-import { createStreamDeltaBuffer } from './stream-delta-buffer.ts'
-
-/** Some models think in the answer itself and end it with this tag. */
-const CLOSING_THINK_TAG = /<\s*\/\s*think\s*>/i
+import { createAnswerWriter } from './answer-writer.ts'
+import { EmptyAnswerError, explainFailure } from './explain-failure.ts'
+import { ProviderRequestError } from './model-answer.ts'
+import { contextTokensOf } from './usage.ts'
 
 /** Fills the empty assistant message that ends the session. */
 export async function runSimpleChat(
@@ -21,86 +19,64 @@ export async function runSimpleChat(
   signal: AbortSignal,
 ): Promise<void> {
   const store = useChatStore.getState()
-  const buffer = createStreamDeltaBuffer(sessionId, messageId)
-  let thinkingSeen = false
-  let thinkingDone = false
+  const writer = createAnswerWriter(sessionId, messageId)
   let isEmpty = true
+  let reported: ProviderRequestError | undefined
 
-  const completeThinking = () => {
-    buffer.flushNow()
-    thinkingDone = true
-    store.completeThinking(sessionId, messageId)
-  }
-  const receiveText = (text: string) => {
-    const tag = thinkingSeen && !thinkingDone ? CLOSING_THINK_TAG.exec(text) : null
-    if (tag) {
-      buffer.pushThinking(text.slice(0, tag.index))
-      completeThinking()
-      buffer.pushText(text.slice(tag.index + tag[0].length))
-      return
-    }
-    if (!thinkingSeen && !thinkingDone) completeThinking()
-    buffer.pushText(text)
-  }
   const keepDebugInfo = (info: RequestDebugInfo) => {
     if (useSettingsStore.getState().devMode) setLastDebugInfo(messageId, info)
+  }
+  const fail = (title: string, error: unknown) => {
+    const message = explainFailure(error, config)
+    console.error(`[${title}]`, error)
+    toast.error(title, { description: message })
+    store.appendTextDelta(sessionId, messageId, `\n\n> **Error:** ${message}`)
+  }
+  const receive = (event: StreamEvent) => {
+    switch (event.type) {
+      case 'thinking_delta':
+        isEmpty = false
+        return writer.think(event.thinking)
+      case 'thinking_encrypted':
+        writer.flush()
+        return store.setThinkingEncryptedContent(
+          sessionId,
+          messageId,
+          event.thinkingEncryptedContent,
+          event.thinkingEncryptedProvider,
+        )
+      case 'text_delta':
+        isEmpty = false
+        return writer.say(event.text)
+      case 'message_end': {
+        writer.flush()
+        writer.endThinking()
+        const { usage } = event
+        if (!usage) return
+        const contextTokens = contextTokensOf(usage)
+        return store.updateMessage(sessionId, messageId, { usage: { ...usage, contextTokens } })
+      }
+      case 'request_debug':
+        return keepDebugInfo(event.debugInfo)
+      case 'error':
+        reported ??= new ProviderRequestError(event.error)
+    }
   }
 
   try {
     const conversation = store.getSessionMessages(sessionId).slice(0, -1)
     for await (const event of createProvider(config).sendMessage(conversation, [], config, signal)) {
       if (signal.aborted) break
-      if (event.type === 'thinking_delta' || event.type === 'text_delta' || event.type === 'error')
-        isEmpty = false
-      switch (event.type) {
-        case 'thinking_delta':
-          thinkingSeen = true
-          buffer.pushThinking(event.thinking)
-          break
-        case 'thinking_encrypted':
-          store.setThinkingEncryptedContent(
-            sessionId,
-            messageId,
-            event.thinkingEncryptedContent,
-            event.thinkingEncryptedProvider,
-          )
-          break
-        case 'text_delta':
-          receiveText(event.text)
-          break
-        case 'message_end':
-          buffer.flushNow()
-          if (!thinkingDone) completeThinking()
-          if (event.usage) {
-            const contextTokens = event.usage.contextTokens ?? event.usage.inputTokens
-            store.updateMessage(sessionId, messageId, { usage: { ...event.usage, contextTokens } })
-          }
-          break
-        case 'request_debug':
-          buffer.flushNow()
-          keepDebugInfo(event.debugInfo)
-          break
-        case 'error':
-          buffer.flushNow()
-          console.error('[Chat Error]', event.error)
-          toast.error('Chat Error', { description: event.error.message || 'Unknown error' })
-          break
-      }
+      receive(event)
     }
-    if (isEmpty && !signal.aborted) throw new Error(explainFailure('', config))
+    writer.flush()
+    if (signal.aborted) return
+    if (reported) fail('Chat Error', reported)
+    else if (isEmpty) throw new EmptyAnswerError()
   } catch (error) {
-    buffer.flushNow()
-    if (!signal.aborted) {
-      const message =
-        error instanceof ApiStreamError ? explainFailure(error.message, config) : errorMessage(error)
-      console.error('[Chat Exception]', error)
-      toast.error('Chat failed', { description: message })
-      store.appendTextDelta(sessionId, messageId, `\n\n> **Error:** ${message}`)
-      if (error instanceof ApiStreamError) keepDebugInfo(error.debugInfo)
-    }
-  } finally {
-    buffer.flushNow()
-    buffer.dispose()
-    store.setStreamingMessageId(sessionId, null)
+    writer.flush()
+    if (signal.aborted) return
+    fail('Chat failed', error)
+    if (error instanceof ApiStreamError) keepDebugInfo(error.debugInfo)
   }
 }

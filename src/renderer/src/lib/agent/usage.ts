@@ -5,3 +5,15 @@ export function contextTokensOf(usage: TokenUsage): number {
   const { inputTokens, cacheReadTokens = 0, cacheCreationTokens = 0, contextTokens } = usage
   return contextTokens ?? inputTokens + cacheReadTokens + cacheCreationTokens
 }
+
+/** Adds one request to a run's total; the context is that of the last request. */
+export function mergeUsage(total: TokenUsage, added: TokenUsage): TokenUsage {
+  const merged = {
+    ...total,
+    inputTokens: total.inputTokens + added.inputTokens,
+    outputTokens: total.outputTokens + added.outputTokens,
+  }
+  for (const count of ['cacheCreationTokens', 'cacheReadTokens', 'reasoningTokens'] as const)
+    if (added[count]) merged[count] = (total[count] ?? 0) + added[count]
+  return merged
+}

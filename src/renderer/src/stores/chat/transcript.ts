@@ -41,6 +41,6 @@ export function findLastUserText(messages: UnifiedMessage[]): string | null {
   return texts.length ? texts.join('\n') : null
 }
 
-function isToolResults({ role, content }: UnifiedMessage): boolean {
+export function isToolResults({ role, content }: UnifiedMessage): boolean {
   return role === 'user' && typeof content !== 'string' && content.every(({ type }) => type === 'tool_result')
 }

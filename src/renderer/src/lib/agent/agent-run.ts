@@ -1,0 +1,119 @@
+/** A turn in which the model works with tools: gathers what it is told and offered, then lets it work. */
+import { useAgentStore } from '../../stores/agent-store.ts'
+import type { Session } from '../../stores/chat/session.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
+import { useTeamStore } from '../../stores/team-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import type { ToolDefinition } from '../api/provider.ts'
+import { ipcClient } from '../ipc/ipc-client.ts'
+import type { ToolContext } from '../tools/tool-types.ts'
+import { runAgentLoop } from './agent-loop.ts'
+import { compressDuringRun } from './compress-during-run.ts'
+import { allowNotices, tellFinished } from './desktop-notice.ts'
+import { injectDynamicContext } from './dynamic-context.ts'
+import { loadGlobalMemorySnapshot, loadProjectMemory } from './memory-files.ts'
+import { createRunRecorder } from './run-recorder.ts'
+import { type AgentRun, getRunSteps } from './run-steps.ts'
+import type { Run } from './runs.ts'
+import { buildSystemPrompt } from './system-prompt.ts'
+import { toolRegistry } from './tool-registry.ts'
+import type { Turn } from './turn.ts'
+import type { AgentLoopConfig, ApproveToolCall } from './types.ts'
+import { composeUserRules } from './user-rules.ts'
+
+/** Ends when the model has no more to do, cannot go on, or was stopped. Never fails: the user is told. */
+export async function runAgent(started: Run, answerId: string, turn: Turn): Promise<void> {
+  const { session } = turn
+  const { signal } = started
+  const recorder = createRunRecorder(started, answerId, turn.config)
+  const run: AgentRun = { ...started, session, addUsage: recorder.addUsage }
+  useAgentStore.getState().clearToolCalls(session.id)
+  allowNotices()
+  try {
+    for (const { follow } of getRunSteps()) if (follow) run.whenEnded(follow(run))
+    const tools = await collectTools(run)
+    const provider = { ...turn.config, systemPrompt: await describeRun(session, tools) }
+    if (signal.aborted) return
+
+    const conversation = useChatStore
+      .getState()
+      .getSessionMessages(session.id)
+      .filter(({ id }) => id !== answerId)
+    const messages = injectDynamicContext(conversation, { sessionId: session.id })
+    const config = {
+      provider,
+      tools,
+      signal,
+      ...compressionFor({ ...turn, config: provider }, run, answerId),
+    }
+    for await (const event of runAgentLoop(messages, config, contextOf(run), askUser(run))) {
+      if (signal.aborted) return
+      await recorder.record(event)
+    }
+    if (!signal.aborted) tellFinished()
+  } catch (error) {
+    recorder.fail('Agent failed', error)
+  }
+}
+
+async function collectTools(run: AgentRun): Promise<ToolDefinition[]> {
+  for (const step of getRunSteps()) await step.prepare?.(run)
+  const select = (tools: ToolDefinition[], { selectTools }: ReturnType<typeof getRunSteps>[number]) =>
+    selectTools?.(tools, run) ?? tools
+  return getRunSteps().reduce(select, toolRegistry.getDefinitions())
+}
+
+async function describeRun(session: Session, toolDefs: ToolDefinition[]): Promise<string> {
+  const [agentsMemory, globalMemory] = await Promise.all([
+    loadProjectMemory(ipcClient, session),
+    loadGlobalMemorySnapshot(ipcClient),
+  ])
+  return buildSystemPrompt({
+    mode: session.mode,
+    workingFolder: session.workingFolder,
+    userSystemPrompt: composeUserRules(session),
+    toolDefs,
+    language: useSettingsStore.getState().language,
+    planMode: useUIStore.getState().planMode,
+    hasActiveTeam: useTeamStore.getState().getSessionTeam(session.id) !== null,
+    agentsMemory,
+    globalMemory: globalMemory.content,
+    globalMemoryPath: globalMemory.path,
+  })
+}
+
+function compressionFor(
+  { config, contextLength }: Turn,
+  run: AgentRun,
+  answerId: string,
+): Pick<AgentLoopConfig, 'contextCompression'> {
+  if (!contextLength || !useSettingsStore.getState().contextCompressionEnabled) return {}
+  return {
+    contextCompression: {
+      config: { enabled: true, contextLength, threshold: 0.8, preCompressThreshold: 0.65 },
+      compressFn: (messages) => compressDuringRun(messages, run, answerId, config),
+    },
+  }
+}
+
+function contextOf({ session, signal }: AgentRun): ToolContext {
+  const { id: sessionId, workingFolder, sshConnectionId, pluginId, externalChatId } = session
+  const context = { sessionId, workingFolder, sshConnectionId, signal, ipc: ipcClient }
+  if (!pluginId || !externalChatId) return context
+  return {
+    ...context,
+    pluginId,
+    pluginChatId: externalChatId.replace(`plugin:${pluginId}:chat:`, ''),
+    pluginChatType: session.pluginChatType as ToolContext['pluginChatType'],
+    pluginSenderId: session.pluginSenderId,
+    pluginSenderName: session.pluginSenderName,
+  }
+}
+
+/** Only the user allows a call: here and now, earlier in this run, or for good in the settings. */
+function askUser({ session, signal }: AgentRun): ApproveToolCall {
+  return async (toolCall) =>
+    useSettingsStore.getState().autoApprove ||
+    (await useAgentStore.getState().requestApproval(session.id, toolCall, signal))
+}

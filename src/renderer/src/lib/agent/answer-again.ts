@@ -1,0 +1,35 @@
+/** What the user does to the end of the conversation on screen: have it answered anew, or word it differently. */
+import { findLastAnswer } from '../../stores/chat/transcript.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import type { UnifiedMessage } from '../api/messages.ts'
+import { abortSession } from './run-control.ts'
+import { hasActiveSessionRun } from './runs.ts'
+import { beginTurn } from './send-message.ts'
+import { prepareTurn } from './turn.ts'
+
+/** The question stays as it is, pictures included. */
+export async function retryLastMessage(): Promise<void> {
+  const { activeSessionId, getSessionMessages, removeLastAssistantMessage } = useChatStore.getState()
+  const turn = activeSessionId && (await prepareTurn(activeSessionId))
+  if (!turn || hasActiveSessionRun(activeSessionId)) return
+  const messages = getSessionMessages(activeSessionId)
+  if (messages[findLastAnswer(messages) - 1]?.role !== 'user') return
+  removeLastAssistantMessage(activeSessionId)
+  beginTurn(turn)
+}
+
+/** Replaces the last message that the user wrote, and all that follows it. A refusal leaves everything as it is. */
+export async function editAndResend(text: string): Promise<void> {
+  const { activeSessionId, getSessionMessages, truncateMessagesFrom } = useChatStore.getState()
+  const turn = activeSessionId && (await prepareTurn(activeSessionId))
+  if (!turn) return
+  const index = getSessionMessages(activeSessionId).findLastIndex(isWritten)
+  if (index < 0) return
+  abortSession(activeSessionId)
+  truncateMessagesFrom(activeSessionId, index)
+  beginTurn(turn, { text, images: [] })
+}
+
+/** By the user, and neither from the queue nor by a team. */
+const isWritten = ({ role, source, content }: UnifiedMessage) =>
+  role === 'user' && !source && (typeof content === 'string' || content.some(({ type }) => type === 'text'))

@@ -1,0 +1,77 @@
+/**
+ * Writes a streamed answer into its message. Text is collected first, so that the store, and with it the view,
+ * changes some thirty times a second and not with every token.
+ */
+import { useChatStore } from '../../stores/chat-store.ts'
+
+const STREAM_DELTA_FLUSH_MS = 33
+
+/** Some models think in the answer itself and end it with this tag. */
+const CLOSING_THINK_TAG = /<\s*\/\s*think\s*>/i
+
+export interface AnswerWriter {
+  think(piece: string): void
+  say(piece: string): void
+  /** The thinking is over, as far as there was any. */
+  endThinking(): void
+  /** The model may think again before it goes on. */
+  beginRound(): void
+  /** All that was collected reaches the store now. */
+  flush(): void
+}
+
+export function createAnswerWriter(sessionId: string, messageId: string): AnswerWriter {
+  let thinking = ''
+  let text = ''
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let hasThought = false
+  let isThinkingDone = false
+
+  const flush = () => {
+    clearTimeout(timer)
+    timer = undefined
+    const { appendThinkingDelta, appendTextDelta } = useChatStore.getState()
+    const collected = { thinking, text }
+    thinking = ''
+    text = ''
+    if (collected.thinking) appendThinkingDelta(sessionId, messageId, collected.thinking)
+    if (collected.text) appendTextDelta(sessionId, messageId, collected.text)
+  }
+  const collect = (thought: string, said: string) => {
+    if (!thought && !said) return
+    thinking += thought
+    text += said
+    // Not restarted by later pieces: collected text waits this long at most.
+    timer ??= setTimeout(flush, STREAM_DELTA_FLUSH_MS)
+  }
+  const endThinking = () => {
+    if (isThinkingDone) return
+    flush()
+    isThinkingDone = true
+    useChatStore.getState().completeThinking(sessionId, messageId)
+  }
+
+  return {
+    flush,
+    endThinking,
+    beginRound() {
+      flush()
+      isThinkingDone = false
+    },
+    think(piece) {
+      hasThought = true
+      collect(piece, '')
+    },
+    say(piece) {
+      const tag = hasThought && !isThinkingDone ? CLOSING_THINK_TAG.exec(piece) : null
+      if (tag) {
+        collect(piece.slice(0, tag.index), '')
+        endThinking()
+        collect('', piece.slice(tag.index + tag[0].length))
+        return
+      }
+      if (!hasThought) endThinking()
+      collect('', piece)
+    },
+  }
+}

@@ -1,0 +1,259 @@
+/** Conversations as their user leads them: real stores, host and database, and a scripted model. */
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { Step } from '#tests/peers/model-server/script.ts'
+import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
+import { SOON } from '#tests/support/soon.ts'
+import type { UnifiedMessage } from '../api/messages.ts'
+import type { ProviderType } from '../api/provider.ts'
+import type { ToolHandler } from '../tools/tool-types.ts'
+
+let page: ModelPage
+let parts: Awaited<ReturnType<typeof loadParts>>
+beforeAll(async () => {
+  page = await openModelPage()
+  page.model.nameConversations('Named')
+  parts = await loadParts()
+  for (const tool of TOOLS) parts.toolRegistry.register(tool)
+  parts.endRunsWithSessions()
+  await vi.waitUntil(() => parts.useProviderStore.persist.hasHydrated(), SOON)
+})
+afterAll(() => page.close())
+beforeEach(() => useFormat('openai-chat'))
+
+async function loadParts() {
+  return {
+    ...(await import('../../stores/chat-store.ts')),
+    ...(await import('../../stores/agent-store.ts')),
+    ...(await import('../../stores/provider-store.ts')),
+    ...(await import('./tool-registry.ts')),
+    ...(await import('./runs.ts')),
+    ...(await import('./run-control.ts')),
+    ...(await import('./pending-messages.ts')),
+    ...(await import('../ipc/ipc-client.ts')),
+    ...(await import('./answer-again.ts')),
+    ...(await import('./send-message.ts')),
+  }
+}
+
+const tool = (name: string, execute: ToolHandler['execute'], asks = false): ToolHandler => ({
+  definition: { name, description: name, inputSchema: { type: 'object', properties: {} } },
+  execute,
+  requiresApproval: () => asks,
+})
+const TOOLS = [
+  tool('Look', async ({ at }) => `seen ${at}`),
+  tool('Change', async ({ at }) => `changed ${at}`, true),
+  tool(
+    'Wait',
+    (_input, { signal }) => new Promise((resolve) => signal.addEventListener('abort', () => resolve(''))),
+  ),
+]
+
+function useFormat(type: ProviderType, contextLength?: number) {
+  const baseUrl = type === 'anthropic' ? page.model.address : `${page.model.address}/v1`
+  const model = { id: 'scripted', name: 'scripted', enabled: true, ...(contextLength && { contextLength }) }
+  const provider = { id: 'ours', name: 'Ours', type, baseUrl, apiKey: 'key', enabled: true, createdAt: 0 }
+  parts.useProviderStore.setState({
+    providers: [{ ...provider, models: [model] }],
+    activeProviderId: 'ours',
+    activeModelId: 'scripted',
+  })
+}
+
+const open = () => parts.useChatStore.getState().createSession('tavrin')
+const send = (text: string, sessionId?: string) => parts.sendMessage(text, [], undefined, sessionId)
+const ended = (id: string) => vi.waitUntil(() => !parts.hasActiveSessionRun(id), SOON)
+
+/** What was said, by whom: text, calls and results in short. */
+function tell(messages: Pick<UnifiedMessage, 'role' | 'content'>[]): string[] {
+  return messages.map(({ role, content }) => {
+    const parts =
+      typeof content === 'string'
+        ? [content]
+        : content.map((block) => {
+            if (block.type === 'text') return block.text
+            if (block.type === 'tool_use') return `${block.name}(${block.input.at ?? ''})`
+            return block.type === 'tool_result' ? `=${block.content}` : `<${block.type}>`
+          })
+    return `${role}: ${parts.join(' ')}`
+  })
+}
+const transcript = (id: string) => tell(parts.useChatStore.getState().getSessionMessages(id))
+async function stored(id: string) {
+  await parts.useChatStore.getState().whenStored(id)
+  const rows = await parts.ipcClient.invoke('DbService.listMessages', id)
+  return tell(rows.map(({ role, content }) => ({ role: role as 'user', content: JSON.parse(content) })))
+}
+
+test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
+  '%s: work that is stopped in the middle of a call goes on with the next message',
+  async (type) => {
+    useFormat(type)
+    const id = open()
+    page.model.setScript([
+      [{ text: 'First ' }, { tool: 'Look', input: { at: 1 } }, { tool: 'Change', input: { at: 2 } }],
+      [{ text: 'then ' }, { tool: 'Wait', input: { at: 3 } }],
+      [{ text: 'Again' }],
+    ])
+    await send('Go')
+    const agent = parts.useAgentStore
+    await vi.waitUntil(() => agent.getState().pendingToolCalls.length, SOON)
+    agent.getState().resolveApproval(agent.getState().pendingToolCalls[0]?.id ?? '', true)
+    const isWaiting = ({ name, status }: { name: string; status: string }) =>
+      name === 'Wait' && status === 'running'
+    await vi.waitUntil(() => agent.getState().executedToolCalls.some(isWaiting), SOON)
+    expect(await stored(id)).toEqual([
+      'user: Go',
+      'assistant: First  Look(1) Change(2) then  Wait(3)',
+      'user: =seen 1 =changed 2',
+    ])
+
+    parts.stopStreaming()
+    expect(parts.hasActiveSessionRun(id)).toBe(false)
+    expect(agent.getState().executedToolCalls.at(-1)?.status).toBe('error')
+    await send('And now?')
+    await ended(id)
+    const course = [
+      'user: Go',
+      'assistant: First  Look(1) Change(2) then ',
+      'user: =seen 1 =changed 2',
+      'user: And now?',
+      'assistant: Again',
+    ]
+    expect(transcript(id)).toEqual(course)
+    expect(await stored(id)).toEqual(course)
+  },
+)
+
+test('what the user writes meanwhile comes next, before anything that the model still had in mind', async () => {
+  const id = open()
+  page.model.setScript([[{ delay: 200 }, { tool: 'Look' }], [{ text: 'Other things' }], [{ text: 'Last' }]])
+  const changes = vi.fn()
+  const unsubscribe = parts.subscribePendingSessionMessages(changes)
+  await send('Go')
+  for (const text of ['Not this', 'Wrong', 'Then this']) await send(text)
+  const waiting = parts.getPendingSessionMessages(id)
+  parts.removePendingSessionMessage(id, waiting[0]?.id ?? '')
+  parts.updatePendingSessionMessageText(id, waiting[1]?.id ?? '', 'Do this')
+  expect(parts.getPendingSessionMessages(id).map(({ text }) => text)).toEqual(['Do this', 'Then this'])
+  expect(changes).toHaveBeenCalledTimes(5)
+  unsubscribe()
+
+  await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Last'), SOON)
+  expect(transcript(id)).toEqual([
+    'user: Go',
+    'assistant:  Look()',
+    'user: =seen undefined',
+    'user: Do this',
+    'assistant: Other things',
+    expect.stringMatching(
+      /^user: <system-reminder>\nA new user message was queued[\s\S]*<\/system-reminder> Then this$/,
+    ),
+    'assistant: Last',
+  ])
+})
+
+test('conversations at work do not disturb each other, and one that is deleted ends its request', async () => {
+  const script = (text: string): Step[] => [{ text }, { delay: 300 }, { text: '.' }]
+  page.model.setScript((request) => {
+    const said = JSON.stringify(request.body)
+    if (said.includes('endless')) return [{ text: 'So' }, { wait: 'forever' }]
+    return script(said.includes('zwei') ? 'Two' : 'One')
+  })
+  const [first, second, endless] = [open(), open(), open()]
+  await Promise.all([send('first', first), send('zwei', second), send('endless', endless)])
+  await send('once more', first)
+  const request = await vi.waitUntil(
+    () => page.model.requests.find(({ body }) => JSON.stringify(body).includes('endless')),
+    SOON,
+  )
+  parts.useChatStore.getState().deleteSession(endless)
+  await request.hungUp
+  expect(parts.hasActiveSessionRun(endless)).toBe(false)
+  await vi.waitFor(() => expect(transcript(first)).toHaveLength(4), SOON)
+  await ended(first)
+  expect(transcript(second)).toEqual(['user: zwei', 'assistant: Two.'])
+  expect(transcript(first).at(-1)).toBe('assistant: One.')
+})
+
+test('a question can be answered anew with its pictures, or worded differently, and a refusal loses nothing', async () => {
+  const id = open()
+  const { sendMessage, retryLastMessage, editAndResend } = parts
+  page.model.setScript([
+    [{ text: 'A dog' }],
+    [{ text: 'A cat' }],
+    [{ text: 'So ' }, { wait: 'forever' }],
+    [{ text: 'Yes' }],
+  ])
+  await sendMessage('What is it?', [
+    { id: '1', mediaType: 'image/png', dataUrl: 'data:image/png;base64,iVBORw0K' },
+  ])
+  await ended(id)
+  await retryLastMessage()
+  await ended(id)
+  const answered = ['user: <image> What is it?', 'assistant: A cat']
+  expect(transcript(id)).toEqual(answered)
+
+  parts.useProviderStore.getState().updateProvider('ours', { apiKey: '' })
+  await retryLastMessage()
+  await editAndResend('Is it a cat?')
+  expect(transcript(id)).toEqual(answered)
+  useFormat('openai-chat')
+
+  await send('Sure?')
+  await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: So '), SOON)
+  await editAndResend('Are you sure?')
+  await ended(id)
+  expect(await stored(id)).toEqual([...answered, 'user: Are you sure?', 'assistant: Yes'])
+})
+
+test('a conversation that grows too long is shortened while the work goes on, and the next turn starts from there', async () => {
+  useFormat('openai-chat', 1000)
+  const id = open()
+  const look = (at: number, input = 10): Step[] => [
+    { text: `${at}` },
+    { tool: 'Look', input: { at } },
+    { usage: { input, output: 1 } },
+  ]
+  page.model.setScript([
+    [{ text: 'Hi' }],
+    ...[1, 2, 3, 4].map((at) => look(at)),
+    look(5, 800),
+    [{ text: 'All was seen.' }],
+    look(6),
+    [{ text: 'Done' }],
+  ])
+  await send('Hello')
+  await ended(id)
+  await send('Look at everything')
+  await ended(id)
+  const summary = expect.stringMatching(/^user: \[上下文记忆[\s\S]*All was seen\.$/)
+  expect(await stored(id)).toEqual([
+    'user: Hello',
+    summary,
+    'user: Look at everything',
+    'assistant: 4 Look(4) 5 Look(5) 6 Look(6) Done',
+    'user: =seen 4',
+    'user: =seen 5',
+    'user: =seen 6',
+  ])
+  expect(transcript(id)).toEqual(await stored(id))
+})
+
+test.each<[string, Step[], string]>([
+  [
+    'a refused key',
+    [{ status: 401, body: { error: { message: 'Bad key' } } }],
+    'Ours 拒绝了你的 API Key，请在设置中检查。 (Bad key)',
+  ],
+  ['an empty answer', [], 'Ours 返回了空的回答，请重新发送或选择其他模型。'],
+])('%s is explained below the question, and the next message works', async (_name, steps, sentence) => {
+  const id = open()
+  page.model.setScript([steps, [{ text: 'Fine' }]])
+  await send('Hello')
+  await ended(id)
+  expect(transcript(id)).toEqual(['user: Hello', `assistant: \n\n> **Error:** ${sentence}`])
+  await send('Again')
+  await ended(id)
+  expect(transcript(id).at(-1)).toBe('assistant: Fine')
+})

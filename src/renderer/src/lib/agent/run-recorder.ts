@@ -1,0 +1,164 @@
+/**
+ * Writes what an agent run reports into the stores. All rounds of a run fill one message; the results of each round
+ * follow it as messages of their own. A round is on disk before the next one begins, and a call before it runs.
+ */
+import { toast } from 'sonner'
+import { useAgentStore } from '../../stores/agent-store.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
+import type { RequestTiming, TokenUsage } from '../api/messages.ts'
+import type { ProviderConfig, RequestDebugInfo } from '../api/provider.ts'
+import { setLastDebugInfo } from '../api/request-debug.ts'
+import { ApiStreamError } from '../api/stream-request.ts'
+import { toResultMessage } from './agent-loop.ts'
+import { createAnswerWriter } from './answer-writer.ts'
+import { EmptyAnswerError, explainFailure } from './explain-failure.ts'
+import { getPendingSessionMessages } from './pending-messages.ts'
+import { type Run, stopRun } from './runs.ts'
+import type { AgentEvent } from './types.ts'
+import { contextTokensOf, mergeUsage } from './usage.ts'
+
+export interface RunRecorder {
+  record(event: AgentEvent): void | Promise<void>
+  addUsage(usage: TokenUsage): void
+  /** Says below the answer what went wrong and what to do. */
+  fail(title: string, error: unknown): void
+}
+
+export function createRunRecorder(run: Run, answerId: string, config: ProviderConfig): RunRecorder {
+  const { sessionId, signal } = run
+  const chat = useChatStore.getState()
+  const agent = useAgentStore.getState()
+  const writer = createAnswerWriter(sessionId, answerId)
+  const startedAt = performance.now()
+  const timings: RequestTiming[] = []
+  let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
+  let isEmpty = true
+
+  run.whenEnded(() => {
+    writer.flush()
+    closeToolCalls(sessionId)
+  })
+
+  const setUsage = (next: TokenUsage) => {
+    usage = next
+    chat.updateMessage(sessionId, answerId, { usage })
+  }
+  const keepDebugInfo = (info: RequestDebugInfo) => {
+    if (useSettingsStore.getState().devMode) setLastDebugInfo(answerId, info)
+  }
+  const fail = (title: string, error: unknown) => {
+    writer.flush()
+    if (signal.aborted) return
+    const sentence = explainFailure(error, config)
+    console.error(`[${title}]`, error)
+    toast.error(title, { description: sentence })
+    chat.appendTextDelta(sessionId, answerId, `\n\n> **Error:** ${sentence}`)
+    if (error instanceof ApiStreamError) keepDebugInfo(error.debugInfo)
+  }
+
+  const record = (event: AgentEvent): void | Promise<void> => {
+    if (/^(text|thinking|tool_use)_/.test(event.type)) isEmpty = false
+    switch (event.type) {
+      case 'thinking_delta':
+        return writer.think(event.thinking)
+      case 'thinking_encrypted':
+        writer.flush()
+        return chat.setThinkingEncryptedContent(
+          sessionId,
+          answerId,
+          event.thinkingEncryptedContent,
+          event.thinkingEncryptedProvider,
+        )
+      case 'text_delta':
+        return writer.say(event.text)
+      case 'tool_use_streaming_start': {
+        const call = { id: event.toolCallId, name: event.toolName, input: {} }
+        writer.flush()
+        writer.endThinking()
+        chat.appendToolUse(sessionId, answerId, { type: 'tool_use', ...call })
+        return agent.addToolCall(sessionId, { ...call, status: 'streaming' })
+      }
+      case 'tool_use_args_delta':
+        chat.updateToolUseInput(sessionId, answerId, event.toolCallId, event.partialInput)
+        return agent.updateToolCall(sessionId, event.toolCallId, { input: event.partialInput })
+      case 'tool_use_generated': {
+        const { id, input } = event.toolUseBlock
+        chat.updateToolUseInput(sessionId, answerId, id, input)
+        return agent.updateToolCall(sessionId, id, { input })
+      }
+      case 'tool_call_start':
+        agent.addToolCall(sessionId, event.toolCall)
+        return chat.whenStored(sessionId)
+      case 'tool_call_result': {
+        const { id, status, output, error, completedAt } = event.toolCall
+        return agent.updateToolCall(sessionId, id, {
+          status,
+          ...(output !== undefined && { output }),
+          ...(error !== undefined && { error }),
+          ...(completedAt !== undefined && { completedAt }),
+        })
+      }
+      case 'iteration_end':
+        writer.beginRound()
+        chat.addMessage(sessionId, toResultMessage(event.toolResults))
+        // What the user has written meanwhile comes before anything else that the model had in mind.
+        if (getPendingSessionMessages(sessionId).length) stopRun(sessionId)
+        return chat.whenStored(sessionId)
+      case 'message_end':
+        writer.flush()
+        writer.endThinking()
+        if (event.timing) timings.push(event.timing)
+        if (event.usage || event.timing) {
+          const merged = event.usage
+            ? { ...mergeUsage(usage, event.usage), contextTokens: contextTokensOf(event.usage) }
+            : usage
+          setUsage({ ...merged, ...(event.timing && { requestTimings: [...timings] }) })
+        }
+        return
+      case 'request_debug':
+        return keepDebugInfo(event.debugInfo)
+      case 'context_compression_start':
+        toast.info('正在压缩上下文...', { description: '历史消息将被压缩为记忆摘要' })
+        return
+      case 'context_compressed':
+        return tellCompressed(event)
+      case 'error':
+        return fail('Agent Error', event.error)
+      case 'loop_end':
+        writer.flush()
+        if (isEmpty && event.reason === 'completed') fail('Agent Error', new EmptyAnswerError())
+        return setUsage({ ...usage, totalDurationMs: Math.round(performance.now() - startedAt) })
+      case 'loop_start':
+      case 'iteration_start':
+      // The approval itself puts the call before the user.
+      case 'tool_call_approval_needed':
+        return
+      default:
+        event satisfies never
+    }
+  }
+
+  return { record, fail, addUsage: (added) => setUsage(mergeUsage(usage, added)) }
+}
+
+export function tellCompressed({
+  originalCount,
+  newCount,
+}: {
+  originalCount: number
+  newCount: number
+}): void {
+  const description = `${originalCount} 条消息 → ${newCount} 条（核心信息已保留）`
+  toast.success('上下文已压缩', { description })
+}
+
+/** A card must not wait for a call whose run is over. */
+function closeToolCalls(sessionId: string): void {
+  const { sessionToolCallsCache, updateToolCall } = useAgentStore.getState()
+  for (const { id, status } of sessionToolCallsCache[sessionId]?.executed ?? []) {
+    if (status !== 'streaming' && status !== 'running') continue
+    const error = status === 'streaming' ? 'Tool call stream ended before execution' : 'Aborted'
+    updateToolCall(sessionId, id, { status: 'error', error, completedAt: Date.now() })
+  }
+}

@@ -1,0 +1,35 @@
+/**
+ * What features add to the runs of the agents, in the order in which they take their turn. A feature writes its step
+ * in a file of its own and adds a line here.
+ */
+
+import type { Session } from '../../stores/chat/session.ts'
+import type { TokenUsage } from '../api/messages.ts'
+import type { ToolDefinition } from '../api/provider.ts'
+import type { Run } from './runs.ts'
+
+export interface RunStep {
+  /** The user has written, whatever becomes of the message. */
+  userWrote?(): void
+  /** Which model answers the session, where that is not the one that the user has chosen for it. */
+  chooseModel?(session: Session): { providerId: string; modelId?: string | undefined } | undefined
+  /** Whether the session can work now. Tells the user what is wrong; the transcript has not changed yet. */
+  check?(session: Session): Promise<boolean>
+  /** The tools are about to be collected: registers those that come and go. */
+  prepare?(run: AgentRun): void | Promise<void>
+  /** The tools that the model is offered. */
+  selectTools?(tools: ToolDefinition[], run: AgentRun): ToolDefinition[]
+  /** Answers what to do when the run ends. */
+  follow?(run: AgentRun): () => void
+  /** The user has stopped the session's work, or the session is gone. There may be no run. */
+  stop?(sessionId: string): void
+}
+
+export interface AgentRun extends Run {
+  session: Session
+  /** What was used on the run's behalf, such as by a sub-agent. */
+  addUsage(usage: TokenUsage): void
+}
+
+/** A function, because the steps' own files may lead back here while they load. */
+export const getRunSteps = (): RunStep[] => []

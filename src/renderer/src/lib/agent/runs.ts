@@ -1,0 +1,58 @@
+/**
+ * Every run that answers a session, one at a time for each. A run ends once: when its work is done, when it is
+ * stopped, or when its session goes. A stop takes effect within the call, so the next message can be sent at once,
+ * while what the stopped run had begun winds down on its own.
+ */
+import { useAgentStore } from '../../stores/agent-store.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+
+export interface Run {
+  readonly sessionId: string
+  /** Aborted by a stop, and not by an end in the course of things. */
+  readonly signal: AbortSignal
+  /** Called when the run ends, in whatever way; at once when it has ended already. */
+  whenEnded(task: () => void): void
+}
+
+interface OpenRun extends Run {
+  stop: AbortController
+  tasks: (() => void)[]
+}
+
+const runs = new Map<string, OpenRun>()
+
+export const hasActiveSessionRun = (sessionId: string) => runs.has(sessionId)
+
+/** An earlier run of the session is stopped. */
+export function startRun(sessionId: string): Run {
+  stopRun(sessionId)
+  const stop = new AbortController()
+  const tasks: (() => void)[] = []
+  const run: OpenRun = {
+    sessionId,
+    signal: stop.signal,
+    stop,
+    tasks,
+    whenEnded: (task) => (runs.get(sessionId) === run ? void tasks.push(task) : task()),
+  }
+  runs.set(sessionId, run)
+  useAgentStore.getState().setSessionStatus(sessionId, 'running')
+  return run
+}
+
+export function endRun({ sessionId, signal }: Run): void {
+  const run = runs.get(sessionId)
+  // One that was stopped has ended already, and the session may have a newer one.
+  if (run?.signal !== signal) return
+  runs.delete(sessionId)
+  useChatStore.getState().setStreamingMessageId(sessionId, null)
+  useAgentStore.getState().setSessionStatus(sessionId, signal.aborted ? null : 'completed')
+  for (const task of run.tasks) task()
+}
+
+export function stopRun(sessionId: string): void {
+  const run = runs.get(sessionId)
+  if (!run) return
+  run.stop.abort()
+  endRun(run)
+}

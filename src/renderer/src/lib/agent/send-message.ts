@@ -1,0 +1,95 @@
+/**
+ * The road of every message that starts a turn: from the composer, the queue, a plan or a team. First come all the
+ * checks that can refuse it, then the transcript changes and the run begins, without a pause in between.
+ */
+import { nanoid } from 'nanoid'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
+import type { UnifiedMessage } from '../api/messages.ts'
+import type { ProviderConfig } from '../api/provider.ts'
+import { runAgent } from './agent-run.ts'
+import {
+  enqueuePendingSessionMessage,
+  getPendingSessionMessages,
+  type ImageAttachment,
+  replaceSessionPendingMessages,
+} from './pending-messages.ts'
+import { getRunSteps } from './run-steps.ts'
+import { endRun, hasActiveSessionRun, startRun } from './runs.ts'
+import { nameSession } from './session-title.ts'
+import { runSimpleChat } from './simple-chat.ts'
+import { buildChatPrompt } from './system-prompt.ts'
+import { prepareTurn, type Turn } from './turn.ts'
+import { toUserMessage, type WrittenMessage } from './user-message.ts'
+
+/** Conversations whose next message is still being checked: the second half of a double click is not another one. */
+const checking = new Set<string>()
+
+/**
+ * Answers when the message stands in the conversation or in its queue. False: nothing was sent, the user knows why,
+ * and the text is still the composer's. Without a session it goes to the one on screen, or to a new one.
+ */
+export async function sendMessage(
+  text: string,
+  images: ImageAttachment[] = [],
+  source?: UnifiedMessage['source'],
+  targetSessionId?: string,
+): Promise<boolean> {
+  const askedIn = targetSessionId ?? useChatStore.getState().activeSessionId ?? ''
+  if (!source && checking.has(askedIn)) return false
+  checking.add(askedIn)
+  try {
+    noteUser(source)
+    const turn = await prepareTurn(targetSessionId)
+    if (!turn) return false
+    const message = { text, images, ...(source && { source }) }
+    if (hasActiveSessionRun(turn.session.id)) enqueuePendingSessionMessage(turn.session.id, message)
+    else beginTurn(turn, message)
+    return true
+  } finally {
+    checking.delete(askedIn)
+  }
+}
+
+/** Without a message the model answers what stands there. */
+export function beginTurn({ session, config, contextLength }: Turn, message?: WrittenMessage): void {
+  const { id: sessionId, mode } = session
+  const run = startRun(sessionId)
+  run.whenEnded(() => void setTimeout(() => dispatchNextQueuedMessage(sessionId)))
+
+  const store = useChatStore.getState()
+  store.sanitizeToolErrorsForResend(sessionId)
+  store.stripOldSystemReminders(sessionId)
+  if (message) store.addMessage(sessionId, toUserMessage(message))
+  const answerId = nanoid()
+  store.addMessage(sessionId, { id: answerId, role: 'assistant', content: '', createdAt: Date.now() })
+  store.setStreamingMessageId(sessionId, answerId)
+
+  const work =
+    mode === 'chat'
+      ? runSimpleChat(sessionId, answerId, withChatPrompt(config), run.signal)
+      : runAgent(run, answerId, { session, config, contextLength })
+  void work.finally(() => endRun(run))
+  if (message) void nameSession(sessionId, message.text)
+}
+
+const withChatPrompt = (config: ProviderConfig): ProviderConfig => ({
+  ...config,
+  systemPrompt: buildChatPrompt(useSettingsStore.getState().systemPrompt),
+})
+
+/** The oldest message that waits becomes the next turn. It leaves the queue only when nothing can refuse it. */
+export async function dispatchNextQueuedMessage(sessionId: string): Promise<void> {
+  if (!getPendingSessionMessages(sessionId).length) return
+  const turn = await prepareTurn(sessionId)
+  const [next, ...others] = getPendingSessionMessages(sessionId)
+  if (!turn || !next || hasActiveSessionRun(sessionId)) return
+  const source = next.source ?? 'queued'
+  noteUser(source)
+  replaceSessionPendingMessages(sessionId, others)
+  beginTurn(turn, { ...next, source })
+}
+
+function noteUser(source: UnifiedMessage['source']): void {
+  if (source !== 'team') for (const step of getRunSteps()) step.userWrote?.()
+}

@@ -1,0 +1,99 @@
+/** Which model answers a session, and how it is asked. */
+import { toast } from 'sonner'
+import { texts } from '../../locales/texts.ts'
+import type { Session } from '../../stores/chat/session.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import type { AuthMode } from '../../stores/provider/records.ts'
+import { resolveProviderDefaultModelId } from '../../stores/provider/request-config.ts'
+import { useProviderStore } from '../../stores/provider-store.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import type { ProviderConfig, ProviderType } from '../api/provider.ts'
+import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
+import { getRunSteps } from './run-steps.ts'
+
+export interface TurnModel {
+  /** Without a system prompt. */
+  config: ProviderConfig
+  /** Absent when nobody knows how much the model can take in. */
+  contextLength: number | undefined
+}
+
+const SIGN_IN_HINTS: Record<AuthMode, string> = {
+  oauth: 'Please connect via OAuth in Settings',
+  channel: 'Please complete channel login in Settings',
+  apiKey: 'Please configure API key in Settings',
+}
+
+/** Tells the user when no model can be reached, and answers nothing then. */
+export async function prepareTurnModel(session: Session | undefined): Promise<TurnModel | undefined> {
+  const { providerId, modelId } = chooseModel(session)
+  const findProvider = () => useProviderStore.getState().providers.find(({ id }) => id === providerId)
+  const chosen = findProvider()
+  if (!chosen)
+    return readLegacyModel() ?? refuse('API key required', 'Please configure an AI provider in Settings')
+  if (!(await ensureProviderAuthReady(chosen.id))) {
+    const hint = session?.pluginId
+      ? 'Please sign in to the session provider in Settings'
+      : SIGN_IN_HINTS[chosen.authMode ?? 'apiKey']
+    return refuse('Authentication required', hint)
+  }
+
+  // Read again: the sign-in may have been renewed.
+  const provider = findProvider() ?? chosen
+  const id = modelId || resolveProviderDefaultModelId(provider)
+  const model = provider.models.find((candidate) => candidate.id === id)
+  const config = useProviderStore.getState().getProviderConfigById(provider.id, id)
+  if (!config) return undefined
+  const { maxTokens, thinkingEnabled } = useSettingsStore.getState()
+  const thinkingConfig = model?.thinkingConfig
+  return {
+    config: {
+      ...config,
+      ...readGenerationSettings(),
+      maxTokens: Math.min(maxTokens, model?.maxOutputTokens || maxTokens),
+      thinkingEnabled: thinkingEnabled && thinkingConfig !== undefined,
+      ...(thinkingConfig && { thinkingConfig }),
+    },
+    contextLength: model?.contextLength,
+  }
+}
+
+/**
+ * On the screen the session has the active model. One that goes on in the background, with a message that had to
+ * wait, keeps its own, whatever the user has chosen elsewhere meanwhile.
+ */
+function chooseModel(session: Session | undefined): {
+  providerId: string | null
+  modelId?: string | undefined
+} {
+  const { activeProviderId, activeModelId } = useProviderStore.getState()
+  const active = { providerId: activeProviderId, modelId: activeModelId }
+  if (!session) return active
+  for (const step of getRunSteps()) {
+    const choice = step.chooseModel?.(session)
+    if (choice) return choice
+  }
+  const isElsewhere = session.pluginId || session.id !== useChatStore.getState().activeSessionId
+  const { providerId, modelId } = session
+  return isElsewhere && providerId ? { providerId, modelId } : active
+}
+
+/** The one model of an early version, for as long as no provider is set up. */
+function readLegacyModel(): TurnModel | undefined {
+  const { apiKey, provider, baseUrl, model, maxTokens } = useSettingsStore.getState()
+  if (!apiKey) return undefined
+  const config = { type: provider as ProviderType, apiKey, model, ...(baseUrl && { baseUrl }) }
+  return { config: { ...config, ...readGenerationSettings(), maxTokens }, contextLength: undefined }
+}
+
+function readGenerationSettings(): Pick<ProviderConfig, 'temperature' | 'reasoningEffort'> {
+  const { temperature, reasoningEffort } = useSettingsStore.getState()
+  return { temperature, reasoningEffort }
+}
+
+function refuse(title: string, description: string): undefined {
+  const label = texts.t('dialog.configureProviders', { ns: 'settings' })
+  const onClick = () => useUIStore.getState().setSettingsOpen(true)
+  toast.error(title, { description, action: { label, onClick } })
+}

@@ -1,0 +1,35 @@
+/** All that can keep a message from being sent is asked before anything changes. */
+import { isFullyLoaded, type Session } from '../../stores/chat/session.ts'
+import { findSession } from '../../stores/chat/state.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { getRunSteps } from './run-steps.ts'
+import { prepareTurnModel, type TurnModel } from './turn-model.ts'
+
+export interface Turn extends TurnModel {
+  session: Session
+}
+
+/** Answers nothing when the session cannot work now; the user has been told why. */
+export async function prepareTurn(targetSessionId?: string): Promise<Turn | undefined> {
+  const find = (id: string | null) => findSession(useChatStore.getState(), id)
+  // One that the host has made is not known here yet.
+  if (targetSessionId && !find(targetSessionId)) await useChatStore.getState().loadFromDb()
+  // Another conversation may be on screen by the time the sign-in is renewed.
+  const askedIn = targetSessionId ?? useChatStore.getState().activeSessionId
+  if (askedIn && !find(askedIn)) return undefined
+  const model = await prepareTurnModel(find(askedIn))
+  if (!model) return undefined
+
+  const store = useChatStore.getState()
+  const sessionId = askedIn ?? store.activeSessionId ?? store.createSession(useUIStore.getState().mode)
+  await store.loadSessionMessages(sessionId)
+  for (const { check } of getRunSteps()) {
+    const session = find(sessionId)
+    if (session && check && !(await check(session))) return undefined
+  }
+  const session = find(sessionId)
+  // Without what was said before, the model would answer as if the conversation began here.
+  if (!session || !isFullyLoaded(session)) return undefined
+  return { ...model, config: { ...model.config, sessionId }, session }
+}

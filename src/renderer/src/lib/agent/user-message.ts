@@ -1,0 +1,40 @@
+/** A message of the user as it is stored and sent. */
+import { nanoid } from 'nanoid'
+import type { ContentBlock, TextBlock, UnifiedMessage } from '../api/messages.ts'
+import type { PendingSessionMessage } from './pending-messages.ts'
+
+const QUEUED_MESSAGE_SYSTEM_REMIND = `<system-reminder>
+A new user message was queued while you were still processing the previous request.
+This message was inserted after that run finished.
+Treat the following user query as the latest instruction and respond to it directly.
+</system-reminder>`
+
+const QUEUED_IMAGE_ONLY_TEXT = '[User attached images without additional text.]'
+
+export type WrittenMessage = Pick<PendingSessionMessage, 'text' | 'images' | 'source'>
+
+export function toUserMessage(message: WrittenMessage): UnifiedMessage {
+  const { source } = message
+  return {
+    id: nanoid(),
+    role: 'user',
+    content: toContent(message),
+    createdAt: Date.now(),
+    ...(source && { source }),
+  }
+}
+
+function toContent({ text, images, source }: WrittenMessage): UnifiedMessage['content'] {
+  const pictures = images.map(({ mediaType, dataUrl }): ContentBlock => {
+    const data = dataUrl.slice(dataUrl.indexOf(',') + 1)
+    return { type: 'image', source: { type: 'base64', mediaType, data } }
+  })
+  if (source === 'queued') {
+    const said = text.trim() || (images.length ? QUEUED_IMAGE_ONLY_TEXT : text)
+    return [say(QUEUED_MESSAGE_SYSTEM_REMIND), say(said), ...pictures]
+  }
+  if (!images.length) return text
+  return text ? [...pictures, say(text)] : pictures
+}
+
+const say = (text: string): TextBlock => ({ type: 'text', text })
