@@ -1,10 +1,8 @@
-import { FileDialogHost } from './components/dialogs/FileDialogHost.tsx'
-import { ConnectionNotice } from './components/layout/ConnectionNotice.tsx'
 import { Layout } from './components/layout/Layout.tsx'
-import { ConfirmDialogProvider } from './components/ui/ConfirmDialogProvider.tsx'
 import { ThemeProvider } from './components/ui/ThemeProvider.tsx'
 import { Toaster } from './components/ui/Toaster.tsx'
 import { TooltipProvider } from './components/ui/Tooltip.tsx'
+import { overlays } from './features/overlays.ts'
 import { useSettingsStore } from './stores/settings-store.ts'
 
 export function App() {
@@ -14,9 +12,9 @@ export function App() {
       <TooltipProvider>
         <Layout />
         <Toaster />
-        <ConfirmDialogProvider />
-        <FileDialogHost />
-        <ConnectionNotice />
+        {overlays.map(({ id, component: Overlay }) => (
+          <Overlay key={id} />
+        ))}
       </TooltipProvider>
     </ThemeProvider>
   )

@@ -8,6 +8,7 @@ import {
   tellUnsaved,
 } from '../components/notices/storage-notices.ts'
 import { tellUnhandledFailures } from '../components/notices/unhandled-failures.ts'
+import { listenForShortcuts } from '../components/shortcuts/listen-for-shortcuts.ts'
 import { watchGlobalMemory } from '../lib/agent/memory-reminder.ts'
 import { endRunsWithSessions } from '../lib/agent/run-control.ts'
 import { registerAllProviders } from '../lib/api/registry.ts'
@@ -35,6 +36,7 @@ const startSteps: StartStep[] = [
   tellSecretsRefused,
   tellUnsaved,
   tellUnhandledFailures,
+  listenForShortcuts,
 ]
 
 export function startFeatures(): () => void {

@@ -1,26 +1,14 @@
-import { useChatActions } from '../../hooks/use-chat-actions.ts'
-import { useChatStore } from '../../stores/chat-store.ts'
-import { Composer } from '../chat/Composer.tsx'
-import { MessageList } from '../chat/MessageList.tsx'
+import { Suspense } from 'react'
+import { pages } from '../../features/pages.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
 import { SessionListPanel } from './SessionListPanel.tsx'
 
 export function Layout() {
-  const { sendMessage, stopStreaming } = useChatActions()
-  const sessionId = useChatStore((state) => state.activeSessionId)
-  const isStreaming = useChatStore((state) => state.streamingMessageId !== null)
-
+  const Page = useUIStore((ui) => pages.find(({ isOpen }) => isOpen(ui))?.component)
   return (
     <div className="flex h-full">
       <SessionListPanel />
-      <main className="flex min-w-0 flex-1 flex-col">
-        <MessageList key={sessionId} sessionId={sessionId} />
-        <Composer
-          sessionId={sessionId}
-          isStreaming={isStreaming}
-          onSend={sendMessage}
-          onStop={stopStreaming}
-        />
-      </main>
+      <Suspense>{Page && <Page />}</Suspense>
     </div>
   )
 }

@@ -5,7 +5,6 @@ import { selectSessionList } from '../../stores/chat/session-list.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
-import { ProviderDialog } from '../settings/ProviderDialog.tsx'
 import { Button } from '../ui/Button.tsx'
 
 export function SessionListPanel() {
@@ -13,7 +12,6 @@ export function SessionListPanel() {
   const sessions = useChatStore(selectSessionList)
   const activeSessionId = useChatStore((state) => state.activeSessionId)
   const modelId = useProviderStore((state) => state.activeModelId)
-  const choosesModel = useUIStore((state) => state.settingsOpen)
   const { setSettingsOpen } = useUIStore.getState()
   const { createSession } = useChatStore.getState()
   // The store adds new ones at the end, which in a long list is out of sight.
@@ -43,7 +41,6 @@ export function SessionListPanel() {
         >
           {modelId ? t('topbar.modelLabel', { model: modelId }) : t('topbar.noModel')}
         </Button>
-        {choosesModel && <ProviderDialog onClose={() => setSettingsOpen(false)} />}
       </div>
     </nav>
   )

@@ -1,0 +1,24 @@
+/** The names of keys that the dialog shortens. */
+const KEYS: Record<string, string> = {
+  '↑': 'arrowup',
+  '↓': 'arrowdown',
+  Del: 'delete',
+  Esc: 'escape',
+}
+
+/**
+ * Whether a press is the one that a text such as "Ctrl+Shift+N" or "Ctrl+↑/↓" names. Control and the Command key count
+ * alike. Only letters look at a Shift that is not named: on many keyboards "/" and the digits need it.
+ */
+export function matchesKeys(
+  keys: string,
+  press: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey'>,
+) {
+  const names = keys.split('+')
+  const last = names.pop() ?? ''
+  const alternatives = last.length > 1 ? last.split('/') : [last]
+  const key = press.key.toLowerCase()
+  if (!alternatives.some((name) => (KEYS[name] ?? name.toLowerCase()) === key)) return false
+  if ((press.ctrlKey || press.metaKey) !== names.includes('Ctrl')) return false
+  return names.includes('Shift') ? press.shiftKey : !press.shiftKey || !/^[a-z]$/.test(key)
+}

@@ -1,0 +1,13 @@
+import type { ComponentType } from 'react'
+import { FileDialogHost } from '../components/dialogs/FileDialogHost.tsx'
+import { ConnectionNotice } from '../components/layout/ConnectionNotice.tsx'
+import { QuickSettings } from '../components/settings/QuickSettings.tsx'
+import { ConfirmDialogProvider } from '../components/ui/ConfirmDialogProvider.tsx'
+
+/** Dialogs and notices that can show over any page. Each is always there and decides by itself when to show. */
+export const overlays: { id: string; component: ComponentType }[] = [
+  { id: 'quick-settings', component: QuickSettings },
+  { id: 'confirm', component: ConfirmDialogProvider },
+  { id: 'file-dialog', component: FileDialogHost },
+  { id: 'connection', component: ConnectionNotice },
+]
