@@ -6,7 +6,7 @@ import { appendFileSync, mkdirSync, readFileSync } from 'node:fs'
 import { release } from 'node:os'
 import { join } from 'node:path'
 import { normalizeUnknown, truncatePayload } from './crash-payload.ts'
-import { getDataDir } from './data-directory.ts'
+import { getDataDir, ONLY_FOR_THE_USER } from './data-directory.ts'
 
 const versions = {
   desktop: getAppVersion(),
@@ -22,7 +22,7 @@ export function getCrashLogDir(): string {
 /** Never throws: a full disk loses the entry and nothing else. */
 export function recordCrash(event: string, payload?: unknown): void {
   try {
-    mkdirSync(getCrashLogDir(), { recursive: true })
+    mkdirSync(getCrashLogDir(), { recursive: true, mode: 0o700 })
     const timestamp = new Date().toISOString()
     const entry = {
       timestamp,
@@ -38,6 +38,7 @@ export function recordCrash(event: string, payload?: unknown): void {
     appendFileSync(
       join(getCrashLogDir(), `crash-${timestamp.slice(0, 10)}.log`),
       `${JSON.stringify(entry)}\n`,
+      { mode: ONLY_FOR_THE_USER },
     )
   } catch (error) {
     console.error('[CrashLogger] Failed to write crash log:', error)

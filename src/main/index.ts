@@ -4,7 +4,7 @@ import { createChannel } from './channel/channel.ts'
 import { pageSource } from './channel/page.ts'
 import { type PageServer, startPageServer } from './channel/server.ts'
 import { getCrashLogDir, recordCrash, recordUnhandledFailures } from './crash-log.ts'
-import { getDataDir } from './data-directory.ts'
+import { getDataDir, keepDataPrivate } from './data-directory.ts'
 import { getAppDirectory } from './desktop/app-directory.ts'
 import { createDesktop } from './desktop/create-desktop.ts'
 import { claimInstance, type Instance } from './desktop/single-instance.ts'
@@ -39,6 +39,7 @@ async function start(): Promise<void> {
     return whereToFind
   })
   if (!instance) process.exit()
+  keepDataPrivate()
 
   recordCrash('app_started', { userDataPath: getAppDirectory(), crashLogDir: getCrashLogDir() })
   console.log(`[CrashLogger] Logs will be written to ${getCrashLogDir()}`)

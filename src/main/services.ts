@@ -2,6 +2,7 @@
  * The host's services, in the order in which they start. A service joins by adding its module here: with `whenAsked`,
  * unless the page needs it at once or it has something to do unasked.
  */
+import { registerDamagedFiles } from './damaged-files.ts'
 import type { Register } from './host.ts'
 import { registerAgentsHandlers } from './ipc/agents.ts'
 import { registerApiProxyHandlers } from './ipc/api-proxy/api-proxy.ts'
@@ -18,6 +19,7 @@ import { registerShellHandlers } from './ipc/shell.ts'
 import { whenAsked } from './when-asked.ts'
 
 export const services: Register[] = [
+  registerDamagedFiles,
   registerAppInfoHandlers,
   registerMainWindowHandlers,
   registerClipboardHandlers,

@@ -7,6 +7,7 @@ import type { AgentCatalog } from './services/agents.ts'
 import type { ApiProxy, ApiProxyEvents } from './services/api-proxy.ts'
 import type { AppInfo } from './services/app-info.ts'
 import type { ClipboardService } from './services/clipboard.ts'
+import type { DamagedFileEvents } from './services/damaged-files.ts'
 import type { DbService } from './services/db.ts'
 import type { DialogEvents, DialogService } from './services/dialogs.ts'
 import type { FsEvents, FsService } from './services/fs.ts'
@@ -41,6 +42,7 @@ export interface Services {
 }
 
 export interface ServiceEvents {
+  DamagedFiles: DamagedFileEvents
   MainWindow: MainWindowEvents
   DialogService: DialogEvents
   SecretStore: SecretEvents

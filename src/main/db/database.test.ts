@@ -1,11 +1,11 @@
 import { spawnSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, expect, test, vi } from 'vitest'
 import { type Application, startApplication } from '#tests/support/application.ts'
-import { closeDb, getDb } from './database.ts'
+import { closeDb, getDb, survivingDamage } from './database.ts'
 import { updateSchema } from './schema.ts'
 import { getSession } from './sessions.ts'
 
@@ -14,6 +14,7 @@ const homes: string[] = []
 afterEach(async () => {
   await app?.close()
   app = undefined
+  closeDb()
   vi.unstubAllEnvs()
   for (const home of homes.splice(0)) rmSync(home, { recursive: true, force: true })
 })
@@ -146,16 +147,26 @@ const MANY_MESSAGES = `${FIRST_TABLES}
   WITH RECURSIVE numbers(n) AS (VALUES (1) UNION ALL SELECT n + 1 FROM numbers WHERE n < 2000)
   INSERT INTO messages SELECT 'many ' || n, 's', 'user', printf('"%.500c"', 'x'), n, NULL, n FROM numbers;`
 
-test.each([
-  ['is none', () => Buffer.from('these were conversations '.repeat(400))],
-  ['lost its end', (whole: Buffer) => whole.subarray(0, whole.length / 2)],
-  ['has a hole', (whole: Buffer) => Buffer.from(whole).fill(0, 8192, whole.length / 2)],
-])('a database that %s is refused with advice and stays as it is', (_name, damage) => {
-  const { file } = homeWith(MANY_MESSAGES)
-  const damaged = damage(readFileSync(file))
+test('a database that is none is refused with advice and stays as it is', () => {
+  const { file } = homeWith('')
+  const damaged = Buffer.from('these were conversations '.repeat(400))
   writeFileSync(file, damaged)
   expect(getDb).toThrow(`${file} cannot be read because the file is damaged: put a backup copy in its place`)
   expect(readFileSync(file).equals(damaged)).toBe(true)
+})
+
+test.each([
+  ['lost its end', (whole: Buffer) => whole.subarray(0, whole.length / 2)],
+  ['has a hole', (whole: Buffer) => Buffer.from(whole).fill(0, 8192, whole.length / 2)],
+])('a database that %s opens with the rest, and is kept', (_name, damage) => {
+  const { home, file } = homeWith(MANY_MESSAGES)
+  const damaged = damage(readFileSync(file))
+  writeFileSync(file, damaged)
+  const messages = survivingDamage(() => getSession('s'))?.messages ?? []
+  expect(messages.length).toBeGreaterThan(900)
+  expect(messages.filter(({ content }) => ![7, 502].includes(content.length))).toEqual([])
+  const kept = readdirSync(join(home, '.Zenthari')).filter((name) => name.startsWith('data.damaged-'))
+  expect(kept.map((name) => readFileSync(join(home, '.Zenthari', name)).equals(damaged))).toEqual([true])
 })
 
 test('a database that cannot be opened ends the start, and the user is told why', async () => {

@@ -1,9 +1,12 @@
 /** The one connection to `data.db`; every statement runs synchronously on the host's event loop. */
-import { accessSync, constants, mkdirSync } from 'node:fs'
+import { closeSync, mkdirSync, openSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
-import { getDataDir } from '../data-directory.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import { reportDamage } from '../damaged-files.ts'
+import { getDataDir, ONLY_FOR_THE_USER } from '../data-directory.ts'
 import { StartError } from '../start-error.ts'
+import { finishRescue, rescueFile } from './rescue/rescue.ts'
 import { updateSchema } from './schema.ts'
 import { inTransaction } from './transaction.ts'
 
@@ -31,22 +34,68 @@ export function prepare(sql: string): StatementSync {
   return statement
 }
 
+/** When the file proves damaged, it is rescued and the work done again on what is left. */
+export function survivingDamage<Result>(work: () => Result): Result {
+  try {
+    return work()
+  } catch (error) {
+    if (!isDamage(error) || !rescueOpenFile()) throw error
+    return work()
+  }
+}
+
+function rescueOpenFile(): boolean {
+  closeDb()
+  try {
+    return rescue(join(getDataDir(), 'data.db'))
+  } catch (error) {
+    // A full disk, for one. The next one who meets the damage tries again.
+    console.error('[DB] The damaged file could not be rescued:', error)
+    return false
+  }
+}
+
+function rescue(file: string): boolean {
+  const keptAs = rescueFile(file)
+  if (keptAs) reportDamage({ content: 'conversations', keptAs })
+  return keptAs !== undefined
+}
+
 function openDb(): DatabaseSync {
   const directory = getDataDir()
   const file = join(directory, 'data.db')
-  let db: DatabaseSync | undefined
   try {
-    mkdirSync(directory, { recursive: true })
-    // A backup or a database browser may hold the file for a moment; a message must not be lost for that.
-    db = new DatabaseSync(file, { timeout: 2000 })
-    // It also opens for reading alone, and then everything new would be lost.
-    accessSync(file, constants.W_OK)
+    mkdirSync(directory, { recursive: true, mode: 0o700 })
+    finishRescue(file)
+    // SQLite would delete the log, and all that only the log still holds.
+    if (!sizeOf(file) && sizeOf(`${file}-wal`)) rescue(file)
+    try {
+      return openFile(file)
+    } catch (error) {
+      if (!isDamage(error) || !rescue(file)) throw error
+      return openFile(file)
+    }
+  } catch (error) {
+    throw new StartError(explainFailure(file, error), { cause: error })
+  }
+}
+
+function openFile(file: string): DatabaseSync {
+  // Made here, because the files that SQLite puts beside it take over who may read it.
+  closeSync(openSync(file, 'a', ONLY_FOR_THE_USER))
+  // A backup or a database browser may hold the file for a moment; a message must not be lost for that.
+  const db = new DatabaseSync(file, { timeout: 2000 })
+  try {
     prepareFile(db)
     return db
   } catch (error) {
-    db?.close()
-    throw new StartError(explainFailure(file, error), { cause: error })
+    db.close()
+    throw error
   }
+}
+
+function sizeOf(file: string): number {
+  return statSync(file, { throwIfNoEntry: false })?.size ?? 0
 }
 
 function prepareFile(db: DatabaseSync): void {
@@ -61,10 +110,18 @@ function prepareFile(db: DatabaseSync): void {
   db.exec('PRAGMA synchronous = FULL')
 }
 
-function explainFailure(file: string, error: unknown): string {
-  const { code, errcode = 0, message } = error as NodeJS.ErrnoException & { errcode?: number }
+function isDamage(error: unknown): boolean {
+  return kindOf(error) === 'damaged'
+}
+
+function kindOf(error: unknown): string | undefined {
+  const { code, errcode = 0 } = error as NodeJS.ErrnoException & { errcode?: number }
   // The low byte is the kind of the failure, the rest its circumstances.
-  switch (code === 'ERR_SQLITE_ERROR' ? SQLITE_FAILURES[errcode & 0xff] : code) {
+  return code === 'ERR_SQLITE_ERROR' ? SQLITE_FAILURES[errcode & 0xff] : code
+}
+
+function explainFailure(file: string, error: unknown): string {
+  switch (kindOf(error)) {
     case 'damaged':
       return `Your conversations in ${file} cannot be read because the file is damaged: put a backup copy in its place, or move it to another folder to start with an empty list.`
     case 'EACCES':
@@ -76,7 +133,7 @@ function explainFailure(file: string, error: unknown): string {
     case 'EBUSY':
       return `Another program is using ${file}: close it, then start again.`
     default:
-      return `Zenthari could not open ${file} (${message}): see to the cause, then start again.`
+      return `Zenthari could not open ${file} (${errorMessage(error)}): see to the cause, then start again.`
   }
 }
 

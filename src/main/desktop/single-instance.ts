@@ -3,7 +3,7 @@
  * however that dies; through the socket a second start asks the first one for its window.
  */
 import { createHash } from 'node:crypto'
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync, rmSync, truncateSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -51,8 +51,9 @@ function takeLock(dataDir: string): DatabaseSync | undefined {
   try {
     // Other people on this machine may look into home directories, and conversations are nothing for them.
     mkdirSync(dataDir, { recursive: true, mode: 0o700 })
-    const lock = new DatabaseSync(join(dataDir, 'instance.lock'))
-    if (holds(lock)) return lock
+    const path = join(dataDir, 'instance.lock')
+    const lock = new DatabaseSync(path)
+    if (holds(lock, path)) return lock
     lock.close()
     return undefined
   } catch (error) {
@@ -65,13 +66,19 @@ function takeLock(dataDir: string): DatabaseSync | undefined {
   }
 }
 
-function holds(lock: DatabaseSync): boolean {
+function holds(lock: DatabaseSync, path: string): boolean {
   try {
     lock.exec('BEGIN EXCLUSIVE')
     return true
   } catch (error) {
-    const SQLITE_BUSY = 5
-    if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return false
+    const [SQLITE_BUSY, SQLITE_NOTADB] = [5, 26]
+    const { errcode } = error as { errcode?: number }
+    if (errcode === SQLITE_BUSY) return false
+    // A crash of the system has filled the file with something. Nobody holds it, and empty it is as good as new.
+    if (errcode === SQLITE_NOTADB) {
+      truncateSync(path)
+      return false
+    }
     throw error
   }
 }

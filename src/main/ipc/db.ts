@@ -1,5 +1,5 @@
 import type { Done } from '#shared/answers.ts'
-import { closeDb, getDb } from '../db/database.ts'
+import { closeDb, getDb, survivingDamage } from '../db/database.ts'
 import { joinEnds, updateMessageEnd } from '../db/message-ends.ts'
 import * as messages from '../db/messages.ts'
 import * as plans from '../db/plans.ts'
@@ -19,31 +19,31 @@ export function registerDbHandlers({ channel, whenStopping }: Host): void {
   })
 
   channel.serve('DbService', {
-    listSessions: sessions.listSessions,
-    getSession: sessions.getSession,
+    listSessions: read(sessions.listSessions),
+    getSession: read(sessions.getSession),
     createSession: change(sessions.createSession),
     updateSession: change(sessions.updateSession),
     deleteSession: change(sessions.deleteSession),
     clearAllSessions: change(sessions.clearAllSessions),
 
-    listMessages: messages.listMessages,
+    listMessages: read(messages.listMessages),
     addMessage: change(messages.addMessage),
     updateMessage: change(messages.updateMessage),
     updateMessageEnd: change(updateMessageEnd),
     clearMessages: change(messages.clearMessages),
     replaceMessages: change(messages.replaceMessages),
     truncateMessagesFrom: change(messages.truncateMessagesFrom),
-    countMessages: messages.countMessages,
+    countMessages: read(messages.countMessages),
 
-    listPlans: plans.listPlans,
-    getPlan: plans.getPlan,
-    getPlanBySession: plans.getPlanBySession,
+    listPlans: read(plans.listPlans),
+    getPlan: read(plans.getPlan),
+    getPlanBySession: read(plans.getPlanBySession),
     createPlan: change(plans.createPlan),
     updatePlan: change(plans.updatePlan),
     deletePlan: change(plans.deletePlan),
 
-    listTasksBySession: tasks.listTasksBySession,
-    getTask: tasks.getTask,
+    listTasksBySession: read(tasks.listTasksBySession),
+    getTask: read(tasks.getTask),
     createTask: change(tasks.createTask),
     updateTask: change(tasks.updateTask),
     deleteTask: change(tasks.deleteTask),
@@ -51,10 +51,14 @@ export function registerDbHandlers({ channel, whenStopping }: Host): void {
   })
 }
 
+function read<Args extends unknown[], Answer>(find: (...args: Args) => Answer): (...args: Args) => Answer {
+  return (...args) => survivingDamage(() => find(...args))
+}
+
 /** A change that fails throws, and so fails its request. */
 function change<Args extends unknown[]>(write: (...args: Args) => void): (...args: Args) => Done {
   return (...args) => {
-    write(...args)
+    survivingDamage(() => write(...args))
     return { success: true }
   }
 }

@@ -3,6 +3,7 @@
  * what listens. None waits for another, and the views stand already, so that a step can tell the user something.
  */
 import {
+  tellDamagedFiles,
   tellSecretsInMemory,
   tellSecretsRefused,
   tellUnsaved,
@@ -32,6 +33,7 @@ const startSteps: StartStep[] = [
   () => void usePlanStore.getState().loadPlansFromDb(),
   watchGlobalMemory,
   offerWebSearchWhileOn,
+  tellDamagedFiles,
   tellSecretsInMemory,
   tellSecretsRefused,
   tellUnsaved,

@@ -20,6 +20,17 @@ export function tellUnsaved(): () => void {
   })
 }
 
+/** Stays until it is closed: whoever misses something has to know where it is. */
+export function tellDamagedFiles(): () => void {
+  return ipcClient.on('DamagedFiles.setAside', ({ content, keptAs }) => {
+    toast.warning(texts.t(`storage.damaged.${content}`, { ns: 'notices' }), {
+      description: texts.t('storage.damaged.keptAs', { ns: 'notices', path: keptAs }),
+      duration: Number.POSITIVE_INFINITY,
+      action: { label: texts.t('action.close'), onClick: () => undefined },
+    })
+  })
+}
+
 export function tellSecretsInMemory(): () => void {
   return ipcClient.on('SecretStore.keptInMemory', () => {
     toast.info(texts.t('storage.secretsInMemory', { ns: 'notices' }), {

@@ -10,6 +10,11 @@ export const enNotices = {
   storage: {
     unread: 'Your conversations could not be read',
     unsaved: 'Your latest changes are not saved yet',
+    damaged: {
+      conversations: 'Some conversations were damaged; all that could be read is here',
+      settings: 'A settings file was damaged, so its settings start anew',
+      keptAs: 'The damaged file is kept as {{path}}',
+    },
     secretsInMemory: 'Keys last until you quit',
     secretsInMemoryDescription: 'This system offers no protected storage for keys and passwords.',
     secretsRefused: 'Your keys are locked',

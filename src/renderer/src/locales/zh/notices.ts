@@ -11,6 +11,11 @@ export const zhNotices: typeof enNotices = {
   storage: {
     unread: '无法读取你的会话',
     unsaved: '最近的更改尚未保存',
+    damaged: {
+      conversations: '部分会话已损坏，可读取的内容均已恢复',
+      settings: '一个设置文件已损坏，其中的设置已恢复为默认值',
+      keptAs: '损坏的文件保留在 {{path}}',
+    },
     secretsInMemory: '密钥仅保留到退出为止',
     secretsInMemoryDescription: '此系统没有可用于保存密钥和密码的受保护存储。',
     secretsRefused: '密钥已锁定',

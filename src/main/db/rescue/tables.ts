@@ -1,0 +1,40 @@
+/** To which table a row belongs is told by the page above it, which may be lost, or else by its values. */
+import type { DatabaseSync } from 'node:sqlite'
+import { updateSchema } from '../schema.ts'
+import type { FoundRow, Value } from './rows.ts'
+
+export interface Table {
+  name: string
+  columns: { name: string; type: string; notnull: number }[]
+}
+
+/** Makes the tables of the damaged file anew, as far as it still tells, since its columns may stand in another order. */
+export function remakeTables(db: DatabaseSync, rows: Iterable<FoundRow>): Table[] {
+  for (const { values } of rows) {
+    const [type, , , , sql] = values
+    if (type !== 'table' || typeof sql !== 'string' || !sql.startsWith('CREATE TABLE')) continue
+    try {
+      db.exec(sql)
+    } catch (error) {
+      console.error('[DB] The description of a table is damaged, so it gets the usual one:', error)
+    }
+  }
+  updateSchema(db)
+  const names = db.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all()
+  const describe = db.prepare('SELECT name, type, "notnull" FROM pragma_table_info(?)')
+  return names.map(({ name }) => ({ name: String(name), columns: describe.all(String(name)) }) as Table)
+}
+
+export function findTableOf({ values }: FoundRow, tables: Table[]): Table | undefined {
+  return tables.find(
+    ({ columns }) =>
+      values.length <= columns.length &&
+      // A column that came later is missing in the rows from before, so it can hold nothing.
+      columns.every((column, index) => fits(values[index] ?? null, column)),
+  )
+}
+
+function fits(value: Value, { type, notnull }: Table['columns'][number]): boolean {
+  if (value === null) return !notnull
+  return type === 'TEXT' ? typeof value === 'string' : typeof value !== 'string'
+}

@@ -1,0 +1,77 @@
+/**
+ * A JSON file of the data directory, such as the settings. Every operation reads it afresh, since its user may edit
+ * it meanwhile, and each starts from what the one before it has written.
+ */
+import { copyFile, readFile } from 'node:fs/promises'
+import { nameAside, reportDamage } from './damaged-files.ts'
+import { ONLY_FOR_THE_USER } from './data-directory.ts'
+import type { Host } from './host.ts'
+import { replaceFile } from './replace-file.ts'
+
+export interface JsonFile<Content> {
+  /** Fails when the file is there but cannot be read, so that nobody takes it for empty and writes over it. */
+  read(): Promise<Content>
+  /** Fails like `read`, or when the new content cannot be written; the file then stays as it was. */
+  change(change: (content: Content) => Content): Promise<void>
+}
+
+/** `parse` answers nothing for what is no such content. The file is then kept, and begins anew as `empty`. */
+export function openJsonFile<Content>(
+  { whenStopping }: Pick<Host, 'whenStopping'>,
+  path: string,
+  { empty, parse }: { empty: Content; parse(value: unknown): Content | undefined },
+): JsonFile<Content> {
+  let last: Promise<unknown> = Promise.resolve()
+  /** What was found damaged is kept once, however often it is read. */
+  let damaged: string | undefined
+
+  const inTurn = <Answer>(operation: () => Promise<Answer>): Promise<Answer> => {
+    const answer = last.then(operation)
+    last = answer.catch(() => undefined)
+    return answer
+  }
+  whenStopping('database', async () => void (await last))
+
+  const load = async (): Promise<{ text: string; content: Content }> => {
+    const text = await readText(path)
+    const content = text ? parse(parseJson(text)) : empty
+    if (content !== undefined) return { text, content }
+    if (text !== damaged) {
+      const keptAs = nameAside(path)
+      await copyFile(path, keptAs)
+      damaged = text
+      reportDamage({ content: 'settings', keptAs })
+    }
+    return { text, content: empty }
+  }
+
+  return {
+    read: () => inTurn(async () => (await load()).content),
+    change: (change) =>
+      inTurn(async () => {
+        const { text, content } = await load()
+        const changed = JSON.stringify(change(content), null, 2)
+        // The stores of the page save after every change, most of which concern nothing that they keep.
+        if (changed !== text) await replaceFile(path, Buffer.from(changed), ONLY_FOR_THE_USER)
+      }),
+  }
+}
+
+/** A file that is not there is an empty one. */
+async function readText(path: string): Promise<string> {
+  try {
+    return await readFile(path, 'utf8')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return ''
+    throw error
+  }
+}
+
+function parseJson(text: string): unknown {
+  try {
+    // Some editors put a byte order mark in front.
+    return JSON.parse(text.replace(/^\uFEFF/, ''))
+  } catch {
+    return undefined
+  }
+}
