@@ -23,38 +23,27 @@ const nextCallback = () =>
   })
 
 test.each([
-  ['a code', 'code=c&state=s', 200, 'Login succeeded.', { code: 'c', state: 's' }],
+  ['a code', 'code=c&state=s', 'Login succeeded.', { code: 'c', state: 's' }],
   [
     'a refused consent',
     'error=access_denied&error_description=No&state=s',
-    200,
     'OAuth callback failed.',
     { state: 's', error: 'access_denied', errorDescription: 'No' },
   ],
-  [
-    'another state',
-    'code=c&state=x',
-    400,
-    'State mismatch.',
-    { state: 'x', error: 'state_mismatch', errorDescription: 'OAuth state mismatch' },
-  ],
-  [
-    'no state',
-    'code=c',
-    400,
-    'State mismatch.',
-    { error: 'state_mismatch', errorDescription: 'OAuth state mismatch' },
-  ],
 ])(
-  'a redirect with %s is reported once and shown as what it is',
-  async (name, query, status, text, fields) => {
+  'a redirect with %s is reported once, whatever strangers have called before',
+  async (name, query, text, fields) => {
     const { port, redirectUri } = await start({ requestId: name, expectedState: 's' })
     expect(redirectUri).toBe(`http://localhost:${port}/auth/callback`)
     const received = nextCallback()
     expect((await fetch(`http://localhost:${port}/favicon.ico`)).status).toBe(404)
+    for (const foreign of ['code=c&state=x', 'code=c', 'error=access_denied']) {
+      const answer = await fetch(`${redirectUri}?${foreign}`)
+      expect([answer.status, await answer.text()]).toEqual([400, expect.stringContaining('State mismatch.')])
+    }
     const page = await fetch(`${redirectUri}?${query}`)
     expect([page.status, await page.text()]).toEqual([
-      status,
+      200,
       expect.stringContaining(`<p>${text} You can close`),
     ])
     const nothing = { code: null, state: null, error: null, errorDescription: null }

@@ -1,6 +1,7 @@
 /**
  * Receives the browser's redirect at the end of a provider's sign-in: one small server for each sign-in,
- * which closes after its first redirect.
+ * which closes after its first redirect. Anybody on the machine and every web page can call it, so calls that do
+ * not know the sign-in's state change nothing.
  */
 import { once } from 'node:events'
 import type { Server } from 'node:http'
@@ -10,8 +11,6 @@ import type { Host } from '../host.ts'
 import { createServer } from '../http/node-http.ts'
 
 type Callback = OAuthEvents['callbackReceived']
-
-const STATE_MISMATCH = 'state_mismatch'
 
 interface Receiver {
   server: Server
@@ -37,7 +36,8 @@ export function registerOauthHandlers({ channel }: Host): void {
       const receiver =
         receivers.get(requestId) ??
         openReceiver(port, path.startsWith('/') ? path : `/${path}`, (query) => {
-          const callback = readCallback(requestId, query, expectedState)
+          const callback = readCallback(requestId, query)
+          if (expectedState && callback.state !== expectedState) return undefined
           channel.emit('OAuthCallbackServer.callbackReceived', callback)
           stop(requestId)
           return callback
@@ -61,7 +61,11 @@ export function registerOauthHandlers({ channel }: Host): void {
   })
 }
 
-function openReceiver(port: number, path: string, receive: (query: URLSearchParams) => Callback): Receiver {
+function openReceiver(
+  port: number,
+  path: string,
+  receive: (query: URLSearchParams) => Callback | undefined,
+): Receiver {
   const server = createServer((request, response) => {
     const url = URL.parse(request.url ?? '', 'http://localhost')
     if (url?.pathname !== path) {
@@ -69,7 +73,7 @@ function openReceiver(port: number, path: string, receive: (query: URLSearchPara
       return
     }
     const callback = receive(url.searchParams)
-    response.writeHead(callback.error === STATE_MISMATCH ? 400 : 200, {
+    response.writeHead(callback ? 200 : 400, {
       'Content-Type': 'text/html; charset=utf-8',
       Connection: 'close',
     })
@@ -83,21 +87,19 @@ function openReceiver(port: number, path: string, receive: (query: URLSearchPara
   return { server, address }
 }
 
-function readCallback(requestId: string, query: URLSearchParams, expectedState?: string): Callback {
-  const callback = {
+function readCallback(requestId: string, query: URLSearchParams): Callback {
+  return {
     requestId,
     code: query.get('code'),
     state: query.get('state'),
     error: query.get('error'),
     errorDescription: query.get('error_description'),
   }
-  if (!expectedState || callback.state === expectedState) return callback
-  return { ...callback, code: null, error: STATE_MISMATCH, errorDescription: 'OAuth state mismatch' }
 }
 
-function describe({ code, error }: Callback): string {
-  if (error === STATE_MISMATCH) return 'State mismatch.'
-  return code && !error ? 'Login succeeded.' : 'OAuth callback failed.'
+function describe(callback: Callback | undefined): string {
+  if (!callback) return 'State mismatch.'
+  return callback.code && !callback.error ? 'Login succeeded.' : 'OAuth callback failed.'
 }
 
 /** Nothing of the request goes into the page. */
