@@ -76,6 +76,22 @@ test('nothing is sent while what was said before cannot be read', async () => {
   await page.close()
 })
 
+test('a window that takes over shows all that the other one has shown of an answer', async () => {
+  const page = await openWindow(browser, app.address)
+  const pieces = Array.from({ length: 200 }, (_, count) => [{ text: `${count} ` }, { delay: 30 }])
+  model.setScript(pieces.flat())
+  await page.getByText('And then?').waitFor()
+  await page.getByPlaceholder('输入消息').fill('Count')
+  await page.keyboard.press('Enter')
+  await page.getByText(/ 20 21 /).waitFor()
+  const second = await openWindow(browser, app.address)
+  await page.getByText('Zenthari 已在另一个窗口中打开').waitFor()
+  const shown = (await page.getByText(/ 20 21 /).innerText()).trim()
+  await second.getByText(shown).waitFor()
+  await page.close()
+  await second.close()
+})
+
 test('a second window takes over, and the first one takes back, whatever dialog is open in it', async () => {
   const first = await openWindow(browser, app.address)
   await first.getByRole('button', { name: '模型' }).click()

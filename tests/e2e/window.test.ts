@@ -177,10 +177,18 @@ test('a killed host takes its window along; quitting saves what the page still s
   app.process.kill('SIGKILL')
   app = await startInWindow(home, { DISPLAY: display.name })
   const page = await app.page()
-  await page.evaluate(async () => {
-    const socket = new WebSocket(`ws://${location.host}/?key=${sessionStorage.getItem('zenthari-key')}`)
-    await new Promise((resolve) => socket.addEventListener('open', resolve))
+  await page.addInitScript(() => {
+    const { send } = WebSocket.prototype
+    WebSocket.prototype.send = function (frame) {
+      Object.assign(globalThis, { channel: this })
+      send.call(this, frame)
+    }
+  })
+  await page.reload()
+  await page.waitForFunction(() => 'channel' in globalThis)
+  await page.evaluate(() => {
     addEventListener('pagehide', () => {
+      const socket = Reflect.get(globalThis, 'channel') as WebSocket
       for (let count = 1; count <= 50; count++) {
         const args = { key: 'farewell', value: count }
         socket.send(JSON.stringify({ value: { name: 'SettingsFile.set', args } }))

@@ -99,13 +99,14 @@ export async function startApplication({
 /** A typed client such as the page has. The newest one takes the host over from the others. */
 export function connect(address: string): ChannelClient {
   const { origin, host, hash } = new URL(address)
-  return createChannelClient((after) => {
-    const query = new URLSearchParams(hash.slice(1))
-    if (after !== null) query.set('after', String(after))
+  const client = createChannelClient({
     // Node's own option; a browser sends the header by itself.
-    const options = { headers: { origin } } as unknown as string[]
-    return new WebSocket(`ws://${host}/?${query}`, options)
+    open: () => new WebSocket(`ws://${host}`, { headers: { origin } } as unknown as string[]),
+    getKey: () => new URLSearchParams(hash.slice(1)).get('key') ?? '',
   })
+  // It connects at its first use, and some tests only need another page to be there.
+  client.on('MainWindow.maximizedChanged', () => undefined)
+  return client
 }
 
 function findAddress(child: ChildProcess, output: { text: string }): Promise<string> {

@@ -50,6 +50,7 @@ export function openPage(address: string): void {
     localStorage,
     addEventListener: pageEvents.addEventListener.bind(pageEvents),
     removeEventListener: pageEvents.removeEventListener.bind(pageEvents),
+    dispatchEvent: pageEvents.dispatchEvent.bind(pageEvents),
     WebSocket: PageWebSocket,
   })
 }

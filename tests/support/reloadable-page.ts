@@ -20,6 +20,7 @@ export interface ReloadablePage {
 export async function openReloadablePage(): Promise<ReloadablePage> {
   const events = new EventTarget()
   vi.stubGlobal('addEventListener', events.addEventListener.bind(events))
+  vi.stubGlobal('dispatchEvent', events.dispatchEvent.bind(events))
   vi.resetModules()
   const { ipcClient } = await import('#renderer/lib/ipc/ipc-client.ts')
   let hasEnded = false

@@ -1,8 +1,11 @@
+import { once } from 'node:events'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ChannelClient, ChannelStatus } from '#shared/channel/client.ts'
+import { WebSocketServer } from 'ws'
+import { type ChannelClient, type ChannelStatus, createChannelClient } from '#shared/channel/client.ts'
 import { connect } from '#tests/support/application.ts'
 import { type Channel, createChannel } from './channel.ts'
 import { type PageServer, startPageServer } from './server.ts'
@@ -14,8 +17,6 @@ const clients: ChannelClient[] = []
 
 const openPage = () => {
   const client = connect(server.address)
-  // It connects at its first use.
-  client.on('MainWindow.maximizedChanged', () => undefined)
   clients.push(client)
   return client
 }
@@ -126,19 +127,52 @@ test('a second page takes over and the first one rests', async () => {
   await expect(first.invoke('AppInfo.getHomeDir')).rejects.toMatchObject({ code: 'CONNECTION_LOST' })
 })
 
-test.each<[string, { path(key: string): string; origin?: string }]>([
-  ['without the key', { path: () => '/' }],
-  ['to an address that is none', { path: () => '//' }],
-  ['from another origin', { path: (key) => `/?${key}`, origin: 'http://evil.example' }],
-])('a connection %s is refused', async (_name, { path, origin }) => {
+test.each<[string, { key?: string; origin?: string; firstWords?: string }]>([
+  ['with another key', { key: 'x'.repeat(32) }],
+  ['without a key', { key: '' }],
+  ['from another origin', { origin: 'http://evil.example' }],
+  ['that talks of something else', { firstWords: '{"value":{"id":1,"name":"AppInfo.ping"}}' }],
+  ['that says too much', { firstWords: `{"nonce":"${'x'.repeat(1_000_000)}"}` }],
+])('a connection %s is refused', async (_name, { key, origin, firstWords }) => {
+  const ping = vi.fn()
+  channel.serve('AppInfo', { ping, getHomeDir: () => '' })
   const { host, hash, origin: own } = new URL(server.address)
   const options = { headers: { origin: origin ?? own } } as unknown as string[]
-  const socket = new WebSocket(`ws://${host}${path(hash.slice(1))}`, options)
-  const outcome = await new Promise((resolve) => {
-    socket.onopen = () => resolve('open')
-    socket.onclose = () => resolve('refused')
+  const refused = Promise.withResolvers<void>()
+  const page = createChannelClient({
+    open() {
+      const socket = new WebSocket(`ws://${host}`, options)
+      if (firstWords) socket.addEventListener('open', () => socket.send(firstWords))
+      socket.addEventListener('close', () => refused.resolve())
+      return socket
+    },
+    getKey: () => key ?? hash.slice('#key='.length),
   })
-  expect(outcome).toBe('refused')
+  clients.push(page)
+  page.send('AppInfo.ping')
+  await refused.promise
+  expect(ping).not.toHaveBeenCalled()
+})
+
+test('whoever listens in place of the host learns nothing but a random number', async () => {
+  const heard: string[] = []
+  const impostor = new WebSocketServer({ port: 0, host: '127.0.0.1' })
+  await once(impostor, 'listening')
+  impostor.on('connection', (socket) => {
+    socket.on('message', (data) => {
+      heard.push(String(data))
+      // The best he can do is to say the same back.
+      socket.send(JSON.stringify({ ...JSON.parse(String(data)), proof: '' }))
+    })
+  })
+  const { port } = impostor.address() as AddressInfo
+  const key = 'the-key-of-the-window'
+  const page = createChannelClient({ open: () => new WebSocket(`ws://127.0.0.1:${port}`), getKey: () => key })
+  clients.push(page)
+  page.send('SecretStore.set', { owner: 'provider', field: 'apiKey', value: 'secret' })
+  await vi.waitFor(() => expect(heard.length).toBeGreaterThan(2))
+  for (const words of heard) expect(JSON.parse(words)).toEqual({ nonce: expect.stringMatching(/^.{32}$/) })
+  impostor.close()
 })
 
 test('the page server answers its own files alone', async () => {

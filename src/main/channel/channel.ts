@@ -2,6 +2,7 @@
  * The host's end of the channel. There is one page at a time, since the agents run in it: a second one
  * takes over and the first is told. Events that occur while a page reloads are kept for it.
  */
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { decode, encode } from '#shared/channel/codec.ts'
 import type { HostFrame, PageFrame, RequestFrame } from '#shared/channel/frames.ts'
@@ -14,6 +15,13 @@ export interface Channel {
   /** Reaches the page, or the next one when it is just reloading. */
   emit<Name extends EventName>(name: Name, payload: Payload<Name>): void
   hasPage(): boolean
+  /**
+   * Whether much of what was emitted still waits for the page. Whoever passes a stream on pauses its source
+   * meanwhile: a page that hangs would otherwise fill the host's memory.
+   */
+  isBehind(): boolean
+  /** Settles once it is not. */
+  whenTaken(): Promise<void>
   /** Calls when a page reloads, is closed or gives way to another one. */
   onPageLeft(listener: () => void): void
 }
@@ -30,6 +38,10 @@ interface KeptEvent {
 
 /** Ten seconds of the fastest answer, for a page that reloads; one that stays away longer reads the state afresh. */
 const KEPT_BYTES = 4 * 1024 * 1024
+/** More than this on its way to the page means that it is behind. */
+const UNTAKEN_BYTES = 1024 * 1024
+/** A page in the background may be asleep, and the new one waits. */
+const LONGEST_GOODBYE_MS = 1000
 
 export function createChannel(): Channel & { attach(socket: WebSocket, after: number | null): void } {
   const services = new Map<string, Operations>()
@@ -48,8 +60,22 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
     for (const listener of leaveListeners) listener()
   }
 
+  const isBehind = () => page !== undefined && page.bufferedAmount > UNTAKEN_BYTES
+
   const post = (socket: WebSocket, frame: HostFrame) => {
     if (socket.readyState === socket.OPEN) socket.send(encode(frame))
+  }
+
+  /** It closes the connection itself, behind the last that it has to save. */
+  const sendAway = (socket: WebSocket): Promise<void> => {
+    post(socket, { replaced: true })
+    return new Promise((resolve) => {
+      const timer = setTimeout(() => socket.terminate(), LONGEST_GOODBYE_MS)
+      socket.once('close', () => {
+        clearTimeout(timer)
+        resolve()
+      })
+    })
   }
 
   const handle = async (socket: WebSocket, running: Running, { id, name, args }: RequestFrame) => {
@@ -103,22 +129,27 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
     },
 
     hasPage: () => page !== undefined,
+    isBehind,
+    async whenTaken() {
+      while (isBehind()) await sleep(10)
+    },
     onPageLeft: (listener) => void leaveListeners.push(listener),
 
     attach(socket, after) {
-      if (page) {
-        post(page, { replaced: true })
-        page.close()
-        leave()
-      }
+      const lastPageLeft = page ? sendAway(page) : Promise.resolve()
+      if (page) leave()
       page = socket
       const running: Running = new Map()
+      post(socket, { welcome: true })
       for (const event of kept) if (event.sequence > (after ?? seenByLastPage)) socket.send(event.frame)
 
       socket.on('message', (data: Buffer, isBinary) => {
         const frame = decode(isBinary ? data : data.toString()) as PageFrame
-        if ('cancel' in frame) running.get(frame.cancel)?.abort()
-        else void handle(socket, running, frame)
+        // What this page reads first has to include the last that the other one saved.
+        void lastPageLeft.then(() => {
+          if ('cancel' in frame) running.get(frame.cancel)?.abort()
+          else void handle(socket, running, frame)
+        })
       })
       socket.on('error', (error) => console.error('[Channel] The connection to the page failed:', error))
       socket.on('close', () => {

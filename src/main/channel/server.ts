@@ -1,12 +1,13 @@
 /**
- * The loopback server behind the window: the page's files, and the socket of the channel. Whoever holds the
+ * The loopback server behind the window: the page's files, and the socket of the channel. Whoever knows the
  * key of this start may use the channel; it stands in the address's fragment, which no request carries.
  */
-import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
+import { createHash, randomBytes } from 'node:crypto'
 import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer } from 'ws'
 import { createServer } from '../http/node-http.ts'
+import { admitPage } from './admit-page.ts'
 import type { createChannel } from './channel.ts'
 import { type PageSource, servePage } from './page.ts'
 
@@ -19,6 +20,8 @@ export interface PageServer {
 
 /** Pictures and documents cross as base64 text within one message. */
 const LARGEST_MESSAGE = 1024 ** 3
+/** Until a page has proved itself, it gets no more than this across. */
+const LARGEST_GREETING = 20_000
 
 export async function startPageServer(
   channel: Pick<ReturnType<typeof createChannel>, 'attach'>,
@@ -41,19 +44,24 @@ export async function startPageServer(
   server.on('upgrade', async (request, socket, head) => {
     // Anybody may hang up at any moment, also a window that closes again while it waits.
     socket.on('error', () => socket.destroy())
-    const query = new URLSearchParams(request.url?.split('?')[1])
-    if (
-      request.headers.host !== host ||
-      request.headers.origin !== origin ||
-      !matches(query.get('key'), key)
-    ) {
+    if (request.headers.host !== host || request.headers.origin !== origin) {
       socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
       return
     }
     // The window opens while the services start; its first request waits here.
     await ready
-    const after = query.get('after')
-    sockets.handleUpgrade(request, socket, head, (page) => channel.attach(page, after ? Number(after) : null))
+    sockets.handleUpgrade(request, socket, head, (page) => {
+      let received = 0
+      const count = (piece: Buffer) => {
+        received += piece.length
+        if (received > LARGEST_GREETING) socket.destroy()
+      }
+      socket.on('data', count)
+      admitPage(page, key, (after) => {
+        socket.off('data', count)
+        channel.attach(page, after)
+      })
+    })
   })
 
   return {
@@ -83,9 +91,4 @@ function listen(server: Server, port: number): Promise<number> {
     })
     server.listen(port, '127.0.0.1', () => resolve((server.address() as AddressInfo).port))
   })
-}
-
-function matches(given: string | null, key: string): boolean {
-  const [a, b] = [Buffer.from(given ?? ''), Buffer.from(key)]
-  return a.length === b.length && timingSafeEqual(a, b)
 }

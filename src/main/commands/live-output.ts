@@ -9,14 +9,28 @@ const FRAME_MS = 16
 /** A command that prints more than this in a frame waits, as it would for a slow terminal. */
 const FRAME_LENGTH = 64 * 1024
 
+interface LiveOutput {
+  send(text: string): void
+  /** While the receiver is behind, the command waits as well. */
+  isBehind?(): boolean
+  limit?: number
+}
+
 /** Answers the function that sends the rest and ends it: what a command leaves running may print for days. */
-export function sendLive(child: ChildProcess, send: (text: string) => void, limit = Infinity): () => void {
+export function sendLive(
+  child: ChildProcess,
+  { send, isBehind = () => false, limit = Infinity }: LiveOutput,
+): () => void {
   const streams = [child.stdout, child.stderr]
   let accepted = 0
   let waiting = ''
   let frame: NodeJS.Timeout | undefined
 
   const nextFrame = () => {
+    if (isBehind()) frame = setTimeout(nextFrame, FRAME_MS)
+    else sendFrame()
+  }
+  const sendFrame = () => {
     frame = undefined
     for (const stream of streams) stream?.resume()
     if (!waiting) return
@@ -37,6 +51,6 @@ export function sendLive(child: ChildProcess, send: (text: string) => void, limi
   return () => {
     for (const stream of streams) stream?.off('data', add)
     clearTimeout(frame)
-    nextFrame()
+    sendFrame()
   }
 }

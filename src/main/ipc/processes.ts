@@ -42,9 +42,12 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       managed.command = startCommand(command, { cwd, env, stdin: 'pipe' })
       begun.resolve()
       const { child, ended } = managed.command
-      const sendRest = sendLive(child, (data) => {
-        record.port ??= detectPort(data)
-        channel.emit('ProcessManager.processOutput', { id, data, port: record.port, metadata })
+      const sendRest = sendLive(child, {
+        isBehind: channel.isBehind,
+        send(data) {
+          record.port ??= detectPort(data)
+          channel.emit('ProcessManager.processOutput', { id, data, port: record.port, metadata })
+        },
       })
       child.stdin?.on('error', (error) => console.error(`[ProcessManager] Input of ${id}:`, error))
       const { exitCode } = await ended

@@ -5,6 +5,7 @@
  */
 import { decode, encode } from './codec.ts'
 import type { HostFrame, PageFrame } from './frames.ts'
+import { createNonce, type HostGreeting, prove } from './handshake.ts'
 import type { Answer, EventName, OperationName, Payload, Request } from './names.ts'
 
 export interface ChannelClient {
@@ -34,6 +35,15 @@ export class ChannelError extends Error {
   }
 }
 
+/** Where the client finds its host. */
+export interface HostAccess {
+  open(): WebSocket
+  /** The window's key, which the host has to know as well. */
+  getKey(): string
+  /** Called when another window takes over: what is sent now is the last that the host hears. */
+  onReplaced?(): void
+}
+
 type Listener = (payload: never) => void
 
 interface Waiting {
@@ -45,7 +55,16 @@ interface Waiting {
 const HELD_EVENTS = 500
 const LONGEST_PAUSE_MS = 2000
 
-export function createChannelClient(open: (after: number | null) => WebSocket): ChannelClient {
+/** Whoever answers there may say anything. */
+function readGreeting(data: unknown): HostGreeting {
+  try {
+    return JSON.parse(String(data)) as HostGreeting
+  } catch {
+    return { nonce: '', proof: '' }
+  }
+}
+
+export function createChannelClient({ open, getKey, onReplaced }: HostAccess): ChannelClient {
   const waiting = new Map<number, Waiting>()
   const listeners = new Map<string, Set<{ call: Listener }>>()
   const held = new Map<string, unknown[]>()
@@ -65,17 +84,10 @@ export function createChannelClient(open: (after: number | null) => WebSocket): 
   }
 
   const connect = () => {
-    const opened = open(lastSequence)
+    const opened = open()
     socket = opened
     opened.binaryType = 'arraybuffer'
-    opened.onopen = () => {
-      pause = 50
-      for (const frame of unsent.splice(0)) opened.send(encode(frame))
-      setStatus('open')
-    }
-    opened.onmessage = ({ data }) => {
-      receive(decode(typeof data === 'string' ? data : new Uint8Array(data as ArrayBuffer)) as HostFrame)
-    }
+    opened.onopen = () => greet(opened)
     opened.onclose = () => {
       if (status === 'replaced' || status === 'closed') return
       if (status === 'open') failWaiting('The connection to the application was interrupted.')
@@ -83,6 +95,26 @@ export function createChannelClient(open: (after: number | null) => WebSocket): 
       setTimeout(() => status === 'connecting' && connect(), pause)
       pause = Math.min(pause * 2, LONGEST_PAUSE_MS)
     }
+  }
+
+  const greet = (opened: WebSocket) => {
+    const page = createNonce()
+    opened.onmessage = async ({ data }) => {
+      const { nonce: host, proof } = readGreeting(data)
+      const key = getKey()
+      const [expected, own] = await Promise.all([
+        prove(key, 'host', { page, host }),
+        prove(key, 'page', { page, host }),
+      ])
+      // Whoever listens there is not the host that this page belongs to.
+      if (proof !== expected) return opened.close()
+      if (opened.readyState !== opened.OPEN) return
+      opened.onmessage = ({ data }) => {
+        receive(decode(typeof data === 'string' ? data : new Uint8Array(data as ArrayBuffer)) as HostFrame)
+      }
+      opened.send(JSON.stringify({ proof: own, after: lastSequence }))
+    }
+    opened.send(JSON.stringify({ nonce: page }))
   }
 
   const failWaiting = (message: string) => {
@@ -99,9 +131,16 @@ export function createChannelClient(open: (after: number | null) => WebSocket): 
     } else if ('event' in frame) {
       lastSequence = frame.sequence
       deliver(frame.event, frame.payload)
+    } else if ('welcome' in frame) {
+      pause = 50
+      for (const held of unsent.splice(0)) socket?.send(encode(held))
+      setStatus('open')
     } else {
+      onReplaced?.()
       setStatus('replaced')
       failWaiting('The application is open in another window.')
+      // The host takes this for the end of what this page had to say.
+      socket?.close()
     }
   }
 

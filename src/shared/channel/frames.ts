@@ -10,6 +10,8 @@ export interface RequestFrame {
 }
 
 export type HostFrame =
+  /** The first one: this page is the one that the host works for now. */
+  | { welcome: true }
   | { answer: number; value: unknown }
   | { answer: number; error: { message: string; code?: string } }
   | { event: string; payload: unknown; sequence: number }

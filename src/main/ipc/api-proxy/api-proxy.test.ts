@@ -8,6 +8,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
 import { type ForwardProxy, startProxy } from '#tests/peers/proxy/proxy.ts'
 import { type Application, connect, startApplication } from '#tests/support/application.ts'
+import { openRawPage } from '#tests/support/raw-page.ts'
 
 const CERTIFICATE = fileURLToPath(new URL('../../../../tests/peers/proxy/model.test.pem', import.meta.url))
 
@@ -233,14 +234,18 @@ test('the system proxy is asked for http and https, and left out where the setti
   expect(proxy.asked).toEqual([`POST ${plain}`, connect, connect])
 })
 
-test('no credential reaches the log', async () => {
+test('no credential that a server repeats leaves the host, be it for the log or for the page', async () => {
   answer = (request, response) => {
     response.writeHead(401).end(`Wrong key: ${request.headers.authorization}, ${request.url}`)
   }
   const address = `http://name:sk-secret-in-user@127.0.0.1:${port}/v1?key=sk-secret-in-query`
-  await stream(post(address))
-  await stream({ ...post(address), useSystemProxy: true })
-  await app.invoke('ApiProxy.request', post(address))
+  const told = [
+    await stream(post(address)),
+    await stream({ ...post(address), useSystemProxy: true }),
+    await app.invoke('ApiProxy.request', post(address)),
+  ]
+  expect(JSON.stringify(told)).toContain('HTTP 401: Wrong key: Bearer ***')
+  expect(JSON.stringify(told)).not.toMatch(/secret/)
   expect(app.log()).toContain(`POST http://127.0.0.1:${port}/v1?key=***`)
   expect(app.log()).toContain('HTTP 401: Wrong key: Bearer ***')
   expect(app.log()).not.toMatch(/secret/)
@@ -259,4 +264,31 @@ test('a page that goes hangs up on every server', async () => {
   const nextPage = connect(app.address)
   await hungUp
   nextPage.close()
+})
+
+test('a page that hangs holds the model server up, not the memory of the host', async () => {
+  const megabyte = 'x'.repeat(1024 ** 2)
+  let written = 0
+  const hungUp = new Promise((resolve) => {
+    answer = async (_request, response) => {
+      response.once('close', resolve)
+      while (!response.destroyed) {
+        written++
+        if (!response.write(megabyte)) await once(response, 'drain')
+      }
+    }
+  })
+  const page = await openRawPage(app.address)
+  page.pause()
+  const say = (name: string, args: object) => page.send(JSON.stringify({ value: { name, args } }))
+  say('ApiProxy.startStream', { ...post(), requestId: 'flood' })
+  let before = -1
+  while (before < written || !written) {
+    before = written
+    await new Promise((resolve) => setTimeout(resolve, 500))
+  }
+  expect(written).toBeLessThan(50)
+  say('ApiProxy.abortStream', { requestId: 'flood' })
+  await hungUp
+  page.terminate()
 })

@@ -21,7 +21,7 @@ export function registerApiProxyHandlers({ channel }: Host): void {
     startStream(request) {
       const abort = new AbortController()
       running.set(request.requestId, abort)
-      void streamRequest(request, channel.emit, abort).finally(() => running.delete(request.requestId))
+      void streamRequest(request, channel, abort).finally(() => running.delete(request.requestId))
     },
 
     // Aborting a request that has just ended is not an error: the user clicked a moment late.

@@ -1,13 +1,14 @@
 import type { HttpAnswer, HttpRequest } from '#shared/services/api-proxy.ts'
 import { describeFailure, isSetUpFailure } from '../../http/failure.ts'
 import { send } from '../../http/send.ts'
-import { loggableUrl } from './log-text.ts'
+import { createRedactor, loggableUrl } from './log-text.ts'
 
 const LIMIT_MS = 15_000
 
 /** Answers every status alike; only an exchange that did not come to its end has an `error`. */
 export async function requestOnce(request: HttpRequest): Promise<HttpAnswer> {
   console.log(`[API Proxy] request ${request.method} ${loggableUrl(request.url)}`)
+  const redact = createRedactor(request)
   const limit = new AbortController()
   const giveUp = () => limit.abort()
   // Straight to the server only silence counts; through a proxy the whole exchange has to fit.
@@ -15,10 +16,11 @@ export async function requestOnce(request: HttpRequest): Promise<HttpAnswer> {
   try {
     const limits = { signal: limit.signal, silenceMs: LIMIT_MS, onSilence: giveUp }
     const { statusCode, body } = await send(request, limits)
-    return { statusCode, body: new TextDecoder().decode(Buffer.concat(await body.toArray())) }
+    const text = new TextDecoder().decode(Buffer.concat(await body.toArray()))
+    return { statusCode, body: statusCode < 400 ? text : redact(text) }
   } catch (error) {
     if (limit.signal.aborted) return { statusCode: 0, error: 'Request timed out (15s)' }
-    const message = describeFailure(error)
+    const message = redact(describeFailure(error))
     console.error(`[API Proxy] request ${isSetUpFailure(error) ? 'fatal error' : 'error'}: ${message}`)
     return { statusCode: 0, error: message }
   } finally {

@@ -17,7 +17,7 @@ const REFUSAL = { collected: 4000, reported: 2000, logged: 500 }
  */
 export async function streamRequest(
   request: StreamRequest,
-  emit: Channel['emit'],
+  { emit, isBehind, whenTaken }: Pick<Channel, 'emit' | 'isBehind' | 'whenTaken'>,
   abort: AbortController,
 ): Promise<void> {
   const { requestId, url, providerId, providerBuiltinId } = request
@@ -45,6 +45,9 @@ export async function streamRequest(
         if (!data) return
         log?.received(data)
         emit('ApiProxy.streamChunk', { requestId, data })
+        if (!isBehind()) return
+        body.pause()
+        void whenTaken().then(() => body.resume())
       })
       log?.ended()
       emit('ApiProxy.streamEnd', { requestId })
@@ -55,15 +58,17 @@ export async function streamRequest(
         connecting.restart()
         if (refusal.length < REFUSAL.collected) refusal += text
       })
-      console.error(`${tag} HTTP ${statusCode}: ${redact(refusal).slice(0, REFUSAL.logged)}`)
-      const error = `HTTP ${statusCode}: ${refusal.slice(0, REFUSAL.reported)}`
+      // The page stores what went wrong and sends it with the next request, and some servers repeat the key.
+      const reason = redact(refusal)
+      console.error(`${tag} HTTP ${statusCode}: ${reason.slice(0, REFUSAL.logged)}`)
+      const error = `HTTP ${statusCode}: ${reason.slice(0, REFUSAL.reported)}`
       emit('ApiProxy.streamError', { requestId, error })
     }
   } catch (error) {
     const timeOut = timeOuts.reason()
     if (abort.signal.aborted && !timeOut) return
-    const message = timeOut ?? describeFailure(error)
-    console.error(`${tag} ${isSetUpFailure(error) ? 'fatal error' : stage}: ${redact(message)}`)
+    const message = timeOut ?? redact(describeFailure(error))
+    console.error(`${tag} ${isSetUpFailure(error) ? 'fatal error' : stage}: ${message}`)
     emit('ApiProxy.streamError', { requestId, error: message })
   } finally {
     connecting.stop()

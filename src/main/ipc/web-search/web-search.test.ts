@@ -87,7 +87,7 @@ test.each([
 })
 
 test.each([
-  ['a status other than 200', { provider: 'tavily' }, [201, 'geheim'], 'Tavily API error: 201 - geheim'],
+  ['a status other than 200', { provider: 'tavily' }, [201, 'no geheim'], 'Tavily API error: 201 - no ***'],
   ['an answer that is not JSON', { provider: 'searxng' }, [200, 'none for 漢'], 'is not valid JSON'],
   ['a silent engine', { provider: 'searxng', timeout: 50 }, [0, ''], 'Request timeout after 50ms'],
   ['no key', { provider: 'exa', apiKey: ' ' }, [200, '{}'], 'Exa API key is required'],

@@ -96,7 +96,9 @@ async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
   )
   if (answer.status !== 200) {
     const failure = `${engine.label} API error: ${answer.status}`
-    throw new SearchError(failure, `${failure} - ${answer.text}`)
+    // The caller stores what went wrong and shows it to the model.
+    const reason = search.apiKey ? answer.text.replaceAll(search.apiKey, '***') : answer.text
+    throw new SearchError(failure, `${failure} - ${reason}`)
   }
   const { results: found = [] } = parseAnswer(answer.text)
   const results = found.map((result) => ({

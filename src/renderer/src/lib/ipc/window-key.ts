@@ -4,17 +4,14 @@
  */
 const KEY = 'zenthari-key'
 
-export function channelAddress(
-  page: Pick<Location, 'hash' | 'host' | 'pathname'>,
+export function takeWindowKey(
+  page: Pick<Location, 'hash' | 'pathname'>,
   storage: Pick<Storage, 'getItem' | 'setItem'>,
-  after: number | null,
 ): string {
   const key = new URLSearchParams(page.hash.slice(1)).get('key')
   if (key) {
     storage.setItem(KEY, key)
     globalThis.history?.replaceState(null, '', page.pathname)
   }
-  const query = new URLSearchParams({ key: key ?? storage.getItem(KEY) ?? '' })
-  if (after !== null) query.set('after', String(after))
-  return `ws://${page.host}/?${query}`
+  return key ?? storage.getItem(KEY) ?? ''
 }

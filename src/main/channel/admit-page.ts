@@ -1,0 +1,51 @@
+/** Lets a page in once both sides have proved that they know the window's key. */
+import { timingSafeEqual } from 'node:crypto'
+import type { WebSocket } from 'ws'
+import {
+  createNonce,
+  type Greeting,
+  type HostGreeting,
+  type PageProof,
+  prove,
+} from '#shared/channel/handshake.ts'
+
+const LONGEST_GREETING_MS = 10_000
+
+/** Calls `enter` in the moment in which the page may begin to speak, or ends the connection. */
+export function admitPage(socket: WebSocket, key: string, enter: (after: number | null) => void): void {
+  const giveUp = () => socket.terminate()
+  const timer = setTimeout(giveUp, LONGEST_GREETING_MS)
+  socket.on('error', giveUp).on('close', () => clearTimeout(timer))
+
+  socket.once('message', async (greeting) => {
+    const page = read<Greeting>(greeting)?.nonce
+    if (typeof page !== 'string') return giveUp()
+    const host = createNonce()
+    const [own, expected] = await Promise.all([
+      prove(key, 'host', { page, host }),
+      prove(key, 'page', { page, host }),
+    ])
+    socket.once('message', (answer) => {
+      const { proof, after = null } = read<PageProof>(answer) ?? {}
+      if (!matches(proof, expected)) return giveUp()
+      clearTimeout(timer)
+      socket.off('error', giveUp)
+      enter(after)
+    })
+    socket.send(JSON.stringify({ nonce: host, proof: own } satisfies HostGreeting))
+  })
+}
+
+/** Anybody on this machine may say anything here. */
+function read<Message>(data: WebSocket.RawData): Partial<Message> | undefined {
+  try {
+    return JSON.parse(String(data)) ?? undefined
+  } catch {
+    return undefined
+  }
+}
+
+function matches(given: unknown, expected: string): boolean {
+  const [a, b] = [Buffer.from(String(given)), Buffer.from(expected)]
+  return a.length === b.length && timingSafeEqual(a, b)
+}

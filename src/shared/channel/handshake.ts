@@ -1,0 +1,34 @@
+/**
+ * Both ends prove that they know the window's key before anything else is said, and the key itself never travels:
+ * once the host has ended, another user of the machine may listen at its address, where an open page would
+ * come back to.
+ */
+export type Greeting = { nonce: string }
+export type HostGreeting = Greeting & { proof: string }
+/** `after` is the last event that the page has seen; null for one without a memory. */
+export interface PageProof {
+  proof: string
+  after: number | null
+}
+
+export interface Nonces {
+  page: string
+  host: string
+}
+
+export function createNonce(): string {
+  return toText(crypto.getRandomValues(new Uint8Array(24)))
+}
+
+/** Each side's proof differs, so that nobody can answer with what the other one has just said. */
+export async function prove(key: string, side: 'page' | 'host', nonces: Nonces): Promise<string> {
+  const encoder = new TextEncoder()
+  const algorithm = { name: 'HMAC', hash: 'SHA-256' }
+  const secret = await crypto.subtle.importKey('raw', encoder.encode(key || ' '), algorithm, false, ['sign'])
+  const said = encoder.encode(`${side} ${nonces.page} ${nonces.host}`)
+  return toText(new Uint8Array(await crypto.subtle.sign('HMAC', secret, said)))
+}
+
+function toText(bytes: Uint8Array): string {
+  return btoa(String.fromCharCode(...bytes))
+}
