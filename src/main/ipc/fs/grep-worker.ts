@@ -4,7 +4,7 @@
  * synchronously, which is twice as fast here. Each match is posted as it is found.
  */
 import { closeSync, type Dirent, openSync, readdirSync, readSync } from 'node:fs'
-import { basename, join, relative } from 'node:path'
+import { basename, sep } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
 import type { GrepMatch } from '#shared/services/file-operations.ts'
 import { createIncludeFilter, extensionOf } from './include-filter.ts'
@@ -51,28 +51,30 @@ const isIncluded = createIncludeFilter(include)
 const bytes = Buffer.allocUnsafeSlow(MAX_FILE_BYTES + 1)
 let found = 0
 
-if (file ? searchFile(file) : searchFolder(root)) post('complete')
+if (file ? searchFile(basename(file)) : searchFolder('')) post('complete')
 
 function post(message: GrepMessage): void {
   parentPort?.postMessage(message)
 }
 
-/** False when the list was full while something was left to look at. */
+/**
+ * False when the list was full while something was left to look at. Paths start from the root and are only joined to
+ * it: to take each apart again costs as much as to read its file.
+ */
 function searchFolder(folder: string): boolean {
-  for (const entry of listFolder(folder)) {
+  for (const entry of listFolder(root + sep + folder)) {
     if (found === maxResults) return false
-    const path = join(folder, entry.name)
+    const name = folder ? folder + sep + entry.name : entry.name
     if (entry.isDirectory()) {
       const isSkipped = entry.name.startsWith('.') || IGNORE_DIRS.has(entry.name)
-      if (!isSkipped && !searchFolder(path)) return false
-    } else if (entry.isFile() && !searchFile(path)) return false
+      if (!isSkipped && !searchFolder(name)) return false
+    } else if (entry.isFile() && !searchFile(name)) return false
   }
   return true
 }
 
-function searchFile(path: string): boolean {
-  const name = file ? basename(path) : relative(root, path)
-  const text = isIncluded(name) ? readText(path) : ''
+function searchFile(name: string): boolean {
+  const text = isIncluded(name) ? readText(root + sep + name) : ''
   if (!text || (staysInLine && !expression.test(text))) return true
   for (const [index, line] of text.split('\n').entries()) {
     if (found === maxResults) return false
@@ -96,7 +98,7 @@ function listFolder(folder: string): Dirent[] {
 
 /** Nothing for a file that is empty, too large, binary or unreadable. */
 function readText(path: string): string {
-  if (BINARY_EXTENSIONS.has(extensionOf(basename(path)))) return ''
+  if (BINARY_EXTENSIONS.has(extensionOf(path))) return ''
   let descriptor: number | undefined
   try {
     descriptor = openSync(path, 'r')

@@ -1,6 +1,6 @@
 /**
- * Some files and folders grow beyond all measure once they are opened. What deals with them runs as a process of its
- * own, with limits for time and memory: a thread that uses up its memory takes the whole host with it.
+ * Some files grow beyond all measure once they are opened. What deals with them runs as a process of its own, with
+ * limits for time and memory: a thread that uses up its memory takes the whole host with it.
  */
 import { type ExecFileException, execFile } from 'node:child_process'
 import { fileURLToPath } from 'node:url'

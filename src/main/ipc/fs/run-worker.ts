@@ -1,8 +1,12 @@
 import { Worker } from 'node:worker_threads'
 
+/** A list of every file of a large disk would go on to several gigabytes. */
+const LARGEST_HEAP = 500_000_000
+const HEAP_CHECK_MS = 250
+
 /**
- * Runs a worker until it ends, its time is up or nobody waits for it any more, and answers all that it has posted.
- * Fails when it did.
+ * Runs a worker until it ends, its time or memory is used up or nobody waits for it any more, and answers all that
+ * it has posted. Fails when it did.
  */
 export async function runWorker<Message>(
   script: URL,
@@ -15,6 +19,11 @@ export async function runWorker<Message>(
   const timeIsUp = Promise.withResolvers<void>()
   const timer = setTimeout(timeIsUp.resolve, limit)
   signal?.addEventListener('abort', () => timeIsUp.resolve(), { once: true })
+  // Not by the worker's own limit: at that the whole process may end.
+  const heapCheck = setInterval(async () => {
+    const heap = await worker.getHeapStatistics().catch(() => null)
+    if (heap && heap.used_heap_size > LARGEST_HEAP) timeIsUp.resolve()
+  }, HEAP_CHECK_MS)
   const ended = new Promise((resolve, reject) => {
     worker.on('message', (message) => messages.push(message))
     worker.once('error', reject).once('exit', resolve)
@@ -24,6 +33,7 @@ export async function runWorker<Message>(
     return messages
   } finally {
     clearTimeout(timer)
+    clearInterval(heapCheck)
     // Not waited for: a thread that reads from a lost network drive cannot be ended.
     void worker.terminate()
   }

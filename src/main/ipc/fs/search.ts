@@ -3,11 +3,10 @@ import { stat } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import type { Failed } from '#shared/answers.ts'
 import type { GrepAnswer } from '#shared/services/file-operations.ts'
+import type { GlobTask } from './glob-worker.ts'
 import type { GrepMessage, GrepTask } from './grep-worker.ts'
-import { runProgram } from './run-program.ts'
 import { runWorker } from './run-worker.ts'
 
-const GLOB = new URL('./glob-program.ts', import.meta.url)
 const MAX_RESULTS = 100
 
 interface GrepRequest {
@@ -55,6 +54,8 @@ export async function globFiles(
   { pattern, path = '.' }: { pattern: string; path?: string | undefined },
   signal: AbortSignal,
 ): Promise<string[]> {
-  const tooMuch = 'The search took too long or found too much. Name a smaller folder or a narrower pattern.'
-  return JSON.parse(await runProgram(GLOB, [pattern, resolve(path)], { signal, tooMuch }))
+  const task: GlobTask = { pattern, cwd: resolve(path) }
+  const [paths] = await runWorker<string[]>(new URL('./glob-worker.ts', import.meta.url), task, { signal })
+  if (paths) return paths
+  throw new Error('The search took too long or found too much. Name a smaller folder or a narrower pattern.')
 }
