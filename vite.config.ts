@@ -5,6 +5,8 @@ import { defineConfig } from 'vite'
 export default defineConfig({
   root: 'src/renderer',
   plugins: [react(), tailwindcss()],
+  // Workers load parts of themselves when they need them.
+  worker: { format: 'es' },
   build: {
     outDir: '../../build/page',
     emptyOutDir: true,

@@ -4,6 +4,7 @@ import { SegmentedControl } from '../components/ui/RadioGroup.tsx'
 import { Tabs } from '../components/ui/Tabs.tsx'
 import { useTheme } from '../components/ui/ThemeProvider.tsx'
 import { useSettingsStore } from '../stores/settings-store.ts'
+import { AnswerSamples } from './AnswerSamples.tsx'
 import { ButtonSamples } from './ButtonSamples.tsx'
 import { FieldSamples } from './FieldSamples.tsx'
 import { FileSamples } from './FileSamples.tsx'
@@ -18,6 +19,7 @@ const PAGES = {
   fields: { label: 'Fields', Page: FieldSamples },
   layers: { label: 'Layers', Page: LayerSamples },
   files: { label: 'Files', Page: FileSamples },
+  answers: { label: 'Answers', Page: AnswerSamples },
   record: { label: 'Record', Page: RecordSamples },
   panels: { label: 'Panels', Page: PanelSamples },
   states: { label: 'States', Page: StateSamples },

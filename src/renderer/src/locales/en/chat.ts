@@ -1,3 +1,4 @@
+import { answer } from './chat/answer.ts'
 import { assistantMessage } from './chat/assistant-message.ts'
 import { error } from './chat/error.ts'
 import { fileChange } from './chat/file-change.ts'
@@ -14,6 +15,7 @@ import { toolGroup } from './chat/tool-group.ts'
 import { userMessage } from './chat/user-message.ts'
 
 export const enChat = {
+  answer,
   input,
   permission,
   toolCall,

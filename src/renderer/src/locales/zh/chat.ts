@@ -1,4 +1,5 @@
 import type { enChat } from '../en/chat.ts'
+import { answer } from './chat/answer.ts'
 import { assistantMessage } from './chat/assistant-message.ts'
 import { error } from './chat/error.ts'
 import { fileChange } from './chat/file-change.ts'
@@ -15,6 +16,7 @@ import { toolGroup } from './chat/tool-group.ts'
 import { userMessage } from './chat/user-message.ts'
 
 export const zhChat: typeof enChat = {
+  answer,
   input,
   permission,
   toolCall,

@@ -1,0 +1,69 @@
+/** Which languages code is coloured in, and how models and files name them. */
+
+const LANGUAGE_ALIASES: Record<string, string> = {
+  ts: 'typescript',
+  js: 'javascript',
+  py: 'python',
+  sh: 'bash',
+  shell: 'bash',
+  yml: 'yaml',
+  md: 'markdown',
+  html: 'markup',
+  htm: 'markup',
+  xml: 'markup',
+  svg: 'markup',
+  text: 'plaintext',
+}
+
+/** A name that is not known comes back in lower case; its code stays without colours. */
+export function normalizeLanguage(name?: string): string {
+  const known = name?.trim().toLowerCase() || 'plaintext'
+  return Object.hasOwn(LANGUAGE_ALIASES, known) ? (LANGUAGE_ALIASES[known] ?? known) : known
+}
+
+const EXTENSIONS: Record<string, string> = {
+  typescript: 'ts',
+  tsx: 'tsx',
+  javascript: 'js',
+  jsx: 'jsx',
+  python: 'py',
+  rust: 'rs',
+  go: 'go',
+  json: 'json',
+  css: 'css',
+  scss: 'scss',
+  less: 'less',
+  html: 'html htm',
+  xml: 'xml svg',
+  markdown: 'md mdx',
+  yaml: 'yaml yml',
+  toml: 'toml',
+  bash: 'sh bash zsh env',
+  sql: 'sql',
+  graphql: 'graphql gql',
+  c: 'c h',
+  cpp: 'cpp cxx cc hpp',
+  java: 'java',
+  kotlin: 'kt kts',
+  ruby: 'rb',
+  php: 'php',
+  swift: 'swift',
+  docker: 'dockerfile',
+  makefile: 'makefile',
+  r: 'r',
+  lua: 'lua',
+  dart: 'dart',
+  ini: 'ini conf',
+}
+
+const languageOf = new Map(
+  Object.entries(EXTENSIONS).flatMap(([language, endings]) =>
+    endings.split(' ').map((ending) => [ending, language] as const),
+  ),
+)
+
+/** By what follows the path's last dot; "text" when that tells nothing. */
+export function detectLang(path: string): string {
+  const extension = path.includes('.') ? path.slice(path.lastIndexOf('.') + 1).toLowerCase() : ''
+  return languageOf.get(extension) ?? 'text'
+}

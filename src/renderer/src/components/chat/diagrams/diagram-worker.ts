@@ -1,0 +1,54 @@
+/** Draws diagrams beside the page: what a model wrote is worked on where there is no page, and holds nothing up. */
+import mermaid from 'mermaid'
+import latinFont from '../../../styles/fonts/schibsted-grotesk.woff2?url'
+import type { WorkerAnswer, WorkerRequest } from '../watched-worker.ts'
+import type { DrawnDiagram } from './draw-diagram.ts'
+import { FONT } from './theme.ts'
+
+mermaid.initialize({
+  startOnLoad: false,
+  securityLevel: 'strict',
+  theme: 'base',
+  themeVariables: FONT,
+  secure: [
+    'secure',
+    'securityLevel',
+    'startOnLoad',
+    'maxTextSize',
+    'maxEdges',
+    'theme',
+    'themeCSS',
+    'themeVariables',
+  ],
+})
+
+/** Measures the texts as the page will show them. */
+const font = loadFont()
+let lastDrawing = 0
+/** One after the other, in the order in which the page asks. */
+let work: Promise<void> = Promise.resolve()
+
+addEventListener('message', ({ data }: MessageEvent<WorkerRequest<string>>) => {
+  if ('request' in data) work = work.then(() => draw(data.id, data.request))
+})
+
+async function draw(id: number, source: string): Promise<void> {
+  await font
+  const answer = await mermaid.render(`diagram-${++lastDrawing}`, source).then(
+    ({ svg }): DrawnDiagram => ({ svg }),
+    (error): DrawnDiagram => ({ error: error instanceof Error ? error.message : String(error) }),
+  )
+  const message: WorkerAnswer<DrawnDiagram> = { id, answer, isLast: true }
+  postMessage(message)
+}
+
+async function loadFont(): Promise<void> {
+  const face = new FontFace('Schibsted Grotesk', `url(${latinFont})`, { weight: '400 900' })
+  // The worker's own fonts, which the page's types do not know.
+  const { fonts } = globalThis as unknown as { fonts: FontFaceSet }
+  try {
+    fonts.add(await face.load())
+  } catch (error) {
+    console.warn('[Mermaid] Its texts are measured in another font:', error)
+  }
+}

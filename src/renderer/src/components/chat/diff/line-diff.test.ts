@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { findChangedWords } from './changed-words.ts'
+import { computeDiff, countChanges, foldContext } from './line-diff.ts'
+
+/** Such as "k1,1 d2 a2": what happens to each line, and its numbers. */
+const diff = (before: string, after: string) =>
+  computeDiff(before, after)
+    .map(({ type, oldNum, newNum }) => type[0] + [oldNum, newNum].filter(Boolean).join(','))
+    .join(' ')
+const rows = (count: number, name = 'line') =>
+  Array.from({ length: count }, (_, row) => `${name} ${row}`).join('\n')
+
+test.each([
+  ['a change lists what is removed first', 'a\nb\nc', 'a\nx\nc', 'k1,1 d2 a2 k3,3'],
+  ['an empty text is one empty line', '', 'x', 'd1 a1'],
+  ['a line break at the end is a line', 'a\n', 'a', 'k1,1 d2'],
+  ['line ends count', 'a\r\nb', 'a\nb', 'd1 a1 k2,2'],
+])('%s', (_name, before, after, expected) => expect(diff(before, after)).toBe(expected))
+
+test('texts too long to compare are listed, one after the other', () => {
+  const lines = computeDiff(rows(400), rows(300))
+  expect(countChanges(lines)).toEqual({ added: 300, removed: 400 })
+  expect(lines.findIndex((line) => line.type === 'add')).toBe(400)
+  expect(countChanges(computeDiff(rows(400), rows(250)))).toEqual({ added: 0, removed: 150 })
+})
+
+test.each([
+  [3, ['lines 3']],
+  [5, ['lines 5']],
+  [6, ['lines 2', 'collapsed 2', 'lines 2']],
+])('of %i unchanged lines, those away from a change are folded', (count, chunks) => {
+  const folded = foldContext(computeDiff(rows(count), rows(count)))
+  expect(folded.map(({ type, lines }) => `${type} ${lines.length}`)).toEqual(chunks)
+})
+
+test('changed words are marked, unless hardly anything is the same', () => {
+  const marked = (before: string, after: string) =>
+    [...findChangedWords(computeDiff(before, after)).values()].map((pieces) =>
+      pieces.map(({ text, isChanged }) => (isChanged ? `[${text}]` : text)).join(''),
+    )
+  expect(marked("toContain('2025')", 'toContain(day)')).toEqual(["toContain(['2025'])", 'toContain([day])'])
+  expect(marked('return closedAt', 'const mail = 1')).toEqual([])
+})

@@ -1,0 +1,26 @@
+import { CodeBlock } from '../code/CodeBlock.tsx'
+import { MermaidCodeBlock } from '../diagrams/MermaidCodeBlock.tsx'
+
+export interface FencedCodeProps {
+  language?: string | undefined
+  text: string
+  /** Still being written: neither coloured nor drawn. */
+  isOpen?: boolean | undefined
+}
+
+/** Code in an answer, by what stands behind its fence. */
+export function FencedCode({ language, text, isOpen }: FencedCodeProps) {
+  if (!language) {
+    return (
+      <pre className="prose-code">
+        <code>{text}</code>
+      </pre>
+    )
+  }
+  if (language.toLowerCase() === 'mermaid' && !isOpen) return <MermaidCodeBlock code={text} />
+  return (
+    <CodeBlock language={language} skipHighlight={isOpen}>
+      {text}
+    </CodeBlock>
+  )
+}

@@ -1,0 +1,18 @@
+import { Component, type ReactNode } from 'react'
+
+/** A text that cannot be drawn as Markdown, because it nests without end for one, is shown as it was written. */
+export class PlainOnFailure extends Component<{ text: string; children: ReactNode }, { hasFailed: boolean }> {
+  override state = { hasFailed: false }
+
+  static getDerivedStateFromError() {
+    return { hasFailed: true }
+  }
+
+  override render() {
+    return this.state.hasFailed ? (
+      <p className="whitespace-pre-wrap">{this.props.text}</p>
+    ) : (
+      this.props.children
+    )
+  }
+}

@@ -1,0 +1,37 @@
+import type { ContentBlock } from '../../../lib/api/messages.ts'
+import { stripThinkTagMarkers, stripThinkTags } from './think-tags.ts'
+
+/**
+ * A message's blocks as they are drawn: neighbouring texts and thoughts are joined, blank ones left out, and
+ * reasoning that the model also wrote into its text is not shown twice.
+ */
+export function normalizeStructuredBlocks(blocks: ContentBlock[]): ContentBlock[] {
+  const hasThinking = blocks.some((block) => block.type === 'thinking')
+  const result: ContentBlock[] = []
+  for (const block of blocks) {
+    const last = result.at(-1)
+    if (block.type === 'text') {
+      const text = hasThinking ? stripThinkTags(block.text) : block.text
+      if (!text.trim()) continue
+      if (last?.type === 'text') result[result.length - 1] = { ...last, text: last.text + text }
+      else result.push({ ...block, text })
+    } else if (block.type === 'thinking') {
+      const thinking = stripThinkTagMarkers(block.thinking).trim()
+      if (!thinking) continue
+      if (last?.type !== 'thinking') {
+        result.push({ ...block, thinking })
+        continue
+      }
+      const isParted = last.thinking.endsWith('\n') || thinking.startsWith('\n')
+      result[result.length - 1] = {
+        ...last,
+        thinking: last.thinking + (isParted ? '' : '\n') + thinking,
+        startedAt: last.startedAt ?? block.startedAt,
+        completedAt: block.completedAt ?? last.completedAt,
+      }
+    } else {
+      result.push(block)
+    }
+  }
+  return result
+}

@@ -1,0 +1,186 @@
+/**
+ * Cuts an answer into blocks that can be parsed each by itself, while it grows: every line is looked at once, and
+ * what is finished is never touched again. So the cost of a new piece does not depend on what came before it.
+ */
+export interface AnswerBlock {
+  kind: 'markdown' | 'code'
+  text: string
+  /** Of code: what stands behind its fence. */
+  language?: string
+  /** Goes on with the list, table or paragraph before it, which grew too long for one block. */
+  isContinued?: boolean
+  /** Still being written. */
+  isOpen?: boolean
+}
+
+export interface SplitAnswer {
+  /** All blocks in order, in parts of equal size: only the last part is another list than before. */
+  parts: AnswerBlock[][]
+  /** Addresses that the text names at one place and uses at another. */
+  definitions: string
+}
+
+const BLOCKS_PER_PART = 24
+/** Parsing takes longer than its text is long, and hostile texts make that much longer. */
+const LONGEST_BLOCK = 6_000
+
+const FENCE = /^( {0,3})(`{3,}(?=[^`]*$)|~{3,})(.*)$/
+const LIST_ITEM = /^ {0,3}(?:[-*+]|(\d{1,9})[.)])(?:[ \t]|$)/
+const TABLE_RULE = /^ {0,3}\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/
+const DEFINITION = /^ {0,3}\[(?!\^)[^\]]+\]:[ \t]*\S/
+const HEADING = /^ {0,3}#{1,6}(?:[ \t]|$)/
+/** Its content may hold blank lines. */
+const FOOTNOTE = /^ {0,3}\[\^[^\]]+\]:/
+
+export function createBlockSplitter(): (text: string) => SplitAnswer {
+  let seen = ''
+  let state = startState()
+  return (text) => {
+    if (!text.startsWith(seen)) state = startState()
+    seen = text
+    let end = text.indexOf('\n', state.lineStart)
+    while (end >= 0) {
+      takeLine(state, text, end)
+      state.lineStart = end + 1
+      end = text.indexOf('\n', state.lineStart)
+    }
+    return { parts: openBlocks(state, text).reduce(withBlock, state.parts), definitions: state.definitions }
+  }
+}
+
+function startState() {
+  return {
+    parts: [] as AnswerBlock[][],
+    definitions: '',
+    lineStart: 0,
+    /** Where the open block begins. */
+    blockStart: 0,
+    fence: null as { marker: string; indent: number; language: string; contentStart: number } | null,
+    /** What the open block is, as its first line tells. */
+    isContainer: false,
+    isIndented: false,
+    isContinued: false,
+    afterBlank: false,
+    previousLine: 0,
+    /** The head of a table and its rule, which a long table repeats. */
+    tableHead: '',
+    isTableContinued: false,
+  }
+}
+type State = ReturnType<typeof startState>
+
+function takeLine(state: State, text: string, end: number): void {
+  const start = state.lineStart
+  const line = text.slice(start, text[end - 1] === '\r' ? end - 1 : end)
+  if (state.fence) {
+    if (!closesFence(line, state.fence.marker)) return
+    finish(state, codeBlock(text, state.fence, start), end + 1)
+    state.fence = null
+    return
+  }
+  if (!line.trim()) {
+    state.afterBlank = true
+    return
+  }
+  const fence = FENCE.exec(line)
+  // An indented fence belongs to the list item in which it stands.
+  if (fence && !(fence[1] && state.isContainer)) {
+    const [, indent = '', marker = '', info = ''] = fence
+    finish(state, markdownBlock(state, text, start), start)
+    const language = info.trim().split(/\s/, 1)[0] ?? ''
+    state.fence = { marker, indent: indent.length, language, contentStart: end + 1 }
+    return
+  }
+  if (state.blockStart < start && beginsBlock(state, line)) {
+    finish(state, markdownBlock(state, text, start), start)
+  } else if (start - state.blockStart > LONGEST_BLOCK && canBeCut(state, line)) {
+    const { tableHead, isContainer, isIndented } = state
+    finish(state, markdownBlock(state, text, start), start)
+    Object.assign(state, {
+      tableHead,
+      isContainer,
+      isIndented,
+      isContinued: true,
+      isTableContinued: !!tableHead,
+    })
+  }
+  noteLine(state, text, line, start, end)
+}
+
+function noteLine(state: State, text: string, line: string, start: number, end: number): void {
+  if (state.blockStart === start && !state.isContinued) {
+    state.isContainer = LIST_ITEM.test(line) || FOOTNOTE.test(line)
+    state.isIndented = /^(?: {4}|\t)/.test(line)
+  }
+  const isTableRule = line.includes('|') && state.previousLine >= state.blockStart && TABLE_RULE.test(line)
+  if (isTableRule && !state.tableHead) state.tableHead = text.slice(state.previousLine, end + 1)
+  if (DEFINITION.test(line)) state.definitions += `${line}\n`
+  state.previousLine = start
+  state.afterBlank = false
+}
+
+function beginsBlock(state: State, line: string): boolean {
+  if (HEADING.test(line) && !/^ /.test(line)) return true
+  if (!state.afterBlank) return false
+  if (state.isContainer) return !/^[ \t]/.test(line) && !LIST_ITEM.test(line)
+  return !(state.isIndented && /^(?: {4}|\t)/.test(line))
+}
+
+/** A list is cut between its items only, and not where the numbers of its items are all the same. */
+function canBeCut(state: State, line: string): boolean {
+  if (!state.isContainer) return true
+  const item = LIST_ITEM.exec(line)
+  return item !== null && !/^ /.test(line) && item[1] !== '1'
+}
+
+function closesFence(line: string, marker: string): boolean {
+  const closing = line.trim()
+  return closing.length >= marker.length && closing === (marker[0] ?? '`').repeat(closing.length)
+}
+
+function finish(state: State, block: AnswerBlock | null, nextStart: number): void {
+  if (block) state.parts = withBlock(state.parts, block)
+  state.blockStart = nextStart
+  state.isContainer = false
+  state.isIndented = false
+  state.isContinued = false
+  state.isTableContinued = false
+  state.afterBlank = false
+  state.tableHead = ''
+}
+
+/** New lists instead of changed ones: what draws them compares identities. */
+function withBlock(parts: AnswerBlock[][], block: AnswerBlock): AnswerBlock[][] {
+  const last = parts.at(-1)
+  return last && last.length < BLOCKS_PER_PART
+    ? [...parts.slice(0, -1), [...last, block]]
+    : [...parts, [block]]
+}
+
+/** The last line may still become anything, so what it does to the blocks is only tried. */
+function openBlocks(state: State, text: string): AnswerBlock[] {
+  const lastLine = text.slice(state.lineStart)
+  if (state.fence) {
+    const isClosed = closesFence(lastLine, state.fence.marker)
+    const block = codeBlock(text, state.fence, isClosed ? state.lineStart : text.length)
+    return [isClosed ? block : { ...block, isOpen: true }]
+  }
+  const isParted = lastLine.trim() && state.blockStart < state.lineStart && beginsBlock(state, lastLine)
+  const blocks = isParted
+    ? [markdownBlock(state, text, state.lineStart), { kind: 'markdown' as const, text: lastLine }]
+    : [markdownBlock(state, text, text.length)]
+  return blocks.filter((block) => block !== null)
+}
+
+function markdownBlock(state: State, text: string, end: number): AnswerBlock | null {
+  const own = text.slice(state.blockStart, end)
+  if (!own.trim()) return null
+  const head = state.isTableContinued ? state.tableHead : ''
+  return { kind: 'markdown', text: head + own, ...(state.isContinued && { isContinued: true }) }
+}
+
+function codeBlock(text: string, fence: NonNullable<State['fence']>, end: number): AnswerBlock {
+  const content = text.slice(fence.contentStart, end).replace(/\r?\n$/, '')
+  const code = fence.indent ? content.replace(new RegExp(`^ {1,${fence.indent}}`, 'gm'), '') : content
+  return { kind: 'code', text: code, language: fence.language }
+}

@@ -1,0 +1,46 @@
+/**
+ * Shows a growing text at an even pace, though it arrives in bursts: fast while much is waiting, slower near its end.
+ */
+import { useEffect, useRef, useState } from 'react'
+
+const STEP_MS = 33
+const SMALLEST_STEP = 3
+/** Of what is waiting, in one step. */
+const SHARE = 0.12
+
+export function nextLength(shown: number, full: number): number {
+  return Math.min(full, shown + Math.max(SMALLEST_STEP, Math.ceil((full - shown) * SHARE)))
+}
+
+export function useTypewriter(text: string, isStreaming: boolean): string {
+  // What has arrived before the text is first drawn shows at once.
+  const [shown, setShown] = useState(text.length)
+  const full = useRef(text.length)
+
+  useEffect(() => {
+    full.current = text.length
+  }, [text])
+
+  useEffect(() => {
+    if (!isStreaming) {
+      setShown(full.current)
+      return
+    }
+    let lastStep = 0
+    let frame = requestAnimationFrame(function step(now) {
+      frame = requestAnimationFrame(step)
+      if (now - lastStep < STEP_MS) return
+      lastStep = now
+      setShown((length) => (length < full.current ? nextLength(length, full.current) : length))
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [isStreaming])
+
+  if (!isStreaming || shown >= text.length) return text
+  return text.slice(0, isWithinCharacter(text, shown) ? shown - 1 : shown)
+}
+
+/** An emoji takes two units; half of it would show as a broken character. */
+function isWithinCharacter(text: string, at: number): boolean {
+  return /[\uD800-\uDBFF]/.test(text[at - 1] ?? '')
+}

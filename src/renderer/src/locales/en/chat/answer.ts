@@ -1,0 +1,23 @@
+/** What an answer is made of: code, pictures, diagrams. */
+export const answer = {
+  copyFailed: 'The clipboard refused the text',
+  showRest: 'Show the rest ({{count}} characters)',
+  footnotes: 'Footnotes',
+  picture: 'Picture',
+  loadPicture: 'Load the picture from {{host}}',
+  loadingPicture: 'Loading the picture from {{host}}…',
+  pictureFailed: 'The picture could not be loaded: {{error}}',
+  removedLine: 'removed',
+  addedLine: 'added',
+  diagram: {
+    rendering: 'Rendering Mermaid diagram...',
+    failed: 'Mermaid render failed',
+    tooLong: 'Drawing it took too long.',
+    copyImage: 'Copy the Mermaid diagram to the clipboard',
+    download: 'Download',
+    copy: 'Copy',
+    copied: 'Copied',
+    preview: 'Preview',
+    code: 'Code',
+  },
+}

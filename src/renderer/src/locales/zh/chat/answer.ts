@@ -1,0 +1,22 @@
+export const answer = {
+  copyFailed: '剪贴板拒绝了该文本',
+  showRest: '显示其余内容（{{count}} 个字符）',
+  footnotes: '脚注',
+  picture: '图片',
+  loadPicture: '从 {{host}} 加载图片',
+  loadingPicture: '正在从 {{host}} 加载图片…',
+  pictureFailed: '图片无法加载：{{error}}',
+  removedLine: '已删除',
+  addedLine: '已添加',
+  diagram: {
+    rendering: '正在绘制 Mermaid 图…',
+    failed: 'Mermaid 图绘制失败',
+    tooLong: '绘制时间过长。',
+    copyImage: '复制 Mermaid 图到剪贴板',
+    download: '下载',
+    copy: '复制',
+    copied: '已复制',
+    preview: '预览',
+    code: '代码',
+  },
+}
