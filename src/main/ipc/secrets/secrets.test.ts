@@ -32,6 +32,13 @@ testOnLinux('a secret outlives the application, and only in the keyring', async 
   expect(await app.invoke('SecretStore.get', key)).toBe(long)
   await app.invoke('SecretStore.set', { ...key, value: 'geheim' })
   expect(await app.invoke('SecretStore.get', key)).toBe('geheim')
+  const alike = [
+    { owner: 'a/b', field: 'c' },
+    { owner: 'a', field: 'b/c' },
+    { owner: 'a%2Fb', field: 'c' },
+  ]
+  for (const name of alike) await app.invoke('SecretStore.set', { ...name, value: JSON.stringify(name) })
+  for (const name of alike) expect(await app.invoke('SecretStore.get', name)).toBe(JSON.stringify(name))
   await app.invoke('SecretStore.delete', key)
   await app.invoke('SecretStore.delete', key)
   expect(await app.invoke('SecretStore.get', key)).toBeNull()

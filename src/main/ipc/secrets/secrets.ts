@@ -59,6 +59,7 @@ async function ask(request: KeyringRequest): Promise<string | null | undefined> 
   throw new Error(`The system's protected storage did not open: unlock it and try again. (${answer.error})`)
 }
 
+/** The owner may have a slash in its name, and `a/b` with `c` is not `a` with `b/c`. */
 function accountOf({ owner, field }: SecretName): string {
-  return `${owner}/${field}`
+  return [owner, field].map((part) => part.replace(/[%/]/g, encodeURIComponent)).join('/')
 }

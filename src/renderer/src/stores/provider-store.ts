@@ -7,7 +7,7 @@ import { persist } from 'zustand/middleware'
 import { immer } from 'zustand/middleware/immer'
 import type { ProviderConfig, ThinkingConfig } from '../lib/api/provider.ts'
 import { configStorage } from '../lib/ipc/ipc-storage.ts'
-import { keepSecretsApart } from '../lib/ipc/secrets.ts'
+import { keepSecretsApart } from '../lib/ipc/secrets/keep-apart.ts'
 import {
   chooseProvider,
   chooseSpeechProvider,

@@ -3,7 +3,8 @@ import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
 import { ipcStorage } from '../lib/ipc/ipc-storage.ts'
-import { keepSecretsApart, readSecret } from '../lib/ipc/secrets.ts'
+import { keepSecretsApart } from '../lib/ipc/secrets/keep-apart.ts'
+import { readSecret } from '../lib/ipc/secrets/read-secret.ts'
 
 export interface AppSettings {
   /** `provider`, `apiKey`, `baseUrl`, `model`, `fastModel`: the request configuration when no provider is set up. */

@@ -2,7 +2,7 @@
 import { toast } from 'sonner'
 import { useUnsavedStore } from '../../lib/ipc/background-writes.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
-import { onSecretsRefused, retryRefusedSecrets } from '../../lib/ipc/secrets.ts'
+import { onSecretsRefused, retryRefusedSecrets } from '../../lib/ipc/secrets/refusals.ts'
 import { texts } from '../../locales/texts.ts'
 
 /** Stays as long as the database lacks something that is on the screen. */

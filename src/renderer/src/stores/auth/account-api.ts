@@ -3,7 +3,7 @@
  * Its answers say in their `success` field how a request went, whatever the HTTP status.
  */
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
-import { readSecret } from '../../lib/ipc/secrets.ts'
+import { readSecret } from '../../lib/ipc/secrets/read-secret.ts'
 
 /** Used unless `settings.json` names another under "accountServiceUrl". */
 const DEFAULT_ADDRESS = 'https://account.zenthari.example/api'

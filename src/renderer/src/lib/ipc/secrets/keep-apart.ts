@@ -1,19 +1,15 @@
 /**
- * Keys, tokens and passwords of the page's stores. They live in the system's protected storage and never in
- * a store's file. That storage may be locked when the page starts, so a secret has three states: present,
- * absent, and not yet read, which is never taken for absent.
+ * Keys, tokens and passwords of the page's stores live in the system's protected storage and never in a store's
+ * file. `secret.ts` has the table of the states in between.
  */
 import { produce } from 'immer'
 import type { PersistStorage, StateStorage } from 'zustand/middleware'
-import { ChannelError } from '#shared/channel/client.ts'
-import type { SecretName } from '#shared/services/secrets.ts'
-import { ipcClient } from './ipc-client.ts'
+import { ipcClient } from '../ipc-client.ts'
+import { placesOf, type SecretFields } from './places.ts'
+import { reportRefusal } from './refusals.ts'
+import { canLeaveFile, isSaved, readFromFile, type Secret, toFile } from './secret.ts'
 
-export interface SecretFields<State> {
-  /** The records that hold secrets, each with the name of its owner in the protected storage. */
-  owners(state: State): [owner: string, record: object][]
-  /** Where a record holds them, such as "apiKey" or "oauth.accessToken". */
-  fields: string[]
+interface KeptApart<State> extends SecretFields<State> {
   /** Makes a state, but for its secrets, of what the file holds; people edit it by hand. */
   check?(stored: object): object
 }
@@ -27,53 +23,16 @@ interface PersistedStore<State> {
   }
 }
 
-interface Secret {
-  name: SecretName
-  /** Its value in the store; undefined when the store no longer has a place for it. */
-  value: string | undefined
-  /** Its value in the protected storage, null for none, undefined until that could be read. */
-  stored?: string | null
-  /** The protected storage keeps it only until the application quits: the system has none of its own. */
-  isFleeting?: boolean
-  /** What an earlier version left in the file. It stays there until the protected storage has it for good. */
-  left?: string
-  isSaving?: boolean
-}
-
-const refusalListeners = new Set<() => void>()
-const refused = new Set<() => unknown>()
-
-/** Hears that the protected storage has not opened: secrets are missing, or new ones last only for this run. */
-export function onSecretsRefused(listener: () => void): () => void {
-  refusalListeners.add(listener)
-  if (refused.size) listener()
-  return () => void refusalListeners.delete(listener)
-}
-
-/** Asks the protected storage again for whatever it has refused, in every store. */
-export function retryRefusedSecrets(): void {
-  const attempts = [...refused]
-  refused.clear()
-  for (const attempt of attempts) attempt()
-}
-
-function reportRefusal(message: string, error: unknown, attempt: () => unknown): void {
-  console.error(`[Secrets] ${message}:`, error)
-  // The window says by itself that it has lost the application.
-  if (error instanceof ChannelError && error.code === 'CONNECTION_LOST') return
-  refused.add(attempt)
-  for (const listener of refusalListeners) listener()
-}
-
 /**
  * Splits a persisted store between its file and the protected storage: give `persist` the `storage`, then
  * `attach` the store. `attach` answers a function that asks again for secrets which could not be read yet.
  */
 export function keepSecretsApart<State extends object>(
   file: StateStorage<Promise<void>>,
-  fields: SecretFields<State>,
+  fields: KeptApart<State>,
 ) {
   const secrets = new Map<string, Secret>()
+  const saving = new Set<Secret>()
   let store: PersistedStore<State> | undefined
   let loaded = false
   let fileText: string | null = null
@@ -86,11 +45,9 @@ export function keepSecretsApart<State extends object>(
       const state = envelope && ((fields.check?.(envelope.state) ?? envelope.state) as State)
       secrets.clear()
       for (const { id, name, holder, key } of state ? placesOf(state, fields) : []) {
-        const left = holder[key]
-        const value = typeof left === 'string' ? left : ''
-        holder[key] = value
-        // An empty text in the file stands for "none"; a secret that exists is left out.
-        secrets.set(id, { name, value, left: value || undefined, stored: left === '' ? null : undefined })
+        const secret = readFromFile(name, holder[key])
+        holder[key] = secret.value
+        secrets.set(id, secret)
       }
       loaded = true
       return state && { state, version: envelope?.version }
@@ -102,8 +59,9 @@ export function keepSecretsApart<State extends object>(
       const fileState = produce(state, (draft) => {
         for (const { id, holder, key } of placesOf(draft as State, fields)) {
           const secret = secrets.get(id)
-          if (secret?.left !== undefined) holder[key] = secret.left
-          else if (secret?.value || secret?.stored !== null) delete holder[key]
+          const text = secret && toFile(secret)
+          if (text === undefined) delete holder[key]
+          else if (text) holder[key] = text
         }
       })
       saveSecrets()
@@ -130,8 +88,8 @@ export function keepSecretsApart<State extends object>(
 
   /** Sends the first change at once, since the page may close; later ones wait, or they could overtake it. */
   async function saveSecret(id: string, secret: Secret) {
-    if (secret.isSaving) return
-    secret.isSaving = true
+    if (saving.has(secret)) return
+    saving.add(secret)
     try {
       while (!isSaved(secret)) {
         const value = secret.value || null
@@ -143,10 +101,10 @@ export function keepSecretsApart<State extends object>(
       reportRefusal(`${id} was not saved`, error, saveSecrets)
       return
     } finally {
-      secret.isSaving = false
+      saving.delete(secret)
     }
     if (secret.value === undefined) secrets.delete(id)
-    else if (secret.left !== undefined && secret.stored !== undefined && !isOnlyInFile(secret)) {
+    else if (canLeaveFile(secret)) {
       secret.left = undefined
       // Writes the file again, now without it.
       store?.setState({})
@@ -196,58 +154,6 @@ export function keepSecretsApart<State extends object>(
   }
 
   return { storage, attach }
-}
-
-/**
- * Reads a secret that no persisted store holds. The value that an earlier version left elsewhere moves into
- * the protected storage, unless that has a newer one, or keeps nothing beyond this run.
- */
-export async function readSecret(
-  name: SecretName,
-  earlier: { read(): string | null | Promise<string | null>; remove(): unknown },
-): Promise<string | null> {
-  const stored = await ipcClient.invoke('SecretStore.get', name)
-  const left = await earlier.read()
-  if (!left) return stored
-  const isKept =
-    (stored !== null && stored !== left) ||
-    (await ipcClient.invoke('SecretStore.set', { ...name, value: left }))
-  if (isKept) await earlier.remove()
-  return stored ?? left
-}
-
-function isSaved({ value, stored, left }: Secret): boolean {
-  if (value === undefined) return stored === null
-  // Not read yet: only what the user has entered since may replace it.
-  if (stored === undefined) return value === '' || value === left
-  return value === (stored ?? '')
-}
-
-/** The system has no protected storage, and what the file holds is still what the user wants. */
-function isOnlyInFile({ isFleeting, stored, left }: Secret): boolean {
-  return isFleeting === true && stored === left
-}
-
-interface Place {
-  id: string
-  name: SecretName
-  holder: Record<string, unknown>
-  key: string
-}
-
-function placesOf<State>(state: State, { owners, fields }: SecretFields<State>): Place[] {
-  return owners(state).flatMap(([owner, record]) =>
-    fields.flatMap((field) => {
-      const path = field.split('.')
-      const key = path.pop() ?? field
-      let holder: unknown = record
-      for (const part of path) holder = (holder as Record<string, unknown> | undefined)?.[part]
-      if (typeof holder !== 'object' || holder === null) return []
-      return [
-        { id: `${owner} ${field}`, name: { owner, field }, holder: holder as Record<string, unknown>, key },
-      ]
-    }),
-  )
 }
 
 function parseEnvelope(key: string, text: string): { state: object; version?: number } | null {

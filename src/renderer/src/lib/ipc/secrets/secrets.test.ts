@@ -28,12 +28,12 @@ async function startWithProviders(...providers: object[]) {
 async function loadPage() {
   closePage?.()
   vi.resetModules()
-  const { ipcClient } = await import('./ipc-client.ts')
+  const { ipcClient } = await import('../ipc-client.ts')
   closePage = ipcClient.close
-  const { onSecretsRefused, retryRefusedSecrets } = await import('./secrets.ts')
+  const { onSecretsRefused, retryRefusedSecrets } = await import('./refusals.ts')
   const hearRefusal = vi.fn()
   onSecretsRefused(hearRefusal)
-  const providers = await import('../../stores/provider-store.ts')
+  const providers = await import('../../../stores/provider-store.ts')
   // The presets are merged, and so written, before the protected storage has answered.
   providers.initProviderStore()
   await providers.recallProviderSecrets()

@@ -1,0 +1,27 @@
+/** The protected storage may be locked. Whatever it has refused is asked again once the user has opened it. */
+import { ChannelError } from '#shared/channel/client.ts'
+
+const listeners = new Set<() => void>()
+const refused = new Set<() => unknown>()
+
+/** Hears that the protected storage has not opened: secrets are missing, or new ones last only for this run. */
+export function onSecretsRefused(listener: () => void): () => void {
+  listeners.add(listener)
+  if (refused.size) listener()
+  return () => void listeners.delete(listener)
+}
+
+/** Asks the protected storage again for whatever it has refused, in every store. */
+export function retryRefusedSecrets(): void {
+  const attempts = [...refused]
+  refused.clear()
+  for (const attempt of attempts) attempt()
+}
+
+export function reportRefusal(message: string, error: unknown, attempt: () => unknown): void {
+  console.error(`[Secrets] ${message}:`, error)
+  // The window says by itself that it has lost the application.
+  if (error instanceof ChannelError && error.code === 'CONNECTION_LOST') return
+  refused.add(attempt)
+  for (const listener of listeners) listener()
+}
