@@ -3,7 +3,8 @@
  * of it has changed. So while such a message grows, only its new ends are stored, in a table of their own. Once it
  * rests they join the message, where every version of the application looks for them.
  */
-import type { MessageEnd, MessageRow } from '#shared/services/db.ts'
+import type { MessageEnd } from '#shared/services/db.ts'
+import type { MessageRow } from '#shared/stored-records.ts'
 import { getDb } from './database.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
 import { inTransaction } from './transaction.ts'

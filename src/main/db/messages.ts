@@ -1,4 +1,10 @@
-import type { MessagePatch, MessageRow, NewMessage } from '#shared/services/db.ts'
+import { toColumns } from '#shared/columns.ts'
+import {
+  type MessagePatch,
+  type MessageRow,
+  messageColumns,
+  type NewMessage,
+} from '#shared/stored-records.ts'
 import { getDb } from './database.ts'
 import { joinEndsOf, withEnds } from './message-ends.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
@@ -48,13 +54,5 @@ function writeMessage(message: NewMessage): void {
     message.createdAt,
   )
   run('DELETE FROM messages WHERE id = ?', message.id)
-  insert('messages', {
-    id: message.id,
-    session_id: message.sessionId,
-    role: message.role,
-    content: message.content,
-    created_at: message.createdAt,
-    usage: message.usage,
-    sort_order: message.sortOrder,
-  })
+  insert('messages', toColumns(messageColumns, message))
 }

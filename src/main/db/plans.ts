@@ -1,4 +1,5 @@
-import type { NewPlan, PlanPatch, PlanRow } from '#shared/services/db.ts'
+import { toColumns, toPatch } from '#shared/columns.ts'
+import { type NewPlan, type PlanPatch, type PlanRow, planColumns } from '#shared/stored-records.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
 
 export function listPlans(): PlanRow[] {
@@ -15,28 +16,11 @@ export function getPlanBySession(sessionId: string): PlanRow | null {
 }
 
 export function createPlan(plan: NewPlan): void {
-  insert('plans', {
-    id: plan.id,
-    session_id: plan.sessionId,
-    title: plan.title,
-    status: plan.status ?? 'drafting',
-    file_path: plan.filePath,
-    content: plan.content,
-    spec_json: plan.specJson,
-    created_at: plan.createdAt,
-    updated_at: plan.updatedAt,
-  })
+  insert('plans', { ...toColumns(planColumns, plan), status: plan.status ?? 'drafting' })
 }
 
 export function updatePlan({ id, patch }: { id: string; patch: PlanPatch }): void {
-  update('plans', id, {
-    title: patch.title,
-    status: patch.status,
-    file_path: patch.filePath,
-    content: patch.content,
-    spec_json: patch.specJson,
-    updated_at: patch.updatedAt,
-  })
+  update('plans', id, toPatch(planColumns, patch))
 }
 
 /** Its tasks stay, without a plan. */

@@ -1,4 +1,11 @@
-import type { MessageRow, NewSession, SessionPatch, SessionRow } from '#shared/services/db.ts'
+import { toColumns, toPatch } from '#shared/columns.ts'
+import {
+  type MessageRow,
+  type NewSession,
+  type SessionPatch,
+  type SessionRow,
+  sessionColumns,
+} from '#shared/stored-records.ts'
 import { getDb } from './database.ts'
 import { listMessages } from './messages.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
@@ -19,35 +26,12 @@ export function getSession(
 }
 
 export function createSession(session: NewSession): void {
-  insert('sessions', {
-    id: session.id,
-    title: session.title,
-    icon: session.icon,
-    mode: session.mode,
-    created_at: session.createdAt,
-    updated_at: session.updatedAt,
-    working_folder: session.workingFolder,
-    ssh_connection_id: session.sshConnectionId,
-    pinned: Number(session.pinned ?? false),
-    plugin_id: session.pluginId,
-    provider_id: session.providerId,
-    model_id: session.modelId,
-  })
+  const columns = toColumns(sessionColumns, session)
+  insert('sessions', { ...columns, pinned: columns.pinned ?? 0 })
 }
 
 export function updateSession({ id, patch }: { id: string; patch: SessionPatch }): void {
-  update('sessions', id, {
-    title: patch.title,
-    icon: patch.icon,
-    mode: patch.mode,
-    updated_at: patch.updatedAt,
-    working_folder: patch.workingFolder,
-    ssh_connection_id: patch.sshConnectionId,
-    pinned: patch.pinned === undefined ? undefined : Number(patch.pinned),
-    plugin_id: patch.pluginId,
-    provider_id: patch.providerId,
-    model_id: patch.modelId,
-  })
+  update('sessions', id, toPatch(sessionColumns, patch))
 }
 
 /** Its messages, plans and tasks go with it; its scheduled jobs stay without a session. */

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { NewMessage, NewSession } from '#shared/services/db.ts'
+import type { NewMessage, NewSession } from '#shared/stored-records.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 
 let app: Application

@@ -4,6 +4,20 @@
  * that fails fails the request.
  */
 import type { Done } from '../answers.ts'
+import type {
+  MessagePatch,
+  MessageRow,
+  NewMessage,
+  NewPlan,
+  NewSession,
+  NewTask,
+  PlanPatch,
+  PlanRow,
+  SessionPatch,
+  SessionRow,
+  TaskPatch,
+  TaskRow,
+} from '../stored-records.ts'
 
 export interface DbService {
   listSessions(): SessionRow[]
@@ -41,79 +55,6 @@ export interface DbService {
   deleteTasksBySession(sessionId: string): Done
 }
 
-export interface SessionRow {
-  id: string
-  title: string
-  mode: string
-  created_at: number
-  updated_at: number
-  working_folder: string | null
-  pinned: number | null
-  icon: string | null
-  plugin_id: string | null
-  external_chat_id: string | null
-  plan_id: string | null
-  provider_id: string | null
-  model_id: string | null
-  ssh_connection_id: string | null
-  message_count: number
-}
-
-export interface NewSession {
-  id: string
-  title: string
-  mode: string
-  createdAt: number
-  updatedAt: number
-  icon?: string | null
-  workingFolder?: string | null
-  sshConnectionId?: string | null
-  pinned?: boolean
-  pluginId?: string | null
-  providerId?: string | null
-  modelId?: string | null
-}
-
-export interface SessionPatch {
-  title?: string
-  mode?: string
-  updatedAt?: number
-  icon?: string | null
-  workingFolder?: string | null
-  sshConnectionId?: string | null
-  pinned?: boolean | null
-  pluginId?: string | null
-  providerId?: string | null
-  modelId?: string | null
-}
-
-export interface MessageRow {
-  id: string
-  session_id: string
-  role: string
-  /** JSON text of a text or of a list of content blocks. */
-  content: string
-  created_at: number
-  /** JSON text, or null. */
-  usage: string | null
-  sort_order: number
-}
-
-export interface NewMessage {
-  id: string
-  sessionId: string
-  role: string
-  content: string
-  createdAt: number
-  usage?: string | null
-  sortOrder: number
-}
-
-export interface MessagePatch {
-  content?: string
-  usage?: string | null
-}
-
 export interface MessageEnd {
   id: string
   /** The length of the content as it was last sent, in bytes of UTF-8; the request fails when another one is stored. */
@@ -123,86 +64,4 @@ export interface MessageEnd {
   text: string
   /** Left out when it has not changed. */
   usage?: string
-}
-
-export interface PlanRow {
-  id: string
-  session_id: string
-  title: string
-  status: string
-  file_path: string | null
-  content: string | null
-  spec_json: string | null
-  created_at: number
-  updated_at: number
-}
-
-export interface NewPlan {
-  id: string
-  sessionId: string
-  title: string
-  status?: string
-  filePath?: string | null
-  content?: string | null
-  specJson?: string | null
-  createdAt: number
-  updatedAt: number
-}
-
-export interface PlanPatch {
-  title?: string
-  status?: string
-  filePath?: string | null
-  content?: string | null
-  specJson?: string | null
-  updatedAt?: number
-}
-
-export interface TaskRow {
-  id: string
-  session_id: string
-  plan_id: string | null
-  subject: string
-  description: string
-  active_form: string | null
-  status: string
-  owner: string | null
-  /** JSON text of a list of task ids. */
-  blocks: string | null
-  blocked_by: string | null
-  /** JSON text of an object, or null. */
-  metadata: string | null
-  sort_order: number
-  created_at: number
-  updated_at: number
-}
-
-export interface NewTask {
-  id: string
-  sessionId: string
-  planId?: string | null
-  subject: string
-  description: string
-  activeForm?: string | null
-  status?: string
-  owner?: string | null
-  blocks?: string[]
-  blockedBy?: string[]
-  metadata?: Record<string, unknown> | null
-  sortOrder: number
-  createdAt: number
-  updatedAt: number
-}
-
-export interface TaskPatch {
-  subject?: string
-  description?: string
-  activeForm?: string | null
-  status?: string
-  owner?: string | null
-  blocks?: string[]
-  blockedBy?: string[]
-  metadata?: Record<string, unknown> | null
-  sortOrder?: number
-  updatedAt?: number
 }

@@ -273,7 +273,8 @@ test('a copy and a restored conversation are stored like any other', async () =>
   page.chat.setSshConnectionId(id, null)
   page.chat.togglePinSession(id)
   await reload()
-  expect(stored(id)).toMatchObject({ pinned: false, workingFolder: undefined, sshConnectionId: undefined })
+  const { pinned, workingFolder, sshConnectionId } = stored(id) ?? {}
+  expect([pinned, workingFolder, sshConnectionId]).toEqual([false, undefined, undefined])
 })
 
 test('what a run still writes does not bring its deleted conversation back', async () => {

@@ -1,7 +1,8 @@
 /** The plans that plan mode produces. Memory changes at once; the database follows without anyone waiting. */
 import { nanoid } from 'nanoid'
 import { create } from 'zustand'
-import type { PlanPatch, PlanRow } from '#shared/services/db.ts'
+import { toRecord } from '#shared/columns.ts'
+import { type PlanPatch, type PlanRow, planColumns } from '#shared/stored-records.ts'
 import { createBackgroundWriter, hasSession } from '../lib/ipc/background-writes.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
 
@@ -132,15 +133,5 @@ function withNulls(fields: PlanFields): PlanPatch {
 }
 
 function rowToPlan(row: PlanRow): Plan {
-  return {
-    id: row.id,
-    sessionId: row.session_id,
-    title: row.title,
-    status: row.status as PlanStatus,
-    filePath: row.file_path ?? undefined,
-    content: row.content ?? undefined,
-    specJson: row.spec_json ?? undefined,
-    createdAt: row.created_at,
-    updatedAt: row.updated_at,
-  }
+  return { ...toRecord(planColumns, row), status: row.status as PlanStatus }
 }

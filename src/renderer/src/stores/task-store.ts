@@ -3,7 +3,8 @@
  * Memory changes at once; the database follows without anyone waiting.
  */
 import { create } from 'zustand'
-import type { TaskPatch, TaskRow } from '#shared/services/db.ts'
+import { toRecord } from '#shared/columns.ts'
+import { type TaskPatch, type TaskRow, taskColumns } from '#shared/stored-records.ts'
 import { createBackgroundWriter, hasSession } from '../lib/ipc/background-writes.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
 import {
@@ -88,7 +89,7 @@ export const useTaskStore = create<TaskLists & TaskActions>()((set, get) => {
       if (!task) return undefined
       const updated = { ...task, ...patch, id, sessionId: task.sessionId, updatedAt: Date.now() }
       set((lists) => replaceTask(lists, updated))
-      updateRow(id, { ...storedFields(patch), updatedAt: updated.updatedAt })
+      updateRow(id, { ...patch, updatedAt: updated.updatedAt })
       return updated
     },
 
@@ -127,30 +128,11 @@ async function saveTask(task: TaskItem, sortOrder: number): Promise<unknown> {
   if (!(await ipcClient.invoke('DbService.getTask', task.id))) {
     return ipcClient.invoke('DbService.createTask', { ...task, sortOrder })
   }
-  const patch = { ...storedFields(task), sortOrder, updatedAt: task.updatedAt }
+  const patch = { ...task, sortOrder }
   return ipcClient.invoke('DbService.updateTask', { id: task.id, patch })
 }
 
-function storedFields(patch: Partial<TaskItem>): TaskPatch {
-  const { subject, description, activeForm, status, owner, blocks, blockedBy, metadata } = patch
-  const fields = { subject, description, activeForm, status, owner, blocks, blockedBy, metadata }
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
-}
-
 function rowToTask(row: TaskRow): TaskItem {
-  return {
-    id: row.id,
-    sessionId: row.session_id,
-    planId: row.plan_id ?? undefined,
-    subject: row.subject,
-    description: row.description,
-    activeForm: row.active_form ?? undefined,
-    status: row.status as TaskItem['status'],
-    owner: row.owner,
-    blocks: row.blocks ? JSON.parse(row.blocks) : [],
-    blockedBy: row.blocked_by ? JSON.parse(row.blocked_by) : [],
-    metadata: row.metadata ? JSON.parse(row.metadata) : undefined,
-    createdAt: row.created_at,
-    updatedAt: row.updated_at,
-  }
+  const { blocks = [], blockedBy = [], owner = null, sortOrder: _place, ...task } = toRecord(taskColumns, row)
+  return { ...task, blocks, blockedBy, owner, status: row.status as TaskItem['status'] }
 }

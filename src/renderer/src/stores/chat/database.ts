@@ -6,7 +6,7 @@ import type { UnifiedMessage } from '../../lib/api/messages.ts'
 import { createBackgroundWriter } from '../../lib/ipc/background-writes.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
 import { createMessageWrites } from './message-writes.ts'
-import { firstSortOrder, messageToRow, type Session, sessionToPatch, sessionToRow } from './session.ts'
+import { firstSortOrder, messageToRow, type Session, sessionToRow } from './session.ts'
 
 export function createChatDatabase(findSession: (id: string) => Session | undefined) {
   /** Neither a run that outlives its session nor a late answer may bring the session back. */
@@ -110,7 +110,7 @@ async function saveSession(session: Session): Promise<void> {
   const [created, ...changes] = await Promise.allSettled([
     // Fails where the row exists; the next one then brings it up to date.
     ipcClient.invoke('DbService.createSession', sessionToRow(session)),
-    ipcClient.invoke('DbService.updateSession', { id, patch: sessionToPatch(session) }),
+    ipcClient.invoke('DbService.updateSession', { id, patch: sessionToRow(session) }),
     // Messages that were never loaded have not changed either.
     session.messagesLoaded && replaceMessages(session),
   ])

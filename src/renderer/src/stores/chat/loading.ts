@@ -2,7 +2,7 @@
  * What the database answers is older than what happened here while the answer was on its way. The host
  * handles requests in order, so the answer knows all that was sent before the request, and nothing after it.
  */
-import type { SessionRow } from '#shared/services/db.ts'
+import type { SessionRow } from '#shared/stored-records.ts'
 import type { UnifiedMessage } from '../../lib/api/messages.ts'
 import { firstSortOrder, rowToSession, type Session } from './session.ts'
 

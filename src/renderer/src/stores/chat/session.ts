@@ -1,6 +1,13 @@
 /** A conversation as the page holds it, and its way from and to the rows of the database. */
 import { nanoid } from 'nanoid'
-import type { MessageRow, NewMessage, NewSession, SessionPatch, SessionRow } from '#shared/services/db.ts'
+import { pickFields, toRecord } from '#shared/columns.ts'
+import {
+  type MessageRow,
+  type NewMessage,
+  type NewSession,
+  type SessionRow,
+  sessionColumns,
+} from '#shared/stored-records.ts'
 import type { UnifiedMessage } from '../../lib/api/messages.ts'
 import type { WorkMode } from '../ui-store.ts'
 
@@ -76,54 +83,19 @@ export function copySession(source: Session): Session {
 
 export function rowToSession(row: SessionRow): Session {
   return {
-    id: row.id,
-    title: row.title,
-    icon: row.icon ?? undefined,
+    ...toRecord(sessionColumns, row),
     mode: row.mode as WorkMode,
+    pinned: row.pinned === 1,
+    externalChatId: row.external_chat_id ?? undefined,
     messages: [],
     messageCount: row.message_count,
     messagesLoaded: row.message_count === 0,
-    createdAt: row.created_at,
-    updatedAt: row.updated_at,
-    workingFolder: row.working_folder ?? undefined,
-    sshConnectionId: row.ssh_connection_id ?? undefined,
-    pinned: row.pinned === 1,
-    pluginId: row.plugin_id ?? undefined,
-    externalChatId: row.external_chat_id ?? undefined,
-    providerId: row.provider_id ?? undefined,
-    modelId: row.model_id ?? undefined,
   }
 }
 
+/** All that a window may write of a session; the bot that one belongs to is none of it. */
 export function sessionToRow(session: Session): NewSession {
-  const { id, title, mode, createdAt, updatedAt, pinned } = session
-  const { icon, workingFolder, sshConnectionId, providerId, modelId } = session
-  return {
-    id,
-    title,
-    mode,
-    createdAt,
-    updatedAt,
-    pinned,
-    icon,
-    workingFolder,
-    sshConnectionId,
-    providerId,
-    modelId,
-  }
-}
-
-/** Every column that a session of this window can change. */
-export function sessionToPatch(session: Session): SessionPatch {
-  const { title, mode, updatedAt, pinned = false } = session
-  const {
-    icon = null,
-    workingFolder = null,
-    sshConnectionId = null,
-    providerId = null,
-    modelId = null,
-  } = session
-  return { title, mode, updatedAt, pinned, icon, workingFolder, sshConnectionId, providerId, modelId }
+  return { ...pickFields(sessionColumns, session), pluginId: undefined }
 }
 
 export function rowToMessage(row: MessageRow): UnifiedMessage {
@@ -138,15 +110,9 @@ export function rowToMessage(row: MessageRow): UnifiedMessage {
 }
 
 export function messageToRow(sessionId: string, message: UnifiedMessage, sortOrder: number): NewMessage {
-  return {
-    id: message.id,
-    sessionId,
-    role: message.role,
-    content: JSON.stringify(message.content),
-    createdAt: message.createdAt,
-    usage: message.usage ? JSON.stringify(message.usage) : null,
-    sortOrder,
-  }
+  const { id, role, createdAt, usage } = message
+  const texts = { content: JSON.stringify(message.content), usage: usage && JSON.stringify(usage) }
+  return { id, sessionId, role, createdAt, sortOrder, ...texts }
 }
 
 /** What is no JSON, or not what this application writes, is the text itself. */
