@@ -65,7 +65,7 @@ test.each([
 
 const nothing: PluginPermissions = {
   allowReadHome: false,
-  readablePathPrefixes: ['/home/u/docs'],
+  readablePathPrefixes: ['', '/home/u/docs'],
   allowWriteOutside: false,
   allowShell: false,
 }

@@ -2,10 +2,9 @@
  * Which files a call may reach, and which of these only once the user has agreed. The rules compare paths as
  * texts; where a link leads is looked up just before the file is touched.
  */
-
 import { sessionFiles } from '../ipc/session-files.ts'
 import { isPathInside, resolveToolPath } from './tool-paths.ts'
-import type { ToolContext } from './tool-types.ts'
+import type { PluginPermissions, ToolContext } from './tool-types.ts'
 
 type Mode = 'read' | 'write'
 type Reach = Pick<ToolContext, 'workingFolder' | 'pluginHomedir' | 'pluginPermissions'>
@@ -20,7 +19,7 @@ export function isPluginPathAllowed(path: string | undefined, reach: Reach, mode
   if (pluginPermissions.allowReadHome) return true
   // Without a known home folder, every path may lie in it.
   if (pluginHomedir && !isPathInside(path, pluginHomedir)) return true
-  return (pluginPermissions.readablePathPrefixes ?? []).some((prefix) => isPathInside(path, prefix))
+  return prefixesOf(pluginPermissions).some((prefix) => isPathInside(path, prefix))
 }
 
 /** The rule of every tool that writes a file. */
@@ -47,7 +46,7 @@ export async function checkRealPath(path: string, context: ToolContext, mode: Mo
       pluginHomedir: pluginHomedir && (await real(pluginHomedir)),
       pluginPermissions: {
         ...pluginPermissions,
-        readablePathPrefixes: await Promise.all((pluginPermissions.readablePathPrefixes ?? []).map(real)),
+        readablePathPrefixes: await Promise.all(prefixesOf(pluginPermissions).map(real)),
       },
     }
     if (!isPluginPathAllowed(await real(path), reach, mode)) {
@@ -69,6 +68,11 @@ export async function getRealPath(path: string, context: ToolContext): Promise<s
   return answer.path
 }
 
+/** A blank line in the settings stands for no folder, least of all for the host's own. */
+function prefixesOf({ readablePathPrefixes }: PluginPermissions): string[] {
+  return (readablePathPrefixes ?? []).filter((prefix) => prefix.trim())
+}
+
 function isInWorkingFolder(path: string, { workingFolder }: ToolContext): boolean {
-  return !!workingFolder?.trim() && isPathInside(path, workingFolder)
+  return !!workingFolder && isPathInside(path, workingFolder)
 }

@@ -181,7 +181,7 @@ test('a bot reaches nothing beyond its permissions, whatever way a path takes', 
   await writeFile(file('own'), 'own')
   const pluginPermissions = {
     allowReadHome: false,
-    readablePathPrefixes: [],
+    readablePathPrefixes: [' '],
     allowWriteOutside: false,
     allowShell: false,
   }

@@ -31,9 +31,10 @@ export function normalizePath(path: string): string {
   return /^[A-Za-z]:/.test(normalized) ? normalized.toLowerCase() : normalized
 }
 
-/** Whether the path is the folder or lies below it. */
+/** Whether the path is the folder or lies below it. Nothing lies in a folder without a name. */
 export function isPathInside(path: string, folder: string): boolean {
   const [inner, outer] = [normalizePath(path), normalizePath(folder)]
+  if (!outer.trim()) return false
   return inner === outer || inner.startsWith(outer.endsWith('/') ? outer : `${outer}/`)
 }
 
