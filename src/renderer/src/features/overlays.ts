@@ -1,13 +1,20 @@
 import type { ComponentType } from 'react'
 import { FileDialogHost } from '../components/dialogs/FileDialogHost.tsx'
 import { ConnectionNotice } from '../components/layout/ConnectionNotice.tsx'
+import { NotifyToastContainer } from '../components/notices/NotifyToastContainer.tsx'
 import { QuickSettings } from '../components/settings/QuickSettings.tsx'
+import { KeyboardShortcutsDialog } from '../components/shortcuts/KeyboardShortcutsDialog.tsx'
 import { ConfirmDialogProvider } from '../components/ui/ConfirmDialogProvider.tsx'
 
 /** Dialogs and notices that can show over any page. Each is always there and decides by itself when to show. */
 export const overlays: { id: string; component: ComponentType }[] = [
   { id: 'quick-settings', component: QuickSettings },
   { id: 'confirm', component: ConfirmDialogProvider },
+  { id: 'shortcuts', component: KeyboardShortcutsDialog },
+  { id: 'notices', component: NotifyToastContainer },
   { id: 'file-dialog', component: FileDialogHost },
   { id: 'connection', component: ConnectionNotice },
 ]
+
+/** Whether a button may lead there. */
+export const hasOverlay = (id: string) => overlays.some((overlay) => overlay.id === id)

@@ -3,11 +3,18 @@ import { ConversationPage } from '../components/layout/ConversationPage.tsx'
 import type { UIState } from '../stores/ui-store.ts'
 
 interface Page {
-  id: string
+  id: 'ssh' | 'skills' | 'settings' | 'translate' | 'home' | 'conversation'
   isOpen(ui: UIState): boolean
-  /** `lazy(…)` for all but the first one that a user sees. */
+  /** `lazy(…)` for all but those that a user sees first. */
   component: ComponentType
+  /** Once it was open it lives on behind the other pages, with its terminals. */
+  staysAlive?: boolean
 }
 
-/** What fills the window beside the session list: the first that is open. */
+/**
+ * What fills the window beside the session list: the first that is open, in the order of the ids above. Buttons that
+ * lead to a page show once it is here.
+ */
 export const pages: Page[] = [{ id: 'conversation', isOpen: () => true, component: ConversationPage }]
+
+export const hasPage = (id: Page['id']) => pages.some((page) => page.id === id)

@@ -1,22 +1,80 @@
-/** The keys that work everywhere in the window, in the order in which the dialog of shortcuts shows them. */
-import type { enSettings } from '../locales/en/settings.ts'
+/** The keys of the window, in the order in which the dialog of shortcuts shows them. */
+import {
+  clearConversation,
+  deleteAllSessions,
+  duplicateSession,
+  selectNeighbour,
+  startConversation,
+  startInNextMode,
+  togglePin,
+} from '../components/shortcuts/session-keys.ts'
+import {
+  chooseMode,
+  cycleRightPanelTab,
+  openSettings,
+  scrollToEnd,
+  toggleAutoApprove,
+  toggleTheme,
+} from '../components/shortcuts/window-keys.ts'
+import { stopStreaming } from '../lib/agent/run-control.ts'
+import type { shortcuts as texts } from '../locales/en/settings/shortcuts.ts'
 import { useChatStore } from '../stores/chat-store.ts'
 import { useUIStore } from '../stores/ui-store.ts'
+import { hasSidePanel } from './side-panels.ts'
+
+export type ShortcutGroup = 'general' | 'navigation' | 'chatGroup' | 'toolPermissions'
 
 export interface Shortcut {
+  group: ShortcutGroup
   /** As the user reads it: "Ctrl+Shift+N", "Ctrl+↑/↓". */
   keys: string
-  /** Names a text under `shortcuts` of the settings. */
-  label: keyof typeof enSettings.shortcuts
+  label: keyof typeof texts
   /** Missing where a field or dialog handles its key itself and the user is only told about it. */
   run?(press: KeyboardEvent): void
+  /** The key is free for others while this says no. */
+  isUseful?(): boolean
+  /** What it is for is not always there. */
+  isShown?(): boolean
 }
 
+export const isShown = (shortcut: Shortcut) => shortcut.isShown?.() ?? true
+
+const ui = useUIStore.getState
+const hasRightPanel = () => hasSidePanel('right')
+const isStreaming = () => useChatStore.getState().streamingMessageId !== null
+
 export const shortcuts: Shortcut[] = [
+  { group: 'general', keys: 'Ctrl+N', label: 'newConversation', run: startConversation },
+  { group: 'general', keys: 'Ctrl+Shift+N', label: 'newSessionNextMode', run: startInNextMode },
+  { group: 'general', keys: 'Ctrl+D', label: 'duplicateSession', run: duplicateSession },
+  { group: 'general', keys: 'Ctrl+P', label: 'pinUnpinSession', run: togglePin },
+  { group: 'general', keys: 'Ctrl+,', label: 'openSettings', run: openSettings },
+  { group: 'general', keys: 'Ctrl+/', label: 'keyboardShortcuts', run: () => ui().setShortcutsOpen(true) },
+  { group: 'general', keys: 'Ctrl+Shift+A', label: 'toggleAutoApprove', run: toggleAutoApprove },
+  { group: 'general', keys: 'Ctrl+Shift+Del', label: 'deleteAllSessions', run: deleteAllSessions },
+  { group: 'general', keys: 'Ctrl+Shift+D', label: 'toggleTheme', run: toggleTheme },
+
+  { group: 'navigation', keys: 'Ctrl+B', label: 'toggleSidebar', run: () => ui().toggleLeftSidebar() },
   {
-    keys: 'Ctrl+N',
-    label: 'newConversation',
-    run: () => void useChatStore.getState().createSession(useUIStore.getState().mode),
+    group: 'navigation',
+    keys: 'Ctrl+Shift+B',
+    label: 'toggleRightPanel',
+    run: () => ui().toggleRightPanel(),
+    isShown: hasRightPanel,
   },
-  { keys: 'Ctrl+,', label: 'openSettings', run: () => useUIStore.getState().setSettingsOpen(true) },
+  { group: 'navigation', keys: 'Ctrl+↑/↓', label: 'prevNextSession', run: selectNeighbour },
+  { group: 'navigation', keys: 'Ctrl+1/2/3', label: 'switchMode', run: chooseMode },
+  { group: 'navigation', keys: 'Ctrl+Home/End', label: 'scrollTopBottom', run: scrollToEnd },
+  {
+    group: 'navigation',
+    keys: 'Ctrl+Shift+T',
+    label: 'cycleRightTab',
+    run: cycleRightPanelTab,
+    isShown: hasRightPanel,
+  },
+
+  { group: 'chatGroup', keys: 'Enter', label: 'sendMessage' },
+  { group: 'chatGroup', keys: 'Shift+Enter', label: 'newLine' },
+  { group: 'chatGroup', keys: 'Escape', label: 'stopStreaming', run: stopStreaming, isUseful: isStreaming },
+  { group: 'chatGroup', keys: 'Ctrl+L', label: 'clearConversation', run: clearConversation },
 ]

@@ -2,6 +2,9 @@
  * What begins with the page, in this order: first what others build on, then what is read from the host, then
  * what listens. None waits for another, and the views stand already, so that a step can tell the user something.
  */
+import { followActiveSession } from '../components/layout/follow-session.ts'
+import { keepWindowTitle } from '../components/layout/window-title.ts'
+import { addSessionNotices, showHostNotices } from '../components/notices/host-notices.ts'
 import {
   tellDamagedFiles,
   tellSecretsInMemory,
@@ -15,6 +18,8 @@ import { endRunsWithSessions } from '../lib/agent/run-control.ts'
 import { registerAllProviders } from '../lib/api/registry.ts'
 import { registerAllTools } from '../lib/tools/families.ts'
 import { offerWebSearchWhileOn } from '../lib/tools/web-search-tool.ts'
+import { useAgentStore } from '../stores/agent-store.ts'
+import { useAuthStore } from '../stores/auth-store.ts'
 import { useChatStore } from '../stores/chat-store.ts'
 import { usePlanStore } from '../stores/plan-store.ts'
 import { initProviderStore } from '../stores/provider-store.ts'
@@ -29,16 +34,22 @@ const startSteps: StartStep[] = [
     registerAllTools().catch((error) => console.error('[App] Failed to register tools:', error))
   },
   endRunsWithSessions,
+  () => void useAuthStore.getState().checkAuth(),
+  () => void useAgentStore.getState().initBackgroundProcessTracking(),
+  followActiveSession,
   () => void useChatStore.getState().loadFromDb(),
   () => void usePlanStore.getState().loadPlansFromDb(),
   watchGlobalMemory,
   offerWebSearchWhileOn,
   tellDamagedFiles,
+  addSessionNotices,
+  showHostNotices,
   tellSecretsInMemory,
   tellSecretsRefused,
   tellUnsaved,
   tellUnhandledFailures,
   listenForShortcuts,
+  keepWindowTitle,
 ]
 
 export function startFeatures(): () => void {

@@ -9,6 +9,7 @@ import { ButtonSamples } from './ButtonSamples.tsx'
 import { FieldSamples } from './FieldSamples.tsx'
 import { FileSamples } from './FileSamples.tsx'
 import { LayerSamples } from './LayerSamples.tsx'
+import { MotionSamples } from './MotionSamples.tsx'
 import { PanelSamples } from './PanelSamples.tsx'
 import { RecordSamples } from './RecordSamples.tsx'
 import { StateSamples } from './StateSamples.tsx'
@@ -23,6 +24,7 @@ const PAGES = {
   record: { label: 'Record', Page: RecordSamples },
   panels: { label: 'Panels', Page: PanelSamples },
   states: { label: 'States', Page: StateSamples },
+  motion: { label: 'Motion', Page: MotionSamples },
   tokens: { label: 'Tokens', Page: TokenSamples },
 }
 type PageName = keyof typeof PAGES

@@ -1,14 +1,57 @@
-import { Suspense } from 'react'
+import { AnimatePresence } from 'motion/react'
+import { Suspense, useState } from 'react'
 import { pages } from '../../features/pages.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
+import { PageTransition, PanelTransition } from '../motion/presets.tsx'
+import { NavRail } from './NavRail.tsx'
 import { SessionListPanel } from './SessionListPanel.tsx'
+import { TitleBar } from './TitleBar.tsx'
+import { useListOverPage } from './use-list-over-page.ts'
 
 export function Layout() {
-  const Page = useUIStore((ui) => pages.find(({ isOpen }) => isOpen(ui))?.component)
+  const isListOpen = useUIStore((state) => state.leftSidebarOpen)
+  const liesOver = useListOverPage()
   return (
-    <div className="flex h-full">
-      <SessionListPanel />
-      <Suspense>{Page && <Page />}</Suspense>
+    <div className="window" data-list-over={liesOver || undefined}>
+      <TitleBar />
+      <NavRail />
+      <AnimatePresence initial={false}>
+        {isListOpen && (
+          <PanelTransition key="list" side="left" className="window-list">
+            <SessionListPanel />
+          </PanelTransition>
+        )}
+      </AnimatePresence>
+      <div className="window-page">
+        <Pages />
+      </div>
     </div>
+  )
+}
+
+function Pages() {
+  const current = useUIStore((ui) => pages.find(({ isOpen }) => isOpen(ui)))
+  const [kept, setKept] = useState<typeof pages>([])
+  if (current?.staysAlive && !kept.includes(current)) setKept([...kept, current])
+  const Page = current && !current.staysAlive ? current.component : null
+  return (
+    <>
+      {kept.map(({ id, component: KeptPage }) => (
+        <div key={id} hidden={id !== current?.id} className="h-full">
+          <Suspense>
+            <KeptPage />
+          </Suspense>
+        </div>
+      ))}
+      <AnimatePresence mode="wait" initial={false}>
+        {Page && (
+          <PageTransition key={current?.id}>
+            <Suspense>
+              <Page />
+            </Suspense>
+          </PageTransition>
+        )}
+      </AnimatePresence>
+    </>
   )
 }

@@ -18,10 +18,7 @@ export function SessionListPanel() {
   const latestFirst = sessions.toSorted((a, b) => b.createdAt - a.createdAt)
 
   return (
-    <nav
-      aria-label={t('sidebar.conversations')}
-      className="flex w-60 shrink-0 flex-col border-r border-line bg-sunken"
-    >
+    <nav aria-label={t('sidebar.conversations')} className="flex h-full w-(--list) flex-col">
       <div className="p-2">
         <Button className="w-full" icon={<Plus />} onClick={() => createSession(useUIStore.getState().mode)}>
           {t('sidebar.newChat')}
@@ -32,7 +29,7 @@ export function SessionListPanel() {
           <SessionRow key={id} id={id} title={title} isActive={id === activeSessionId} />
         ))}
       </ul>
-      <div className="border-t border-line p-2">
+      <div className="p-2">
         <Button
           variant="ghost"
           className="w-full justify-start"

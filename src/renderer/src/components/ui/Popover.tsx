@@ -11,6 +11,8 @@ export interface PopoverProps {
   children: ReactNode
   open?: boolean
   onOpenChange?(open: boolean): void
+  /** A popover that opens under the pointer takes no focus: prevent the event's default. */
+  onOpenAutoFocus?(event: Event): void
   /** To give the focus to something else than the trigger: prevent the event's default. */
   onCloseAutoFocus?(event: Event): void
   side?: 'top' | 'right' | 'bottom' | 'left'
@@ -24,6 +26,7 @@ export function Popover({
   children,
   open,
   onOpenChange,
+  onOpenAutoFocus,
   onCloseAutoFocus,
   side = 'bottom',
   align = 'start',
@@ -40,6 +43,7 @@ export function Popover({
           sideOffset={5}
           collisionPadding={8}
           onEscapeKeyDown={leaveEscapeToField}
+          onOpenAutoFocus={onOpenAutoFocus}
           onCloseAutoFocus={onCloseAutoFocus}
           className={classNames(
             'ui-popup max-h-(--radix-popover-content-available-height) overflow-y-auto p-3',

@@ -7,6 +7,8 @@ interface RadioOption<Value extends string> {
   label: string
   icon?: ReactNode
   description?: ReactNode
+  /** What the pointer is told beside the label, such as a shortcut. */
+  hint?: string
   disabled?: boolean
 }
 
@@ -60,7 +62,7 @@ export function SegmentedControl<Value extends string>({
   return (
     <div {...rest} role="radiogroup" className={classNames('ui-segments', className)}>
       {options.map((option) => (
-        <label key={option.value} title={iconsOnly ? option.label : undefined}>
+        <label key={option.value} title={option.hint ?? (iconsOnly ? option.label : undefined)}>
           <input
             type="radio"
             name={name}

@@ -1,13 +1,12 @@
 import {
   createContext,
   type ReactNode,
-  useCallback,
   useContext,
   useLayoutEffect,
   useMemo,
-  useState,
   useSyncExternalStore,
 } from 'react'
+import { create } from 'zustand'
 
 export type Theme = 'light' | 'dark' | 'system'
 
@@ -29,20 +28,26 @@ export function useTheme(): ThemeChoice {
   return choice
 }
 
+const useChoice = create(() => ({ chosen: readChoice() }))
+
+export function chooseTheme(chosen: Theme): void {
+  localStorage.setItem(STORAGE_KEY, chosen)
+  useChoice.setState({ chosen })
+}
+
+/** For code outside the views, which ask `useTheme`. */
+export const getResolvedTheme = () => (document.documentElement.classList.contains('dark') ? 'dark' : 'light')
+
 /** The user's last choice holds; `defaultTheme` counts only until there is one. */
 export function ThemeProvider({ defaultTheme, children }: { defaultTheme: Theme; children: ReactNode }) {
-  const [chosen, setChosen] = useState(readChoice)
+  const { chosen } = useChoice()
   const systemIsDark = useSyncExternalStore(watchSystem, () => darkSystem().matches)
   const theme = chosen ?? defaultTheme
   const resolvedTheme = theme === 'system' ? (systemIsDark ? 'dark' : 'light') : theme
 
   useLayoutEffect(() => applyTheme(resolvedTheme), [resolvedTheme])
 
-  const setTheme = useCallback((next: Theme) => {
-    localStorage.setItem(STORAGE_KEY, next)
-    setChosen(next)
-  }, [])
-  const choice = useMemo(() => ({ theme, resolvedTheme, setTheme }), [theme, resolvedTheme, setTheme])
+  const choice = useMemo(() => ({ theme, resolvedTheme, setTheme: chooseTheme }), [theme, resolvedTheme])
   return <ThemeContext value={choice}>{children}</ThemeContext>
 }
 

@@ -56,3 +56,10 @@ export function stopRun(sessionId: string): void {
   run.stop.abort()
   endRun(run)
 }
+
+/** For what must not come between an answer and the results of its tools: now, or once the session's run has ended. */
+export function whenSessionRests(sessionId: string, task: () => void): void {
+  const run = runs.get(sessionId)
+  if (run) run.whenEnded(task)
+  else task()
+}

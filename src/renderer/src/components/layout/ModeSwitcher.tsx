@@ -1,0 +1,24 @@
+import { useTranslation } from 'react-i18next'
+import { useSettingsStore } from '../../stores/settings-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { SegmentedControl } from '../ui/RadioGroup.tsx'
+import { shownModes } from './modes.ts'
+
+export function ModeSwitcher() {
+  const { t } = useTranslation(['common', 'settings'])
+  const mode = useUIStore((state) => state.mode)
+  const devMode = useSettingsStore((state) => state.devMode)
+  return (
+    <SegmentedControl
+      aria-label={t('settings:shortcuts.switchMode')}
+      value={mode}
+      onValueChange={useUIStore.getState().setMode}
+      options={shownModes(devMode).map(({ value, labelKey, icon: Icon }, index) => ({
+        value,
+        label: t(labelKey),
+        icon: <Icon aria-hidden />,
+        hint: `${t(labelKey)} (Ctrl+${index + 1})`,
+      }))}
+    />
+  )
+}

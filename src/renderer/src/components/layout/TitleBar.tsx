@@ -1,0 +1,40 @@
+import { Keyboard, Settings } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import appIconUrl from '../../../../../resources/icon.png'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { IconButton } from '../ui/Button.tsx'
+import { RightPanelToggle } from './TopBar.tsx'
+import { AccountButton } from './title-bar/AccountButton.tsx'
+import { BackgroundCommands } from './title-bar/BackgroundCommands.tsx'
+import { StatusChips } from './title-bar/StatusChips.tsx'
+
+/** Below the system's own title bar, which moves, sizes and closes the window. */
+export function TitleBar() {
+  const { t } = useTranslation('layout')
+  const { setShortcutsOpen, setSettingsOpen } = useUIStore.getState()
+  return (
+    <header className="window-title-bar">
+      <span className="brand">
+        <img src={appIconUrl} alt="Zenthari Logo" />
+        Zenthari
+      </span>
+      <AccountButton />
+      <span className="flex-1" />
+      <RightPanelToggle />
+      <StatusChips />
+      <BackgroundCommands />
+      <IconButton
+        label={t('topbar.shortcuts')}
+        icon={<Keyboard />}
+        tooltipSide="bottom"
+        onClick={() => setShortcutsOpen(true)}
+      />
+      <IconButton
+        label={t('topbar.settings')}
+        icon={<Settings />}
+        tooltipSide="bottom"
+        onClick={() => setSettingsOpen(true)}
+      />
+    </header>
+  )
+}

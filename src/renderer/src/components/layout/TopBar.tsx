@@ -1,0 +1,47 @@
+import { PanelLeftOpen, PanelRightClose, PanelRightOpen } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { hasSidePanel } from '../../features/side-panels.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { IconButton } from '../ui/Button.tsx'
+import { ModeSwitcher } from './ModeSwitcher.tsx'
+
+/** Above a conversation: at the left where it is held, at the right what can be done with it. */
+export function TopBar() {
+  const { t } = useTranslation('layout')
+  const isListOpen = useUIStore((state) => state.leftSidebarOpen)
+  return (
+    <header className="flex h-11 shrink-0 items-center gap-0.5 px-2.5">
+      {!isListOpen && (
+        <IconButton
+          label={t('layout.expandSidebar', 'Expand sidebar')}
+          icon={<PanelLeftOpen />}
+          ref={takeLostFocus}
+          onClick={useUIStore.getState().toggleLeftSidebar}
+        />
+      )}
+      <ModeSwitcher />
+      <span className="flex-1" />
+      <RightPanelToggle />
+    </header>
+  )
+}
+
+/** A conversation in "chat" mode has no tools, and so nothing to show there. */
+export function RightPanelToggle() {
+  const { t } = useTranslation('layout')
+  const isOpen = useUIStore((state) => state.rightPanelOpen)
+  const isUseful = useUIStore((state) => state.mode !== 'chat') && hasSidePanel('right')
+  if (!isUseful) return null
+  return (
+    <IconButton
+      label={t('topbar.togglePanel')}
+      icon={isOpen ? <PanelRightClose /> : <PanelRightOpen />}
+      onClick={useUIStore.getState().toggleRightPanel}
+    />
+  )
+}
+
+/** The button that hid the list goes with it; this one stands for it, and the keyboard goes on from here. */
+function takeLostFocus(button: HTMLButtonElement | null) {
+  if (document.activeElement?.closest('.window-list')) button?.focus()
+}

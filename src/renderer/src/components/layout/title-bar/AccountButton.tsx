@@ -1,0 +1,60 @@
+import { CircleUserRound } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { hasOverlay } from '../../../features/overlays.ts'
+import { useAuthStore } from '../../../stores/auth-store.ts'
+import { Popover } from '../../ui/Popover.tsx'
+import { AccountCard, SignInCard } from './AccountCard.tsx'
+
+/** Long enough to cross the gap between the button and its card. */
+const LEAVING_MS = 150
+
+/** The card opens under the pointer, which takes no focus, or by a press, which does. */
+export function AccountButton() {
+  const user = useAuthStore((state) => state.user)
+  const [isOpen, setOpen] = useState(false)
+  const byPointer = useRef(false)
+  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
+  if (!user && !hasOverlay('account')) return null
+
+  const enter = () => {
+    clearTimeout(leaving.current)
+    if (!isOpen) byPointer.current = true
+    setOpen(true)
+  }
+  const leave = () => {
+    leaving.current = setTimeout(() => byPointer.current && setOpen(false), LEAVING_MS)
+  }
+  return (
+    <Popover
+      label={user?.nickname || user?.email || '未登录'}
+      open={isOpen}
+      onOpenChange={(next) => {
+        // A click on the button under the pointer finds the card open already, and keeps it.
+        const stays = byPointer.current && !next
+        byPointer.current = false
+        setOpen(next || stays)
+      }}
+      onOpenAutoFocus={(event) => byPointer.current && event.preventDefault()}
+      className="w-60 overflow-hidden p-0!"
+      trigger={
+        <button
+          type="button"
+          aria-label={user?.nickname || user?.email || '未登录'}
+          className="grid size-7 place-content-center overflow-hidden rounded-full text-ink-soft hover:bg-hover"
+          onPointerEnter={enter}
+          onPointerLeave={leave}
+        >
+          {user?.avatar ? (
+            <img src={user.avatar} alt="" className="size-7 object-cover" />
+          ) : (
+            <CircleUserRound aria-hidden className="size-4" />
+          )}
+        </button>
+      }
+    >
+      <div onPointerEnter={enter} onPointerLeave={leave}>
+        {user ? <AccountCard user={user} /> : <SignInCard />}
+      </div>
+    </Popover>
+  )
+}

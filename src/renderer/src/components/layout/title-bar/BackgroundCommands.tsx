@@ -1,0 +1,79 @@
+import { Square, SquareTerminal } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { useShallow } from 'zustand/react/shallow'
+import { hasSidePanel } from '../../../features/side-panels.ts'
+import type { BackgroundProcess } from '../../../stores/agent/background-processes.ts'
+import { useAgentStore } from '../../../stores/agent-store.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import { Chip } from '../../ui/Badge.tsx'
+import { Button } from '../../ui/Button.tsx'
+import { Popover } from '../../ui/Popover.tsx'
+
+/** The commands that an agent has left running: those of the conversation on screen, or without one, all. */
+export function BackgroundCommands() {
+  const { t } = useTranslation('layout')
+  const sessionId = useChatStore((state) => state.activeSessionId)
+  const commands = useAgentStore(
+    useShallow(({ backgroundProcesses }) =>
+      Object.values(backgroundProcesses)
+        .filter(({ source, status }) => source === 'bash-tool' && status === 'running')
+        .filter((command) => !sessionId || command.sessionId === sessionId)
+        .sort((a, b) => b.createdAt - a.createdAt),
+    ),
+  )
+  if (!commands.length) return null
+  const title = t('topbar.backgroundCommandsTitle', { count: commands.length })
+  return (
+    <Popover
+      label={title}
+      align="end"
+      className="w-88"
+      trigger={
+        <Chip title={t('topbar.backgroundCommandsTooltip')}>
+          <SquareTerminal aria-hidden />
+          {t('topbar.backgroundCommandsCount', { count: commands.length })}
+        </Chip>
+      }
+    >
+      <h2 className="font-semibold">{title}</h2>
+      <ul className="mt-2 max-h-64 space-y-3 overflow-y-auto">
+        {commands.map((command) => (
+          <CommandRow key={command.id} command={command} />
+        ))}
+      </ul>
+    </Popover>
+  )
+}
+
+function CommandRow({ command: { id, command, cwd } }: { command: BackgroundProcess }) {
+  const { t } = useTranslation('layout')
+  const open = () => useUIStore.getState().openDetailPanel({ type: 'terminal', processId: id })
+  return (
+    <li>
+      <code className="block truncate text-xs" title={command}>
+        {command}
+      </code>
+      {cwd && (
+        <p className="truncate text-xs text-ink-faint" title={cwd}>
+          {cwd}
+        </p>
+      )}
+      <div className="mt-1 flex gap-1">
+        {hasSidePanel('detail') && (
+          <Button size="sm" onClick={open}>
+            {t('topbar.openSession')}
+          </Button>
+        )}
+        <Button
+          size="sm"
+          variant="stop"
+          icon={<Square className="fill-current" />}
+          onClick={() => void useAgentStore.getState().stopBackgroundProcess(id)}
+        >
+          {t('topbar.stopCommand')}
+        </Button>
+      </div>
+    </li>
+  )
+}

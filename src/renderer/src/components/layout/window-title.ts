@@ -1,0 +1,39 @@
+/** The title of the window tells from afar how the agents stand. */
+import { useAgentStore } from '../../stores/agent-store.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { runningSubAgentNames } from './title-bar/running-sub-agents.ts'
+
+interface Standing {
+  sessionTitle: string | undefined
+  pendingApprovals: number
+  /** Their names, with commas between. */
+  subAgents: string
+  isStreaming: boolean
+}
+
+export function windowTitle({ sessionTitle, pendingApprovals, subAgents, isStreaming }: Standing): string {
+  const base = sessionTitle ? `${sessionTitle} — Zenthari` : 'Zenthari'
+  if (pendingApprovals) return `(${pendingApprovals} pending) ${base}`
+  if (subAgents) return `🧠 ${subAgents} | ${base}`
+  return isStreaming ? `⏳ ${base}` : base
+}
+
+export function keepWindowTitle(): () => void {
+  const update = () => {
+    const chat = useChatStore.getState()
+    const agent = useAgentStore.getState()
+    const title = windowTitle({
+      sessionTitle: chat.getActiveSession()?.title,
+      pendingApprovals: agent.pendingToolCalls.length,
+      subAgents: runningSubAgentNames(agent),
+      isStreaming: chat.streamingMessageId !== null,
+    })
+    // Text arrives many times a second, and each write would tell the system of a new title.
+    if (document.title !== title) document.title = title
+  }
+  update()
+  const stops = [useChatStore.subscribe(update), useAgentStore.subscribe(update)]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

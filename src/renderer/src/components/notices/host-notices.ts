@@ -1,0 +1,35 @@
+/** What the host has to tell the user, or a conversation. */
+import { nanoid } from 'nanoid'
+import type { SessionNotice, Toast } from '#shared/services/notify.ts'
+import { whenSessionRests } from '../../lib/agent/runs.ts'
+import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { findSession } from '../../stores/chat/state.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { type NotifyType, useNotifyStore } from '../../stores/notify-store.ts'
+
+const TYPES: NotifyType[] = ['info', 'success', 'warning', 'error']
+
+export function showHostNotices(): () => void {
+  return ipcClient.on('NotifyService.toast', ({ title, body, type, duration, persistent }: Toast) => {
+    // A model chooses the type.
+    const known = TYPES.find((name) => name === type) ?? 'info'
+    useNotifyStore.getState().push(title, body, { type: known, duration, persistent })
+  })
+}
+
+/**
+ * Between an answer and the results of its tool calls a notice would tear the two apart, so it waits until the run of
+ * its conversation has ended.
+ */
+export function addSessionNotices(): () => void {
+  return ipcClient.on('NotifyService.sessionMessage', (notice) =>
+    whenSessionRests(notice.sessionId, () => addNotice(notice)),
+  )
+}
+
+function addNotice({ sessionId, title, body }: SessionNotice) {
+  const chat = useChatStore.getState()
+  if (!findSession(chat, sessionId)) return
+  const content = `<system-reminder>\n**${title}**\n</system-reminder>\n\n${body}`
+  chat.addMessage(sessionId, { id: nanoid(), role: 'assistant', content, createdAt: Date.now() })
+}

@@ -1,0 +1,68 @@
+/** What the keys of the window do with conversations. */
+import { toast } from 'sonner'
+import { hasPage } from '../../features/pages.ts'
+import { texts } from '../../locales/texts.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { confirm } from '../ui/confirm.ts'
+import { findNeighbour } from './find-neighbour.ts'
+
+const chat = useChatStore.getState
+
+/** The home page leads to a new conversation; without it, an empty one does. */
+export function startConversation(): void {
+  const ui = useUIStore.getState()
+  ui.navigateToHome()
+  if (!hasPage('home')) chat().createSession(ui.mode)
+}
+
+export function startInNextMode(): void {
+  const { mode, setMode } = useUIStore.getState()
+  const next = mode === 'chat' ? 'tavrin' : 'chat'
+  setMode(next)
+  startConversation()
+  toast.success(texts.t('layout.newModeSession', { ns: 'layout', mode: next }))
+}
+
+export function duplicateSession(): void {
+  const { activeSessionId } = chat()
+  if (!activeSessionId) return
+  void chat().duplicateSession(activeSessionId)
+  toast.success(texts.t('layout.sessionDuplicated', { ns: 'layout' }))
+}
+
+export function togglePin(): void {
+  const session = chat().getActiveSession()
+  if (!session) return
+  chat().togglePinSession(session.id)
+  toast.success(texts.t(session.pinned ? 'layout.unpinned' : 'layout.pinned', { ns: 'layout' }))
+}
+
+export async function clearConversation(): Promise<void> {
+  const session = chat().getActiveSession()
+  if (!session) return
+  const { id, messageCount: count } = session
+  if (count > 0) {
+    const title = texts.t('layout.clearConfirm', { ns: 'layout', count })
+    if (!(await confirm({ title, variant: 'destructive' }))) return
+  }
+  chat().clearSessionMessages(id)
+  if (count > 0) toast.success(texts.t('layout.conversationCleared', { ns: 'layout' }))
+}
+
+export async function deleteAllSessions(): Promise<void> {
+  const count = chat().sessions.length
+  if (!count) return
+  const title = texts.t('layout.deleteAllConfirm', { ns: 'layout', count })
+  if (!(await confirm({ title, variant: 'destructive' }))) return
+  const before = chat().sessions.length
+  chat().clearAllSessions()
+  const deleted = before - chat().sessions.length
+  toast.success(texts.t('layout.deletedSessions', { ns: 'layout', count: deleted }))
+}
+
+export function selectNeighbour({ key }: KeyboardEvent): void {
+  const { sessions, activeSessionId, setActiveSession } = chat()
+  const next = findNeighbour(sessions, activeSessionId, key === 'ArrowDown' ? 1 : -1)
+  if (next) setActiveSession(next)
+}

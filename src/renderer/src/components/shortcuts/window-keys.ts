@@ -1,0 +1,65 @@
+/** What the keys of the window do with the window itself. */
+import { toast } from 'sonner'
+import { hasPage } from '../../features/pages.ts'
+import { texts } from '../../locales/texts.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
+import { type RightPanelTab, useUIStore } from '../../stores/ui-store.ts'
+import { shownModes } from '../layout/modes.ts'
+import { confirm } from '../ui/confirm.ts'
+import { chooseTheme, getResolvedTheme } from '../ui/ThemeProvider.tsx'
+
+const ui = useUIStore.getState
+const settings = useSettingsStore.getState
+
+const TAB_CYCLE: RightPanelTab[] = [
+  'steps',
+  'plan',
+  'team',
+  'files',
+  'artifacts',
+  'context',
+  'skills',
+  'cron',
+]
+
+export function openSettings(): void {
+  if (hasPage('settings')) ui().openSettingsPage()
+  else ui().setSettingsOpen(true)
+}
+
+export function chooseMode({ key }: KeyboardEvent): void {
+  const mode = shownModes(settings().devMode)[Number(key) - 1]
+  if (mode) ui().setMode(mode.value)
+}
+
+export function cycleRightPanelTab(): void {
+  const { rightPanelOpen, rightPanelTab, setRightPanelOpen, setRightPanelTab } = ui()
+  if (!rightPanelOpen) setRightPanelOpen(true)
+  else setRightPanelTab(TAB_CYCLE[(TAB_CYCLE.indexOf(rightPanelTab) + 1) % TAB_CYCLE.length] ?? 'steps')
+}
+
+export async function toggleAutoApprove(): Promise<void> {
+  const title = texts.t('layout.autoApproveConfirm', { ns: 'layout' })
+  const wasOn = settings().autoApprove
+  if (!wasOn && !(await confirm({ title }))) return
+  settings().updateSettings({ autoApprove: !wasOn })
+  toast.success(texts.t(wasOn ? 'layout.autoApproveOff' : 'layout.autoApproveOn', { ns: 'layout' }))
+}
+
+export function toggleTheme(): void {
+  const theme = getResolvedTheme() === 'dark' ? 'light' : 'dark'
+  settings().updateSettings({ theme })
+  chooseTheme(theme)
+  toast.success(`${texts.t('layout.theme', { ns: 'layout' })}: ${theme}`)
+}
+
+/** The first region that scrolls, as the window is laid out: the session list, else what the page shows. */
+export function scrollToEnd({ key }: KeyboardEvent): void {
+  const region = [...document.querySelectorAll('.window *')].find(
+    (element) =>
+      element.scrollHeight > element.clientHeight &&
+      /auto|scroll/.test(getComputedStyle(element).overflowY) &&
+      element.checkVisibility(),
+  )
+  region?.scrollTo({ top: key === 'Home' ? 0 : region.scrollHeight, behavior: 'smooth' })
+}
