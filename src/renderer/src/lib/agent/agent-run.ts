@@ -20,6 +20,7 @@ import { buildSystemPrompt } from './system-prompt.ts'
 import { toolRegistry } from './tool-registry.ts'
 import type { Turn } from './turn.ts'
 import type { AgentLoopConfig, ApproveToolCall } from './types.ts'
+import { getPluginChatId } from './user-rules/plugin-chat.ts'
 import { composeUserRules } from './user-rules.ts'
 
 /** Ends when the model has no more to do, cannot go on, or was stopped. Never fails: the user is told. */
@@ -104,7 +105,7 @@ function contextOf({ session, signal }: AgentRun): ToolContext {
   return {
     ...context,
     pluginId,
-    pluginChatId: externalChatId.replace(`plugin:${pluginId}:chat:`, ''),
+    pluginChatId: getPluginChatId(session),
     pluginChatType: session.pluginChatType as ToolContext['pluginChatType'],
     pluginSenderId: session.pluginSenderId,
     pluginSenderName: session.pluginSenderName,

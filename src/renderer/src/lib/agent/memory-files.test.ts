@@ -52,7 +52,7 @@ test('a memory file created later is noticed by the next run', async () => {
   expect(seen).toEqual(['created'])
 })
 
-test('the memory of a project is the readable text that lies in its folder on this machine', async () => {
+test('the memory of a project is the readable text in its folder, never one from another machine', async () => {
   const { loadProjectMemory } = await openMemory()
   const session = { workingFolder: app.home }
   const path = join(app.home, 'AGENTS.md')

@@ -7,6 +7,7 @@ import type { ChannelClient } from '#shared/channel/client.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { joinFsPath, normalizeWatchPath } from '../ipc/fs-path.ts'
+import { sessionFiles } from '../ipc/session-files.ts'
 
 export interface GlobalMemory {
   /** Absent while the home folder is not known. */
@@ -27,18 +28,22 @@ let snapshot: GlobalMemorySnapshot = { version: 0 }
 let isWatched = false
 const listeners = new Set<Listener>()
 
-/** A remote folder has none: what lies under its path on this machine is something else. */
+/** From the machine that the session works on: agents keep it up with the same tools as its other files. */
 export async function loadProjectMemory(
   ipc: ChannelClient,
   { workingFolder, sshConnectionId }: Pick<Session, 'workingFolder' | 'sshConnectionId'>,
 ): Promise<string | undefined> {
-  if (!workingFolder || sshConnectionId) return undefined
-  return loadOptionalMemoryFile(ipc, joinFsPath(workingFolder, 'AGENTS.md'))
+  if (!workingFolder) return undefined
+  return loadOptionalMemoryFile(ipc, joinFsPath(workingFolder, 'AGENTS.md'), sshConnectionId)
 }
 
-export async function loadOptionalMemoryFile(ipc: ChannelClient, path: string): Promise<string | undefined> {
+export async function loadOptionalMemoryFile(
+  ipc: ChannelClient,
+  path: string,
+  sshConnectionId?: string,
+): Promise<string | undefined> {
   try {
-    const file = await ipc.invoke('FsService.readText', { path })
+    const file = await sessionFiles({ ipc, sshConnectionId })('readText', { path })
     return file.error === undefined && file.content.trim() ? file.content : undefined
   } catch (error) {
     console.warn(`[Memory] ${path} could not be read: ${errorMessage(error)}`)
