@@ -59,7 +59,7 @@ export function ToastCard({ item }: { item: NotifyItem }) {
         )}
         <small>
           {persistent ? <Pin aria-hidden /> : <Bell aria-hidden />}
-          ZENTHARI
+          <span className="uppercase">Zenthari</span>
           {persistent && <span className="ml-auto tracking-normal">click × to dismiss</span>}
         </small>
       </div>

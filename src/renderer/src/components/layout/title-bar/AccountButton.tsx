@@ -29,10 +29,8 @@ export function AccountButton() {
       label={user?.nickname || user?.email || '未登录'}
       open={isOpen}
       onOpenChange={(next) => {
-        // A click on the button under the pointer finds the card open already, and keeps it.
-        const stays = byPointer.current && !next
         byPointer.current = false
-        setOpen(next || stays)
+        setOpen(next)
       }}
       onOpenAutoFocus={(event) => byPointer.current && event.preventDefault()}
       className="w-60 overflow-hidden p-0!"
@@ -43,6 +41,11 @@ export function AccountButton() {
           className="grid size-7 place-content-center overflow-hidden rounded-full text-ink-soft hover:bg-hover"
           onPointerEnter={enter}
           onPointerLeave={leave}
+          onClick={(event) => {
+            // The pointer has opened it on its way here: the click means to keep it.
+            if (isOpen && byPointer.current) event.preventDefault()
+            byPointer.current = false
+          }}
         >
           {user?.avatar ? (
             <img src={user.avatar} alt="" className="size-7 object-cover" />

@@ -35,8 +35,8 @@ export function StatusChips() {
         </Tooltip>
       )}
       {subAgents && (
-        <Badge tone="agent" className="shrink!">
-          <Brain aria-hidden className="ui-live-icon" />
+        <Badge tone="agent" className="min-w-0 shrink!">
+          <Brain aria-hidden className="animate-[ui-breathe_1.2s_ease-in-out_infinite_alternate]" />
           <span className="truncate">{subAgents}</span>
         </Badge>
       )}

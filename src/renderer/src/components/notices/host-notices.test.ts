@@ -1,0 +1,38 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { SOON } from '#tests/support/soon.ts'
+
+let app: Application
+beforeAll(async () => {
+  app = await startApplicationForPage()
+})
+afterAll(() => app.close())
+
+test('a notice for a conversation waits until its run has ended, and one for a deleted conversation goes', async () => {
+  const { ipcClient } = await import('../../lib/ipc/ipc-client.ts')
+  const { endRun, startRun } = await import('../../lib/agent/runs.ts')
+  const { useChatStore } = await import('../../stores/chat-store.ts')
+  const { useNotifyStore } = await import('../../stores/notify-store.ts')
+  const { addSessionNotices, showHostNotices } = await import('./host-notices.ts')
+  const undoings = [addSessionNotices(), showHostNotices()]
+  const chat = useChatStore.getState()
+  const [busy, idle] = [chat.createSession('tavrin'), chat.createSession('tavrin')]
+  const run = startRun(busy)
+
+  const post = (sessionId: string) =>
+    ipcClient.invoke('NotifyService.postSessionMessage', { sessionId, title: 'Report', body: 'Two files' })
+  for (const sessionId of [busy, 'deleted', idle]) await post(sessionId)
+  const read = (id: string) => chat.getSessionMessages(id).map(({ role, content }) => [role, content])
+  const message = ['assistant', '<system-reminder>\n**Report**\n</system-reminder>\n\nTwo files']
+  await vi.waitFor(() => expect(read(idle)).toEqual([message]), SOON)
+  expect(read(busy)).toEqual([])
+  endRun(run)
+  expect(read(busy)).toEqual([message])
+
+  await ipcClient.invoke('NotifyService.showNotification', { title: 'Done', type: 'party' })
+  await vi.waitFor(() => expect(useNotifyStore.getState().items).toHaveLength(1), SOON)
+  expect(useNotifyStore.getState().items[0]).toMatchObject({ title: 'Done', type: 'info', duration: 4000 })
+  for (const undo of undoings) undo()
+  ipcClient.close()
+})

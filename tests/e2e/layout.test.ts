@@ -1,0 +1,57 @@
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from '../support/application.ts'
+import { openWindow, startBrowser } from '../support/browser.ts'
+
+let browser: Browser
+let app: Application
+let page: Page
+beforeAll(async () => {
+  ;[browser, app] = await Promise.all([startBrowser(), startApplication()])
+  for (const id of ['first', 'second', 'third']) {
+    const times = { createdAt: 1, updatedAt: 1 }
+    await app.invoke('DbService.createSession', { id, title: id, mode: 'chat', ...times })
+  }
+  page = await openWindow(browser, app.address)
+  await list().nth(2).waitFor()
+})
+afterAll(() => Promise.all([browser.close(), app.close()]))
+
+const list = () => page.getByRole('navigation', { name: '会话列表' }).getByRole('listitem')
+
+test('keys copy and delete conversations, and each question can be declined', async () => {
+  await page.keyboard.press('Control+d')
+  await expect.poll(() => list().count()).toBe(4)
+  await page.keyboard.press('Control+2')
+  expect(await page.getByRole('radio', { name: '创作' }).isChecked()).toBe(true)
+
+  await page.keyboard.press('Control+Shift+Delete')
+  await page.getByRole('alertdialog', { name: '4' }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByPlaceholder('输入消息').and(page.locator(':focus')).waitFor()
+  expect(await list().count()).toBe(4)
+})
+
+test('the dialog of shortcuts gives the focus back', async () => {
+  await page.keyboard.press('Control+/')
+  await page.getByRole('dialog').getByText('Ctrl+Shift+D', { exact: true }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByPlaceholder('输入消息').and(page.locator(':focus')).waitFor()
+})
+
+test('in a narrow window the list lies over the page until something is chosen', async () => {
+  const width = async () => (await page.getByRole('main').boundingBox())?.width
+  await page.setViewportSize({ width: 900, height: 700 })
+  await list().first().waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Expand sidebar' }).click()
+  await list().first().waitFor()
+  expect(await width()).toBe(835)
+  await page.keyboard.press('Escape')
+  await list().first().waitFor({ state: 'detached' })
+
+  await page.keyboard.press('Control+b')
+  await list().last().getByRole('button').click()
+  await list().first().waitFor({ state: 'detached' })
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await list().first().waitFor()
+})
