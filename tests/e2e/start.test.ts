@@ -68,16 +68,22 @@ test('the application ends with the npm that started it', async () => {
   expect(await processesOf(home)).toEqual([])
 })
 
-test('a second start ends and repeats the address; a killed first one is no obstacle', async () => {
-  const killed = await startApplication({ home })
+test.each([
+  ['a home directory', '.'],
+  // The system cuts the address of a socket in there off.
+  ['a home directory far down', 'x'.repeat(100)],
+])('in %s a second start repeats the address; a killed first one is no obstacle', async (_name, below) => {
+  const inner = join(home, below)
+  await mkdir(inner, { recursive: true })
+  const killed = await startApplication({ home: inner })
   killed.process.kill('SIGKILL')
   await once(killed.process, 'exit')
   const app = await killed.restart()
-  expect(await startBriefly()).toEqual({
+  expect(await startBriefly({ HOME: inner })).toEqual({
     output: `Zenthari is running. Open this address in a browser on this machine:\n${app.address}\n`,
     errors: '',
     exitCode: 0,
   })
-  expect(await app.invoke('AppInfo.getHomeDir')).toBe(home)
+  expect(await app.invoke('AppInfo.getHomeDir')).toBe(inner)
   await app.close()
 })

@@ -3,7 +3,8 @@
  * however that dies; through the socket a second start asks the first one for its window.
  */
 import { createHash } from 'node:crypto'
-import { mkdirSync, rmSync, truncateSync } from 'node:fs'
+import { once } from 'node:events'
+import { lstatSync, mkdirSync, mkdtempSync, readlinkSync, rmSync, symlinkSync, truncateSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -30,14 +31,13 @@ export async function claimInstance(
   onSecondStart: () => string,
 ): Promise<Instance | undefined> {
   const deadline = performance.now() + LONGEST_WAIT_MS
-  const socketPath = getSocketPath(dataDir)
   while (performance.now() < deadline) {
     const lock = takeLock(dataDir)
     if (lock) {
-      const server = await listenForStarts(socketPath, onSecondStart)
+      const server = await listenForStarts(dataDir, onSecondStart)
       return { stopAnswering: () => server?.close(), release: () => lock.close() }
     }
-    const answer = await askForWindow(socketPath)
+    const answer = await askForWindow(dataDir)
     if (answer) {
       console.log(answer)
       return undefined
@@ -83,35 +83,57 @@ function holds(lock: DatabaseSync, path: string): boolean {
   }
 }
 
-async function listenForStarts(path: string, onSecondStart: () => string): Promise<Server | undefined> {
-  if (process.platform !== 'win32') rmSync(path, { force: true })
+async function listenForStarts(dataDir: string, onSecondStart: () => string): Promise<Server | undefined> {
   const server = createServer((socket) => {
     socket.on('error', () => undefined)
     socket.end(onSecondStart())
   })
-  return new Promise((resolve) => {
-    server.once('error', (error) => {
-      // Some network folders hold no sockets. Everything but the second start works without one.
-      console.error('[Main] A second start cannot show this window:', error)
-      resolve(undefined)
-    })
-    server.listen(path, () => resolve(server))
-  })
+  try {
+    const { socket, folder } = createSocketPath(dataDir)
+    server.listen(socket)
+    await once(server, 'listening')
+    if (folder) server.once('close', () => rmSync(folder, { recursive: true, force: true }))
+    return server
+  } catch (error) {
+    // Some network folders hold no sockets. Everything but the second start works without one.
+    console.error('[Main] A second start cannot show this window:', error)
+    return undefined
+  }
 }
 
 /** An empty text when nobody answers. */
-async function askForWindow(path: string): Promise<string> {
+async function askForWindow(dataDir: string): Promise<string> {
   try {
-    return await text(connect(path))
+    return await text(connect(findSocketPath(dataDir)))
   } catch {
     return ''
   }
 }
 
-function getSocketPath(dataDir: string): string {
-  const name = `zenthari-${createHash('sha256').update(dataDir).digest('hex').slice(0, 16)}`
-  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
+/** The system cuts longer addresses off. */
+const LONGEST_PATH = 100
+
+/**
+ * Where the data directory's path is too long, its `instance.sock` leads to a folder with a random name: in the
+ * temporary folder, which all users share, anybody could take a name that can be foretold.
+ */
+function createSocketPath(dataDir: string): { socket: string; folder?: string } {
+  if (process.platform === 'win32') return { socket: pipeName(dataDir) }
   const path = join(dataDir, 'instance.sock')
-  // The system cuts longer addresses off.
-  return Buffer.byteLength(path) <= 100 ? path : join(tmpdir(), `${name}.sock`)
+  rmSync(path, { force: true })
+  if (Buffer.byteLength(path) <= LONGEST_PATH) return { socket: path }
+  const folder = mkdtempSync(join(tmpdir(), 'zenthari-'))
+  const socket = join(folder, 'sock')
+  symlinkSync(socket, path)
+  return { socket, folder }
+}
+
+function findSocketPath(dataDir: string): string {
+  if (process.platform === 'win32') return pipeName(dataDir)
+  const path = join(dataDir, 'instance.sock')
+  return lstatSync(path).isSymbolicLink() ? readlinkSync(path) : path
+}
+
+function pipeName(dataDir: string): string {
+  return `\\\\.\\pipe\\zenthari-${createHash('sha256').update(dataDir).digest('hex').slice(0, 16)}`
 }
