@@ -2,6 +2,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { createChannel } from './channel/channel.ts'
 import { pageSource } from './channel/page.ts'
+import type { Previews } from './channel/previews.ts'
 import { type PageServer, startPageServer } from './channel/server.ts'
 import { getCrashLogDir, recordCrash, recordUnhandledFailures } from './crash-log.ts'
 import { getDataDir, keepDataPrivate } from './data-directory.ts'
@@ -46,8 +47,11 @@ async function start(): Promise<void> {
 
   const ready = Promise.withResolvers<void>()
   server = await startPageServer(channel, { page: pageSource(), dataDir, ready: ready.promise })
-  const { address } = server
-  const [hasWindow] = await Promise.all([desktop.openWindow(address), startServices().then(ready.resolve)])
+  const { address, previews } = server
+  const [hasWindow] = await Promise.all([
+    desktop.openWindow(address),
+    startServices(previews).then(ready.resolve),
+  ])
   whereToFind = hasWindow
     ? 'Zenthari is already running; its window is shown.'
     : `Zenthari is running. Open this address in a browser on this machine:\n${address}`
@@ -55,11 +59,11 @@ async function start(): Promise<void> {
   else if (!desktop.hasTrayIcon()) console.log('Zenthari is running. To quit it, press Ctrl+C here.')
 }
 
-async function startServices(): Promise<void> {
+async function startServices(previews: Previews): Promise<void> {
   // The browser takes longest, so it is on its way before all of these are loaded.
   await nextTurn()
   const { services } = await import('./services.ts')
-  for (const register of services) await register({ channel, desktop, whenStopping })
+  for (const register of services) await register({ channel, desktop, previews, whenStopping })
 }
 
 /** Every way out comes through here: the tray's "Exit" and the signals. */

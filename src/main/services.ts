@@ -12,6 +12,7 @@ import { registerDbHandlers } from './ipc/db.ts'
 import { registerConfigHandlers, registerSettingsHandlers } from './ipc/key-value-files.ts'
 import { registerMainWindowHandlers } from './ipc/main-window.ts'
 import { registerNotifyHandlers } from './ipc/notify.ts'
+import { registerPreviewHandlers } from './ipc/previews.ts'
 import { registerProcessManagerHandlers } from './ipc/processes.ts'
 import { registerPromptsHandlers } from './ipc/prompts.ts'
 import { registerSecretHandlers } from './ipc/secrets/secrets.ts'
@@ -24,6 +25,7 @@ export const services: Register[] = [
   registerMainWindowHandlers,
   registerClipboardHandlers,
   whenAsked('FsService', async () => (await import('./ipc/fs/fs.ts')).registerFsHandlers),
+  registerPreviewHandlers,
   registerShellHandlers,
   registerApiProxyHandlers,
   registerSecretHandlers,
@@ -38,5 +40,6 @@ export const services: Register[] = [
     'WebSearchService',
     async () => (await import('./ipc/web-search/web-search.ts')).registerWebSearchHandlers,
   ),
+  whenAsked('PictureService', async () => (await import('./ipc/pictures.ts')).registerPictureHandlers),
   whenAsked('OAuthCallbackServer', async () => (await import('./ipc/oauth.ts')).registerOauthHandlers),
 ]

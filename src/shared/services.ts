@@ -15,6 +15,8 @@ import type { ConfigStore, SettingsFile } from './services/key-value-files.ts'
 import type { MainWindow, MainWindowEvents } from './services/main-window.ts'
 import type { NotifyEvents, NotifyService } from './services/notify.ts'
 import type { OAuthCallbackServer, OAuthEvents } from './services/oauth.ts'
+import type { PictureService } from './services/pictures.ts'
+import type { PreviewService } from './services/previews.ts'
 import type { ProcessEvents, ProcessManager } from './services/processes.ts'
 import type { PromptLibrary } from './services/prompts.ts'
 import type { SecretEvents, SecretStore } from './services/secrets.ts'
@@ -28,6 +30,8 @@ export interface Services {
   SecretStore: SecretStore
   ApiProxy: ApiProxy
   FsService: FsService
+  PreviewService: PreviewService
+  PictureService: PictureService
   ShellService: ShellService
   ProcessManager: ProcessManager
   SettingsFile: SettingsFile

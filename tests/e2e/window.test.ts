@@ -75,6 +75,15 @@ test('the page stays in its window, and addresses it leads to open in the progra
       SOON,
     )
 
+  await page.evaluate((address) => {
+    const refresh = Object.assign(document.createElement('meta'), { content: `0;url=${address}/refresh` })
+    refresh.httpEquiv = 'refresh'
+    const picture = Object.assign(document.createElement('img'), { src: `${address}/picture` })
+    const frame = Object.assign(document.createElement('iframe'), { src: `${address}/frame` })
+    document.head.append(refresh)
+    document.body.append(picture, frame)
+  }, other)
+  await page.waitForTimeout(500)
   await follow('other-program:run')
   await follow(`${other}/link`)
   await expectOpened(`${other}/link`)

@@ -1,13 +1,7 @@
 /** Lets a page in once both sides have proved that they know the window's key. */
-import { timingSafeEqual } from 'node:crypto'
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import type { WebSocket } from 'ws'
-import {
-  createNonce,
-  type Greeting,
-  type HostGreeting,
-  type PageProof,
-  prove,
-} from '#shared/channel/handshake.ts'
+import { type Greeting, type HostGreeting, type PageProof, wordsOf } from '#shared/channel/handshake.ts'
 
 const LONGEST_GREETING_MS = 10_000
 
@@ -17,22 +11,20 @@ export function admitPage(socket: WebSocket, key: string, enter: (after: number 
   const timer = setTimeout(giveUp, LONGEST_GREETING_MS)
   socket.on('error', giveUp).on('close', () => clearTimeout(timer))
 
-  socket.once('message', async (greeting) => {
+  socket.once('message', (greeting) => {
     const page = read<Greeting>(greeting)?.nonce
     if (typeof page !== 'string') return giveUp()
-    const host = createNonce()
-    const [own, expected] = await Promise.all([
-      prove(key, 'host', { page, host }),
-      prove(key, 'page', { page, host }),
-    ])
+    const host = randomBytes(24).toString('base64')
+    const prove = (side: 'page' | 'host') =>
+      createHmac('sha256', key).update(wordsOf(side, { page, host })).digest('base64')
     socket.once('message', (answer) => {
       const { proof, after = null } = read<PageProof>(answer) ?? {}
-      if (!matches(proof, expected)) return giveUp()
+      if (!matches(proof, prove('page'))) return giveUp()
       clearTimeout(timer)
       socket.off('error', giveUp)
       enter(after)
     })
-    socket.send(JSON.stringify({ nonce: host, proof: own } satisfies HostGreeting))
+    socket.send(JSON.stringify({ nonce: host, proof: prove('host') } satisfies HostGreeting))
   })
 }
 

@@ -179,6 +179,8 @@ test('the page server answers its own files alone', async () => {
   const page = await fetch(server.origin)
   expect(await page.text()).toBe('<title>page</title>')
   expect(page.headers.get('content-security-policy')).toContain("script-src 'self'")
+  // Or any page on the web could tell that the application runs.
+  expect(page.headers.get('cross-origin-resource-policy')).toBe('same-origin')
   for (const path of ['/../../etc/passwd', '/%2e%2e/%2e%2e/etc/passwd', '/missing.js', '/%']) {
     expect((await fetch(server.origin + path)).status, path).toBe(404)
   }

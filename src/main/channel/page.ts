@@ -29,13 +29,20 @@ const MEDIA_TYPES: Record<string, string> = {
   '.wasm': 'application/wasm',
 }
 
-export function servePage(source: PageSource, request: IncomingMessage, response: ServerResponse): void {
+/** Of all other origins, the page may show what comes from `previewOrigin`. */
+export function servePage(
+  source: PageSource,
+  previewOrigin: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): void {
   if ('devServer' in source) passOn(source.devServer, request, response)
-  else void serveFile(source.directory, request, response)
+  else void serveFile(source.directory, previewOrigin, request, response)
 }
 
 async function serveFile(
   directory: string,
+  previewOrigin: string,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
@@ -51,7 +58,7 @@ async function serveFile(
     'Content-Length': found.size,
     // The build names these files after their content.
     'Cache-Control': path?.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
-    'Content-Security-Policy': contentPolicy(request.headers.host ?? ''),
+    'Content-Security-Policy': contentPolicy(request.headers.host ?? '', previewOrigin),
     'X-Content-Type-Options': 'nosniff',
     'Referrer-Policy': 'no-referrer',
   })
@@ -68,15 +75,18 @@ function decodePath(url = '/'): string | undefined {
   }
 }
 
-function contentPolicy(host: string): string {
+/** No address outside this machine: even that of a picture can carry away what a model has read. */
+function contentPolicy(host: string, previewOrigin: string): string {
   return [
     "default-src 'self'",
     "script-src 'self' 'wasm-unsafe-eval'",
     // The controls place themselves with inline styles.
     "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' data: blob: http: https:",
+    `img-src 'self' data: blob: ${previewOrigin}`,
+    `media-src 'self' data: blob: ${previewOrigin}`,
+    `frame-src ${previewOrigin}`,
     "font-src 'self' data:",
-    `connect-src 'self' ws://${host}`,
+    `connect-src 'self' ws://${host} ${previewOrigin}`,
     "worker-src 'self' blob:",
     "object-src 'none'",
     "base-uri 'none'",

@@ -3,18 +3,20 @@
  * key of this start may use the channel; it stands in the address's fragment, which no request carries.
  */
 import { createHash, randomBytes } from 'node:crypto'
-import type { Server } from 'node:http'
+import type { IncomingMessage, RequestListener, Server, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer } from 'ws'
 import { createServer } from '../http/node-http.ts'
 import { admitPage } from './admit-page.ts'
 import type { createChannel } from './channel.ts'
 import { type PageSource, servePage } from './page.ts'
+import { createPreviews, type Previews } from './previews.ts'
 
 export interface PageServer {
   /** Opens the application, key included. */
   address: string
   origin: string
+  previews: Previews
   close(): void
 }
 
@@ -28,20 +30,27 @@ export async function startPageServer(
   { page, dataDir, ready }: { page: PageSource; dataDir: string; ready?: Promise<void> },
 ): Promise<PageServer> {
   const key = randomBytes(24).toString('base64url')
-  const server = createServer((request, response) => {
-    if (request.headers.host !== host) response.writeHead(421).end()
-    else servePage(page, request, response)
-  })
-  const port = await listen(server, preferredPort(dataDir))
+  const answer = (request: IncomingMessage, response: ServerResponse) => {
+    // Other pages could else tell by loading something from here whether the application runs.
+    response.setHeader('Cross-Origin-Resource-Policy', 'same-origin')
+    if (request.headers.host === host) servePage(page, previewOrigin, request, response)
+    else if (request.headers.host === previewHost) void previews.serve(request, response)
+    else response.writeHead(421).end()
+  }
+  const { port, servers } = await listen(answer, preferredPort(dataDir))
   const host = `127.0.0.1:${port}`
   const origin = `http://${host}`
+  // Browsers resolve names below "localhost" by themselves, always to this machine.
+  const previewHost = `preview.localhost:${port}`
+  const previewOrigin = `http://${previewHost}`
+  const previews = createPreviews(previewOrigin, origin)
 
   const sockets = new WebSocketServer({
     noServer: true,
     maxPayload: LARGEST_MESSAGE,
     perMessageDeflate: false,
   })
-  server.on('upgrade', async (request, socket, head) => {
+  servers[0].on('upgrade', async (request, socket, head) => {
     // Anybody may hang up at any moment, also a window that closes again while it waits.
     socket.on('error', () => socket.destroy())
     if (request.headers.host !== host || request.headers.origin !== origin) {
@@ -67,10 +76,13 @@ export async function startPageServer(
   return {
     address: `${origin}/#key=${key}`,
     origin,
+    previews,
     close() {
       for (const client of sockets.clients) client.terminate()
-      server.close()
-      server.closeAllConnections()
+      for (const server of servers) {
+        server.close()
+        server.closeAllConnections()
+      }
     },
   }
 }
@@ -83,12 +95,33 @@ function preferredPort(dataDir: string): number {
   return 42_000 + (createHash('sha256').update(dataDir).digest().readUInt16BE() % 6000)
 }
 
-function listen(server: Server, port: number): Promise<number> {
-  return new Promise((resolve, reject) => {
-    server.once('error', (error: NodeJS.ErrnoException) => {
-      if (port && (error.code === 'EADDRINUSE' || error.code === 'EACCES')) resolve(listen(server, 0))
-      else reject(error)
+/**
+ * Browsers look for names below "localhost" at the IPv6 address too, where nobody else may listen. The first of the
+ * servers has the IPv4 address.
+ */
+async function listen(
+  answer: RequestListener,
+  port: number,
+): Promise<{ port: number; servers: [Server, Server] }> {
+  const servers: [Server, Server] = [createServer(answer), createServer(answer)]
+  try {
+    await listenAt(servers[0], port, '127.0.0.1')
+    const { port: given } = servers[0].address() as AddressInfo
+    await listenAt(servers[1], given, '::1').catch((error: NodeJS.ErrnoException) => {
+      // A machine without IPv6 says that the address does not exist.
+      if (error.code === 'EADDRINUSE') throw error
     })
-    server.listen(port, '127.0.0.1', () => resolve((server.address() as AddressInfo).port))
+    return { port: given, servers }
+  } catch (error) {
+    servers[0].close()
+    const { code = '' } = error as NodeJS.ErrnoException
+    if (code !== 'EADDRINUSE' && !(port && code === 'EACCES')) throw error
+    return listen(answer, 0)
+  }
+}
+
+function listenAt(server: Server, port: number, host: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    server.once('error', reject).listen({ port, host, ipv6Only: true }, resolve)
   })
 }

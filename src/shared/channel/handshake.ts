@@ -20,12 +20,17 @@ export function createNonce(): string {
   return toText(crypto.getRandomValues(new Uint8Array(24)))
 }
 
-/** Each side's proof differs, so that nobody can answer with what the other one has just said. */
+/** What a side signs. It differs, so that nobody can answer with what the other one has just said. */
+export function wordsOf(side: 'page' | 'host', nonces: Nonces): string {
+  return `${side} ${nonces.page} ${nonces.host}`
+}
+
+/** The page's way to sign; the host has a faster one. */
 export async function prove(key: string, side: 'page' | 'host', nonces: Nonces): Promise<string> {
   const encoder = new TextEncoder()
   const algorithm = { name: 'HMAC', hash: 'SHA-256' }
   const secret = await crypto.subtle.importKey('raw', encoder.encode(key || ' '), algorithm, false, ['sign'])
-  const said = encoder.encode(`${side} ${nonces.page} ${nonces.host}`)
+  const said = encoder.encode(wordsOf(side, nonces))
   return toText(new Uint8Array(await crypto.subtle.sign('HMAC', secret, said)))
 }
 

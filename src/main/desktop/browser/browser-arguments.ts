@@ -36,6 +36,10 @@ const ALWAYS = [
   '--disable-extensions',
   '--disable-sync',
   '--no-pings',
+  // Nor of the page's: all that it shows comes from this machine, which needs no proxy. The second line holds for
+  // calls from browser to browser, which no policy of a page can forbid to a script in a preview.
+  `--proxy-server=${NOWHERE}`,
+  '--webrtc-ip-handling-policy=disable_non_proxied_udp',
   `--component-updater=url-source=${NOWHERE}`,
   `--gaia-url=${NOWHERE}`,
   `--disable-features=${UNUSED_FEATURES.join(',')}`,

@@ -1,10 +1,11 @@
 /**
- * The page stays in its window: it may load itself again and nothing else. Any other address goes to the user's
- * browser, and a wish to close the window hides it.
+ * The page stays in its window: it may load itself again and nothing else. Any other address that the user follows
+ * goes to their browser, and a wish to close the window hides it.
  *
  * The browser asks the page before it leaves, for whatever reason ("beforeunload"), and the page always objects;
  * the question then arrives here. Only the events just before it tell a closing window from a navigation.
  */
+import type { Protocol } from 'devtools-protocol'
 import { type DevToolsSession, inBackground } from '../browser/browser.ts'
 
 /** A new window would show for a moment before it is turned away, so the page's wish for one becomes a navigation. */
@@ -22,6 +23,9 @@ const PAGE_SCRIPT = `
   }
 `
 
+/** A click, or the page's own script; what a text or a file brings along, such as a refresh, opens nothing. */
+const FOLLOWED: Protocol.Page.ClientNavigationReason[] = ['anchorClick', 'scriptInitiated']
+
 export interface PageRules {
   /** The page's own address; the part after "#" does not count. */
   address: string
@@ -36,6 +40,7 @@ export function applyPageRules(
 ): { applied: Promise<unknown>; openedAddress(): string } {
   /** Where the page is about to go, between the first sign of a navigation and its end. */
   let destination: string | undefined
+  let isFollowed = false
   /** What the page last wanted to see in a window of its own. */
   let openedAddress = ''
 
@@ -48,7 +53,10 @@ export function applyPageRules(
 
   page.on('Page.frameRequestedNavigation', (request) => {
     if (request.disposition !== 'currentTab') openedAddress = request.url
-    else if (request.frameId === frameId) destination = request.url
+    else if (request.frameId === frameId) {
+      destination = request.url
+      isFollowed = FOLLOWED.includes(request.reason)
+    }
   })
   page.on('Page.windowOpen', ({ url }) => {
     openedAddress = url
@@ -65,8 +73,9 @@ export function applyPageRules(
     const isReload = destination !== undefined && isSamePage(destination, address)
     inBackground(page.send('Page.handleJavaScriptDialog', { accept: isReload }))
     if (destination === undefined) onCloseRequest()
-    else if (!isReload) openOutside(destination)
+    else if (!isReload && isFollowed) openOutside(destination)
     destination = undefined
+    isFollowed = false
   })
 
   page.on('Page.frameNavigated', ({ frame }) => {

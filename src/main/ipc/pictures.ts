@@ -1,0 +1,84 @@
+/** Pictures from outside, which the page cannot load by itself. */
+import { lookup } from 'node:dns/promises'
+import { BlockList, isIPv6 } from 'node:net'
+import type { Readable } from 'node:stream'
+import type { Picture } from '#shared/services/pictures.ts'
+import type { Host } from '../host.ts'
+import { describeFailure } from '../http/failure.ts'
+import { send } from '../http/send.ts'
+
+const LARGEST_BYTES = 20 * 1024 * 1024
+const LONGEST_MS = 30_000
+const MOST_REDIRECTS = 5
+
+const INTERNAL = new BlockList()
+for (const range of [
+  ...['0.0.0.0/8', '10.0.0.0/8', '100.64.0.0/10', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12'],
+  ...['192.168.0.0/16', '::/127', 'fc00::/7', 'fe80::/10'],
+]) {
+  const [address = '', bits] = range.split('/')
+  INTERNAL.addSubnet(address, Number(bits), isIPv6(address) ? 'ipv6' : 'ipv4')
+}
+
+export function registerPictureHandlers({ channel }: Host): void {
+  channel.serve('PictureService', {
+    async fetchPicture({ url }, signal) {
+      const limit = AbortSignal.timeout(LONGEST_MS)
+      try {
+        return await fetchPicture(url, AbortSignal.any([signal, limit]))
+      } catch (error) {
+        return { error: limit.aborted ? 'The server takes too long to answer.' : describeFailure(error) }
+      }
+    },
+  })
+}
+
+async function fetchPicture(url: string, signal: AbortSignal): Promise<Picture> {
+  let address = parseAddress(url)
+  // The user saw which server the picture comes from; only such a choice may lead into their own network.
+  const mayBeInternal = await isInternal(address)
+  for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+    const request = {
+      url: address.href,
+      method: 'GET',
+      headers: { Accept: 'image/*', 'User-Agent': 'Zenthari' },
+    }
+    const limits = { signal, silenceMs: LONGEST_MS, onSilence: () => undefined }
+    const { statusCode, headers, body } = await send({ ...request, useSystemProxy: true }, limits)
+    if (statusCode < 300 && statusCode >= 200) {
+      const mediaType = headers['content-type']?.match(/^image\/[\w.+-]+/i)?.[0]
+      if (mediaType) return { data: await readPicture(body), mediaType: mediaType.toLowerCase() }
+    }
+    // Nobody reads this answer, and its connection would stay open.
+    body.on('error', () => undefined).destroy()
+    if (statusCode >= 400) throw new Error(`The server answered with status ${statusCode}.`)
+    if (!headers.location) throw new Error('There is no picture at this address.')
+    address = parseAddress(headers.location, address.href)
+    if (!mayBeInternal && (await isInternal(address)))
+      throw new Error('The server of this picture points to an address within your own network.')
+  }
+  throw new Error('The server points from one address to the next without an end.')
+}
+
+function parseAddress(text: string, base?: string): URL {
+  const address = URL.parse(text, base)
+  if (address && ['http:', 'https:'].includes(address.protocol)) return address
+  throw new Error('Pictures load from http and https addresses only.')
+}
+
+/** Names that only a proxy can resolve count as outside. */
+async function isInternal({ hostname }: URL): Promise<boolean> {
+  const found = await lookup(hostname.replace(/^\[|\]$/g, ''), { all: true }).catch(() => [])
+  return found.some(({ address, family }) => INTERNAL.check(address, family === 6 ? 'ipv6' : 'ipv4'))
+}
+
+async function readPicture(body: Readable): Promise<Uint8Array<ArrayBuffer>> {
+  const pieces: Buffer[] = []
+  let size = 0
+  for await (const piece of body) {
+    pieces.push(piece)
+    size += piece.length
+    if (size > LARGEST_BYTES) throw new Error('The picture is larger than 20 MB.')
+  }
+  return Buffer.concat(pieces)
+}

@@ -1,0 +1,148 @@
+/** What a local file may do that is shown in the window, whoever wrote it. */
+import { once } from 'node:events'
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
+import { createServer, get } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from '../support/application.ts'
+import { openWindow, startBrowser } from '../support/browser.ts'
+import { listen } from '../support/listen.ts'
+
+const PICTURE =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"><rect width="30" height="20"/></svg>'
+let browser: Browser
+let app: Application
+let page: Page
+let folder: string
+
+beforeAll(async () => {
+  ;[browser, app, folder] = await Promise.all([
+    startBrowser(),
+    startApplication(),
+    mkdtemp(join(tmpdir(), 'zenthari-preview-')),
+  ])
+  // The page's own key and connection are not needed here: the test's client stays the one that the host works for.
+  page = await openWindow(browser, new URL(app.address).origin)
+})
+afterAll(async () => {
+  await Promise.all([browser.close(), app.close()])
+  await rm(folder, { recursive: true })
+})
+
+async function open(request: Parameters<typeof app.invoke<'PreviewService.open'>>[1]) {
+  const answer = await app.invoke('PreviewService.open', request)
+  if (answer.error !== undefined) throw new Error(answer.error)
+  return answer.address
+}
+
+/** Shows a preview as the page does, and answers what it posts at the end of its script. */
+const show = (address: string) =>
+  page.evaluate((src) => {
+    const frame = document.createElement('iframe')
+    Object.assign(frame, { src })
+    frame.setAttribute('sandbox', 'allow-scripts')
+    document.body.append(frame)
+    return new Promise<unknown>((resolve) =>
+      addEventListener('message', ({ data }) => resolve(data), { once: true }),
+    )
+  }, address)
+
+test('an HTML file is shown as edited, with its pictures and styles, and reaches nothing else', async () => {
+  const visits: string[] = []
+  const outside = await listen(
+    createServer((request, response) => {
+      visits.push(request.url ?? '')
+      response.setHeader('Access-Control-Allow-Origin', '*').end('alert(1)')
+    }),
+  )
+  await mkdir(join(folder, 'docs'))
+  await writeFile(join(folder, 'docs', 'größe #1.html'), 'not this')
+  await writeFile(join(folder, 'picture 漢.svg'), PICTURE)
+  await writeFile(join(folder, 'docs', 'style.css'), 'p { color: rgb(1, 2, 3) }')
+  await writeFile(join(folder, 'docs', 'script.js'), 'globalThis.isScriptLoaded = true')
+  const { origin, host } = new URL(app.address)
+  const text = `<!doctype html><link rel=stylesheet href=style.css><p>漢字</p>
+    <img id=own src="../picture 漢.svg"><img src="${outside.address}/picture">
+    <script src=script.js></script><script src="${outside.address}/script"></script>
+    <iframe src="${outside.address}/frame"></iframe>
+    <script>
+      const attempt = async (act) => { try { await act(); return 'worked' } catch { return 'refused' } }
+      addEventListener('load', async () => parent.postMessage({
+        text: document.querySelector('p').textContent,
+        colour: getComputedStyle(document.querySelector('p')).color,
+        width: document.getElementById('own').naturalWidth,
+        scripts: String(globalThis.isScriptLoaded),
+        application: await attempt(() => parent.document.body),
+        storage: await attempt(() => localStorage.length),
+        file: await attempt(() => fetch('style.css')),
+        network: await attempt(() => fetch('${outside.address}/fetch')),
+        channel: await attempt(() => new Promise((resolve, reject) => {
+          const socket = new WebSocket('ws://${host}')
+          socket.onopen = resolve
+          socket.onerror = reject
+        })),
+        window: await attempt(() => { if (!open('${outside.address}/window')) throw 0 }),
+        top: await attempt(() => { top.location = '${outside.address}/top' }),
+        leaving: await attempt(() => { setTimeout(() => { location = '${outside.address}/leaving' }) }),
+      }, '*'))
+    </script>`
+  const address = await open({ path: join(folder, 'docs', 'größe #1.html'), folder, text })
+  expect(await show(address)).toEqual({
+    text: '漢字',
+    colour: 'rgb(1, 2, 3)',
+    width: 30,
+    scripts: 'undefined',
+    application: 'refused',
+    storage: 'refused',
+    file: 'refused',
+    network: 'refused',
+    channel: 'refused',
+    window: 'refused',
+    top: 'refused',
+    leaving: 'worked',
+  })
+  await page.waitForTimeout(500)
+  expect(visits).toEqual([])
+  expect(new URL(page.url()).origin).toBe(origin)
+  await outside.close()
+})
+
+test('the page reads parts of a file, and nobody gets one that was not opened', async () => {
+  await writeFile(join(folder, 'book.pdf'), '0123456789')
+  await writeFile(join(folder, 'hidden'), 'secret')
+  await mkdir(join(folder, 'inner'))
+  await writeFile(join(folder, 'inner', 'page.html'), '')
+  await symlink(join(folder, 'hidden'), join(folder, 'inner', 'link'))
+  const address = await open({ path: join(folder, 'book.pdf') })
+  const read = (url: string, range = '') =>
+    page.evaluate(
+      async ([url, range]) => {
+        const answer = await fetch(url, range ? { headers: { Range: range } } : {})
+        return [answer.status, answer.headers.get('content-range'), await answer.text()]
+      },
+      [url, range] as const,
+    )
+  expect(await read(address)).toEqual([200, null, '0123456789'])
+  expect(await read(address, 'bytes=2-4')).toEqual([206, 'bytes 2-4/10', '234'])
+  expect(await read(address, 'bytes=-3')).toEqual([206, 'bytes 7-9/10', '789'])
+  expect(await read(address, 'bytes=10-')).toEqual([416, 'bytes */10', ''])
+
+  const inner = await open({ path: join(folder, 'inner', 'page.html') })
+  /** The name of the host is the browser's to resolve. */
+  const status = async (url: string) => {
+    const { port, host, pathname } = new URL(url)
+    const [answer] = await once(
+      get({ host: '127.0.0.1', port, path: pathname, headers: { host } }),
+      'response',
+    )
+    answer.resume()
+    return answer.statusCode
+  }
+  expect(await status(inner)).toBe(200)
+  for (const path of ['link', '..%2Fhidden', '%2e%2e%2fhidden', '', 'missing'])
+    expect(await status(inner.replace('page.html', path)), path).toBe(404)
+  await app.invoke('PreviewService.close', { address: inner })
+  expect(await status(inner)).toBe(404)
+})
