@@ -8,6 +8,7 @@ import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { startModelServer } from '../tests/peers/model-server/model-server.ts'
 import type { Step } from '../tests/peers/model-server/script.ts'
+import { configFor } from '../tests/support/agent-window.ts'
 import { type Application, startApplication } from '../tests/support/application.ts'
 import { openWindow, startBrowser } from '../tests/support/browser.ts'
 import { startDisplay } from '../tests/support/display.ts'
@@ -70,18 +71,6 @@ async function measureStart(): Promise<number> {
   await rm(home, { recursive: true, force: true, maxRetries: 5 })
   // Whatever else the machine does only adds to a start, and it does much in a second.
   return Math.min(...durations)
-}
-
-/** The scripted model as the chosen one. */
-function configFor(baseUrl: string) {
-  const model = { id: 'scripted', name: 'scripted', enabled: true }
-  const provider = { id: 'bench', name: 'Bench', type: 'openai-chat', apiKey: 'key', baseUrl, enabled: true }
-  const state = {
-    providers: [{ ...provider, models: [model], createdAt: 0 }],
-    activeProviderId: provider.id,
-    activeModelId: model.id,
-  }
-  return { 'config.json': JSON.stringify({ 'Zenthari-providers': { state, version: 0 } }) }
 }
 
 async function fillLongSession(app: Application) {

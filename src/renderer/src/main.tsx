@@ -1,8 +1,10 @@
+// First: it sets the order of the layers, which the components' own styles join.
+import './styles/main.css'
+
 import { StrictMode, useEffect } from 'react'
 import { createRoot } from 'react-dom/client'
 import { App } from './App.tsx'
 import { startFeatures } from './features/start-steps.ts'
-import './styles/main.css'
 
 function Page() {
   useEffect(startFeatures, [])

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { ApprovalDialog } from '../components/chat/approval/ApprovalDialog.tsx'
 import { FileDialogHost } from '../components/dialogs/FileDialogHost.tsx'
 import { ConnectionNotice } from '../components/layout/ConnectionNotice.tsx'
 import { NotifyToastContainer } from '../components/notices/NotifyToastContainer.tsx'
@@ -8,6 +9,7 @@ import { ConfirmDialogProvider } from '../components/ui/ConfirmDialogProvider.ts
 
 /** Dialogs and notices that can show over any page. Each is always there and decides by itself when to show. */
 export const overlays: { id: string; component: ComponentType }[] = [
+  { id: 'approval', component: ApprovalDialog },
   { id: 'quick-settings', component: QuickSettings },
   { id: 'confirm', component: ConfirmDialogProvider },
   { id: 'shortcuts', component: KeyboardShortcutsDialog },

@@ -77,4 +77,7 @@ export const shortcuts: Shortcut[] = [
   { group: 'chatGroup', keys: 'Shift+Enter', label: 'newLine' },
   { group: 'chatGroup', keys: 'Escape', label: 'stopStreaming', run: stopStreaming, isUseful: isStreaming },
   { group: 'chatGroup', keys: 'Ctrl+L', label: 'clearConversation', run: clearConversation },
+
+  { group: 'toolPermissions', keys: 'Y', label: 'allowTool' },
+  { group: 'toolPermissions', keys: 'N / Esc', label: 'denyTool' },
 ]

@@ -1,11 +1,13 @@
 /** All controls on one page, for us: `npm run dev`, then /src/sample/index.html. The build leaves it out. */
+// First, as in the window: it sets the order of the layers.
+import '../styles/main.css'
+
 import { createRoot } from 'react-dom/client'
 import { ConfirmDialogProvider } from '../components/ui/ConfirmDialogProvider.tsx'
 import { ThemeProvider } from '../components/ui/ThemeProvider.tsx'
 import { Toaster } from '../components/ui/Toaster.tsx'
 import { TooltipProvider } from '../components/ui/Tooltip.tsx'
 import '../locales/texts.ts'
-import '../styles/main.css'
 import { Sample } from './Sample.tsx'
 
 const root = document.getElementById('root')

@@ -1,0 +1,168 @@
+import { Folder, Shield, ShieldAlert } from 'lucide-react'
+import { AlertDialog } from 'radix-ui'
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
+import { Badge } from '../../ui/Badge.tsx'
+import { Button } from '../../ui/Button.tsx'
+import { Collapsible } from '../../ui/Collapsible.tsx'
+import { Keys } from '../../ui/Keys.tsx'
+import { isComposing } from '../../ui/typing-keys.ts'
+import { useDialogLayer } from '../../ui/use-dialog-layer.ts'
+import './approval.css'
+import { toolMeta } from './tool-meta.ts'
+import { formatToolSummary, showHidden } from './tool-summary.ts'
+import { usePause } from './use-pause.ts'
+
+const RISKS = {
+  high: { tone: 'danger', badge: 'danger', label: 'permission.dangerous' },
+  medium: { tone: 'warning', badge: undefined, label: 'permission.caution' },
+  low: { tone: undefined, badge: undefined, label: 'permission.safe' },
+} as const
+
+/** Their effect depends on where they work. */
+const TOOLS_OF_FOLDER = new Set(['Bash', 'Write', 'Edit', 'MultiEdit', 'Delete', 'LS', 'Glob', 'Grep'])
+
+export interface PermissionDialogProps {
+  /** The dialog is open as long as there is one. */
+  toolCall: ToolCallState | undefined
+  workingFolder?: string | undefined
+  onAllow(): void
+  onDeny(): void
+  /** Escape. */
+  onStop(): void
+}
+
+/** Asks about one call. Only an answer closes it: neither a click beside it nor anything typed before it was seen. */
+export function PermissionDialog({
+  toolCall,
+  workingFolder,
+  onAllow,
+  onDeny,
+  onStop,
+}: PermissionDialogProps) {
+  const { t } = useTranslation(['chat', 'common'])
+  const isOpen = toolCall !== undefined
+  const layer = useDialogLayer(isOpen)
+  const isReady = usePause(toolCall?.id)
+  const content = useRef<HTMLDivElement>(null)
+  // While the dialog fades out it goes on showing what it asked.
+  const [shown, setShown] = useState(toolCall)
+  if (toolCall && toolCall !== shown) setShown(toolCall)
+
+  useEffect(() => {
+    if (!isReady) return
+    const answer = (press: KeyboardEvent) => {
+      const { activeElement } = document
+      const isMeant = activeElement === document.body || content.current?.contains(activeElement)
+      const run = isMeant && { y: onAllow, n: onDeny, escape: onStop }[readKey(press)]
+      if (!run) return
+      press.preventDefault()
+      run()
+    }
+    addEventListener('keydown', answer, true)
+    return () => removeEventListener('keydown', answer, true)
+  }, [isReady, onAllow, onDeny, onStop])
+
+  const risk = shown && toolMeta.get(shown.name)?.risk
+  return (
+    <AlertDialog.Root open={isOpen}>
+      <AlertDialog.Portal>
+        {/* Around the dialog: beside it, it could come back in front of it when the next question follows at once. */}
+        <AlertDialog.Overlay className="ui-scrim">
+          <AlertDialog.Content
+            ref={content}
+            className="ui-dialog"
+            data-size="lg"
+            {...layer}
+            onEscapeKeyDown={(event) => event.preventDefault()}
+            // A button that has the focus would be pressed by whoever still types.
+            onOpenAutoFocus={(event) => event.preventDefault()}
+          >
+            {shown && (
+              <Question key={shown.id} toolCall={shown} workingFolder={workingFolder}>
+                <AlertDialog.Title className="approval-title" data-tone={risk && RISKS[risk].tone}>
+                  <ShieldAlert aria-hidden />
+                  {t('permission.title')}
+                </AlertDialog.Title>
+              </Question>
+            )}
+            <div className="ui-dialog-footer">
+              <p className="approval-note">
+                {t('permission.rememberTool')} · <Keys keys="Ctrl+Shift+A" /> {t('permission.autoApproveAll')}
+              </p>
+              <Button disabled={!isReady} aria-keyshortcuts="N" onClick={onDeny}>
+                {t('common:action.deny')} <KeyCap name="N" />
+              </Button>
+              <Button variant="primary" disabled={!isReady} aria-keyshortcuts="Y" onClick={onAllow}>
+                {t('common:action.allow')} <KeyCap name="Y" />
+              </Button>
+            </div>
+          </AlertDialog.Content>
+        </AlertDialog.Overlay>
+      </AlertDialog.Portal>
+    </AlertDialog.Root>
+  )
+}
+
+/** Nothing for a held key, for one that an input method uses, and for "Ctrl+Y" and its like. */
+function readKey(press: KeyboardEvent): string {
+  const isShortcut = press.ctrlKey || press.metaKey || press.altKey
+  return press.repeat || isShortcut || isComposing(press) ? '' : press.key.toLowerCase()
+}
+
+const KeyCap = ({ name }: { name: string }) => (
+  <span aria-hidden className="ml-1">
+    <Keys keys={name} />
+  </span>
+)
+
+interface QuestionProps {
+  toolCall: ToolCallState
+  workingFolder: string | undefined
+  children: ReactNode
+}
+
+/** Takes the focus with each new call, so that a screen reader reads it out, and keys typed meanwhile go nowhere. */
+function Question({ toolCall: { name, input }, workingFolder, children }: QuestionProps) {
+  const { t } = useTranslation('chat')
+  const body = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => body.current?.focus(), [])
+
+  const meta = toolMeta.get(name)
+  const Icon = meta?.icon ?? Shield
+  const summary = formatToolSummary(name, input)
+  return (
+    <div ref={body} tabIndex={-1} role="document" className="approval">
+      {children}
+      <AlertDialog.Description asChild>
+        <div className="contents">
+          <div className="approval-tool" data-tone={meta?.tone}>
+            <Icon aria-hidden />
+            <span className="truncate">{meta?.label ?? name}</span>
+            <code className="truncate">{name}</code>
+            {meta && <Badge tone={RISKS[meta.risk].badge}>{t(RISKS[meta.risk].label)}</Badge>}
+          </div>
+          {summary && <pre className="approval-subject">{showHidden(summary)}</pre>}
+          {workingFolder && TOOLS_OF_FOLDER.has(name) && (
+            <p className="approval-folder">
+              <Folder aria-hidden />
+              <span className="path" title={workingFolder}>
+                <bdi>{workingFolder}</bdi>
+              </span>
+            </p>
+          )}
+        </div>
+      </AlertDialog.Description>
+      <Collapsible title={t('permission.showFullInput')}>
+        <FullInput input={input} />
+      </Collapsible>
+    </div>
+  )
+}
+
+const FullInput = ({ input }: { input: Record<string, unknown> }) => (
+  <pre className="approval-subject" data-is-whole>
+    {showHidden(JSON.stringify(input, null, 2))}
+  </pre>
+)

@@ -1,0 +1,60 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+
+let work: AgentWindow
+beforeAll(async () => {
+  work = await openAgentWindow()
+})
+afterAll(() => work.close())
+
+const run = (command: string) => ({ tool: 'Bash', input: { command } })
+const results = () => {
+  const body = work.model.requests.at(-1)?.body as { messages: { role: string; content: string }[] }
+  return body.messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
+}
+
+test('what is typed while the question appears answers nothing; then one key answers one call', async () => {
+  const { page, model, send } = work
+  model.setScript([[{ delay: 500 }, run('echo 1'), run('echo 2')], [{ text: 'All done' }]])
+  await send('Go')
+  const question = page.getByRole('alertdialog', { name: 'Permission Required' })
+  await page.getByRole('textbox').last().pressSequentially('any why yes Nay, say y n y', { delay: 90 })
+  expect(await question.getByText('echo 1').isVisible()).toBe(true)
+
+  const deny = question.getByRole('button', { name: 'Deny' })
+  await expect.poll(() => deny.isEnabled()).toBe(true)
+  await page.keyboard.press('Control+y')
+  await page.keyboard.press('Enter')
+  await page.keyboard.down('n')
+  await question.getByText('echo 2').waitFor()
+  // Still held: it must not refuse the next call too.
+  for (let count = 0; count < 15; count++) {
+    await page.keyboard.down('n')
+    await page.waitForTimeout(40)
+  }
+  await page.keyboard.up('n')
+  await question.getByRole('button', { name: 'Allow' }).click()
+  await page.getByText('All done').waitFor()
+  expect(results()).toEqual(['Permission denied by user', expect.stringContaining('"stdout":"2\\n"')])
+  expect(await question.count()).toBe(0)
+})
+
+test('the whole command is there to be read, also what would not be seen', async () => {
+  const { page, model, send } = work
+  const command = `echo ${'long '.repeat(4000)}\u202E; rm -rf ~`
+  model.setScript([[run(command)], [{ text: 'After all' }]])
+  await send('Go')
+  const question = page.getByRole('alertdialog')
+  const description = question.and(page.locator('[aria-describedby]'))
+  const read = await description.evaluate(
+    (dialog) => document.getElementById(dialog.getAttribute('aria-describedby') ?? '')?.textContent,
+  )
+  expect(read).toContain(`${'long '.repeat(4000)}⟨U+202E⟩; rm -rf ~`)
+
+  await expect.poll(() => question.getByRole('button', { name: 'Deny' }).isEnabled()).toBe(true)
+  await page.keyboard.press('Escape')
+  await question.waitFor({ state: 'detached' })
+  // Escape has ended the whole run: the model is not asked again.
+  await page.waitForTimeout(300)
+  expect(await page.getByText('After all').count()).toBe(0)
+})

@@ -1,0 +1,64 @@
+/** The application with a scripted model chosen and a conversation in which agents work on an empty folder. */
+import { mkdtemp } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Browser, Page } from 'playwright-core'
+import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'
+import { type Application, startApplication } from './application.ts'
+import { openWindow, startBrowser } from './browser.ts'
+
+export interface AgentWindow {
+  app: Application
+  model: ModelServer
+  browser: Browser
+  page: Page
+  folder: string
+  send(text: string): Promise<void>
+  close(): Promise<void>
+}
+
+export async function openAgentWindow(): Promise<AgentWindow> {
+  const [browser, model] = await Promise.all([startBrowser(), startModelServer()])
+  model.nameConversations('Work')
+  const settings = { 'mendril-settings': { state: { language: 'en' }, version: 0 } }
+  const app = await startApplication({
+    files: { ...configFor(`${model.address}/v1`), 'settings.json': JSON.stringify(settings) },
+  })
+  const folder = await mkdtemp(join(app.home, 'work-'))
+  const session = { id: 'work', title: 'Work', mode: 'tavrin', workingFolder: folder }
+  await app.invoke('DbService.createSession', { ...session, createdAt: 1, updatedAt: 1 })
+  const page = await openWindow(browser, app.address)
+  return {
+    app,
+    model,
+    browser,
+    page,
+    folder,
+    async send(text) {
+      await page.getByRole('textbox').last().fill(text)
+      await page.keyboard.press('Enter')
+    },
+    async close() {
+      await browser.close()
+      await Promise.all([model.close(), app.close()])
+    },
+  }
+}
+
+/** The scripted model as the chosen one. */
+export function configFor(baseUrl: string) {
+  const model = { id: 'scripted', name: 'scripted', enabled: true }
+  const provider = {
+    id: 'scripted',
+    name: 'Scripted',
+    type: 'openai-chat',
+    apiKey: 'key',
+    baseUrl,
+    enabled: true,
+  }
+  const state = {
+    providers: [{ ...provider, models: [model], createdAt: 0 }],
+    activeProviderId: provider.id,
+    activeModelId: model.id,
+  }
+  return { 'config.json': JSON.stringify({ 'Zenthari-providers': { state, version: 0 } }) }
+}
