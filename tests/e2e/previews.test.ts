@@ -9,6 +9,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from '../support/application.ts'
 import { openWindow, startBrowser } from '../support/browser.ts'
 import { listen } from '../support/listen.ts'
+import { SOON } from '../support/soon.ts'
 
 const PICTURE =
   '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"><rect width="30" height="20"/></svg>'
@@ -145,4 +146,21 @@ test('the page reads parts of a file, and nobody gets one that was not opened', 
     expect(await status(inner.replace('page.html', path)), path).toBe(404)
   await app.invoke('PreviewService.close', { address: inner })
   expect(await status(inner)).toBe(404)
+})
+
+test('the picture of the account, which lies outside, comes through the host', async () => {
+  const outside = await listen(
+    createServer((_request, response) => {
+      response.writeHead(200, { 'Content-Type': 'image/svg+xml' }).end(PICTURE)
+    }),
+  )
+  const window = await openWindow(browser, app.address)
+  await window.evaluate((avatar) => {
+    const user = { id: 'u1', email: 'ann@example.com', nickname: 'Ann', avatar, level: 3 }
+    localStorage.setItem('zenthari-auth', JSON.stringify({ state: { user }, version: 0 }))
+  }, `${outside.address}/ann`)
+  await window.reload()
+  const picture = window.getByRole('button', { name: 'Ann' }).locator('img')
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), SOON).toBe(30)
+  await outside.close()
 })

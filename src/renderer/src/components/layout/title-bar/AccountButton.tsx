@@ -1,9 +1,9 @@
-import { CircleUserRound } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { hasOverlay } from '../../../features/overlays.ts'
 import { useAuthStore } from '../../../stores/auth-store.ts'
 import { Popover } from '../../ui/Popover.tsx'
 import { AccountCard, SignInCard } from './AccountCard.tsx'
+import { AccountPicture } from './AccountPicture.tsx'
 
 /** Long enough to cross the gap between the button and its card. */
 const LEAVING_MS = 150
@@ -47,11 +47,7 @@ export function AccountButton() {
             byPointer.current = false
           }}
         >
-          {user?.avatar ? (
-            <img src={user.avatar} alt="" className="size-7 object-cover" />
-          ) : (
-            <CircleUserRound aria-hidden className="size-4" />
-          )}
+          <AccountPicture address={user?.avatar} size="small" />
         </button>
       }
     >

@@ -8,6 +8,7 @@ import { useUIStore } from '../../../stores/ui-store.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { useTheme } from '../../ui/ThemeProvider.tsx'
+import { AccountPicture } from './AccountPicture.tsx'
 
 const openSettings = () => useUIStore.getState().setSettingsOpen(true)
 
@@ -21,11 +22,7 @@ export function AccountCard({ user: { avatar, nickname, email } }: { user: Accou
       <div className="h-10 bg-accent-soft" />
       <div className="-mt-7 flex flex-col items-center px-3 pb-3 text-center">
         <span className="grid size-14 place-content-center overflow-hidden rounded-full bg-raised text-ink-faint">
-          {avatar ? (
-            <img src={avatar} alt="" className="size-14 object-cover" />
-          ) : (
-            <CircleUserRound className="size-8" />
-          )}
+          <AccountPicture address={avatar} size="large" />
         </span>
         <b className="mt-1.5 max-w-full truncate">{nickname || email.split('@')[0]}</b>
         <span className="max-w-full truncate text-xs text-ink-faint">{email}</span>

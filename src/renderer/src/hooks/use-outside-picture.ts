@@ -1,0 +1,35 @@
+import { useEffect, useState } from 'react'
+import { ipcClient } from '../lib/ipc/ipc-client.ts'
+
+export interface OutsidePicture {
+  /** For an `img`, once the picture is there. */
+  source?: string
+  error?: string
+}
+
+/**
+ * Has the host load a picture from outside, which the page cannot do. Pass an address that a model wrote only after
+ * the user has asked for the picture: the request alone can carry away what the model has read.
+ */
+export function useOutsidePicture(address: string | undefined): OutsidePicture {
+  const [loaded, setLoaded] = useState<OutsidePicture & { address?: string }>({})
+  useEffect(() => {
+    if (!address) return
+    const leave = new AbortController()
+    let source: string | undefined
+    ipcClient.invoke('PictureService.fetchPicture', { url: address }, leave.signal).then(
+      (answer) => {
+        if (answer.error !== undefined) return setLoaded({ address, error: answer.error })
+        source = URL.createObjectURL(new Blob([answer.data], { type: answer.mediaType }))
+        setLoaded({ address, source })
+      },
+      (error: Error) => leave.signal.aborted || setLoaded({ address, error: error.message }),
+    )
+    return () => {
+      leave.abort()
+      if (source) URL.revokeObjectURL(source)
+    }
+  }, [address])
+  // What was loaded for the address before is not this picture.
+  return loaded.address === address ? loaded : {}
+}
