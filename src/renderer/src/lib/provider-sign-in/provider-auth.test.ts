@@ -145,14 +145,15 @@ test('signs in by OAuth, though the redirect comes at once, and renews the token
 
 test.each([
   ['refused', { message: 'No, thanks' }],
-  ['forged', { message: 'OAuth state mismatch' }],
+  // The real one may still come, until the user gives up.
+  ['forged', { message: 'OAuth cancelled', name: 'AbortError' }],
   ['open', { message: 'OAuth cancelled', name: 'AbortError' }],
 ])('a consent that is %s leaves the provider as it was and no receiver behind', async (consent, error) => {
   const id = addProvider({ apiKey: 'mine' })
   const before = recordOf(id)
   service.state.consent = consent
   const cancel = new AbortController()
-  if (consent === 'open') setTimeout(() => cancel.abort(), 200)
+  if (consent !== 'refused') setTimeout(() => cancel.abort(), 200)
   await expect(page.auth.startProviderOAuth(id, cancel.signal)).rejects.toMatchObject(error)
   expect(recordOf(id)).toEqual(before)
   await page.ipcClient.invoke('AppInfo.ping')
