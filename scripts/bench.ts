@@ -23,6 +23,7 @@ process.env.NODE_COMPILE_CACHE ??= fileURLToPath(new URL('../node_modules/.cache
 report('npm start to the first picture of the page', await measureStart(), 1500, 'ms')
 
 const model = await startModelServer()
+model.nameConversations('Named')
 const browser = await startBrowser()
 const app = await startApplication({ files: configFor(`${model.address}/v1`) })
 try {
@@ -34,10 +35,13 @@ try {
   report('a piece of text to its paint', await measurePieces(page), 50, 'ms')
   report('longest frame, 20,000 words at 2,000 a second', await measureLongAnswer(page), 50, 'ms')
   report('opening a session of 2,000 messages', await measureOpening(page), 300, 'ms')
+  const rounds = await measureRounds(page)
+  report('a round of tool calls beside model and tool, first', median(rounds.slice(0, 9)), 5, 'ms')
+  report('the same, hundredth', median(rounds.slice(-9)), 5, 'ms')
   await page.close()
-  const rounds = await measureStoring(app)
-  report('storing the first round of tool calls', median(rounds.slice(0, 5)), 5, 'ms')
-  report('storing the hundredth', median(rounds.slice(-5)), 5, 'ms')
+  const stored = await measureStoring(app)
+  report('storing the first round of tool calls', median(stored.slice(0, 5)), 5, 'ms')
+  report('storing the hundredth', median(stored.slice(-5)), 5, 'ms')
   report("the host's memory", hostMemory(app), 120, 'MB')
 } finally {
   await Promise.all([browser.close(), model.close(), app.close()])
@@ -90,6 +94,7 @@ async function fillLongSession(app: Application) {
     }),
   )
   await Promise.all(messages)
+  await app.invoke('DbService.createSession', { id: 'agent', title: 'Agent', mode: 'tavrin', ...times })
   await app.invoke('DbService.createSession', {
     id: 'new',
     title: 'Short',
@@ -199,6 +204,25 @@ function measureOpening(page: Page): Promise<number> {
 }
 
 /** What a run of many rounds with inputs of 4 KB waits for, as the page's own modules do it. */
+/** From the end of the model's answer to its next request. The tool is one that nobody has, so it takes no time. */
+async function measureRounds(page: Page): Promise<number[]> {
+  const answered: number[] = []
+  const asked: number[] = []
+  model.setScript(() => {
+    asked.push(now())
+    if (asked.length > 101) return [{ text: 'All done.' }]
+    const end = () => {
+      answered.push(now())
+      return ''
+    }
+    return [{ tool: 'Nothing', input: { text: 'x'.repeat(4000) } }, { text: end }]
+  })
+  await page.getByRole('button', { name: 'Agent', exact: true }).click()
+  await send(page, 'Go')
+  await page.getByText('All done.').waitFor({ timeout: 60_000 })
+  return answered.map((time, index) => (asked[index + 1] ?? 0) - time)
+}
+
 async function measureStoring(app: Application): Promise<number[]> {
   openPage(app.address)
   const { useChatStore } = await import('#renderer/stores/chat-store.ts')

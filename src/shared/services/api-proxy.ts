@@ -24,7 +24,8 @@ export interface HttpRequest {
   url: string
   method: string
   headers: Record<string, string>
-  body?: string
+  /** Long ones come as bytes, which cross the channel as they are. */
+  body?: string | Uint8Array
   useSystemProxy?: boolean
 }
 

@@ -50,7 +50,7 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
     }
     for await (const event of runAgentLoop(messages, config, contextOf(run), askUser(run))) {
       if (signal.aborted) return
-      await recorder.record(event)
+      recorder.record(event)
     }
     if (!signal.aborted) tellFinished()
   } catch (error) {

@@ -1,6 +1,7 @@
 /**
  * Writes what an agent run reports into the stores. All rounds of a run fill one message; the results of each round
- * follow it as messages of their own. A round is on disk before the next one begins, and a call before it runs.
+ * follow it as messages of their own. The host answers in order, so what is sent to it before a call or a request is
+ * on disk before that begins, and nobody has to wait for it.
  */
 import { toast } from 'sonner'
 import { useAgentStore } from '../../stores/agent-store.ts'
@@ -19,7 +20,7 @@ import type { AgentEvent } from './types.ts'
 import { contextTokensOf, mergeUsage } from './usage.ts'
 
 export interface RunRecorder {
-  record(event: AgentEvent): void | Promise<void>
+  record(event: AgentEvent): void
   addUsage(usage: TokenUsage): void
   /** Says below the answer what went wrong and what to do. */
   fail(title: string, error: unknown): void
@@ -57,54 +58,62 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
     if (error instanceof ApiStreamError) keepDebugInfo(error.debugInfo)
   }
 
-  const record = (event: AgentEvent): void | Promise<void> => {
+  const record = (event: AgentEvent): void => {
     if (/^(text|thinking|tool_use)_/.test(event.type)) isEmpty = false
     switch (event.type) {
       case 'thinking_delta':
-        return writer.think(event.thinking)
+        writer.think(event.thinking)
+        break
       case 'thinking_encrypted':
         writer.flush()
-        return chat.setThinkingEncryptedContent(
+        chat.setThinkingEncryptedContent(
           sessionId,
           answerId,
           event.thinkingEncryptedContent,
           event.thinkingEncryptedProvider,
         )
+        break
       case 'text_delta':
-        return writer.say(event.text)
+        writer.say(event.text)
+        break
       case 'tool_use_streaming_start': {
         const call = { id: event.toolCallId, name: event.toolName, input: {} }
         writer.flush()
         writer.endThinking()
         chat.appendToolUse(sessionId, answerId, { type: 'tool_use', ...call })
-        return agent.addToolCall(sessionId, { ...call, status: 'streaming' })
+        agent.addToolCall(sessionId, { ...call, status: 'streaming' })
+        break
       }
       case 'tool_use_args_delta':
         chat.updateToolUseInput(sessionId, answerId, event.toolCallId, event.partialInput)
-        return agent.updateToolCall(sessionId, event.toolCallId, { input: event.partialInput })
+        agent.updateToolCall(sessionId, event.toolCallId, { input: event.partialInput })
+        break
       case 'tool_use_generated': {
         const { id, input } = event.toolUseBlock
         chat.updateToolUseInput(sessionId, answerId, id, input)
-        return agent.updateToolCall(sessionId, id, { input })
+        agent.updateToolCall(sessionId, id, { input })
+        break
       }
       case 'tool_call_start':
+        void chat.whenStored(sessionId)
         agent.addToolCall(sessionId, event.toolCall)
-        return chat.whenStored(sessionId)
+        break
       case 'tool_call_result': {
         const { id, status, output, error, completedAt } = event.toolCall
-        return agent.updateToolCall(sessionId, id, {
+        agent.updateToolCall(sessionId, id, {
           status,
           ...(output !== undefined && { output }),
           ...(error !== undefined && { error }),
           ...(completedAt !== undefined && { completedAt }),
         })
+        break
       }
       case 'iteration_end':
         writer.beginRound()
         chat.addMessage(sessionId, toResultMessage(event.toolResults))
         // What the user has written meanwhile comes before anything else that the model had in mind.
         if (getPendingSessionMessages(sessionId).length) stopRun(sessionId)
-        return chat.whenStored(sessionId)
+        break
       case 'message_end':
         writer.flush()
         writer.endThinking()
@@ -115,25 +124,29 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
             : usage
           setUsage({ ...merged, ...(event.timing && { requestTimings: [...timings] }) })
         }
-        return
+        break
       case 'request_debug':
-        return keepDebugInfo(event.debugInfo)
+        keepDebugInfo(event.debugInfo)
+        break
       case 'context_compression_start':
         toast.info('正在压缩上下文...', { description: '历史消息将被压缩为记忆摘要' })
-        return
+        break
       case 'context_compressed':
-        return tellCompressed(event)
+        tellCompressed(event)
+        break
       case 'error':
-        return fail('Agent Error', event.error)
+        fail('Agent Error', event.error)
+        break
       case 'loop_end':
         writer.flush()
         if (isEmpty && event.reason === 'completed') fail('Agent Error', new EmptyAnswerError())
-        return setUsage({ ...usage, totalDurationMs: Math.round(performance.now() - startedAt) })
+        setUsage({ ...usage, totalDurationMs: Math.round(performance.now() - startedAt) })
+        break
       case 'loop_start':
       case 'iteration_start':
       // The approval itself puts the call before the user.
       case 'tool_call_approval_needed':
-        return
+        break
       default:
         event satisfies never
     }

@@ -58,7 +58,9 @@ export async function* ipcStreamRequest(
     }),
   ]
   signal?.addEventListener('abort', abort, { once: true })
-  ipcClient.send('ApiProxy.startStream', { requestId, ...request })
+  // It holds the whole conversation. As text within the channel's own text it would be escaped and read again.
+  const body = new TextEncoder().encode(request.body)
+  ipcClient.send('ApiProxy.startStream', { requestId, ...request, body })
 
   const reader = createEventReader()
   const failure = (message: string) => new ApiStreamError(message, describeRequest(request))

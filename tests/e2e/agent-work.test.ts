@@ -1,0 +1,132 @@
+import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'
+import type { Step, WireFormat } from '../peers/model-server/script.ts'
+import { type Application, startApplication } from '../support/application.ts'
+import { openWindow, startBrowser } from '../support/browser.ts'
+
+const FORMATS: WireFormat[] = ['anthropic', 'openai-chat', 'openai-responses']
+
+let browser: Browser
+let model: ModelServer
+let app: Application
+let folder: string
+beforeAll(async () => {
+  ;[browser, model, folder] = await Promise.all([
+    startBrowser(),
+    startModelServer(),
+    mkdtemp(join(tmpdir(), 'zenthari-work-')),
+  ])
+  app = await startApplication({ files: settingsFor(model.address) })
+  model.nameConversations('Named')
+  for (const format of FORMATS) {
+    const session = { id: format, title: format, mode: 'code', createdAt: 1, updatedAt: 1 }
+    const choice = { providerId: format, modelId: 'scripted', workingFolder: join(folder, format) }
+    await app.invoke('DbService.createSession', { ...session, ...choice })
+  }
+})
+afterAll(() =>
+  Promise.all([browser.close(), model.close(), app.close(), rm(folder, { recursive: true, force: true })]),
+)
+
+/** One provider for each format; none needs a key, since keys would go with the first host. */
+function settingsFor(address: string) {
+  const providers = FORMATS.map((type) => ({
+    id: type,
+    name: type,
+    type,
+    apiKey: '',
+    requiresApiKey: false,
+    baseUrl: type === 'anthropic' ? address : `${address}/v1`,
+    enabled: true,
+    models: [{ id: 'scripted', name: 'scripted', enabled: true }],
+    createdAt: 0,
+  }))
+  const state = { providers, activeProviderId: FORMATS[0], activeModelId: 'scripted' }
+  return {
+    'config.json': JSON.stringify({ 'Zenthari-providers': { state, version: 0 } }),
+    'settings.json': JSON.stringify({ 'mendril-settings': { state: { autoApprove: true }, version: 0 } }),
+  }
+}
+
+async function send(page: Page, text: string) {
+  await page.getByPlaceholder('输入消息').fill(text)
+  await page.keyboard.press('Enter')
+}
+
+const readStored = (format: string) => {
+  const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { readOnly: true, timeout: 5000 })
+  const rows = disk
+    .prepare('SELECT role, content FROM messages WHERE session_id = ? ORDER BY sort_order')
+    .all(format)
+  disk.close()
+  return rows.map(({ role, content }) => ({ role, content: JSON.parse(String(content)) }))
+}
+
+test.each(FORMATS)(
+  '%s: a hundred rounds, stopped and taken up again, leave what they should',
+  async (format) => {
+    const page = await openWindow(browser, app.address)
+    await page.getByRole('button', { name: format }).click()
+    const write = (round: number): Step[] => [
+      { text: `Round ${round}. ` },
+      { tool: 'Write', input: { file_path: `${round}.txt`, content: `${round}` } },
+    ]
+    let round = 0
+    model.setScript(() => (++round === 51 ? [{ text: 'I look around.' }, { wait: 'forever' }] : write(round)))
+    await send(page, 'Write a hundred files')
+    await page.getByText('I look around.').waitFor({ timeout: 30_000 })
+    const { hungUp } = model.requests.at(-1) ?? {}
+    await page.getByRole('button', { name: '停止' }).click()
+    await hungUp
+
+    model.setScript(() => (++round > 101 ? [{ text: 'All written.' }] : write(round - 1)))
+    await send(page, 'Go on')
+    await page.getByText('All written.').waitFor({ timeout: 30_000 })
+    await page.close()
+
+    expect(await readdir(join(folder, format))).toHaveLength(100)
+    const stored = readStored(format)
+    const blocks = stored.map(({ content }) => (typeof content === 'string' ? content : content.length))
+    expect(blocks).toEqual([
+      'Write a hundred files',
+      101,
+      ...Array.from({ length: 50 }, () => 1),
+      'Go on',
+      101,
+      ...Array.from({ length: 50 }, () => 1),
+    ])
+    const calls = stored.flatMap(({ content }) => content).filter(({ type }) => type === 'tool_use')
+    expect(calls.map(({ input }) => input.content)).toEqual(
+      Array.from({ length: 100 }, (_, at) => `${at + 1}`),
+    )
+  },
+)
+
+test('killed in the middle of a call and opened again, every provider takes the next message', async () => {
+  const page = await openWindow(browser, app.address)
+  for (const format of FORMATS) {
+    await page.getByRole('button', { name: format }).click()
+    model.setScript([{ text: 'I sleep.' }, { tool: 'Bash', input: { command: 'sleep 60' } }])
+    await send(page, 'Sleep')
+    await page.getByText('I sleep.').waitFor()
+  }
+  await expect
+    .poll(() => FORMATS.every((format) => JSON.stringify(readStored(format)).includes('sleep 60')))
+    .toBe(true)
+  app.process.kill('SIGKILL')
+  await page.close()
+
+  app = await startApplication({ home: app.home })
+  const again = await openWindow(browser, app.address)
+  model.setScript([{ text: 'I am awake.' }])
+  for (const format of FORMATS) {
+    await again.getByRole('button', { name: format }).click()
+    await send(again, 'Are you there?')
+    await again.getByText('I am awake.').waitFor()
+  }
+})
