@@ -19,20 +19,25 @@ export function appendThinking(message: UnifiedMessage, piece: string, now: numb
   const blocks = asBlocks(message)
   const open = blocks.findLastIndex((block) => block.type === 'thinking' && !block.completedAt)
   const block = blocks[open]
-  if (block?.type === 'thinking') {
-    return {
-      ...message,
-      content: blocks.with(open, { ...block, thinking: joinThinking(block.thinking, text) }),
-    }
-  }
+  if (block?.type === 'thinking') return { ...message, content: blocks.with(open, think(block, text)) }
   return addThinkingBlock(message, { type: 'thinking', thinking: text, startedAt: now })
 }
 
-/** Only the end can hold the beginning of a tag; the rest is not searched again for every piece. */
-function joinThinking(thinking: string, piece: string): string {
-  const start = thinking.lastIndexOf('<')
-  if (start < 0) return thinking + piece
-  return thinking.slice(0, start) + (thinking.slice(start) + piece).replace(THINK_TAG, '')
+/** By its block: what at the end of the thinking may be the beginning of a tag. To look for it at each piece would cost more each time. */
+const begunTags = new WeakMap<ThinkingBlock, string>()
+
+function think(block: ThinkingBlock, piece: string): ThinkingBlock {
+  const begun = begunTags.get(block) ?? findBegunTag(block.thinking)
+  const end = (begun + piece).replace(THINK_TAG, '')
+  const before = begun ? block.thinking.slice(0, -begun.length) : block.thinking
+  const next = { ...block, thinking: before + end }
+  begunTags.set(next, findBegunTag(end))
+  return next
+}
+
+function findBegunTag(text: string): string {
+  const start = text.lastIndexOf('<')
+  return start >= 0 && /^<[\s/think]*$/i.test(text.slice(start)) ? text.slice(start) : ''
 }
 
 /** Belongs to the latest thinking that has none yet, or else replaces the provider's own latest one. */

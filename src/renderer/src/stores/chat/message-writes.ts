@@ -72,7 +72,7 @@ export function createMessageWrites(
     waiting.set(id, entry)
     const isDue = before && !before.timer
     if (delay !== undefined && !isDue) {
-      const pause = Math.min(delay, since + LONGEST_DELAY_MS - performance.now())
+      const pause = Math.min(delay, Math.max(0, since + LONGEST_DELAY_MS - performance.now()))
       entry.timer = setTimeout(() => send(id, entry), pause)
     } else if (!underWay.has(id)) void send(id, entry)
   }

@@ -10,12 +10,15 @@ let known: { sessions: Session[]; list: ListedSession[] } = { sessions: [], list
 /** For `useChatStore(selectSessionList)`. */
 export function selectSessionList({ sessions }: Pick<ChatState, 'sessions'>): ListedSession[] {
   if (sessions === known.sessions) return known.list
+  let isSame = sessions.length === known.sessions.length
   const list = sessions.map((session, index) => {
     const before = known.list[index]
     if (before && session === known.sessions[index]) return before
     const { messages: _messages, ...listed } = session
-    return before && shallow(before, listed) ? before : listed
+    if (before && shallow(before, listed)) return before
+    isSame = false
+    return listed
   })
-  known = { sessions, list: shallow(list, known.list) ? known.list : list }
+  known = { sessions, list: isSame ? known.list : list }
   return known.list
 }
