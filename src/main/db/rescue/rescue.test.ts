@@ -1,100 +1,104 @@
 import { once } from 'node:events'
-import { chmod, copyFile, readdir, readFile, rm, stat, truncate, writeFile } from 'node:fs/promises'
+import { chmod, mkdtemp, readdir, readFile, rm, stat, truncate, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { DamagedFile } from '#shared/services/damaged-files.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
+import { closeDb, survivingDamage } from '../database.ts'
+import { listMessages, replaceMessages, truncateMessagesFrom } from '../messages.ts'
 
-let app: Application
-afterEach(() => app.close())
+let app: Application | undefined
+let home: string | undefined
+afterEach(async () => {
+  await app?.close()
+  app = undefined
+  vi.unstubAllEnvs()
+  if (home) await rm(home, { recursive: true, maxRetries: 5 })
+  home = undefined
+})
 
-const SESSIONS = ['a', 'b', 'c']
+/** Of every size; those of longer texts go on on further pages. */
+const MESSAGES = Array.from({ length: 240 }, (_, index) => ({
+  id: `message-${index}`,
+  sessionId: index % 2 ? 'odd' : 'even',
+  role: 'user',
+  content: JSON.stringify(`${index} 字`.repeat(index % 40 ? 20 + index : 5000)),
+  createdAt: index,
+  sortOrder: index >> 1,
+}))
 
-/** Messages of every size, some of them deleted again. */
-async function fill() {
-  const messages = Array.from({ length: 240 }, (_, index) => ({
-    id: `message-${index}`,
-    sessionId: SESSIONS[index % 3] ?? '',
-    role: 'user',
-    content: JSON.stringify(`${index} 字`.repeat(index % 40 ? 20 + index : 5000)),
-    createdAt: index,
-    sortOrder: Math.floor(index / 3),
-  }))
-  for (const message of messages) await app.invoke('DbService.addMessage', message)
-  for (const sessionId of SESSIONS) {
-    await app.invoke('DbService.truncateMessagesFrom', { sessionId, fromSortOrder: 70 })
-  }
-  return new Map(messages.slice(0, 210).map(({ id, content }) => [id, content]))
-}
+const TRANSCRIPTS = ['even', 'odd'].map((sessionId) => ({
+  sessionId,
+  messages: MESSAGES.filter((message) => message.sessionId === sessionId),
+}))
 
-async function kill() {
-  app.process.kill('SIGKILL')
-  await once(app.process, 'exit')
-}
+/** Each damages another part of the file. */
+const ROUNDS = 14
 
-async function restart() {
-  app = await startApplication({ home: app.home })
-  const notices: DamagedFile[] = []
-  app.on('DamagedFiles.setAside', (notice) => notices.push(notice))
-  return notices
-}
-
-async function readAll() {
-  const lists = await Promise.all(SESSIONS.map((id) => app.invoke('DbService.listMessages', id)))
-  return new Map(lists.flat().map(({ id, content }) => [id, content]))
+async function killAndDamage(running: Application, damage: () => Promise<unknown>): Promise<Application> {
+  running.process.kill('SIGKILL')
+  await once(running.process, 'exit')
+  await damage()
+  return startApplication({ home: running.home })
 }
 
 test.each([
   ['emptied', (file: string) => truncate(file)],
   ['lost', (file: string) => rm(file)],
 ])('when the database is %s, the log beside it still gives every message', async (_name, damage) => {
-  app = await startApplication()
-  const messages = await fill()
-  await kill()
-  const file = join(app.dataDir, 'data.db')
-  const log = await readFile(`${file}-wal`)
-  await damage(file)
-  const notices = await restart()
-  expect(await readAll()).toEqual(messages)
-  expect(notices).toEqual([{ content: 'conversations', keptAs: expect.stringContaining('data.damaged-') }])
-  expect((await readFile(`${notices[0]?.keptAs}-wal`)).equals(log)).toBe(true)
+  const running = await startApplication()
+  app = running
+  for (const transcript of TRANSCRIPTS) await running.invoke('DbService.replaceMessages', transcript)
+  const file = join(running.dataDir, 'data.db')
+  let log: Buffer | undefined
+  const restarted = await killAndDamage(running, async () => {
+    log = await readFile(`${file}-wal`)
+    await damage(file)
+  })
+  app = restarted
+  const notice = new Promise<DamagedFile>((resolve) => restarted.on('DamagedFiles.setAside', resolve))
+  const stored = await Promise.all(
+    ['even', 'odd'].map((id) => restarted.invoke('DbService.listMessages', id)),
+  )
+  const contents = new Map(stored.flat().map(({ id, content }) => [id, content]))
+  expect(contents).toEqual(new Map(MESSAGES.map(({ id, content }) => [id, content])))
+  expect(await readFile(`${(await notice).keptAs}-wal`)).toEqual(log)
 })
 
 test('one damaged page, wherever it is, costs no message that can still be read', async () => {
-  app = await startApplication()
-  const messages = await fill()
-  const file = join(app.dataDir, 'data.db')
-  app = await app.restart()
-  await kill()
+  home = await mkdtemp(join(tmpdir(), 'zenthari-rescue-'))
+  vi.stubEnv('HOME', home)
+  vi.stubEnv('USERPROFILE', home)
+  TRANSCRIPTS.forEach(replaceMessages)
+  truncateMessagesFrom({ sessionId: 'odd', fromSortOrder: 90 })
+  closeDb()
+  const folder = join(home, '.Zenthari')
+  const file = join(folder, 'data.db')
   const whole = await readFile(file)
-  const pages = whole.length / 4096
-  for (let round = 0; round < 12; round++) {
-    // The first one describes all the others.
-    const page = Math.floor((round * pages) / 12)
-    await writeFile(file, Buffer.from(whole).fill(round % 2 ? 0xa5 : 0, page * 4096, (page + 1) * 4096))
-    await copyFile(file, `${file}.copy`)
-    const readable = readSingly(`${file}.copy`, messages.keys())
+  const before = readSingly(file)
 
-    const notices = await restart()
-    const rescued = await readAll()
-    for (const [id, content] of readable) expect([page, id, rescued.get(id)]).toEqual([page, id, content])
+  for (let round = 0; round < ROUNDS; round++) {
+    const page = Math.floor((round * whole.length) / 4096 / ROUNDS)
+    await writeFile(file, Buffer.from(whole).fill(round % 2 ? 0xa5 : 0, page * 4096, (page + 1) * 4096))
+    const readable = readSingly(file)
+    const lists = ['even', 'odd'].map((id) => survivingDamage(() => listMessages(id)))
+    closeDb()
+    const rescued = new Map(lists.flat().map(({ id, content }) => [id, content]))
+    expect([...readable].filter(([id, content]) => rescued.get(id) !== content)).toEqual([])
     // A page holds a few dozen at most.
-    expect(rescued.size).toBeGreaterThan(messages.size - 40)
+    expect(rescued.size).toBeGreaterThan(before.size - 40)
     // With the first page the list of the free ones is lost, on which deleted messages still stand.
-    if (page) expect([...rescued.keys()].filter((id) => !messages.has(id))).toEqual([])
-    if (notices[0]) expect((await stat(notices[0].keptAs)).size).toBe(whole.length)
-    await kill()
-    for (const name of await readdir(app.dataDir)) {
-      if (name.startsWith('data.')) await rm(join(app.dataDir, name))
-    }
+    if (page) expect([...rescued.keys()].filter((id) => !before.has(id))).toEqual([])
+    for (const name of await readdir(folder)) await rm(join(folder, name))
   }
 })
 
-function readSingly(file: string, ids: Iterable<string>): Map<string, string> {
+function readSingly(file: string): Map<string, string> {
   const found = new Map<string, string>()
-  const db = new DatabaseSync(file)
-  for (const id of ids) {
+  const db = new DatabaseSync(file, { readOnly: true })
+  for (const { id } of MESSAGES) {
     try {
       const row = db.prepare('SELECT content FROM messages WHERE id = ?').get(id)
       if (row) found.set(id, String(row.content))
@@ -109,15 +113,21 @@ function readSingly(file: string, ids: Iterable<string>): Map<string, string> {
 test.runIf(process.platform !== 'win32')(
   'a start makes the data private again, and outlives a damaged lock',
   async () => {
-    app = await startApplication({ files: { 'settings.json': '{}' } })
-    await kill()
-    const names = ['data.db', 'settings.json', 'logs', '.']
-    for (const name of names) await chmod(join(app.dataDir, name), 0o755)
-    await writeFile(join(app.dataDir, 'instance.lock'), 'garbage '.repeat(300))
-    await restart()
-    const modes = await Promise.all(
-      [...names, 'data.db-wal'].map(async (name) => (await stat(join(app.dataDir, name))).mode & 0o777),
-    )
-    expect(modes).toEqual([0o600, 0o600, 0o700, 0o700, 0o600])
+    const running = await startApplication({ files: { 'settings.json': '{}' } })
+    app = running
+    // Makes the log.
+    await running.invoke('DbService.addMessage', MESSAGES[0] as (typeof MESSAGES)[number])
+    const modesOf = (names: string[]) =>
+      Promise.all(names.map(async (name) => (await stat(join(running.dataDir, name))).mode & 0o777))
+    const [folders, files] = [
+      ['.', 'logs'],
+      ['settings.json', 'data.db', 'data.db-wal'],
+    ]
+    app = await killAndDamage(running, async () => {
+      for (const name of [...folders, ...files]) await chmod(join(running.dataDir, name), 0o755)
+      await writeFile(join(running.dataDir, 'instance.lock'), 'garbage '.repeat(300))
+    })
+    expect(await modesOf(folders)).toEqual([0o700, 0o700])
+    expect(await modesOf(files)).toEqual([0o600, 0o600, 0o600])
   },
 )

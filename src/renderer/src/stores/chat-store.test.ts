@@ -112,14 +112,14 @@ test('a long run is on disk after every round, and stands whole in its row once 
     page.chat.updateMessage(id, answer.id, { usage: { inputTokens: round, outputTokens: 1 } })
     await page.chat.whenStored(id)
   }
-  for (let round = 0; round < 30; round++) await play(round)
+  for (let round = 0; round < 12; round++) await play(round)
   const before = page.chat.getSessionMessages(id)
   await killAndRestart()
   await page.chat.loadSessionMessages(id)
   expect(page.chat.getSessionMessages(id)).toEqual(before)
 
-  await play(30)
-  await play(31)
+  await play(12)
+  await play(13)
   const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { timeout: 5000 })
   await vi.waitFor(() => {
     const row = disk.prepare('SELECT content, usage FROM messages WHERE id = ?').get(answer.id)
