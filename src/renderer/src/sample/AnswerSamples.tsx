@@ -5,12 +5,14 @@ import { ModelIcon, ProviderIcon } from '../components/chat/icons/ModelIcon.tsx'
 import { MarkdownContent } from '../components/chat/markdown/MarkdownContent.tsx'
 import { StreamingMarkdownContent } from '../components/chat/markdown/StreamingMarkdownContent.tsx'
 import { Button } from '../components/ui/Button.tsx'
+import { Textarea } from '../components/ui/Textarea.tsx'
 import { ANSWER, writeLongAnswer } from './answer-texts.ts'
 
 /** What answers are made of; the buttons let a long one arrive as fast as the fastest models write. */
 export function AnswerSamples() {
   const [text, setText] = useState('')
   const [isStreaming, setStreaming] = useState(false)
+  const [own, setOwn] = useState('')
 
   const stream = () => {
     const answer = writeLongAnswer()
@@ -44,6 +46,10 @@ export function AnswerSamples() {
             <ProviderIcon key={builtinId} builtinId={builtinId} />
           ))}
         </div>
+        <Textarea aria-label="Own answer" value={own} onChange={(event) => setOwn(event.target.value)} />
+        <section aria-label="Shown answer">
+          <MarkdownContent text={own} />
+        </section>
         <Button className="self-start" onClick={stream} disabled={isStreaming}>
           Stream a long answer
         </Button>

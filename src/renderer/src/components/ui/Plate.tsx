@@ -7,6 +7,8 @@ export interface PlateProps {
   kind?: 'file' | 'code'
   /** Colours the frame by the state of what it shows. */
   tone?: Tone | undefined
+  /** Read aloud when one comes to it; without it the plate is not announced. */
+  label?: string
   icon?: ReactNode
   title?: ReactNode
   facts?: ReactNode
@@ -17,10 +19,25 @@ export interface PlateProps {
 }
 
 /** The frame around code, a change or an output. Never put one within another. */
-export function Plate({ kind = 'file', tone, icon, title, facts, actions, footer, children }: PlateProps) {
+export function Plate({
+  kind = 'file',
+  tone,
+  label,
+  icon,
+  title,
+  facts,
+  actions,
+  footer,
+  children,
+}: PlateProps) {
   const hasHeader = icon || title || facts || actions
   return (
-    <div className="ui-plate" data-kind={kind} data-tone={tone}>
+    <div
+      className="ui-plate"
+      data-kind={kind}
+      data-tone={tone}
+      {...(label && { role: 'group', 'aria-label': label })}
+    >
       {hasHeader && (
         <header>
           {icon}

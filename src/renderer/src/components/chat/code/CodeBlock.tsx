@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import { CopyButton } from '../../ui/CopyButton.tsx'
 import { Plate } from '../../ui/Plate.tsx'
 import { LazySyntaxHighlighter } from './LazySyntaxHighlighter.tsx'
@@ -9,8 +10,14 @@ export interface CodeBlockProps {
 }
 
 export function CodeBlock({ language = 'text', children, skipHighlight }: CodeBlockProps) {
+  const { t } = useTranslation('chat')
   return (
-    <Plate kind="code" title={language} actions={<CopyButton text={children} />}>
+    <Plate
+      kind="code"
+      label={t('answer.codeIn', { language })}
+      title={language}
+      actions={<CopyButton text={children} />}
+    >
       <LazySyntaxHighlighter language={language} skipHighlight={skipHighlight}>
         {children}
       </LazySyntaxHighlighter>

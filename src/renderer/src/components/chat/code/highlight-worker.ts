@@ -62,6 +62,9 @@ const SCOPES: Record<(typeof TOKEN_KINDS)[number], string[]> = {
   comment: ['comment', 'punctuation.definition.comment', 'string.quoted.docstring'],
   keyword: [
     'keyword',
+    'keyword.operator.new',
+    'keyword.operator.expression',
+    'keyword.operator.word',
     'storage',
     'variable.language',
     'entity.name.tag',
@@ -79,7 +82,7 @@ const SCOPES: Record<(typeof TOKEN_KINDS)[number], string[]> = {
     'entity.other.inherited-class',
     'entity.name.namespace',
   ],
-  punctuation: ['punctuation', 'keyword.operator', 'meta.brace'],
+  punctuation: ['punctuation', 'keyword.operator', 'meta.brace', 'storage.type.function.arrow'],
 }
 
 const theme = {

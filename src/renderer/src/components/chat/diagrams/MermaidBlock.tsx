@@ -15,11 +15,12 @@ export function MermaidBlock({ code }: { code: string }) {
   return (
     <Plate
       kind="code"
+      label={t('answer.diagram.name')}
       title="mermaid"
       actions={
         <>
           <SegmentedControl
-            aria-label="mermaid"
+            aria-label={t('answer.diagram.view')}
             value={mode}
             onValueChange={setMode}
             options={[

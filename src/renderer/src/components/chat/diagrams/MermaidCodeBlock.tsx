@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import { CopyButton } from '../../ui/CopyButton.tsx'
 import { Plate } from '../../ui/Plate.tsx'
 import { CopyDiagramButton } from './CopyDiagramButton.tsx'
@@ -6,10 +7,12 @@ import { useDiagram } from './use-diagram.ts'
 
 /** A diagram in an answer. */
 export function MermaidCodeBlock({ code }: { code: string }) {
+  const { t } = useTranslation('chat')
   const diagram = useDiagram(code)
   return (
     <Plate
       kind="code"
+      label={t('answer.diagram.name')}
       title="mermaid"
       actions={
         <>

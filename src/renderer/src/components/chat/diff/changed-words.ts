@@ -8,6 +8,8 @@ export interface Piece {
 
 const WORDS = /[\p{L}\p{N}_]+|\s+|./gu
 const MOST_WORDS = 200
+/** So that the sums stay small. */
+const LONGEST_WEIGHED = 99
 /** With less in common, a line is another line, and marks in it only confuse. */
 const LEAST_IN_COMMON = 0.3
 
@@ -38,7 +40,7 @@ function compareWords(oldLine: string, newLine: string) {
   const before = oldLine.match(WORDS) ?? []
   const after = newLine.match(WORDS) ?? []
   if (before.length > MOST_WORDS || after.length > MOST_WORDS) return undefined
-  const steps = matchEqual(before, after)
+  const steps = matchEqual(before, after, (word) => Math.min(word.length, LONGEST_WEIGHED))
   const kept = steps.filter((step) => step.type === 'keep')
   const inCommon = kept.reduce((length, step) => length + (before[step.at]?.trim().length ?? 0), 0)
   const longest = Math.max(oldLine.trim().length, newLine.trim().length)

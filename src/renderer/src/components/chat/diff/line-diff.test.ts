@@ -39,5 +39,10 @@ test('changed words are marked, unless hardly anything is the same', () => {
       pieces.map(({ text, isChanged }) => (isChanged ? `[${text}]` : text)).join(''),
     )
   expect(marked("toContain('2025')", 'toContain(day)')).toEqual(["toContain(['2025'])", 'toContain([day])'])
+  // Words are kept rather than signs.
+  expect(marked('return order.closedAt.toISO(0, 10)', 'return dayIn(x.tz, order.closedAt)')).toEqual([
+    'return order.closedAt[.toISO(0, 10])',
+    'return[ dayIn(x.tz,] order.closedAt)',
+  ])
   expect(marked('return closedAt', 'const mail = 1')).toEqual([])
 })

@@ -36,8 +36,11 @@ export interface Step {
   other: number
 }
 
-/** The fewest removals and additions that turn one list into the other; within a change the removals come first. */
-export function matchEqual(before: string[], after: string[]): Step[] {
+/**
+ * The fewest removals and additions that turn one list into the other; within a change the removals come first.
+ * With `weigh`, whole numbers, what weighs more is rather kept.
+ */
+export function matchEqual(before: string[], after: string[], weigh = (_text: string) => 1): Step[] {
   const width = after.length + 1
   /** For each pair of beginnings, how much they have in common. */
   const common = new Uint16Array((before.length + 1) * width)
@@ -45,7 +48,7 @@ export function matchEqual(before: string[], after: string[]): Step[] {
   for (const [row, left] of before.entries()) {
     for (const [column, right] of after.entries()) {
       common[(row + 1) * width + column + 1] =
-        left === right ? at(row, column) + 1 : Math.max(at(row, column + 1), at(row + 1, column))
+        left === right ? at(row, column) + weigh(left) : Math.max(at(row, column + 1), at(row + 1, column))
     }
   }
   const steps: Step[] = []

@@ -77,8 +77,8 @@ const MarkdownBlock = memo(function MarkdownBlock({
   const { t } = useTranslation('chat')
   const footnoteLabel = t('answer.footnotes')
   const options = useMemo(() => ({ footnoteLabel }), [footnoteLabel])
-  const content = isTangled(text) ? (
-    <p className="whitespace-pre-wrap">{text}</p>
+  const content = TANGLED.test(text) ? (
+    <p className="prose-plain">{text}</p>
   ) : (
     <PlainOnFailure text={text}>
       <Markdown
@@ -109,6 +109,4 @@ function findDefinitions(text: string, definitions: string): string {
 }
 
 /** Quotes within quotes without end, or one line as long as a book: both take the parser minutes. */
-function isTangled(text: string): boolean {
-  return text.length > 20_000 && !text.includes('\n') ? true : /^(?:[ \t]*(?:>|[-*+][ \t])){30}/m.test(text)
-}
+const TANGLED = /^(?:[ \t]*(?:>|[-*+][ \t])){30}|^[ \t]{200}|[^\n]{10000}/m

@@ -9,10 +9,6 @@ export class PlainOnFailure extends Component<{ text: string; children: ReactNod
   }
 
   override render() {
-    return this.state.hasFailed ? (
-      <p className="whitespace-pre-wrap">{this.props.text}</p>
-    ) : (
-      this.props.children
-    )
+    return this.state.hasFailed ? <p className="prose-plain">{this.props.text}</p> : this.props.children
   }
 }

@@ -9,7 +9,10 @@ export const answer = {
   pictureFailed: 'The picture could not be loaded: {{error}}',
   removedLine: 'removed',
   addedLine: 'added',
+  codeIn: 'Code in {{language}}',
   diagram: {
+    name: 'Diagram',
+    view: 'View',
     rendering: 'Rendering Mermaid diagram...',
     failed: 'Mermaid render failed',
     tooLong: 'Drawing it took too long.',

@@ -8,7 +8,10 @@ export const answer = {
   pictureFailed: '图片无法加载：{{error}}',
   removedLine: '已删除',
   addedLine: '已添加',
+  codeIn: '{{language}} 代码',
   diagram: {
+    name: '图表',
+    view: '视图',
     rendering: '正在绘制 Mermaid 图…',
     failed: 'Mermaid 图绘制失败',
     tooLong: '绘制时间过长。',

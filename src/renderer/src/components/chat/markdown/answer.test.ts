@@ -1,0 +1,145 @@
+/** Answers in a real browser, without the page's policy: what holds here must not depend on it. */
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { openSamplePage, type SamplePage } from '#tests/support/sample-page.ts'
+import { SOON } from '#tests/support/soon.ts'
+
+let sample: SamplePage
+let page: Page
+const sentByPage: string[] = []
+beforeAll(async () => {
+  sample = await openSamplePage()
+  page = sample.page
+  page.on('websocket', (socket) =>
+    socket.on('framesent', ({ payload }) => void sentByPage.push(payload.toString('utf8'))),
+  )
+})
+afterAll(() => sample?.close())
+beforeEach(() => sample.show('Answers'))
+
+const shown = () => page.getByRole('region', { name: 'Shown answer' })
+const show = (text: string) => page.getByRole('textbox', { name: 'Own answer' }).fill(text)
+
+const HOSTILE = `
+<script>window.ran = 1</script> <img src=x onerror="window.ran = 2"> <iframe srcdoc="<script>top.ran = 3</script>"></iframe>
+<meta http-equiv="refresh" content="0;url=https://outside.test/meta"><a href="https://outside.test/html">html</a>
+
+[one](javascript:window.ran=4) [two](jav&#x09;ascript:window.ran=5) [three](data:text/html,<script>1</script>)
+[four](file:///etc/passwd) [five](/other/page) [six](#place) [seven](//outside.test/x) <javascript:window.ran=6>
+
+![p](https://outside.test/picture.png) ![r][ref] ![s](data:image/svg+xml,%3Csvg%20xmlns='http://www.w3.org/2000/svg'%20onload='top.ran=7'/%3E)
+
+[ref]: https://outside.test/reference.png
+
+\`\`\`mermaid
+%%{init: {"securityLevel": "loose", "themeCSS": "svg { background: url(https://outside.test/css.png) }"}}%%
+flowchart LR
+  A["<img src=x onerror=top.ran=8><b>bold</b>"] --> B@{ img: "https://outside.test/node.png", label: "B" }
+  B --> C[eight]
+  style C fill:#fff,position:fixed
+  click A call alert(1)
+  click B "https://outside.test/click"
+  click C href "javascript:top.ran=9" _top
+\`\`\`
+`
+
+test('nothing in an answer runs, loads from outside or leads the window away', async () => {
+  const { origin, href } = new URL(page.url())
+  const outside: string[] = []
+  page.on('request', (request) => {
+    const url = request.url()
+    if (!url.startsWith(origin) && !/^(data|blob):/.test(url)) outside.push(url)
+  })
+  page.on('popup', (popup) => void outside.push(popup.url()))
+  page.on('dialog', (dialog) => {
+    outside.push(dialog.message())
+    void dialog.dismiss()
+  })
+
+  await show(HOSTILE)
+  const diagram = shown().locator('.diagram svg')
+  await diagram.waitFor()
+  for (const name of ['one', 'two', 'three', 'four', 'five', 'six', 'seven']) {
+    await shown().getByText(name, { exact: true }).click()
+    await shown().getByText(name, { exact: true }).click({ button: 'middle' })
+  }
+  for (const label of ['B', 'eight']) await diagram.getByText(label, { exact: true }).click({ force: true })
+
+  expect({ outside, address: page.url(), ran: await page.evaluate('window.ran') }).toEqual({
+    outside: [],
+    address: href,
+    ran: undefined,
+  })
+  const dangerous = await shown().evaluate((answer) =>
+    [...answer.querySelectorAll('*')]
+      .filter(
+        ({ tagName, attributes }) =>
+          /^(script|iframe|meta|object|foreignObject|image)$/i.test(tagName) ||
+          [...attributes].some(
+            ({ name, value }) => name.startsWith('on') || (/href$/.test(name) && !value.startsWith('https:')),
+          ),
+      )
+      .map((element) => element.outerHTML),
+  )
+  expect(dangerous).toEqual([])
+})
+
+test('a link opens in the browser of the user, by a click and only then', async () => {
+  await show('[web](https://example.test/a?b=1) and [mail](mailto:anna@example.test)')
+  const opened = () => sentByPage.filter((frame) => frame.includes('ShellService.openUrl')).length
+  const before = opened()
+  await shown().getByRole('link', { name: 'web' }).hover()
+  expect(opened()).toBe(before)
+  await shown().getByRole('link', { name: 'web' }).press('Enter')
+  await shown().getByRole('link', { name: 'mail' }).click({ button: 'middle' })
+  await expect.poll(() => opened() - before, SOON).toBe(2)
+  expect(sentByPage.at(-2)).toContain('https://example.test/a?b=1')
+  expect(page.context().pages()).toHaveLength(1)
+})
+
+test('texts that nest or go on without end are shown in good time', async () => {
+  const texts = [
+    '> '.repeat(20_000),
+    `${'['.repeat(50_000)}](x)`,
+    `${'*a _b '.repeat(30_000)}`,
+    Array.from({ length: 400 }, (_, depth) => `${'  '.repeat(depth)}- x`).join('\n'),
+    `| ${'a | '.repeat(5_000)}\n|${'-|'.repeat(5_000)}`,
+  ]
+  for (const text of texts) {
+    const started = performance.now()
+    await show(`${text}\n\nend`)
+    await shown().getByText('end', { exact: true }).waitFor()
+    expect(performance.now() - started).toBeLessThan(5_000)
+  }
+})
+
+test('what one copies keeps its form', async () => {
+  const code = 'if (a) {\n\n  b()\n}\n\n// end'
+  await show(`\`\`\`ts\n${code}\n\`\`\`\n\n| n | m |\n|---|---|\n| 1 | 2 |`)
+  const block = shown().getByRole('group', { name: 'Code in ts' })
+  await block.locator('.code-comment').waitFor()
+  const copy = (selector: string) =>
+    shown()
+      .locator(selector)
+      .evaluate((element) => {
+        getSelection()?.selectAllChildren(element)
+        return getSelection()?.toString()
+      })
+  expect(await copy('.code')).toBe(code)
+  expect(await copy('table')).toBe('n\tm\n1\t2\n')
+
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await block.getByRole('button', { name: 'Copy' }).click()
+  await block.getByRole('button', { name: 'Copied' }).waitFor()
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(code)
+})
+
+test('a long answer is drawn as it arrives, and nothing that is finished is drawn again', async () => {
+  const answer = page.getByRole('region', { name: 'Long answer' })
+  await page.getByRole('button', { name: 'Stream a long answer' }).click()
+  const first = await answer.locator('p, .code').first().elementHandle()
+  const code = await answer.locator('.code-keyword').first().elementHandle()
+  await answer.getByRole('heading', { name: 'Chapter 12' }).waitFor()
+  expect(await first?.evaluate((element) => element.isConnected)).toBe(true)
+  expect(await code?.evaluate((element) => element.isConnected)).toBe(true)
+})
