@@ -2,6 +2,7 @@ import { memo } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ContentBlock, UnifiedMessage } from '../../lib/api/messages.ts'
 import { Spinner } from '../ui/Spinner.tsx'
+import { StreamingMarkdownContent } from './markdown/StreamingMarkdownContent.tsx'
 
 interface MessageProps {
   message: UnifiedMessage
@@ -26,8 +27,19 @@ export const Message = memo(function Message({ message, isStreaming }: MessagePr
       {isEmpty ? (
         <Spinner label={t('thinking.thinkingEllipsis')} />
       ) : (
-        // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
-        blocks.map((block, index) => <Block key={index} block={block} />)
+        blocks.map((block, index) =>
+          block.type === 'text' && message.role === 'assistant' ? (
+            <StreamingMarkdownContent
+              // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
+              key={index}
+              text={block.text}
+              isStreaming={isStreaming && index === blocks.length - 1}
+            />
+          ) : (
+            // biome-ignore lint/suspicious/noArrayIndexKey: as above
+            <Block key={index} block={block} />
+          ),
+        )
       )}
     </li>
   )

@@ -1,7 +1,8 @@
 /** Puts a diagram on the clipboard as a picture, or as its text where the system takes no picture. */
 import { ipcClient } from '../../../lib/ipc/ipc-client.ts'
-import latinFont from '../../../styles/fonts/schibsted-grotesk.woff2?url'
+import { embedFonts } from './embed-fonts.ts'
 import { readDiagramStyle } from './theme.ts'
+import { toBase64 } from './to-base64.ts'
 
 const SMALLEST_SCALE = 2
 const WITHOUT_SIZE = { width: 300, height: 150 }
@@ -45,8 +46,7 @@ async function prepareForImage(svg: string) {
   root.setAttribute('height', String(height))
   for (const [name, value] of Object.entries(readDiagramStyle())) root.style.setProperty(name, value)
   const style = document.createElementNS('http://www.w3.org/2000/svg', 'style')
-  const font = await toBase64(await (await fetch(latinFont)).blob())
-  style.textContent = `@font-face{font-family:"Schibsted Grotesk";font-weight:400 900;src:url(data:font/woff2;base64,${font})}`
+  style.textContent = await embedFonts(root.textContent ?? '')
   root.prepend(style)
   return { text: new XMLSerializer().serializeToString(root), width, height }
 }
@@ -65,13 +65,4 @@ export function readSize(svg: Pick<Element, 'getAttribute'>): { width: number; h
     width: Math.max(1, Math.ceil(width || WITHOUT_SIZE.width)),
     height: Math.max(1, Math.ceil(height || WITHOUT_SIZE.height)),
   }
-}
-
-async function toBase64(blob: Blob): Promise<string> {
-  const bytes = new Uint8Array(await blob.arrayBuffer())
-  let binary = ''
-  // Piece by piece, since a call takes only so many arguments.
-  for (let at = 0; at < bytes.length; at += 8192)
-    binary += String.fromCharCode(...bytes.subarray(at, at + 8192))
-  return btoa(binary)
 }

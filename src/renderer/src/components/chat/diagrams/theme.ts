@@ -64,5 +64,6 @@ export function readDiagramStyle(): Record<string, string> {
   }
   const colours = Object.entries(COLOURS).map(([name, colour]) => [`--mermaid-${name}`, read(colour)])
   probe.remove()
-  return { ...diagramStyle, '--mermaid-fontFamily': FONT.fontFamily, ...Object.fromEntries(colours) }
+  const fontFamily = getComputedStyle(document.body).fontFamily
+  return { ...diagramStyle, '--mermaid-fontFamily': fontFamily, ...Object.fromEntries(colours) }
 }

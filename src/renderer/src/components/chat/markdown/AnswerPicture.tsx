@@ -1,13 +1,11 @@
 import { ImageIcon } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { ExternalLink } from '../../ui/ExternalLink.tsx'
+import { readOutsideAddress } from '../../ui/outside-address.ts'
+import { OutsidePicture } from './OutsidePicture.tsx'
 
 const WITHIN_TEXT = /^data:image\/(?:png|jpeg|gif|webp|svg\+xml)[;,]/i
 
-/**
- * A picture that an answer names. One that the text itself holds is shown. One from outside is not loaded by itself:
- * its address alone can carry away what the model has read.
- */
+/** A picture that an answer names: shown when the text itself holds it, offered when it comes from outside. */
 export function AnswerPicture({
   address,
   description,
@@ -18,10 +16,12 @@ export function AnswerPicture({
   const { t } = useTranslation('chat')
   const name = description || t('answer.picture')
   if (WITHIN_TEXT.test(address)) return <img src={address} alt={name} draggable={false} />
+  const outside = readOutsideAddress(address)
+  if (outside?.startsWith('http')) return <OutsidePicture address={outside} name={name} />
   return (
-    <span className="prose-picture">
+    <span className="prose-picture" title={address}>
       <ImageIcon aria-hidden />
-      <ExternalLink href={address}>{name}</ExternalLink>
+      {name}
     </span>
   )
 }

@@ -5,7 +5,6 @@ export const answer = {
   footnotes: 'Footnotes',
   picture: 'Picture',
   loadPicture: 'Load the picture from {{host}}',
-  loadingPicture: 'Loading the picture from {{host}}…',
   pictureFailed: 'The picture could not be loaded: {{error}}',
   removedLine: 'removed',
   addedLine: 'added',

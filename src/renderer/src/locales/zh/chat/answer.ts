@@ -4,7 +4,6 @@ export const answer = {
   footnotes: '脚注',
   picture: '图片',
   loadPicture: '从 {{host}} 加载图片',
-  loadingPicture: '正在从 {{host}} 加载图片…',
   pictureFailed: '图片无法加载：{{error}}',
   removedLine: '已删除',
   addedLine: '已添加',
