@@ -19,7 +19,7 @@ export function OutsidePicture({ address, name }: { address: string; name: strin
     setState('loading')
     try {
       const picture = await ipcClient.invoke('PictureService.fetchPicture', { url: address })
-      if ('error' in picture) setState(picture)
+      if (picture.error !== undefined) setState({ error: picture.error })
       else setState({ address: URL.createObjectURL(new Blob([picture.data], { type: picture.mediaType })) })
     } catch (error) {
       setState({ error: error instanceof Error ? error.message : String(error) })

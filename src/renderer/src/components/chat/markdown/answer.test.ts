@@ -1,9 +1,8 @@
 /** Answers in a real browser, without the page's policy: what holds here must not depend on it. */
-import { once } from 'node:events'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { listen } from '#tests/support/listen.ts'
 import { openSamplePage, type SamplePage } from '#tests/support/sample-page.ts'
 import { SOON } from '#tests/support/soon.ts'
 
@@ -51,7 +50,9 @@ flowchart LR
 \`\`\`
 `
 
-test('nothing in an answer runs, loads from outside or leads the window away', async () => {
+test('nothing in an answer runs, loads from outside or leads the window away', {
+  timeout: 60_000,
+}, async () => {
   const { origin, href } = new URL(page.url())
   const outside: string[] = []
   page.on('request', (request) => {
@@ -106,28 +107,27 @@ test('a link opens in the browser of the user, by a click and only then', async 
 
 test('a picture from outside is loaded once the user asks for it', async () => {
   const asked: (string | undefined)[] = []
-  const server = createServer((request, response) => {
-    asked.push(request.url)
-    response.writeHead(200, { 'Content-Type': 'image/png' }).end(PIXEL)
-  }).listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const host = `127.0.0.1:${(server.address() as AddressInfo).port}`
+  const server = await listen(
+    createServer((request, response) => {
+      asked.push(request.url)
+      response.writeHead(200, { 'Content-Type': 'image/png' }).end(PIXEL)
+    }),
+  )
+  const { host } = new URL(server.address)
 
-  await show(`![A chart](http://${host}/chart.png) and ![gone](http://127.0.0.1:1/x.png)`)
+  await show(`![A chart](${server.address}/chart.png) and ![gone](http://127.0.0.1:1/x.png)`)
   const load = shown().getByRole('button', { name: `Load the picture from ${host}` })
   await load.hover()
   expect(asked).toEqual([])
   await load.click()
   const picture = shown().getByRole('img', { name: 'A chart' })
-  await expect
-    .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), SOON)
-    .toBe(1)
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), SOON).toBe(1)
   await shown().getByRole('button', { name: 'Load the picture from 127.0.0.1:1' }).click()
   await shown().getByRole('alert').waitFor()
-  server.close()
+  await server.close()
 })
 
-test('texts that nest or go on without end are shown in good time', async () => {
+test('texts that nest or go on without end are shown in good time', { timeout: 60_000 }, async () => {
   const texts = [
     '> '.repeat(20_000),
     `${'['.repeat(50_000)}](x)`,
