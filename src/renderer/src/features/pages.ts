@@ -18,3 +18,5 @@ interface Page {
 export const pages: Page[] = [{ id: 'conversation', isOpen: () => true, component: ConversationPage }]
 
 export const hasPage = (id: Page['id']) => pages.some((page) => page.id === id)
+
+export const findOpenPage = (ui: UIState) => pages.find(({ isOpen }) => isOpen(ui))

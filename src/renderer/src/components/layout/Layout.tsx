@@ -1,16 +1,16 @@
 import { AnimatePresence } from 'motion/react'
 import { Suspense, useState } from 'react'
-import { pages } from '../../features/pages.ts'
+import { findOpenPage, type pages } from '../../features/pages.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { PageTransition, PanelTransition } from '../motion/presets.tsx'
 import { NavRail } from './NavRail.tsx'
 import { SessionListPanel } from './SessionListPanel.tsx'
 import { TitleBar } from './TitleBar.tsx'
-import { useListOverPage } from './use-list-over-page.ts'
+import { useNarrowWindow } from './use-narrow-window.ts'
 
 export function Layout() {
   const isListOpen = useUIStore((state) => state.leftSidebarOpen)
-  const liesOver = useListOverPage()
+  const liesOver = useNarrowWindow()
   return (
     <div className="window" data-list-over={liesOver || undefined}>
       <TitleBar />
@@ -30,7 +30,7 @@ export function Layout() {
 }
 
 function Pages() {
-  const current = useUIStore((ui) => pages.find(({ isOpen }) => isOpen(ui)))
+  const current = useUIStore(findOpenPage)
   const [kept, setKept] = useState<typeof pages>([])
   if (current?.staysAlive && !kept.includes(current)) setKept([...kept, current])
   const Page = current && !current.staysAlive ? current.component : null
