@@ -10,8 +10,8 @@ export interface ModelPrices {
 }
 
 /**
- * In dollars; null for a model whose prices are not known. Leave `contextTokens` out of a sum of several
- * requests: there it is the last one's prompt, and the others would cost nothing.
+ * In dollars; null for a model whose prices are not known. Leave out the `contextTokens` of a stored message: they are
+ * the last prompt of several, and hold what went into the cache, which has a price of its own.
  */
 export function calculateCost(usage: TokenUsage, model: ModelPrices | null | undefined): number | null {
   if (model?.inputPrice === undefined || model.outputPrice === undefined) return null
