@@ -27,13 +27,15 @@ export async function endCommands({ leaders, mark }: Commands, grace: number): P
   // A process that is asked to end may start others first, so there is another look after each signal. One that
   // starts another and ends in the middle of a look hides both, so only the second look at nothing counts.
   let sawNothing = false
+  let forcedAt = Number.POSITIVE_INFINITY
   for (let pause = 10; ; pause = Math.min(pause * 2, 50)) {
     const living = await findLiving(groups, leaders, mark)
     const time = performance.now()
-    if ((sawNothing && !living.length) || time > forceAt + FORCED_MS) return
+    if ((sawNothing && !living.length) || time > forcedAt + FORCED_MS) return
     sawNothing = !living.length
+    if (time >= forceAt) forcedAt = Math.min(forcedAt, time)
     for (const group of living) {
-      if (time >= forceAt) signal(group, 'SIGKILL')
+      if (time >= forcedAt) signal(group, 'SIGKILL')
       else if (!asked.has(group)) signal(group, 'SIGTERM')
       asked.add(group)
     }

@@ -129,9 +129,10 @@ test.concurrent('a command does not outlive the page that waits for it', async (
   const answer = host.invoke('ShellService.execCommand', { command: `${sleep}; echo x`, execId: sleep })
   await expect.poll(() => living(sleep), SOON).not.toEqual([])
   const nextPage = connect(host.address)
-  void nextPage.invoke('AppInfo.ping')
+  const answered = nextPage.invoke('AppInfo.ping')
   await expect(answer).rejects.toThrow('another window')
   await expect.poll(() => living(sleep), SOON).toEqual([])
+  await answered
   nextPage.close()
   await host.close()
 })
