@@ -9,11 +9,11 @@ import { Tooltip } from '../ui/Tooltip.tsx'
 
 /** From the conversations to the full pages and back. */
 export function NavRail() {
-  const { t } = useTranslation('layout')
+  const { t } = useTranslation(['layout', 'settings'])
   const ui = useUIStore()
   const devMode = useSettingsStore((state) => state.devMode)
   return (
-    <nav aria-label={t('navRail.conversations')} className="window-rail">
+    <nav aria-label={t('settings:shortcuts.navigation')} className="window-rail">
       <RailButton
         label={t('navRail.conversations')}
         icon={<MessageSquare />}

@@ -59,6 +59,7 @@ export function Dialog({
           data-placement={placement}
           {...(description ? {} : { 'aria-describedby': undefined })}
           {...layer}
+          onOpenAutoFocus={focusDialogToRead}
           // A click beside a form would throw away what has been typed.
           onInteractOutside={onSubmit ? (event) => event.preventDefault() : layer.onInteractOutside}
         >
@@ -85,4 +86,14 @@ export function Dialog({
       </Primitive.Portal>
     </Primitive.Root>
   )
+}
+
+/** Without anything to fill in or press, the focus would go to "Close" and show its name first of all. */
+function focusDialogToRead(event: Event) {
+  const dialog = event.currentTarget
+  if (!(dialog instanceof HTMLElement)) return
+  const parts = ':is(.ui-dialog-body, .ui-dialog-footer)'
+  if (dialog.querySelector(`${parts} :is(a, button, input, textarea, select, [tabindex])`)) return
+  event.preventDefault()
+  dialog.focus()
 }
