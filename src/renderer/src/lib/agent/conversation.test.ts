@@ -31,6 +31,7 @@ async function loadParts() {
     ...(await import('./pending-messages.ts')),
     ...(await import('../ipc/ipc-client.ts')),
     ...(await import('./answer-again.ts')),
+    ...(await import('./manual-compression.ts')),
     ...(await import('./send-message.ts')),
   }
 }
@@ -238,6 +239,40 @@ test('a conversation that grows too long is shortened while the work goes on, an
     'user: =seen 6',
   ])
   expect(transcript(id)).toEqual(await stored(id))
+})
+
+test('the user has a conversation summed up, and what he writes meanwhile waits', async () => {
+  const id = open()
+  const { useChatStore, manualCompressContext } = parts
+  const say = (at: number): UnifiedMessage => ({
+    id: `${id} ${at}`,
+    role: at % 2 ? 'assistant' : 'user',
+    content: `${at}`,
+    createdAt: at,
+  })
+  const messages = [0, 1, 2, 3, 4, 5, 6, 7].map(say)
+  const { replaceSessionMessages } = useChatStore.getState()
+  replaceSessionMessages(id, messages.slice(1))
+  await manualCompressContext()
+  expect(transcript(id)).toHaveLength(7)
+
+  page.model.setScript([[{ delay: 200 }, { text: 'One to three.' }], [{ text: 'Eight' }]])
+  replaceSessionMessages(id, messages)
+  const compressed = manualCompressContext('numbers')
+  await vi.waitUntil(() => parts.hasActiveSessionRun(id), SOON)
+  await send('And then?')
+  await compressed
+  await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Eight'), SOON)
+  expect(transcript(id)).toEqual([
+    'user: 0',
+    expect.stringMatching(/One to three\.$/),
+    'user: 4',
+    'assistant: 5',
+    'user: 6',
+    'assistant: 7',
+    expect.stringMatching(/And then\?$/),
+    'assistant: Eight',
+  ])
 })
 
 test.each<[string, Step[], string]>([

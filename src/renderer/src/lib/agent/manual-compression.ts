@@ -4,7 +4,8 @@ import { errorMessage } from '#shared/error-message.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { compressMessages } from './context-compression.ts'
 import { tellCompressed } from './run-recorder.ts'
-import { endRun, hasActiveSessionRun, startRun } from './runs.ts'
+import { endRun, hasActiveSessionRun } from './runs.ts'
+import { startRunBeforeQueue } from './send-message.ts'
 import { prepareTurn } from './turn.ts'
 
 const MIN_MESSAGES = 8
@@ -26,7 +27,7 @@ export async function manualCompressContext(focus?: string): Promise<void> {
 
   toast.info('正在压缩上下文...', { description: '使用主模型生成详细记忆摘要' })
   // As a run of its own: a message that is sent meanwhile waits, and Stop ends it.
-  const run = startRun(sessionId)
+  const run = startRunBeforeQueue(sessionId)
   const { signal } = run
   try {
     const messages = getSessionMessages(sessionId)

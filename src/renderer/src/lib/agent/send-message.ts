@@ -15,7 +15,7 @@ import {
   replaceSessionPendingMessages,
 } from './pending-messages.ts'
 import { getRunSteps } from './run-steps.ts'
-import { endRun, hasActiveSessionRun, startRun } from './runs.ts'
+import { endRun, hasActiveSessionRun, type Run, startRun } from './runs.ts'
 import { nameSession } from './session-title.ts'
 import { runSimpleChat } from './simple-chat.ts'
 import { buildChatPrompt } from './system-prompt.ts'
@@ -54,9 +54,7 @@ export async function sendMessage(
 /** Without a message the model answers what stands there. */
 export function beginTurn({ session, config, contextLength }: Turn, message?: WrittenMessage): void {
   const { id: sessionId, mode } = session
-  const run = startRun(sessionId)
-  run.whenEnded(() => void setTimeout(() => dispatchNextQueuedMessage(sessionId)))
-
+  const run = startRunBeforeQueue(sessionId)
   const store = useChatStore.getState()
   store.sanitizeToolErrorsForResend(sessionId)
   store.stripOldSystemReminders(sessionId)
@@ -78,8 +76,15 @@ const withChatPrompt = (config: ProviderConfig): ProviderConfig => ({
   systemPrompt: buildChatPrompt(useSettingsStore.getState().systemPrompt),
 })
 
+/** What the user writes while the run goes on is sent when it has ended. */
+export function startRunBeforeQueue(sessionId: string): Run {
+  const run = startRun(sessionId)
+  run.whenEnded(() => void setTimeout(() => dispatchNextQueuedMessage(sessionId)))
+  return run
+}
+
 /** The oldest message that waits becomes the next turn. It leaves the queue only when nothing can refuse it. */
-export async function dispatchNextQueuedMessage(sessionId: string): Promise<void> {
+async function dispatchNextQueuedMessage(sessionId: string): Promise<void> {
   if (!getPendingSessionMessages(sessionId).length) return
   const turn = await prepareTurn(sessionId)
   const [next, ...others] = getPendingSessionMessages(sessionId)

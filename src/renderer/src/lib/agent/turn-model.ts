@@ -67,7 +67,7 @@ function chooseModel(session: Session | undefined): {
   providerId: string | null
   modelId?: string | undefined
 } {
-  const { activeProviderId, activeModelId } = useProviderStore.getState()
+  const { providers, activeProviderId, activeModelId } = useProviderStore.getState()
   const active = { providerId: activeProviderId, modelId: activeModelId }
   if (!session) return active
   for (const step of getRunSteps()) {
@@ -75,8 +75,10 @@ function chooseModel(session: Session | undefined): {
     if (choice) return choice
   }
   const isElsewhere = session.pluginId || session.id !== useChatStore.getState().activeSessionId
-  const { providerId, modelId } = session
-  return isElsewhere && providerId ? { providerId, modelId } : active
+  const isKnown = providers.some(({ id }) => id === session.providerId)
+  return isElsewhere && isKnown
+    ? { providerId: session.providerId ?? null, modelId: session.modelId }
+    : active
 }
 
 /** The one model of an early version, for as long as no provider is set up. */
