@@ -1,10 +1,12 @@
 import { STOP_STAGES, type Stop, type StopStage } from './host.ts'
 
 /** Farewells to servers that do not answer must not hold up the end. */
-const LONGEST_STAGE_MS = 2000
+const LONGEST_FAREWELL_MS = 2000
+/** What is still on its way to the disk is worth more patience, even on a machine that is busy with its own end. */
+const LONGEST_WRITE_MS = 5000
 
 /** Collects what has to be released at the end, and releases it stage by stage. */
-export function createStopping(longestStage = LONGEST_STAGE_MS) {
+export function createStopping(longestFarewell = LONGEST_FAREWELL_MS) {
   const waiting = new Map<StopStage, Stop[]>(STOP_STAGES.map((stage) => [stage, []]))
 
   const release = async (stage: StopStage, stop: Stop) => {
@@ -28,7 +30,7 @@ export function createStopping(longestStage = LONGEST_STAGE_MS) {
         const stops = waiting.get(stage) ?? []
         waiting.delete(stage)
         const { promise: timeIsUp, resolve } = Promise.withResolvers<void>()
-        const timer = setTimeout(resolve, longestStage)
+        const timer = setTimeout(resolve, stage === 'database' ? LONGEST_WRITE_MS : longestFarewell)
         await Promise.race([Promise.all(stops.map((stop) => release(stage, stop))), timeIsUp])
         clearTimeout(timer)
       }
