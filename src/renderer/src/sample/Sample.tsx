@@ -6,6 +6,7 @@ import { useTheme } from '../components/ui/ThemeProvider.tsx'
 import { useSettingsStore } from '../stores/settings-store.ts'
 import { AnswerSamples } from './AnswerSamples.tsx'
 import { ButtonSamples } from './ButtonSamples.tsx'
+import { CallSamples } from './CallSamples.tsx'
 import { FieldSamples } from './FieldSamples.tsx'
 import { FileSamples } from './FileSamples.tsx'
 import { LayerSamples } from './LayerSamples.tsx'
@@ -21,6 +22,7 @@ const PAGES = {
   layers: { label: 'Layers', Page: LayerSamples },
   files: { label: 'Files', Page: FileSamples },
   answers: { label: 'Answers', Page: AnswerSamples },
+  calls: { label: 'Tool calls', Page: CallSamples },
   record: { label: 'Record', Page: RecordSamples },
   panels: { label: 'Panels', Page: PanelSamples },
   states: { label: 'States', Page: StateSamples },

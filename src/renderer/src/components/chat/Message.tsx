@@ -1,19 +1,25 @@
 import { memo } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { ContentBlock, UnifiedMessage } from '../../lib/api/messages.ts'
+import type { ContentBlock, ToolUseBlock, UnifiedMessage } from '../../lib/api/messages.ts'
 import { Spinner } from '../ui/Spinner.tsx'
 import { StreamingMarkdownContent } from './markdown/StreamingMarkdownContent.tsx'
+import { ThinkingBlock } from './thinking/ThinkingBlock.tsx'
+import type { StoredResult } from './tool-call/call-view.ts'
+import { groupToolCalls } from './tool-call/group-calls.ts'
+import { ToolCalls } from './tool-call/ToolCalls.tsx'
 
 interface MessageProps {
   message: UnifiedMessage
   isStreaming: boolean
+  results: ReadonlyMap<string, StoredResult>
 }
 
 /** Redrawn only when this message changes: every piece of streamed text changes one. */
-export const Message = memo(function Message({ message, isStreaming }: MessageProps) {
+export const Message = memo(function Message({ message, isStreaming, results }: MessageProps) {
   const { t } = useTranslation('chat')
   const blocks: ContentBlock[] =
     typeof message.content === 'string' ? [{ type: 'text', text: message.content }] : message.content
+  if (blocks.length && blocks.every(({ type }) => type === 'tool_result')) return null
   const isEmpty = blocks.every((block) => block.type === 'text' && !block.text)
   // An answer that was stopped before its first word.
   if (isEmpty && !isStreaming) return null
@@ -27,17 +33,15 @@ export const Message = memo(function Message({ message, isStreaming }: MessagePr
       {isEmpty ? (
         <Spinner label={t('thinking.thinkingEllipsis')} />
       ) : (
-        blocks.map((block, index) =>
-          block.type === 'text' && message.role === 'assistant' ? (
-            <StreamingMarkdownContent
-              // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
-              key={index}
-              text={block.text}
-              isStreaming={isStreaming && index === blocks.length - 1}
-            />
+        groupToolCalls(blocks).map((item, index) =>
+          Array.isArray(item) ? (
+            // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
+            <div key={index} className="ui-steps text-sm whitespace-normal">
+              <ToolCalls blocks={item} results={results} isLive={isStreaming} />
+            </div>
           ) : (
             // biome-ignore lint/suspicious/noArrayIndexKey: as above
-            <Block key={index} block={block} />
+            <Block key={index} block={item} role={message.role} isStreaming={isStreaming} />
           ),
         )
       )}
@@ -45,20 +49,27 @@ export const Message = memo(function Message({ message, isStreaming }: MessagePr
   )
 })
 
-function Block({ block }: { block: ContentBlock }) {
-  const { t } = useTranslation('chat')
+interface BlockProps {
+  block: Exclude<ContentBlock, ToolUseBlock>
+  role: UnifiedMessage['role']
+  isStreaming: boolean
+}
+
+function Block({ block, role, isStreaming }: BlockProps) {
   switch (block.type) {
     case 'text':
-      return <Paragraphs text={block.text} />
+      return role === 'assistant' ? (
+        <StreamingMarkdownContent text={block.text} isStreaming={isStreaming} />
+      ) : (
+        <Paragraphs text={block.text} />
+      )
     case 'thinking':
       return (
-        <details className="mb-2 text-sm text-ink-soft">
-          <summary className="cursor-default">{t('thinking.thoughts')}</summary>
-          {block.thinking}
-        </details>
+        <div className="ui-steps text-sm whitespace-normal">
+          <ThinkingBlock {...block} isStreaming={isStreaming} />
+        </div>
       )
     case 'image':
-    case 'tool_use':
     case 'tool_result':
       return null
   }

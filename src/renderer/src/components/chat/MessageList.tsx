@@ -1,8 +1,10 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { UnifiedMessage } from '../../lib/api/messages.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { Button } from '../ui/Button.tsx'
 import { Message } from './Message.tsx'
+import type { StoredResult } from './tool-call/call-view.ts'
 
 /** Long conversations open with their end; the rest is drawn when it is asked for. */
 const INITIAL_VISIBLE_MESSAGE_COUNT = 120
@@ -16,6 +18,9 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
   const streamingMessageId = useChatStore((state) => state.streamingMessageId)
   const [visibleCount, setVisibleCount] = useState(INITIAL_VISIBLE_MESSAGE_COUNT)
   const hiddenMessageCount = Math.max(0, messages.length - visibleCount)
+  // Results come in messages of their own, which never change.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as above
+  const results = useMemo(() => collectResults(messages), [messages.length])
   const list = useRef<HTMLElement>(null)
   const follows = useRef(true)
   const lastTop = useRef(0)
@@ -54,7 +59,12 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
             </li>
           )}
           {messages.slice(hiddenMessageCount).map((message) => (
-            <Message key={message.id} message={message} isStreaming={message.id === streamingMessageId} />
+            <Message
+              key={message.id}
+              message={message}
+              isStreaming={message.id === streamingMessageId}
+              results={results}
+            />
           ))}
         </ol>
       ) : (
@@ -64,4 +74,9 @@ export function MessageList({ sessionId }: { sessionId: string | null }) {
       )}
     </section>
   )
+}
+
+function collectResults(messages: UnifiedMessage[]): ReadonlyMap<string, StoredResult> {
+  const blocks = messages.flatMap(({ content }) => (typeof content === 'string' ? [] : content))
+  return new Map(blocks.flatMap((block) => (block.type === 'tool_result' ? [[block.toolUseId, block]] : [])))
 }

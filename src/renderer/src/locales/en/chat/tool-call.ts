@@ -27,6 +27,20 @@ export const toolCall = {
   stopProcess: 'Stop process',
   inputPlaceholder: 'Type terminal input and press Enter',
   sendInput: 'Send',
+  writing: 'Writing: {{file}}',
+  scheduleKind: {
+    at: 'once',
+    every: 'interval',
+    cron: 'Cron',
+  },
+  callStatus: {
+    streaming: 'arriving',
+    pending_approval: 'waiting for approval',
+    running: 'running',
+    completed: 'done',
+    error: 'failed',
+    unknown: 'interrupted',
+  },
   processStatus: {
     running: 'running',
     stopped: 'stopped',

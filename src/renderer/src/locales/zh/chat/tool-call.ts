@@ -29,6 +29,20 @@ export const toolCall: typeof en.toolCall = {
   stopProcess: '停止进程',
   inputPlaceholder: '输入终端命令并回车',
   sendInput: '发送',
+  writing: '写入: {{file}}',
+  scheduleKind: {
+    at: '一次性',
+    every: '间隔',
+    cron: 'Cron',
+  },
+  callStatus: {
+    streaming: '正在接收',
+    pending_approval: '等待批准',
+    running: '运行中',
+    completed: '已完成',
+    error: '失败',
+    unknown: '已中断',
+  },
   processStatus: {
     running: '运行中',
     stopped: '已停止',

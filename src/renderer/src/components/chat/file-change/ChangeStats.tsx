@@ -1,0 +1,28 @@
+import { useMemo } from 'react'
+import { computeDiff, countChanges } from '../diff/line-diff.ts'
+import type { ToolCallView } from '../tool-call/call-view.ts'
+import { countLines, textOf } from '../tool-call/tool-input.ts'
+import { editsOf } from './edits.ts'
+
+/** "+3 -1": how many lines the call adds and removes, as its diff shows them. */
+export function ChangeStats({ name, input }: Pick<ToolCallView, 'name' | 'input'>) {
+  const { added, removed } = useMemo(() => countChange(name, input), [name, input])
+  return (
+    <span>
+      {added > 0 && <span className="text-success">+{added}</span>}
+      {added > 0 && removed > 0 && ' '}
+      {removed > 0 && <span className="text-danger">-{removed}</span>}
+    </span>
+  )
+}
+
+function countChange(name: string, input: ToolCallView['input']): { added: number; removed: number } {
+  if (name === 'Write') return { added: countLines(textOf(input.content)), removed: 0 }
+  const sum = { added: 0, removed: 0 }
+  for (const { oldText, newText } of editsOf(name, input)) {
+    const { added, removed } = countChanges(computeDiff(oldText, newText))
+    sum.added += added
+    sum.removed += removed
+  }
+  return sum
+}

@@ -1,0 +1,141 @@
+import { CircleCheck, CircleX, FileCode, FilePen, FilePlus, FileX, LoaderCircle } from 'lucide-react'
+import { memo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Badge, type Tone } from '../../ui/Badge.tsx'
+import { Plate } from '../../ui/Plate.tsx'
+import { Step, StepError } from '../../ui/Step.tsx'
+import { InlineDiff } from '../diff/InlineDiff.tsx'
+import { shortPath } from '../diff/short-path.ts'
+import { type ToolCallView, withFailure } from '../tool-call/call-view.ts'
+import { formatDuration } from '../tool-call/ToolCallCard.tsx'
+import { pathOf, textOf } from '../tool-call/tool-input.ts'
+import { ChangeStats } from './ChangeStats.tsx'
+import { editsOf } from './edits.ts'
+import { WrittenFile } from './WrittenFile.tsx'
+
+const LONGEST_FAILURE = 500
+
+const LOOKS = new Map<string, { Icon: typeof FilePen; tone: Tone }>([
+  ['Write', { Icon: FilePlus, tone: 'success' }],
+  ['Edit', { Icon: FilePen, tone: 'warning' }],
+  ['MultiEdit', { Icon: FilePen, tone: 'warning' }],
+  ['Delete', { Icon: FileX, tone: 'danger' }],
+])
+
+/** A file that the agent writes, changes or deletes, with what it does to it. */
+export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) {
+  const { t } = useTranslation('chat')
+  const call = withFailure(props)
+  const { name, input, status, error } = call
+  const [isOpen, setOpen] = useCloseWhenDone(status)
+  const { Icon, tone } = LOOKS.get(name) ?? { Icon: FileCode, tone: undefined }
+  const path = pathOf(input)
+  const duration = formatDuration(call)
+  return (
+    <div>
+      <Step
+        tone={status === 'error' ? 'danger' : tone}
+        mark={<Icon aria-hidden />}
+        name={path ? <span title={path}>{fileName(path)}</span> : <i>{t('toolCall.receivingArgs')}</i>}
+        isFile={path !== ''}
+        summary={path && <span title={path}>{shortPath(path)}</span>}
+        badge={
+          name === 'Write' ? (
+            <Badge tone="success">{t('fileChange.new')}</Badge>
+          ) : (
+            name === 'Delete' && <Badge tone="danger">{t('fileChange.deleted')}</Badge>
+          )
+        }
+        facts={
+          <>
+            <ChangeStats name={name} input={input} />
+            {duration}
+          </>
+        }
+        end={<StatusIndicator status={status} />}
+        isRunning={status === 'running'}
+        open={isOpen}
+        onOpenChange={setOpen}
+      >
+        <Change call={call} tone={toneOf(status) ?? tone} />
+      </Step>
+      {error && (
+        <div className="ui-hanging">
+          <StepError>
+            {error.length > LONGEST_FAILURE ? `${error.slice(0, LONGEST_FAILURE)}...` : error}
+          </StepError>
+        </div>
+      )}
+    </div>
+  )
+})
+
+/** Open at first, and closed once when the call has succeeded before the user's eyes. */
+function useCloseWhenDone(status: ToolCallView['status']) {
+  const [isOpen, setOpen] = useState(true)
+  const [before, setBefore] = useState(status)
+  if (status !== before) {
+    setBefore(status)
+    if (status === 'completed') setOpen(false)
+  }
+  return [isOpen, setOpen] as const
+}
+
+function Change({ call: { name, input, status }, tone }: { call: ToolCallView; tone: Tone | undefined }) {
+  const { t } = useTranslation('chat')
+  if (name === 'Delete') return <p className="text-danger">{t('fileChange.fileWillBeDeleted')}</p>
+  if (name === 'Write') {
+    const content = textOf(input.content)
+    if (!content) return null
+    return (
+      <WrittenFile path={pathOf(input)} content={content} isStreaming={status === 'streaming'} tone={tone} />
+    )
+  }
+  const edits = editsOf(name, input)
+  return (
+    <div className="flex flex-col gap-1.5">
+      {edits.map(({ oldText, newText, explanation }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: edits are only ever added at the end
+        <div key={index}>
+          {edits.length > 1 && explanation !== undefined && (
+            <p className="text-xs text-ink-faint">
+              edit {index + 1}/{edits.length}: {explanation}
+            </p>
+          )}
+          {oldText && newText && (
+            <Plate tone={tone}>
+              <InlineDiff oldText={oldText} newText={newText} />
+            </Plate>
+          )}
+        </div>
+      ))}
+    </div>
+  )
+}
+
+function StatusIndicator({ status }: Pick<ToolCallView, 'status'>) {
+  const { t } = useTranslation('chat')
+  const label = t(`toolCall.callStatus.${status}`)
+  switch (status) {
+    case 'streaming':
+      return <LoaderCircle aria-label={label} className="ui-spinner text-agent" />
+    case 'pending_approval':
+      return <LoaderCircle aria-label={label} className="ui-spinner text-warning" />
+    case 'running':
+      return <LoaderCircle aria-label={label} className="ui-spinner text-info" />
+    case 'completed':
+      return <CircleCheck aria-label={label} className="text-success" />
+    case 'error':
+      return <CircleX aria-label={label} className="text-danger" />
+    case 'unknown':
+      return null
+  }
+}
+
+function toneOf(status: ToolCallView['status']): Tone | undefined {
+  if (status === 'streaming') return 'agent'
+  if (status === 'running') return 'info'
+  return status === 'error' ? 'danger' : undefined
+}
+
+const fileName = (path: string) => path.split(/[\\/]/).at(-1) || path

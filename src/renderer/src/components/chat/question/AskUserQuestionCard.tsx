@@ -1,0 +1,136 @@
+import { Check, ChevronLeft, ChevronRight, TriangleAlert } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { type AskedQuestion, resolveAskUserAnswers } from '../../../lib/tools/ask-user-tool.ts'
+import { Button } from '../../ui/Button.tsx'
+import { StatusDot } from '../../ui/StatusDot.tsx'
+import { ToneBox } from '../../ui/ToneBox.tsx'
+import { type ToolCallView, withFailure } from '../tool-call/call-view.ts'
+import { outputAsString } from '../tool-output.ts'
+import { type Answer, collectAnswers, isAnswered, NO_ANSWER } from './answers.ts'
+import { QuestionBlock } from './QuestionBlock.tsx'
+import './question.css'
+
+export type AskUserQuestionCardProps = Pick<
+  ToolCallView,
+  'toolUseId' | 'name' | 'input' | 'output' | 'status' | 'error'
+> & { isLive: boolean }
+
+/** Questions of the agent: one after the other while it waits, then what was answered. */
+export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
+  const { toolUseId = '', input, output, status, error, isLive } = withFailure(props)
+  const { t } = useTranslation('chat')
+  if (error) {
+    return (
+      <ToneBox tone="danger" mark={<TriangleAlert aria-hidden />} title={t('error.label')}>
+        {error}
+      </ToneBox>
+    )
+  }
+  if (status === 'completed' && output?.length) {
+    return (
+      <ToneBox tone="success" mark={<Check aria-hidden />} title="Questions answered">
+        {outputAsString(output)}
+      </ToneBox>
+    )
+  }
+  const questions = readQuestions(input.questions)
+  return questions.length ? (
+    <Questions
+      questions={questions}
+      isWaiting={status === 'running' || isLive}
+      onSubmit={(answers) => resolveAskUserAnswers(toolUseId, collectAnswers(questions, answers))}
+    />
+  ) : null
+}
+
+/** While the input arrives, the last of them may be anything. */
+function readQuestions(input: unknown): AskedQuestion[] {
+  return Array.isArray(input)
+    ? input.filter((item) => typeof item?.question === 'string').map(readOptions)
+    : []
+}
+
+function readOptions(item: AskedQuestion): AskedQuestion {
+  const { options } = item
+  return Array.isArray(options) ? { ...item, options: options.filter((option) => option?.label) } : item
+}
+
+interface QuestionsProps {
+  questions: AskedQuestion[]
+  isWaiting: boolean
+  onSubmit(answers: Answer[]): void
+}
+
+function Questions({ questions, isWaiting, onSubmit }: QuestionsProps) {
+  const [answers, setAnswers] = useState<Answer[]>([])
+  const [position, setPosition] = useState(0)
+  const [hasMoved, setMoved] = useState(false)
+  const question = questions[position]
+  if (!question) return null
+
+  const answerOf = (index: number) => answers[index] ?? NO_ANSWER
+  const isLast = position === questions.length - 1
+  const move = (to: number) => {
+    setMoved(true)
+    setPosition(to)
+  }
+  return (
+    <section className="question">
+      <span className="ui-mark ui-mark-beside">
+        <StatusDot status={isWaiting ? 'pending_approval' : 'unknown'} />
+      </span>
+      <header>
+        {questions.length > 1 && (
+          <span className="facts">
+            {position + 1}/{questions.length}
+          </span>
+        )}
+        {isWaiting && (
+          <>
+            <i className="ui-live" />
+            Waiting
+          </>
+        )}
+      </header>
+      <QuestionBlock
+        key={position}
+        question={question}
+        answer={answerOf(position)}
+        onAnswer={(answer) =>
+          setAnswers(questions.map((_, index) => (index === position ? answer : answerOf(index))))
+        }
+        disabled={!isWaiting}
+        takesFocus={hasMoved}
+      />
+      {isWaiting && (
+        <footer>
+          {position > 0 && (
+            <Button icon={<ChevronLeft aria-hidden />} onClick={() => move(position - 1)}>
+              Previous
+            </Button>
+          )}
+          {isLast ? (
+            <Button
+              variant="primary"
+              className="ml-auto"
+              disabled={!questions.every((each, index) => isAnswered(each, answerOf(index)))}
+              onClick={() => onSubmit(answers)}
+            >
+              Submit <ChevronRight aria-hidden className="inline" />
+            </Button>
+          ) : (
+            <Button
+              variant="primary"
+              className="ml-auto"
+              disabled={!isAnswered(question, answerOf(position))}
+              onClick={() => move(position + 1)}
+            >
+              Next <ChevronRight aria-hidden className="inline" />
+            </Button>
+          )}
+        </footer>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,66 @@
+import { Check } from 'lucide-react'
+import { useEffect, useId, useRef } from 'react'
+import type { AskedQuestion } from '../../../lib/tools/ask-user-tool.ts'
+import { Textarea } from '../../ui/Textarea.tsx'
+import { type Answer, OTHER, takesText, togglePick } from './answers.ts'
+
+export interface QuestionBlockProps {
+  question: AskedQuestion
+  answer: Answer
+  onAnswer(answer: Answer): void
+  disabled: boolean
+  /** The user has come here from another question, whose button is gone. */
+  takesFocus: boolean
+}
+
+export function QuestionBlock({ question, answer, onAnswer, disabled, takesFocus }: QuestionBlockProps) {
+  const id = useId()
+  const heading = useRef<HTMLHeadingElement>(null)
+  useEffect(() => {
+    if (takesFocus) heading.current?.focus()
+  }, [takesFocus])
+
+  const options: Option[] = question.options?.length ? [...question.options, OTHER_OPTION] : []
+  return (
+    <fieldset disabled={disabled} aria-labelledby={id}>
+      <h4 id={id} ref={heading} tabIndex={-1}>
+        {question.question}
+      </h4>
+      {options.map(({ label, description, value = label }) => (
+        <button
+          key={value}
+          type="button"
+          className="question-option"
+          data-shape={question.multiSelect ? 'square' : 'round'}
+          aria-pressed={answer.picks.includes(value)}
+          onClick={() => onAnswer(togglePick(question, answer, value))}
+        >
+          <i aria-hidden>{answer.picks.includes(value) && <Check />}</i>
+          <span>
+            {label}
+            {description && <small>{description}</small>}
+          </span>
+        </button>
+      ))}
+      {takesText(question, answer) && (
+        <Textarea
+          aria-labelledby={id}
+          placeholder="Type your answer..."
+          minRows={2}
+          className="mx-2 mt-1 w-[calc(100%-16px)]"
+          value={answer.text}
+          onChange={(event) => onAnswer({ ...answer, text: event.target.value })}
+        />
+      )}
+    </fieldset>
+  )
+}
+
+interface Option {
+  label: string
+  description?: string
+  /** Its label, if it has none. */
+  value?: string
+}
+
+const OTHER_OPTION: Option = { label: 'Other', value: OTHER }

@@ -1,0 +1,45 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useTaskStore } from '../../../stores/task-store.ts'
+import { StatusDot } from '../../ui/StatusDot.tsx'
+import { Step } from '../../ui/Step.tsx'
+import type { ToolCallView } from '../tool-call/call-view.ts'
+import { TaskRow } from './TaskRow.tsx'
+
+/** The conversation's task list as it is now, wherever the agent has added to it or moved it on. */
+export function TaskCard({ name, input }: Pick<ToolCallView, 'name' | 'input'>) {
+  const { t } = useTranslation('chat')
+  const tasks = useTaskStore((state) => state.tasks)
+  const [isWhole, setWhole] = useState(false)
+  const isNew = name === 'TaskCreate' && Boolean(input.subject)
+  if (!tasks.length && !isNew) return null
+
+  const completed = tasks.filter(({ status }) => status === 'completed').length
+  const isUnderWay = tasks.some(({ status }) => status === 'in_progress')
+  const lastActive = tasks.findLastIndex(({ status }) => status !== 'pending')
+  const visible = isUnderWay && !isWhole ? tasks.slice(0, lastActive + 1) : tasks
+  const hidden = tasks.length - visible.length
+  return (
+    <Step
+      mark={<StatusDot status="thought" />}
+      name={t('todo.tasksDone', { completed, total: tasks.length })}
+    >
+      {visible.map(({ id, status, subject, activeForm }) => (
+        <TaskRow key={id} status={status}>
+          {(status === 'in_progress' && activeForm) || subject}
+        </TaskRow>
+      ))}
+      {hidden > 0 && (
+        <button type="button" className="task-more" onClick={() => setWhole(true)}>
+          <StatusDot status="unknown" />
+          {t('todo.moreTasks', { count: hidden })}
+        </button>
+      )}
+      {isWhole && isUnderWay && (
+        <button type="button" className="task-more" onClick={() => setWhole(false)}>
+          {t('todo.showLess')}
+        </button>
+      )}
+    </Step>
+  )
+}

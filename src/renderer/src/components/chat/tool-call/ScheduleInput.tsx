@@ -1,0 +1,43 @@
+import { Bot, Clock } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { Badge } from '../../ui/Badge.tsx'
+import { textOf } from './tool-input.ts'
+
+const HOUR_MS = 3_600_000
+const MINUTE_MS = 60_000
+
+/** When a job is to run, and what it is to do. */
+export function ScheduleInput({ input }: { input: Record<string, unknown> }) {
+  const { t } = useTranslation('chat')
+  const { expr, every, at, tz, kind = 'cron' } = (input.schedule ?? {}) as Record<string, unknown>
+  const { name, prompt, agentId, deleteAfterRun } = input
+  return (
+    <div className="flex flex-col gap-1">
+      <div className="call-subject">
+        <Clock />
+        {expr ? <code>{textOf(expr)}</code> : null}
+        {every ? <code>every {formatInterval(Number(every))}</code> : null}
+        {at ? <code>{textOf(at).slice(0, 19)}</code> : null}
+        <Badge>
+          {kind === 'at' || kind === 'every' || kind === 'cron'
+            ? t(`toolCall.scheduleKind.${kind}`)
+            : textOf(kind)}
+        </Badge>
+        {deleteAfterRun === true && <Badge>auto-delete</Badge>}
+        {tz && tz !== 'UTC' ? <span>{textOf(tz)}</span> : null}
+      </div>
+      {name ? <p className="text-ink-faint">{textOf(name)}</p> : null}
+      {prompt ? (
+        <div className="call-subject">
+          <Bot />
+          <span className="max-w-65 truncate">{textOf(prompt).slice(0, 100)}</span>
+        </div>
+      ) : null}
+      {agentId && agentId !== 'CronAgent' ? <Badge>agent: {textOf(agentId)}</Badge> : null}
+    </div>
+  )
+}
+
+function formatInterval(ms: number): string {
+  return ms >= HOUR_MS ? `${(ms / HOUR_MS).toFixed(1)}h` : `${Math.round(ms / MINUTE_MS)}m`
+}

@@ -1,0 +1,60 @@
+import { memo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { StatusDot } from '../../ui/StatusDot.tsx'
+import { Step } from '../../ui/Step.tsx'
+import { shortPath } from '../diff/short-path.ts'
+import { EXPAND_TOOLS } from '../tool-output.ts'
+import { CallBody, hasBody } from './CallBody.tsx'
+import { type ToolCallView, withFailure } from './call-view.ts'
+import { inputSummary } from './input-summary.ts'
+import { countLines, pathOf } from './tool-input.ts'
+
+/** A call on one line, which opens into what the tool was given and what it gave back. */
+export const ToolCallCard = memo(function ToolCallCard(props: ToolCallView) {
+  const call = withFailure(props)
+  const { name, input, output, status, error } = call
+  const { t } = useTranslation('chat')
+  const [isOpen, setOpen] = useAutoOpen(
+    status === 'error' ||
+      (output !== undefined && EXPAND_TOOLS.has(name)) ||
+      (name === 'Bash' && status === 'running'),
+  )
+  const arriving = error ? t('error.label') : <Arriving name={name} input={input} />
+  return (
+    <Step
+      mark={<StatusDot status={status} label={t(`toolCall.callStatus.${status}`)} />}
+      name={name}
+      summary={status === 'streaming' ? arriving : !isOpen && inputSummary(name, input)}
+      facts={formatDuration(call)}
+      open={isOpen}
+      onOpenChange={setOpen}
+    >
+      {hasBody(call) && <CallBody call={call} />}
+    </Step>
+  )
+})
+
+/** Opens each time there is a reason to, and never closes by itself. */
+function useAutoOpen(hasReason: boolean) {
+  const [isOpen, setOpen] = useState(hasReason)
+  const [hadReason, setHadReason] = useState(hasReason)
+  if (hasReason !== hadReason) {
+    setHadReason(hasReason)
+    if (hasReason) setOpen(true)
+  }
+  return [isOpen, setOpen] as const
+}
+
+function Arriving({ name, input }: Pick<ToolCallView, 'name' | 'input'>) {
+  const { t } = useTranslation('chat')
+  const path = pathOf(input)
+  if (name !== 'Write' || !path) return <i>{t('toolCall.receivingArgs')}</i>
+  const size = typeof input.content === 'string' ? ` (${countLines(input.content)} lines)` : ''
+  return t('toolCall.writing', { file: shortPath(path) }) + size
+}
+
+/** "0.2s"; nothing for calls whose times are not known. */
+export function formatDuration({ startedAt, completedAt }: Pick<ToolCallView, 'startedAt' | 'completedAt'>) {
+  if (!startedAt || !completedAt) return undefined
+  return `${((completedAt - startedAt) / 1000).toFixed(1)}s`
+}

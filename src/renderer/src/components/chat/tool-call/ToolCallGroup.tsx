@@ -1,0 +1,70 @@
+import { type ReactNode, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Spinner } from '../../ui/Spinner.tsx'
+import { StatusDot } from '../../ui/StatusDot.tsx'
+import { Step } from '../../ui/Step.tsx'
+import { type ToolCallView, withFailure } from './call-view.ts'
+import { inputSummary } from './input-summary.ts'
+
+export interface ToolCallGroupProps {
+  toolName: string
+  items: ToolCallView[]
+  /** A card for each of them. */
+  children: ReactNode
+}
+
+/** Calls of one tool in a row, on one line: open while they work, closed once they are done. */
+export function ToolCallGroup({ toolName, items, children }: ToolCallGroupProps) {
+  const { t } = useTranslation('chat')
+  const status = groupStatus(items)
+  const isActive = ACTIVE.has(status)
+  const [isOpen, setOpen] = useState(true)
+  const [wasActive, setWasActive] = useState(isActive)
+  if (isActive !== wasActive) {
+    setWasActive(isActive)
+    setOpen(isActive)
+  }
+  const label = GROUP_LABELS.get(toolName)
+  return (
+    <Step
+      mark={<StatusDot status={status} label={t(`toolCall.callStatus.${status}`)} />}
+      name={
+        label
+          ? t(`toolGroup.${label}`, { count: countItems(toolName, items) })
+          : `${toolName} × ${items.length}`
+      }
+      badge={isActive && <Spinner className="size-3" />}
+      open={isOpen}
+      onOpenChange={setOpen}
+    >
+      <div className="ui-steps">{children}</div>
+    </Step>
+  )
+}
+
+const ACTIVE = new Set<ToolCallView['status']>(['running', 'streaming', 'pending_approval'])
+
+/** The first that any of them has: what went wrong comes first. */
+const BY_WEIGHT = ['error', 'running', 'streaming', 'pending_approval', 'unknown'] as const
+
+export function groupStatus(items: ToolCallView[]): ToolCallView['status'] {
+  const found = new Set(items.map((item) => withFailure(item).status))
+  return BY_WEIGHT.find((status) => found.has(status)) ?? 'completed'
+}
+
+const GROUP_LABELS = new Map([
+  ['Read', 'readFiles'],
+  ['Grep', 'searchedPatterns'],
+  ['Glob', 'globbedPatterns'],
+  ['LS', 'listedDirs'],
+  ['Bash', 'ranCommands'],
+] as const) as ReadonlyMap<
+  string,
+  'readFiles' | 'searchedPatterns' | 'globbedPatterns' | 'listedDirs' | 'ranCommands'
+>
+
+/** A file that was read twice is one file. */
+function countItems(toolName: string, items: ToolCallView[]): number {
+  if (toolName !== 'Read') return items.length
+  return new Set(items.map(({ input }) => inputSummary('Read', input)).filter(Boolean)).size
+}

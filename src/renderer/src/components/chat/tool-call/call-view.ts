@@ -1,0 +1,69 @@
+/** A tool call as the cards show it, be it under way or long stored. */
+import type { ToolResultContent, ToolUseBlock } from '../../../lib/api/messages.ts'
+import type { ToolCallState, ToolCallStatus } from '../../../stores/agent/tool-calls.ts'
+
+export interface ToolCallView {
+  toolUseId?: string | undefined
+  name: string
+  /** While the call still arrives, the part that has come. */
+  input: Record<string, unknown>
+  output?: ToolResultContent | undefined
+  /** "unknown" when the run ended before the call did. */
+  status: ToolCallStatus | 'unknown'
+  error?: string | undefined
+  startedAt?: number | undefined
+  completedAt?: number | undefined
+}
+
+/** What the transcript keeps of a finished call. */
+export interface StoredResult {
+  content: ToolResultContent
+  isError?: boolean | undefined
+}
+
+/** `live` is given only while the message is being written. */
+export function viewToolCall(
+  { id, name, input }: Omit<ToolUseBlock, 'type'>,
+  live: ToolCallState | undefined,
+  stored: StoredResult | undefined,
+): ToolCallView {
+  const call = { toolUseId: id, name, input }
+  const ended = stored && { output: stored.content, status: stored.isError ? 'error' : 'completed' }
+  if (!live) return { ...call, status: 'unknown', ...ended } as ToolCallView
+  const { output, status, error, startedAt, completedAt } = live
+  // The stored result is whole; the live one was cut where it is long.
+  return { ...call, output: stored?.content ?? output, status, error, startedAt, completedAt }
+}
+
+/** Tools that change files; they answer `success`. */
+const FILE_TOOLS = new Set(['Write', 'Edit', 'MultiEdit', 'Delete'])
+
+/**
+ * Most tools that fail answer so in their output, for the model to read, and the call itself counts as completed. To
+ * the user it has failed: this gives the call with that failure as its error.
+ */
+export function withFailure<View extends ToolCallView>(call: View): View {
+  const { name, status, output, error } = call
+  if (error || typeof output !== 'string') return call
+  if (status === 'error') return { ...call, error: readFailure(output) ?? output, output: undefined }
+  if (status !== 'completed') return call
+  const failure = readFailure(output) ?? (FILE_TOOLS.has(name) ? readUnsuccessful(output) : undefined)
+  return failure === undefined ? call : { ...call, status: 'error', error: failure, output: undefined }
+}
+
+function readFailure(output: string): string | undefined {
+  // Only what begins so: a long result is not worth the parsing.
+  if (!/^\{\s*"(?:error|success)"/.test(output)) return undefined
+  try {
+    const { success, error } = JSON.parse(output)
+    if (typeof error === 'string' && error) return error
+    return success === false || error ? output : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Older results are plain sentences. */
+function readUnsuccessful(output: string): string | undefined {
+  return output && !output.includes('success') ? output : undefined
+}

@@ -1,0 +1,20 @@
+import { toolCards } from '../../../features/tool-cards.ts'
+import type { ContentBlock, ToolUseBlock } from '../../../lib/api/messages.ts'
+
+/**
+ * Puts the calls of an answer into lists for `ToolCalls`: neighbours of the same tool together, unless the tool has a
+ * card of its own. Blank texts must be gone already, since whatever stands between two calls parts them.
+ */
+export function groupToolCalls(
+  blocks: ContentBlock[],
+): (Exclude<ContentBlock, ToolUseBlock> | ToolUseBlock[])[] {
+  const items: ReturnType<typeof groupToolCalls> = []
+  for (const block of blocks) {
+    const last = items.at(-1)
+    if (block.type !== 'tool_use') items.push(block)
+    else if (Array.isArray(last) && last[0]?.name === block.name && !toolCards.has(block.name))
+      last.push(block)
+    else items.push([block])
+  }
+  return items
+}

@@ -1,0 +1,93 @@
+import { Square } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { formatTokens } from '../../../lib/api/usage.ts'
+import { useAgentStore } from '../../../stores/agent-store.ts'
+import { Badge } from '../../ui/Badge.tsx'
+import { Button } from '../../ui/Button.tsx'
+import { CopyButton } from '../../ui/CopyButton.tsx'
+import { TerminalPlate } from '../../ui/Plate.tsx'
+import type { ToolCallView } from '../tool-call/call-view.ts'
+import { countLines } from '../tool-call/tool-input.ts'
+import { useFollowEnd } from '../use-follow-end.ts'
+import { useTokenEstimate } from '../use-token-estimate.ts'
+import { ProcessControls } from './ProcessControls.tsx'
+import { readShellResult, toPlainText } from './shell-result.ts'
+
+const SHORT_LENGTH = 1000
+const STATUS_TONES = { running: 'info', error: 'danger', exited: undefined, stopped: undefined } as const
+
+export interface BashOutputBlockProps extends Pick<ToolCallView, 'toolUseId' | 'status'> {
+  command: string
+  output: string
+}
+
+/** A command with what it prints, and what can be done about it while it runs. */
+export function BashOutputBlock({ command, output, toolUseId = '', status }: BashOutputBlockProps) {
+  const { t } = useTranslation(['chat', 'common'])
+  const [isWhole, setWhole] = useState(false)
+  const result = useMemo(() => readShellResult(output), [output])
+  const process = useAgentStore((state) => state.backgroundProcesses[result.processId ?? ''])
+  const canStop = useAgentStore((state) => toolUseId in state.foregroundShellExecByToolUseId)
+
+  const printed = process?.output || result.text
+  const text = useMemo(() => toPlainText(printed), [printed])
+  const isLong = text.length > SHORT_LENGTH
+  const lines = useMemo(() => countLines(text), [text])
+  const exitCode = process?.exitCode ?? result.exitCode
+  const isGrowing = process?.status === 'running' || exitCode === undefined
+  const box = useFollowEnd<HTMLPreElement>(text, isGrowing)
+  return (
+    <TerminalPlate
+      command={command}
+      facts={
+        <>
+          {t('toolCall.terminal')}
+          {process && (
+            <Badge tone={STATUS_TONES[process.status]}>{t(`toolCall.processStatus.${process.status}`)}</Badge>
+          )}
+          {exitCode !== undefined && (
+            <Badge tone={exitCode === 0 ? 'success' : 'danger'}>
+              {t('toolCall.exitCode', { code: exitCode })}
+            </Badge>
+          )}
+          {process && <span className="font-mono">{process.id}</span>}
+          <span>{lines} lines</span>
+          <CopyButton iconOnly text={text} />
+        </>
+      }
+      footer={
+        (process || (canStop && status === 'running') || isLong) && (
+          <>
+            {process && <ProcessControls id={process.id} isRunning={process.status === 'running'} />}
+            {!process && canStop && status === 'running' && (
+              <Button
+                variant="stop"
+                size="sm"
+                icon={<Square aria-hidden />}
+                onClick={() => useAgentStore.getState().abortForegroundShellExec(toolUseId)}
+              >
+                {t('toolCall.stopProcess')}
+              </Button>
+            )}
+            {isLong && (
+              <Button variant="ghost" size="sm" aria-expanded={isWhole} onClick={() => setWhole(!isWhole)}>
+                {isWhole ? t('common:action.showLess') : <ShowAll text={text} lines={lines} />}
+              </Button>
+            )}
+          </>
+        )
+      }
+    >
+      <pre ref={box} className="output-terminal">
+        {isLong && !isWhole ? `...\n${text.slice(-SHORT_LENGTH)}` : text}
+        {!text && <span className="text-ink-faint">{t('toolCall.noOutputYet')}</span>}
+      </pre>
+    </TerminalPlate>
+  )
+}
+
+function ShowAll({ text, lines }: { text: string; lines: number }) {
+  const { t } = useTranslation('chat')
+  return t('toolCall.showAllTokens', { tokens: formatTokens(useTokenEstimate(text)), lines })
+}

@@ -1,0 +1,26 @@
+import type { ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import { classNames } from '../../ui/class-names.ts'
+import { shortPath } from '../diff/short-path.ts'
+
+export interface InsertPathButtonProps {
+  path: string
+  className?: string
+  children: ReactNode
+}
+
+/** Puts a path that a tool has found into the message that the user is writing. */
+export function InsertPathButton({ path, className, children }: InsertPathButtonProps) {
+  const { t } = useTranslation('chat')
+  return (
+    <button
+      type="button"
+      className={classNames('output-path', className)}
+      title={t('toolCall.clickToInsert', { path })}
+      onClick={() => useUIStore.getState().setPendingInsertText(shortPath(path))}
+    >
+      {children}
+    </button>
+  )
+}

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { readShellResult, toPlainText } from './shell-result.ts'
+
+test.each([
+  ['what a running command has printed', 'one\ntwo', { text: 'one\ntwo' }],
+  ['both outputs', { exitCode: 2, stdout: 'out', stderr: 'err' }, { text: 'out\nerr', exitCode: 2 }],
+  ['an empty output that is there', { exitCode: 0, stdout: '', output: 'x' }, { text: '', exitCode: 0 }],
+  [
+    'a command that never started',
+    { exitCode: 1, stdout: '', stderr: '', error: 'ENOENT' },
+    { text: '\nENOENT' },
+  ],
+  [
+    'a process',
+    { exitCode: 0, processId: 'k3f9', stdout: 'started' },
+    { text: 'started', processId: 'k3f9' },
+  ],
+  ['JSON that a command prints', { name: 'x' }, { text: '{"name":"x"}' }],
+])('%s', (_name, output, result) => {
+  const text = typeof output === 'string' ? output : JSON.stringify(output)
+  expect(readShellResult(text)).toMatchObject(result)
+})
+
+test.each([
+  ['colours', '\u001B[32m✓\u001B[0m done', '✓ done'],
+  ['a link', '\u001B]8;;http://a\u0007a\u001B]8;;\u0007', 'a'],
+  ['a progress bar', ' 10%\r 50%\r100%\nnext', '100%\nnext'],
+  ['line ends of Windows', 'a\r\nb', 'a\r\nb'],
+])('%s', (_name, printed, shown) => expect(toPlainText(printed)).toBe(shown))

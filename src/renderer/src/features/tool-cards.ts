@@ -1,0 +1,24 @@
+import type { ComponentType } from 'react'
+import { FileChangeCard } from '../components/chat/file-change/FileChangeCard.tsx'
+import { AskUserQuestionCard } from '../components/chat/question/AskUserQuestionCard.tsx'
+import { TaskCard } from '../components/chat/task/TaskCard.tsx'
+import type { ToolCallView } from '../components/chat/tool-call/call-view.ts'
+
+export interface ToolCardProps extends ToolCallView {
+  /** The message that holds the call is being written right now. */
+  isLive: boolean
+}
+
+/** How calls show in an answer whose tool has a card of its own. All others are a line, and folded when they repeat. */
+export const toolCards: ReadonlyMap<string, ComponentType<ToolCardProps>> = new Map<
+  string,
+  ComponentType<ToolCardProps>
+>([
+  ['Write', FileChangeCard],
+  ['Edit', FileChangeCard],
+  ['MultiEdit', FileChangeCard],
+  ['Delete', FileChangeCard],
+  ['TaskCreate', TaskCard],
+  ['TaskUpdate', TaskCard],
+  ['AskUserQuestion', AskUserQuestionCard],
+])
