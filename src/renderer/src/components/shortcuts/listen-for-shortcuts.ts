@@ -1,12 +1,24 @@
 import { isShown, shortcuts } from '../../features/shortcuts.ts'
 import { matchesKeys } from './matches-keys.ts'
 
+/**
+ * Keys of the browser that this window runs in: they would open a browser's window beside it, save the page as a file,
+ * or load it again, which ends every run. "Find" stays, and so do the developer tools.
+ */
+const BROWSER_KEYS = [
+  ...['Ctrl+T', 'Ctrl+Shift+T', 'Ctrl+H', 'Ctrl+J', 'Ctrl+O', 'Ctrl+Shift+O', 'Ctrl+U', 'Ctrl+S', 'F1'],
+  ...['Ctrl+R', 'Ctrl+Shift+R', 'F5'],
+]
+
 /** What stands in front of the window has handled its own keys by the time they arrive here. */
 export function listenForShortcuts(): () => void {
   const handle = (press: KeyboardEvent) => {
     if (press.defaultPrevented || press.isComposing) return
     const shortcut = shortcuts.find((known) => matchesKeys(known.keys, press) && isShown(known))
-    if (!shortcut?.run || !(shortcut.isUseful?.() ?? true)) return
+    if (!shortcut?.run || !(shortcut.isUseful?.() ?? true)) {
+      if (BROWSER_KEYS.some((keys) => matchesKeys(keys, press))) press.preventDefault()
+      return
+    }
     press.preventDefault()
     // A key that is held a moment too long must not duplicate ten conversations.
     if (!press.repeat) shortcut.run(press)
