@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react'
+import { type ComponentType, lazy } from 'react'
 import { ConversationPage } from '../components/layout/ConversationPage.tsx'
 import type { UIState } from '../stores/ui-store.ts'
 
@@ -15,7 +15,16 @@ interface Page {
  * What fills the window beside the session list: the first that is open, in the order of the ids above. Buttons that
  * lead to a page show once it is here.
  */
-export const pages: Page[] = [{ id: 'conversation', isOpen: () => true, component: ConversationPage }]
+export const pages: Page[] = [
+  {
+    id: 'settings',
+    isOpen: (ui) => ui.settingsPageOpen,
+    component: lazy(async () => ({
+      default: (await import('../components/settings/page/SettingsPage.tsx')).SettingsPage,
+    })),
+  },
+  { id: 'conversation', isOpen: () => true, component: ConversationPage },
+]
 
 export const hasPage = (id: Page['id']) => pages.some((page) => page.id === id)
 

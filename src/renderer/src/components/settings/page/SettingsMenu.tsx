@@ -1,0 +1,36 @@
+import { useTranslation } from 'react-i18next'
+import { type SettingsPanel, settingsPanels } from '../../../features/settings-panels.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
+
+export function SettingsMenu({ current }: { current: SettingsPanel['id'] }) {
+  const { t } = useTranslation('settings')
+  return (
+    <aside className="settings-menu">
+      <h1>{t('page.title')}</h1>
+      <p>{t('page.subtitle')}</p>
+      <nav aria-label={t('page.title')}>
+        {settingsPanels.map(
+          ({ id, icon: Icon }) =>
+            Icon && (
+              <button
+                key={id}
+                type="button"
+                aria-current={id === current || undefined}
+                ref={id === current ? takeLostFocus : undefined}
+                onClick={() => useUIStore.getState().setSettingsTab(id)}
+              >
+                <Icon aria-hidden />
+                <span className="truncate">{t(`${id}.title`)}</span>
+              </button>
+            ),
+        )}
+      </nav>
+      <footer>{t('page.poweredBy')}</footer>
+    </aside>
+  )
+}
+
+/** The page that was open before took the focus with it; the keyboard goes on from here. */
+function takeLostFocus(button: HTMLButtonElement | null) {
+  if (document.activeElement === document.body) button?.focus()
+}

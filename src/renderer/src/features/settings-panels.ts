@@ -1,0 +1,28 @@
+import { BrainCircuit, type LucideIcon } from 'lucide-react'
+import { type ComponentType, lazy } from 'react'
+
+export interface SettingsPanel {
+  /** The tab that `openSettingsPage` names. The text "title" under this name is what the menu shows. */
+  id: 'general' | 'memory' | 'provider' | 'plugin' | 'mcp' | 'model' | 'websearch' | 'skillsmarket' | 'about'
+  /** Without one the menu leaves the panel out. */
+  icon?: LucideIcon
+  /** `lazy(…)`. It begins with a `PanelHeading`. */
+  component: ComponentType
+  /** Has lists of its own that scroll, where the others scroll as a whole in a narrow column. */
+  fillsPage?: boolean
+}
+
+/** The panels of the settings page, in the order of the ids above, which is that of the menu. */
+export const settingsPanels: SettingsPanel[] = [
+  {
+    id: 'model',
+    icon: BrainCircuit,
+    component: lazy(async () => ({
+      default: (await import('../components/settings/model/ModelPanel.tsx')).ModelPanel,
+    })),
+  },
+]
+
+/** Whoever asks for a panel that is not there gets the first one, never an empty page. */
+export const findSettingsPanel = (id: string) =>
+  settingsPanels.find((panel) => panel.id === id) ?? settingsPanels[0]
