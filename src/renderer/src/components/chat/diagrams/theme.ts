@@ -52,18 +52,3 @@ export const diagramStyle: Record<string, string> = {
     Object.entries(COLOURS).map(([name, colour]) => [`--mermaid-${name}`, `var(--color-${colour})`]),
   ),
 }
-
-/** The same as plain colours, for a picture that leaves the page. */
-export function readDiagramStyle(): Record<string, string> {
-  const probe = document.createElement('span')
-  probe.hidden = true
-  document.body.append(probe)
-  const read = (colour: string) => {
-    probe.style.color = `var(--color-${colour})`
-    return getComputedStyle(probe).color
-  }
-  const colours = Object.entries(COLOURS).map(([name, colour]) => [`--mermaid-${name}`, read(colour)])
-  probe.remove()
-  const fontFamily = getComputedStyle(document.body).fontFamily
-  return { ...diagramStyle, '--mermaid-fontFamily': fontFamily, ...Object.fromEntries(colours) }
-}
