@@ -1,4 +1,4 @@
-import { BrainCircuit, type LucideIcon } from 'lucide-react'
+import { BrainCircuit, type LucideIcon, Server } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
 
 export interface SettingsPanel {
@@ -14,6 +14,14 @@ export interface SettingsPanel {
 
 /** The panels of the settings page, in the order of the ids above, which is that of the menu. */
 export const settingsPanels: SettingsPanel[] = [
+  {
+    id: 'provider',
+    icon: Server,
+    component: lazy(async () => ({
+      default: (await import('../components/settings/provider/ProviderPanel.tsx')).ProviderPanel,
+    })),
+    fillsPage: true,
+  },
   {
     id: 'model',
     icon: BrainCircuit,

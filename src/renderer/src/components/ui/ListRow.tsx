@@ -32,6 +32,7 @@ export function ListRow({
   actions,
   onChoose,
   className,
+  tabIndex,
   ...rest
 }: ListRowProps) {
   const content = (
@@ -55,6 +56,7 @@ export function ListRow({
         <button
           type="button"
           className="ui-row-main"
+          tabIndex={tabIndex}
           aria-current={isCurrent ? 'true' : undefined}
           onClick={onChoose}
         >

@@ -21,6 +21,11 @@ const FAILURES = [
   [/broke off|interrupted|hang up|ECONNRESET/, 'brokeOff'],
 ] as const
 
+/** What happened, by what the host or the service says of it; undefined when no server was reached. */
+export function findFailureKind(failure: string) {
+  return FAILURES.find(([pattern]) => pattern.test(failure))?.[1]
+}
+
 /** The answer came to its end and held nothing. */
 export class EmptyAnswerError extends Error {
   override readonly name = 'EmptyAnswerError'
@@ -33,7 +38,7 @@ export function explainFailure(error: unknown, { providerId, baseUrl, model }: P
   if (!(error instanceof ApiStreamError || isWithinAnswer || isEmpty)) return errorMessage(error)
   const provider = useProviderStore.getState().providers.find(({ id }) => id === providerId)
   const service = provider?.name ?? baseUrl
-  const [, known] = FAILURES.find(([pattern]) => pattern.test(error.message)) ?? []
+  const known = findFailureKind(error.message)
   const kind = isEmpty ? 'answeredNothing' : (known ?? (isWithinAnswer ? 'brokeOff' : 'unreachable'))
   const sentence = texts.t(kind, { ns: 'failures', service, model })
   const reason = isWithinAnswer && error.errorType === 'broken_off' ? '' : readReason(error.message)
@@ -42,7 +47,8 @@ export function explainFailure(error: unknown, { providerId, baseUrl, model }: P
 
 const LONGEST_REASON = 300
 
-function readReason(failure: string): string {
+/** The service's own words in one line, without the marks that the host has put before them. */
+export function readReason(failure: string): string {
   const body = failure.replace(/^(HTTP \d+: |No event stream: |No address)/, '').trim()
   // A web page says nothing in one line.
   if (body.startsWith('<')) return ''

@@ -21,12 +21,12 @@ test.each<[string, Script, string]>([
   [
     'an unknown model',
     refuse(404, 'No such model'),
-    'Ours 没有模型 scripted，请选择其他模型，或在设置中检查 Base URL。 (No such model)',
+    'Ours 没有模型 scripted，请选择其他模型，或在设置中检查 API 代理地址。 (No such model)',
   ],
   [
     'a web page',
     [{ raw: '<!doctype html><title>Sign in</title>' }],
-    'Ours 返回的不是模型的回答，请在设置中检查 Base URL。',
+    'Ours 返回的不是模型的回答，请在设置中检查 API 代理地址。',
   ],
   ['an empty answer', [], 'Ours 返回了空的回答，请重新发送或选择其他模型。'],
 ])('%s is explained in one sentence below the question', async (_name, script, sentence) => {

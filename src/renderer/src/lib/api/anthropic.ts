@@ -7,7 +7,7 @@ import { applyThinking } from './thinking.ts'
 import { startClock } from './timing.ts'
 import type { JsonObject } from './wire-json.ts'
 
-const ANTHROPIC = { builtinId: 'anthropic', address: 'https://api.anthropic.com' }
+export const ANTHROPIC = { builtinId: 'anthropic', address: 'https://api.anthropic.com' }
 
 export function createAnthropicProvider(): APIProvider {
   return {

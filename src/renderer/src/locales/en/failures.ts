@@ -1,17 +1,17 @@
 /** What failed at a model service, and what to do about it. */
 export const enFailures = {
-  noAddress: '{{service}} has no address yet: enter its Base URL in Settings.',
+  noAddress: '{{service}} has no address yet: enter its API Proxy URL in Settings.',
   noCredit: 'Your balance at {{service}} is used up: top it up there, or choose another model.',
   keyRefused: '{{service}} refused your API key: check it in Settings.',
   proxyFailed: 'The proxy on the way to {{service}} refused the request: check your system’s proxy settings.',
   unknownModel:
-    '{{service}} does not know the model {{model}}: choose another model, or check the Base URL in Settings.',
+    '{{service}} does not know the model {{model}}: choose another model, or check the API Proxy URL in Settings.',
   tooManyRequests: '{{service}} gets too many requests from you: wait a minute, then send again.',
   outOfOrder: '{{service}} is out of order at the moment: send again in a few minutes.',
   requestRefused: '{{service}} refused the request: choose another model, or start a new conversation.',
-  noModelServer: '{{service}} did not answer as a model does: check the Base URL in Settings.',
+  noModelServer: '{{service}} did not answer as a model does: check the API Proxy URL in Settings.',
   timedOut: '{{service}} did not answer in time: send again.',
   brokeOff: 'The answer from {{service}} broke off: send again.',
-  unreachable: '{{service}} cannot be reached: check your connection, and the Base URL in Settings.',
+  unreachable: '{{service}} cannot be reached: check your connection, and the API Proxy URL in Settings.',
   answeredNothing: '{{service}} sent an empty answer: send again, or choose another model.',
 }

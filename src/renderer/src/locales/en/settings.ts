@@ -1,4 +1,5 @@
 import { about } from './settings/about.ts'
+import { connection } from './settings/connection.ts'
 import { dialog } from './settings/dialog.ts'
 import { general } from './settings/general.ts'
 import { mcp } from './settings/mcp.ts'
@@ -19,6 +20,7 @@ export const enSettings = {
   dialog,
   about,
   provider,
+  connection,
   plugin,
   mcp,
   skillsmarket,

@@ -1,17 +1,17 @@
 import type { enFailures } from '../en/failures.ts'
 
 export const zhFailures: typeof enFailures = {
-  noAddress: '{{service}} 还没有地址，请在设置中填写 Base URL。',
+  noAddress: '{{service}} 还没有地址，请在设置中填写 API 代理地址。',
   noCredit: '{{service}} 的余额已用完，请充值或选择其他模型。',
   keyRefused: '{{service}} 拒绝了你的 API Key，请在设置中检查。',
   proxyFailed: '通往 {{service}} 的代理拒绝了请求，请检查系统的代理设置。',
-  unknownModel: '{{service}} 没有模型 {{model}}，请选择其他模型，或在设置中检查 Base URL。',
+  unknownModel: '{{service}} 没有模型 {{model}}，请选择其他模型，或在设置中检查 API 代理地址。',
   tooManyRequests: '{{service}} 收到的请求过多，请稍等一分钟后重新发送。',
   outOfOrder: '{{service}} 暂时出现故障，请几分钟后重新发送。',
   requestRefused: '{{service}} 拒绝了该请求，请选择其他模型或新建会话。',
-  noModelServer: '{{service}} 返回的不是模型的回答，请在设置中检查 Base URL。',
+  noModelServer: '{{service}} 返回的不是模型的回答，请在设置中检查 API 代理地址。',
   timedOut: '{{service}} 未能及时回答，请重新发送。',
   brokeOff: '{{service}} 的回答中断了，请重新发送。',
-  unreachable: '无法连接 {{service}}，请检查网络，并在设置中检查 Base URL。',
+  unreachable: '无法连接 {{service}}，请检查网络，并在设置中检查 API 代理地址。',
   answeredNothing: '{{service}} 返回了空的回答，请重新发送或选择其他模型。',
 }

@@ -1,5 +1,6 @@
 import type { enSettings } from '../en/settings.ts'
 import { about } from './settings/about.ts'
+import { connection } from './settings/connection.ts'
 import { dialog } from './settings/dialog.ts'
 import { general } from './settings/general.ts'
 import { mcp } from './settings/mcp.ts'
@@ -20,6 +21,7 @@ export const zhSettings: typeof enSettings = {
   dialog,
   about,
   provider,
+  connection,
   plugin,
   mcp,
   skillsmarket,

@@ -44,7 +44,7 @@ export interface ModelRecord extends ModelPrices {
   icon?: string
   enabled: boolean
   /** Absent counts as "chat". */
-  category?: 'chat' | 'speech'
+  category?: 'chat' | 'speech' | 'embedding' | 'image'
   /** Overrides the provider's wire format. */
   type?: ProviderType
   contextLength?: number

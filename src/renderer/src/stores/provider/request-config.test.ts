@@ -31,8 +31,13 @@ test.each<[string, Partial<ProviderRecord>, { type: string; baseUrl?: string }]>
     { type: 'anthropic', baseUrl: 'https://host' },
   ],
   [
-    'others lose only their closing slashes',
+    'others lose their closing slashes',
     { baseUrl: 'https://host/v1/ ' },
+    { type: 'openai-chat', baseUrl: 'https://host/v1' },
+  ],
+  [
+    'and the path of an operation',
+    { baseUrl: 'https://host/v1/chat/completions' },
     { type: 'openai-chat', baseUrl: 'https://host/v1' },
   ],
   ['without an address the adapter takes its own', { baseUrl: '' }, { type: 'openai-chat' }],

@@ -25,10 +25,10 @@ export function createProviderConfig(provider: ProviderRecord, modelId: string):
   }
 }
 
-/** The Anthropic adapter appends "/v1/messages" itself, so an address that ends in it loses that end. */
+/** The adapters append the path of their operation, which documentation often gives with the address. */
 export function normalizeProviderBaseUrl(baseUrl: string, type: ProviderType): string {
-  const address = baseUrl.trim().replace(/\/+$/, '')
-  return type === 'anthropic' ? address.replace(/\/v1(\/messages)?$/i, '') : address
+  const operation = type === 'anthropic' ? /\/v1(\/messages)?$/i : /\/(chat\/completions|responses)$/i
+  return baseUrl.trim().replace(/\/+$/, '').replace(operation, '')
 }
 
 export function resolveRequestType(provider: ProviderRecord, model?: ModelRecord): ProviderType {

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { Combobox } from '../../ui/Combobox.tsx'
 import { Field } from '../../ui/Field.tsx'
+import { chooseModel } from './choose-model.ts'
 import { enabledModels, findActiveProvider, toOption } from './model-choices.tsx'
 
 /** Names a model of one provider among those of all. Ids of providers hold no colon. */
@@ -23,10 +24,7 @@ export function MainModelField() {
 
   const choose = (value: string) => {
     const end = value.indexOf(SEPARATOR)
-    const providerId = value.slice(0, end)
-    // Choosing a provider also chooses its default model, so the model comes after it.
-    if (providerId !== state.activeProviderId) state.setActiveProvider(providerId)
-    state.setActiveModel(value.slice(end + SEPARATOR.length))
+    chooseModel(value.slice(0, end), value.slice(end + SEPARATOR.length))
   }
 
   return (

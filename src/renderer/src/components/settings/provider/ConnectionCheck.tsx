@@ -1,0 +1,46 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ProviderRecord } from '../../../stores/provider/records.ts'
+import { Button } from '../../ui/Button.tsx'
+import { Combobox } from '../../ui/Combobox.tsx'
+import { Field } from '../../ui/Field.tsx'
+import { enabledModels } from '../model/model-choices.tsx'
+import { useConnectionWork } from './connection/connection-work.ts'
+import { handleTestConnection } from './connection/test-connection.ts'
+import { authReadyForUi } from './provider-status.ts'
+
+export function ConnectionCheck({ provider }: { provider: ProviderRecord }) {
+  const { t } = useTranslation('settings')
+  const { id, models } = provider
+  const isChecking = useConnectionWork(({ checking }) => checking.includes(id))
+  const enabled = enabledModels(provider)
+  const offered = enabled.length > 0 ? enabled : models
+  const [chosenId, setChosenId] = useState(offered[0]?.id)
+  // The list may have been fetched anew since.
+  const modelId = (models.find((model) => model.id === chosenId) ?? offered[0])?.id
+  return (
+    <Field label={t('provider.connectionCheck')}>
+      {(control) => (
+        <div className="flex gap-2">
+          <Combobox
+            {...control}
+            className="flex-1"
+            value={modelId}
+            placeholder={t('provider.noAvailableModels')}
+            searchLabel={t('provider.searchModels')}
+            emptyText={t('provider.noMatchResults')}
+            onValueChange={setChosenId}
+            options={offered.map((model) => ({ value: model.id, label: model.name }))}
+          />
+          <Button
+            busy={isChecking}
+            disabled={!authReadyForUi(provider)}
+            onClick={() => void handleTestConnection(provider, modelId ?? '')}
+          >
+            {isChecking ? t('provider.checking') : t('provider.check')}
+          </Button>
+        </div>
+      )}
+    </Field>
+  )
+}

@@ -1,0 +1,45 @@
+import { ExternalLink } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { ipcClient } from '../../../lib/ipc/ipc-client.ts'
+import type { ProviderRecord } from '../../../stores/provider/records.ts'
+import { useProviderStore } from '../../../stores/provider-store.ts'
+import { Button } from '../../ui/Button.tsx'
+import { Field } from '../../ui/Field.tsx'
+import { PasswordInput } from '../../ui/PasswordInput.tsx'
+import { isBrokenKey, isKnownAddress } from './provider-status.ts'
+
+interface KeyFieldProps {
+  provider: ProviderRecord
+  /** Where the user obtains one. */
+  keyPage: string | undefined
+}
+
+export function KeyField({ provider: { id, apiKey, requiresApiKey }, keyPage }: KeyFieldProps) {
+  const { t } = useTranslation('settings')
+  return (
+    <Field label={t('provider.apiKey')} error={isBrokenKey(apiKey) && t('connection.brokenKey')}>
+      {(control) => (
+        <div className="flex flex-wrap gap-2">
+          <PasswordInput
+            {...control}
+            className="w-auto min-w-40 flex-1"
+            value={apiKey}
+            placeholder={t('provider.apiKeyPlaceholder')}
+            // Copied from a web page, a key often comes with the blanks around it.
+            onChange={({ target }) =>
+              useProviderStore.getState().updateProvider(id, { apiKey: target.value.trim() })
+            }
+          />
+          {requiresApiKey !== false && keyPage && isKnownAddress(keyPage) && (
+            <Button variant="ghost" onClick={() => void ipcClient.invoke('ShellService.openUrl', keyPage)}>
+              <span className="flex items-center gap-1.5">
+                {t('provider.getApiKey')}
+                <ExternalLink aria-hidden />
+              </span>
+            </Button>
+          )}
+        </div>
+      )}
+    </Field>
+  )
+}

@@ -1,0 +1,102 @@
+import { Plus, RefreshCw } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ModelRecord, ProviderRecord } from '../../../stores/provider/records.ts'
+import { useProviderStore } from '../../../stores/provider-store.ts'
+import { Button, IconButton } from '../../ui/Button.tsx'
+import { EmptyState } from '../../ui/EmptyState.tsx'
+import { SearchInput } from '../../ui/SearchInput.tsx'
+import { ModelFormDialog } from '../model/ModelFormDialog.tsx'
+import { ThinkingConfigDialog } from '../model/ThinkingConfigDialog.tsx'
+import { useConnectionWork } from './connection/connection-work.ts'
+import { handleFetchModels } from './connection/fetch-models.ts'
+import { ModelRow } from './ModelRow.tsx'
+
+/** The search and the form for a new model keep what was typed when another provider is chosen. */
+export function ModelList({ provider }: { provider: ProviderRecord }) {
+  const { t } = useTranslation('settings')
+  const { id, models, type } = provider
+  const isFetching = useConnectionWork(({ fetching }) => fetching.includes(id))
+  const [search, setSearch] = useState('')
+  const [isAdding, setAdding] = useState(false)
+  const [edited, setEdited] = useState<ModelRecord>()
+  const [thinking, setThinking] = useState<ModelRecord>()
+  const { addModel, updateModel } = useProviderStore.getState()
+  const wanted = search.toLowerCase()
+  const found = models.filter((model) => `${model.name}\n${model.id}`.toLowerCase().includes(wanted))
+
+  return (
+    <div className="models">
+      <header>
+        <div className="min-w-0 flex-1">
+          <h4>{t('provider.modelList')}</h4>
+          <small>
+            {t('provider.modelCount', {
+              total: models.length,
+              enabled: models.filter(({ enabled }) => enabled).length,
+            })}
+          </small>
+        </div>
+        {models.length > 0 && (
+          <SearchInput
+            className="w-42"
+            label={t('provider.searchModels')}
+            value={search}
+            onValueChange={setSearch}
+          />
+        )}
+        <Button icon={<RefreshCw />} busy={isFetching} onClick={() => void handleFetchModels(provider)}>
+          {t('provider.fetchModels')}
+        </Button>
+        <IconButton label={t('provider.addModel')} icon={<Plus />} onClick={() => setAdding(true)} />
+      </header>
+      {found.length > 0 ? (
+        <ul>
+          {found.map((model) => (
+            <ModelRow
+              key={model.id}
+              providerId={id}
+              builtinId={provider.builtinId}
+              model={model}
+              onEdit={setEdited}
+              onEditThinking={setThinking}
+            />
+          ))}
+        </ul>
+      ) : (
+        <EmptyState title={models.length > 0 ? t('provider.noMatchResults') : t('provider.noModels')} />
+      )}
+
+      <ModelFormDialog
+        open={isAdding}
+        onOpenChange={setAdding}
+        providerType={type}
+        takenIds={models.map((model) => model.id)}
+        onSave={(model) => addModel(id, model)}
+      />
+      {edited && (
+        <ModelFormDialog
+          open
+          onOpenChange={() => setEdited(undefined)}
+          providerType={type}
+          initial={edited}
+          onSave={(model) => updateModel(id, edited.id, { ...withoutFields(edited), ...model })}
+        />
+      )}
+      {thinking && (
+        <ThinkingConfigDialog
+          model={thinking}
+          onClose={() => setThinking(undefined)}
+          onSave={(thinkingConfig) => {
+            const supportsThinking = thinkingConfig !== undefined
+            updateModel(id, thinking.id, { supportsThinking, thinkingConfig })
+          }}
+        />
+      )}
+    </div>
+  )
+}
+
+/** Laid under the new record, it removes what that no longer has, such as a price that was cleared. */
+const withoutFields = (model: ModelRecord): Partial<ModelRecord> =>
+  Object.fromEntries(Object.keys(model).map((field) => [field, undefined]))

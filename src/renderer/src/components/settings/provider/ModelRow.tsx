@@ -1,0 +1,78 @@
+import { Brain, Pencil, Trash2 } from 'lucide-react'
+import { type MouseEvent, memo } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ModelRecord } from '../../../stores/provider/records.ts'
+import { useProviderStore } from '../../../stores/provider-store.ts'
+import { ModelIcon } from '../../chat/icons/ModelIcon.tsx'
+import { IconButton } from '../../ui/Button.tsx'
+import { Switch } from '../../ui/Switch.tsx'
+import { listCachePrices, listContext, listPrices } from './model-facts.ts'
+
+interface ModelRowProps {
+  providerId: string
+  builtinId: string | undefined
+  model: ModelRecord
+  onEdit(model: ModelRecord): void
+  onEditThinking(model: ModelRecord): void
+}
+
+/** Drawn anew only with its own model: a relay may list a thousand. */
+export const ModelRow = memo(function ModelRow({
+  providerId,
+  builtinId,
+  model,
+  onEdit,
+  onEditThinking,
+}: ModelRowProps) {
+  const { t } = useTranslation('settings')
+  const { t: common } = useTranslation('common')
+  const { id, name, icon, enabled, supportsThinking } = model
+  const { removeModel, toggleModelEnabled } = useProviderStore.getState()
+  const cachePrices = listCachePrices(model)
+  const facts = [listContext(model), listPrices(model)].filter(Boolean)
+
+  const remove = ({ currentTarget }: MouseEvent<HTMLElement>) => {
+    focusSameButton(currentTarget)
+    removeModel(providerId, id)
+  }
+
+  return (
+    <li>
+      <ModelIcon icon={icon} modelId={id} providerBuiltinId={builtinId} className="text-ink-faint" />
+      <div className="min-w-0 flex-1">
+        <div className="truncate">
+          {name}
+          <code>{id}</code>
+        </div>
+        <div className="facts">
+          {facts.map((fact) => (
+            <span key={fact}>{fact}</span>
+          ))}
+          {cachePrices && <span className="text-success">{cachePrices}</span>}
+        </div>
+      </div>
+      <div className="row-actions">
+        <IconButton label={t('provider.editModel')} icon={<Pencil />} onClick={() => onEdit(model)} />
+        <IconButton
+          label={supportsThinking ? t('provider.editThinkConfig') : t('provider.configThinkSupport')}
+          icon={<Brain className={supportsThinking ? 'text-agent' : undefined} />}
+          onClick={() => onEditThinking(model)}
+        />
+        <IconButton label={common('action.delete')} icon={<Trash2 />} onClick={remove} />
+      </div>
+      <Switch
+        aria-label={name}
+        checked={enabled}
+        onCheckedChange={() => toggleModelEnabled(providerId, id)}
+      />
+    </li>
+  )
+})
+
+/** In the next row, since this one goes: the keyboard stays in the list. */
+function focusSameButton(button: HTMLElement): void {
+  const row = button.closest('li')
+  const neighbour = row?.nextElementSibling ?? row?.previousElementSibling
+  const place = [...(row?.querySelectorAll('button') ?? [])].indexOf(button as HTMLButtonElement)
+  neighbour?.querySelectorAll('button')[place]?.focus()
+}

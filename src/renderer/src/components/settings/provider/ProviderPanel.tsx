@@ -1,0 +1,29 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useProviderStore } from '../../../stores/provider-store.ts'
+import { EmptyState } from '../../ui/EmptyState.tsx'
+import { PanelHeading } from '../page/PanelHeading.tsx'
+import { ProviderConfigPanel } from './ProviderConfigPanel.tsx'
+import { ProviderList } from './ProviderList.tsx'
+
+export function ProviderPanel() {
+  const { t } = useTranslation('settings')
+  const providers = useProviderStore((state) => state.providers)
+  const [selectedId, setSelectedId] = useState(
+    () => (providers.find(({ enabled }) => enabled) ?? providers[0])?.id,
+  )
+  const selected = providers.find(({ id }) => id === selectedId)
+  return (
+    <>
+      <PanelHeading title={t('provider.title')}>{t('provider.subtitle')}</PanelHeading>
+      <div className="providers">
+        <ProviderList providers={providers} selectedId={selected?.id} onSelect={setSelectedId} />
+        {selected ? (
+          <ProviderConfigPanel provider={selected} />
+        ) : (
+          <EmptyState title={t('provider.selectToConfig')} className="flex-1" />
+        )}
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,35 @@
+/** A new user has set up a provider and expects it to answer, without choosing it a second time elsewhere. */
+import { findProvider } from '../../../../stores/provider/choices.ts'
+import {
+  resolveProviderDefaultModelId,
+  resolveProviderFastModelId,
+} from '../../../../stores/provider/request-config.ts'
+import { recallProviderSecrets, useProviderStore } from '../../../../stores/provider-store.ts'
+import { chooseModel } from '../../model/choose-model.ts'
+import { canAnswer } from '../provider-status.ts'
+
+/**
+ * While no provider that could answer is chosen, the one that has just proved to work is, also for translations.
+ * Answers the name of its model then.
+ */
+export async function adoptProvider(providerId: string, testedModelId?: string): Promise<string | undefined> {
+  // The chosen one may look as if it had no key for as long as the protected storage is still being read.
+  await recallProviderSecrets()
+  const store = useProviderStore.getState()
+  const provider = findProvider(store, providerId)
+  const chosen = findProvider(store, store.activeProviderId)
+  if (!provider || (chosen && chosen.models.length > 0 && canAnswer(chosen))) return undefined
+
+  const tested = provider.models.find(({ id }) => id === testedModelId)
+  const modelId = tested?.id ?? resolveProviderDefaultModelId(provider)
+  if (!modelId) return undefined
+  if (!provider.enabled) store.toggleProviderEnabled(providerId)
+  chooseModel(providerId, modelId)
+  store.setActiveFastModel(resolveProviderFastModelId(provider))
+  const translator = findProvider(store, store.activeTranslationProviderId)
+  if (!translator || !canAnswer(translator)) {
+    store.setActiveTranslationProvider(providerId)
+    store.setActiveTranslationModel(modelId)
+  }
+  return provider.models.find(({ id }) => id === modelId)?.name
+}

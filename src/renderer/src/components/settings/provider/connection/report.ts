@@ -1,0 +1,57 @@
+/** Tells how an attempt to reach a provider ended: what happened, and in one sentence what to do about it. */
+import { toast } from 'sonner'
+import { errorMessage } from '#shared/error-message.ts'
+import { findFailureKind, readReason } from '../../../../lib/agent/explain-failure.ts'
+import { texts } from '../../../../locales/texts.ts'
+import type { ProviderRecord } from '../../../../stores/provider/records.ts'
+import { isBrokenKey, isKnownAddress } from '../provider-status.ts'
+
+/** It has to be read, and followed while it is still there. */
+const FAILURE_SHOWN_MS = 30_000
+
+interface Report {
+  title: string
+  description?: string | undefined
+}
+
+/** A later report on the same provider takes the place of the one before. */
+export function report(
+  tone: 'success' | 'info' | 'warning' | 'error',
+  provider: ProviderRecord,
+  text: Report,
+) {
+  const { title, description } = text
+  const duration = tone === 'warning' || tone === 'error' ? FAILURE_SHOWN_MS : undefined
+  toast[tone](title, { id: `provider-${provider.id}`, description, duration })
+}
+
+/** Explains what the host or the service has said against a request, and adds their own words. */
+export function explainConnection(
+  failure: unknown,
+  provider: ProviderRecord,
+  asked: { modelId: string } | 'catalogue',
+): string {
+  const message = errorMessage(failure)
+  const kind = findKind(message, provider, asked === 'catalogue')
+  const model = asked === 'catalogue' ? '' : asked.modelId
+  const sentence = texts.t(`connection.${kind}`, { ns: 'settings', service: provider.name, model })
+  const status = message.match(/^HTTP \d+/)?.[0]
+  const reason = [status, readReason(message)].filter(Boolean).join(': ')
+  return reason ? `${sentence} (${reason})` : sentence
+}
+
+function findKind(
+  message: string,
+  { apiKey, baseUrl, useSystemProxy }: ProviderRecord,
+  isCatalogue: boolean,
+) {
+  if (isBrokenKey(apiKey)) return 'brokenKey'
+  if (!isKnownAddress(baseUrl)) return 'noAddress'
+  // Some say so where the key is not allowed to do what was asked.
+  if (message.startsWith('HTTP 403')) return 'keyRefused'
+  const kind = findFailureKind(message)
+  if (kind === 'unknownModel' && isCatalogue) return 'noCatalogue'
+  if (kind) return kind
+  if (globalThis.navigator?.onLine === false) return 'offline'
+  return useSystemProxy ? 'unreachableByProxy' : 'unreachable'
+}

@@ -1,0 +1,97 @@
+/** Asks a model for a single token, to see whether key, address and model are right. */
+import type { HttpAnswer, HttpRequest } from '#shared/services/api-proxy.ts'
+import { ANTHROPIC } from '../../../../lib/api/anthropic.ts'
+import { baseAddress } from '../../../../lib/api/model-request.ts'
+import { OPENAI } from '../../../../lib/api/openai-api.ts'
+import { ipcClient } from '../../../../lib/ipc/ipc-client.ts'
+import { texts } from '../../../../locales/texts.ts'
+import type { ProviderRecord } from '../../../../stores/provider/records.ts'
+import { createProviderConfig } from '../../../../stores/provider/request-config.ts'
+import { adoptProvider } from './adopt-provider.ts'
+import { whileMarked } from './connection-work.ts'
+import { ensureAuthForRequest } from './ensure-auth.ts'
+import { explainConnection, report } from './report.ts'
+
+const t = (key: 'connectionFailed' | 'connectionSuccess' | 'invalidApiKey') =>
+  texts.t(`provider.${key}`, { ns: 'settings' })
+
+export function handleTestConnection(shown: ProviderRecord, testModelId: string): Promise<void> {
+  return whileMarked('checking', shown.id, async () => {
+    const provider = await ensureAuthForRequest(shown)
+    if (!provider) return
+    const modelId = testModelId || provider.models[0]?.id || 'mimo-v2-flash'
+    try {
+      const request = buildTestRequest(provider, modelId)
+      const answer = await ipcClient.invoke('ApiProxy.request', request)
+      const failure = findRefusal(answer)
+      if (failure !== undefined) return reportRefusal(provider, modelId, answer.statusCode, failure)
+    } catch (error) {
+      return report('error', provider, {
+        title: t('connectionFailed'),
+        description: explainConnection(error, provider, { modelId }),
+      })
+    }
+    const model = await adoptProvider(provider.id, modelId)
+    report('success', provider, {
+      title: t('connectionSuccess'),
+      description: model && texts.t('connection.nowUsed', { ns: 'settings', model }),
+    })
+  })
+}
+
+export function buildTestRequest(provider: ProviderRecord, model: string): HttpRequest {
+  const config = createProviderConfig(provider, model)
+  const { type, apiKey, userAgent, useSystemProxy } = config
+  const base = baseAddress(config, type === 'anthropic' ? ANTHROPIC : OPENAI)
+  if (!base) throw new Error('No address')
+  const isBigmodel = provider.builtinId?.startsWith('bigmodel') ?? false
+  const bearer = { ...(apiKey && { Authorization: `Bearer ${apiKey}` }) }
+  const messages = [{ role: 'user', content: 'Hi' }]
+  const format = {
+    anthropic: {
+      path: isBigmodel ? '/messages' : '/v1/messages',
+      auth: isBigmodel ? bearer : { 'x-api-key': apiKey, 'anthropic-version': '2023-06-01' },
+      body: { model, max_tokens: 1, messages },
+    },
+    'openai-chat': { path: '/chat/completions', auth: bearer, body: { model, max_tokens: 1, messages } },
+    'openai-responses': {
+      path: '/responses',
+      auth: bearer,
+      body: { model, input: 'Hi', max_output_tokens: 1, stream: false },
+    },
+  }[type]
+  return {
+    url: base + format.path,
+    method: 'POST',
+    headers: {
+      'Content-Type': 'application/json',
+      ...format.auth,
+      ...(userAgent && { 'User-Agent': userAgent }),
+    },
+    body: JSON.stringify(format.body),
+    ...(useSystemProxy !== undefined && { useSystemProxy }),
+  }
+}
+
+/** Some want to give more than one token, or only a stream. They say so once they have accepted the key. */
+const MINDS_BREVITY = /max_(output_|completion_)?tokens|\bstream\b|\binstructions\b|\bstore\b/i
+
+/** What the host or the service says against the request; undefined when a model has answered. */
+function findRefusal({ statusCode, body = '', error }: HttpAnswer): string | undefined {
+  if (error !== undefined) return error
+  if (statusCode === 400 && MINDS_BREVITY.test(body)) return undefined
+  if (statusCode < 200 || statusCode > 299) return `HTTP ${statusCode}: ${body.slice(0, 2000)}`
+  // A mistyped address often answers with a web page, and some services report a refusal as a success.
+  if (/^\s*</.test(body)) return `No event stream: ${body.slice(0, 200)}`
+  return /^\s*\{\s*"error"\s*:\s*[{"]/.test(body) ? `HTTP ${statusCode}: ${body.slice(0, 2000)}` : undefined
+}
+
+function reportRefusal(provider: ProviderRecord, modelId: string, status: number, failure: string): void {
+  const description = explainConnection(failure, provider, { modelId })
+  if (status === 401 || status === 403) report('error', provider, { title: t('invalidApiKey'), description })
+  else if (status < 300) report('error', provider, { title: t('connectionFailed'), description })
+  else {
+    const title = texts.t('provider.abnormalStatus', { ns: 'settings', status })
+    report('warning', provider, { title, description })
+  }
+}

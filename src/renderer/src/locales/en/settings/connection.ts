@@ -1,0 +1,23 @@
+/** What came of trying to reach a provider, and what to do about it. */
+export const connection = {
+  nowUsed: 'Your conversations now use {{model}}.',
+  brokenKey: 'This API key holds characters that no key has: copy it again as a whole.',
+  keyRefused: '{{service}} refused this API key: copy it again from your account there.',
+  noAddress: '{{service}} has no address yet: enter it as the API Proxy URL.',
+  noCredit: 'The API key is right, but your balance at {{service}} is used up: top it up there.',
+  proxyFailed: 'The proxy on the way to {{service}} refused the request: check your system’s proxy settings.',
+  unknownModel:
+    '{{service}} does not know the model {{model}}: check the API Proxy URL, or fetch the models and choose another.',
+  noCatalogue:
+    '{{service}} lists no models at this address: check the API Proxy URL, or add its models by hand.',
+  tooManyRequests: '{{service}} gets too many requests from you: wait a minute, then try again.',
+  outOfOrder: '{{service}} is out of order at the moment: try again in a few minutes.',
+  requestRefused: '{{service}} refused the request: try another model.',
+  noModelServer: 'There is no model service at this address: check the API Proxy URL.',
+  timedOut: '{{service}} did not answer in time: check your network connection and the API Proxy URL.',
+  brokeOff: 'The connection to {{service}} broke off: try again.',
+  unreachable: '{{service}} cannot be reached: check your network connection and the API Proxy URL.',
+  unreachableByProxy:
+    '{{service}} cannot be reached: check your network connection and your system’s proxy settings.',
+  offline: 'This computer is not connected to a network: connect it, then try again.',
+}
