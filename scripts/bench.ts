@@ -173,7 +173,7 @@ async function measureLongAnswer(page: Page): Promise<number> {
         const look = (time: number) => {
           longest = Math.max(longest, time - before)
           before = time
-          if (document.querySelector('ol > li:last-child')?.textContent?.endsWith('The end.'))
+          if (document.querySelector('ol > li:last-child')?.textContent?.includes('The end.'))
             resolve(longest)
           else requestAnimationFrame(look)
         }

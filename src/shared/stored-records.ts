@@ -50,6 +50,10 @@ export interface MessageRow {
   /** JSON text, or null. */
   usage: string | null
   sort_order: number
+  source: string | null
+  /** Of an answer: the model that wrote it. */
+  provider_id: string | null
+  model_id: string | null
 }
 
 export const messageColumns = {
@@ -60,6 +64,9 @@ export const messageColumns = {
   createdAt: 'created_at',
   usage: 'usage',
   sortOrder: 'sort_order',
+  source: 'source',
+  providerId: 'provider_id',
+  modelId: 'model_id',
 } as const
 
 export type NewMessage = NewRecord<RecordOf<MessageRow, typeof messageColumns>>

@@ -40,7 +40,10 @@ const TABLES = `
     content TEXT NOT NULL,
     created_at INTEGER NOT NULL,
     usage TEXT,
-    sort_order INTEGER NOT NULL
+    sort_order INTEGER NOT NULL,
+    source TEXT,
+    provider_id TEXT,
+    model_id TEXT
   );
   -- Empty but for messages that are growing.
   CREATE TABLE IF NOT EXISTS message_ends (
@@ -153,6 +156,9 @@ const LATER_COLUMNS = [
   ['cron_jobs', 'plugin_id'],
   ['cron_jobs', 'plugin_chat_id'],
   ['cron_jobs', 'session_id'],
+  ['messages', 'source'],
+  ['messages', 'provider_id'],
+  ['messages', 'model_id'],
 ] as const
 
 const INDEXES = `

@@ -5,6 +5,7 @@ import { getFilePath } from '../../lib/ipc/file-path.ts'
 import { IconButton } from '../ui/Button.tsx'
 import { Textarea } from '../ui/Textarea.tsx'
 import { isSubmitKey } from '../ui/typing-keys.ts'
+import { COMPOSER_FIELD } from './composer-field.ts'
 
 interface ComposerProps {
   sessionId: string | null
@@ -62,10 +63,11 @@ export function Composer({ sessionId, isStreaming, onSend, onStop }: ComposerPro
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: paths can be typed as well
-    <div className="px-6 pb-5" onDragOver={acceptFiles} onDrop={insertPaths}>
-      <div className="relative mx-auto max-w-3xl">
+    <div className="ui-column pb-5" onDragOver={acceptFiles} onDrop={insertPaths}>
+      <div className="relative">
         <Textarea
           ref={field}
+          name={COMPOSER_FIELD}
           className="pr-11"
           aria-label={t('input.placeholder')}
           placeholder={t('input.placeholder')}

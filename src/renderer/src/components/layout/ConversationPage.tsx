@@ -5,7 +5,7 @@ import { useChatActions } from '../../hooks/use-chat-actions.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { Composer } from '../chat/Composer.tsx'
-import { MessageList } from '../chat/MessageList.tsx'
+import { MessageList } from '../chat/transcript/MessageList.tsx'
 import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
 import { PageErrorScreen } from '../errors/ErrorScreens.tsx'
 import { PanelTransition } from '../motion/presets.tsx'
@@ -27,7 +27,7 @@ function Conversation() {
   const sessionId = useChatStore((state) => state.activeSessionId)
   const isStreaming = useChatStore((state) => state.streamingMessageId !== null)
   return (
-    <main className="flex min-w-0 flex-1 flex-col">
+    <main className="ui-conversation">
       <TopBar />
       <MessageList key={sessionId} sessionId={sessionId} />
       <Composer sessionId={sessionId} isStreaming={isStreaming} onSend={sendMessage} onStop={stopStreaming} />

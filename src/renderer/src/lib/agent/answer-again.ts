@@ -1,7 +1,6 @@
 /** What the user does to the end of the conversation on screen: have it answered anew, or word it differently. */
-import { findLastAnswer } from '../../stores/chat/transcript.ts'
+import { findLastAnswer, isRealUserMessage } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import type { UnifiedMessage } from '../api/messages.ts'
 import { abortSession } from './run-control.ts'
 import { hasActiveSessionRun } from './runs.ts'
 import { beginTurn } from './send-message.ts'
@@ -13,7 +12,8 @@ export async function retryLastMessage(): Promise<void> {
   const turn = activeSessionId && (await prepareTurn(activeSessionId))
   if (!turn || hasActiveSessionRun(activeSessionId)) return
   const messages = getSessionMessages(activeSessionId)
-  if (messages[findLastAnswer(messages) - 1]?.role !== 'user') return
+  const before = messages.slice(0, Math.max(0, findLastAnswer(messages)))
+  if (before.findLast(({ role }) => role !== 'system')?.role !== 'user') return
   removeLastAssistantMessage(activeSessionId)
   beginTurn(turn)
 }
@@ -23,13 +23,9 @@ export async function editAndResend(text: string): Promise<void> {
   const { activeSessionId, getSessionMessages, truncateMessagesFrom } = useChatStore.getState()
   const turn = activeSessionId && (await prepareTurn(activeSessionId))
   if (!turn) return
-  const index = getSessionMessages(activeSessionId).findLastIndex(isWritten)
+  const index = getSessionMessages(activeSessionId).findLastIndex(isRealUserMessage)
   if (index < 0) return
   abortSession(activeSessionId)
   truncateMessagesFrom(activeSessionId, index)
   beginTurn(turn, { text, images: [] })
 }
-
-/** By the user, and neither from the queue nor by a team. */
-const isWritten = ({ role, source, content }: UnifiedMessage) =>
-  role === 'user' && !source && (typeof content === 'string' || content.some(({ type }) => type === 'text'))

@@ -60,7 +60,14 @@ export function beginTurn({ session, config, contextLength }: Turn, message?: Wr
   store.stripOldSystemReminders(sessionId)
   if (message) store.addMessage(sessionId, toUserMessage(message))
   const answerId = nanoid()
-  store.addMessage(sessionId, { id: answerId, role: 'assistant', content: '', createdAt: Date.now() })
+  store.addMessage(sessionId, {
+    id: answerId,
+    role: 'assistant',
+    content: '',
+    createdAt: Date.now(),
+    modelId: config.model,
+    ...(config.providerId && { providerId: config.providerId }),
+  })
   store.setStreamingMessageId(sessionId, answerId)
 
   const work =

@@ -64,7 +64,7 @@ export async function runSimpleChat(
   }
 
   try {
-    const conversation = store.getSessionMessages(sessionId).slice(0, -1)
+    const conversation = store.getSessionMessages(sessionId).filter(({ id }) => id !== messageId)
     for await (const event of createProvider(config).sendMessage(conversation, [], config, signal)) {
       if (signal.aborted) break
       receive(event)

@@ -6,8 +6,11 @@ export interface UnifiedMessage {
   content: string | ContentBlock[]
   createdAt: number
   usage?: TokenUsage
-  /** Where a turn came from when the user did not just type it; kept in memory only. */
+  /** Where a turn came from when the user did not just type it. */
   source?: 'team' | 'queued'
+  /** Of an answer: the model that wrote it. */
+  providerId?: string
+  modelId?: string
 }
 
 export type ContentBlock = TextBlock | ThinkingBlock | ToolUseBlock | ToolResultBlock | ImageBlock

@@ -106,13 +106,19 @@ export function rowToMessage(row: MessageRow): UnifiedMessage {
     createdAt: row.created_at,
   }
   const usage = row.usage && parseUsage(row)
-  return usage ? { ...message, usage } : message
+  return {
+    ...message,
+    ...(usage && { usage }),
+    ...(row.source && { source: row.source as NonNullable<UnifiedMessage['source']> }),
+    ...(row.provider_id && { providerId: row.provider_id }),
+    ...(row.model_id && { modelId: row.model_id }),
+  }
 }
 
 export function messageToRow(sessionId: string, message: UnifiedMessage, sortOrder: number): NewMessage {
-  const { id, role, createdAt, usage } = message
+  const { id, role, createdAt, usage, source, providerId, modelId } = message
   const texts = { content: JSON.stringify(message.content), usage: usage && JSON.stringify(usage) }
-  return { id, sessionId, role, createdAt, sortOrder, ...texts }
+  return { id, sessionId, role, createdAt, sortOrder, source, providerId, modelId, ...texts }
 }
 
 /** What is no JSON, or not what this application writes, is the text itself. */

@@ -28,9 +28,12 @@ export function replaceMessages(session: Session, messages: UnifiedMessage[]): S
   return { ...session, messages, messageCount: before + messages.length, messagesLoaded: true }
 }
 
-/** The last answer, with the tool results that follow it; -1 when something else stands at the end. */
+/**
+ * The last answer, with the tool results and the system's own notes that follow it; -1 when something else stands at
+ * the end.
+ */
 export function findLastAnswer(messages: UnifiedMessage[]): number {
-  const index = messages.findLastIndex((message) => !isToolResults(message))
+  const index = messages.findLastIndex((message) => message.role !== 'system' && !isToolResults(message))
   return messages[index]?.role === 'assistant' ? index : -1
 }
 
@@ -41,6 +44,13 @@ export function findLastUserText(messages: UnifiedMessage[]): string | null {
   return texts.length ? texts.join('\n') : null
 }
 
+/** Shown with the calls that they answer, and never by themselves. */
 export function isToolResults({ role, content }: UnifiedMessage): boolean {
   return role === 'user' && typeof content !== 'string' && content.every(({ type }) => type === 'tool_result')
+}
+
+/** Written by the user, and neither from the queue nor by a team: one that can be worded differently. */
+export function isRealUserMessage({ role, source, content }: UnifiedMessage): boolean {
+  const hasText = typeof content === 'string' || content.some(({ type }) => type === 'text')
+  return role === 'user' && !source && hasText
 }

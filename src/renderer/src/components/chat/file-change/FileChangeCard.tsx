@@ -1,5 +1,5 @@
 import { CircleCheck, CircleX, FileCode, FilePen, FilePlus, FileX, LoaderCircle } from 'lucide-react'
-import { memo, useState } from 'react'
+import { memo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Badge, type Tone } from '../../ui/Badge.tsx'
 import { Plate } from '../../ui/Plate.tsx'
@@ -9,6 +9,7 @@ import { shortPath } from '../diff/short-path.ts'
 import { type ToolCallView, withFailure } from '../tool-call/call-view.ts'
 import { formatDuration } from '../tool-call/ToolCallCard.tsx'
 import { pathOf, textOf } from '../tool-call/tool-input.ts'
+import { useOpenWhile } from '../use-open-while.ts'
 import { ChangeStats } from './ChangeStats.tsx'
 import { editsOf } from './edits.ts'
 import { WrittenFile } from './WrittenFile.tsx'
@@ -27,7 +28,7 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
   const { t } = useTranslation('chat')
   const call = withFailure(props)
   const { name, input, status, error } = call
-  const [isOpen, setOpen] = useCloseWhenDone(status)
+  const [isOpen, setOpen] = useOpenWhile(status !== 'completed', true)
   const { Icon, tone } = LOOKS.get(name) ?? { Icon: FileCode, tone: undefined }
   const path = pathOf(input)
   const duration = formatDuration(call)
@@ -69,17 +70,6 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
     </div>
   )
 })
-
-/** Open at first, and closed once when the call has succeeded before the user's eyes. */
-function useCloseWhenDone(status: ToolCallView['status']) {
-  const [isOpen, setOpen] = useState(true)
-  const [before, setBefore] = useState(status)
-  if (status !== before) {
-    setBefore(status)
-    if (status === 'completed') setOpen(false)
-  }
-  return [isOpen, setOpen] as const
-}
 
 function Change({ call: { name, input, status }, tone }: { call: ToolCallView; tone: Tone | undefined }) {
   const { t } = useTranslation('chat')

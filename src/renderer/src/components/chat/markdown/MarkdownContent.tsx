@@ -19,12 +19,14 @@ export interface MarkdownContentProps {
   text: string
   /** Set while the text still grows: the code at its end is coloured once it is finished. */
   skipHighlight?: boolean
+  /** Draws all of it: whoever shows the text has seen to its length. */
+  isWhole?: boolean | undefined
 }
 
 /** Text that a model wrote, as GitHub writes it. It can only be read: nothing in it runs, loads or navigates. */
-export function MarkdownContent({ text, skipHighlight = false }: MarkdownContentProps) {
+export function MarkdownContent({ text, skipHighlight = false, isWhole = false }: MarkdownContentProps) {
   const { t } = useTranslation('chat')
-  const [limit, setLimit] = useState(LONGEST_SHOWN)
+  const [limit, setLimit] = useState(isWhole ? Number.POSITIVE_INFINITY : LONGEST_SHOWN)
   const [split] = useState(createBlockSplitter)
   const shown = text.length > limit ? text.slice(0, text.lastIndexOf('\n', limit) + 1 || limit) : text
   const { parts, definitions } = useMemo(() => {

@@ -1,7 +1,12 @@
-import { MarkdownContent } from './MarkdownContent.tsx'
+import { MarkdownContent, type MarkdownContentProps } from './MarkdownContent.tsx'
 import { useTypewriter } from './use-typewriter.ts'
 
+interface StreamingMarkdownContentProps extends Pick<MarkdownContentProps, 'text' | 'isWhole'> {
+  isStreaming: boolean
+}
+
 /** The text of an answer, also while it is being written. */
-export function StreamingMarkdownContent({ text, isStreaming }: { text: string; isStreaming: boolean }) {
-  return <MarkdownContent text={useTypewriter(text, isStreaming)} skipHighlight={isStreaming} />
+export function StreamingMarkdownContent({ text, isStreaming, isWhole }: StreamingMarkdownContentProps) {
+  const shown = useTypewriter(text, isStreaming)
+  return <MarkdownContent text={shown} skipHighlight={isStreaming} isWhole={isWhole} />
 }

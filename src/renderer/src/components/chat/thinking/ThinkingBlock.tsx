@@ -4,6 +4,7 @@ import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
 import { StreamingMarkdownContent } from '../markdown/StreamingMarkdownContent.tsx'
 import { useFollowEnd } from '../use-follow-end.ts'
+import { useOpenWhile } from '../use-open-while.ts'
 import './thinking.css'
 
 export interface ThinkingBlockProps {
@@ -19,12 +20,7 @@ export interface ThinkingBlockProps {
 export function ThinkingBlock({ thinking, isStreaming = false, startedAt, completedAt }: ThinkingBlockProps) {
   const { t } = useTranslation('chat')
   const isThinking = isStreaming && thinking !== '' && !completedAt
-  const [isOpen, setOpen] = useState(isThinking)
-  const [wasThinking, setWasThinking] = useState(isThinking)
-  if (isThinking !== wasThinking) {
-    setWasThinking(isThinking)
-    setOpen(isThinking)
-  }
+  const [isOpen, setOpen] = useOpenWhile(isThinking)
   const liveSeconds = useSecondsSince(isThinking ? startedAt : undefined)
   const label = () => {
     if (startedAt && completedAt) {

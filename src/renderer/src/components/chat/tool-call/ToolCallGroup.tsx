@@ -1,8 +1,9 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Spinner } from '../../ui/Spinner.tsx'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
+import { useOpenWhile } from '../use-open-while.ts'
 import { type ToolCallView, withFailure } from './call-view.ts'
 import { inputSummary } from './input-summary.ts'
 
@@ -18,12 +19,7 @@ export function ToolCallGroup({ toolName, items, children }: ToolCallGroupProps)
   const { t } = useTranslation('chat')
   const status = groupStatus(items)
   const isActive = ACTIVE.has(status)
-  const [isOpen, setOpen] = useState(true)
-  const [wasActive, setWasActive] = useState(isActive)
-  if (isActive !== wasActive) {
-    setWasActive(isActive)
-    setOpen(isActive)
-  }
+  const [isOpen, setOpen] = useOpenWhile(isActive, true)
   const label = GROUP_LABELS.get(toolName)
   return (
     <Step

@@ -10,7 +10,7 @@ import { TerminalPlate } from '../../ui/Plate.tsx'
 import type { ToolCallView } from '../tool-call/call-view.ts'
 import { countLines } from '../tool-call/tool-input.ts'
 import { useFollowEnd } from '../use-follow-end.ts'
-import { useTokenEstimate } from '../use-token-estimate.ts'
+import { useDebouncedTokens } from '../use-token-estimate.ts'
 import { ProcessControls } from './ProcessControls.tsx'
 import { readShellResult, toPlainText } from './shell-result.ts'
 
@@ -89,5 +89,5 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
 
 function ShowAll({ text, lines }: { text: string; lines: number }) {
   const { t } = useTranslation('chat')
-  return t('toolCall.showAllTokens', { tokens: formatTokens(useTokenEstimate(text)), lines })
+  return t('toolCall.showAllTokens', { tokens: formatTokens(useDebouncedTokens(text)), lines })
 }

@@ -27,6 +27,7 @@ export const messageList = {
   shortcutsShortcut: 'Shortcuts',
   settingsShortcut: 'Settings',
   duplicateShortcut: 'Duplicate',
+  loadMoreMessages: 'Load earlier messages',
   exportImage: 'Export Image',
   exporting: 'Exporting...',
   copyAll: 'Copy All',

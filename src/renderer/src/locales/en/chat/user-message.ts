@@ -3,4 +3,5 @@ export const userMessage = {
   copied: 'Copied',
   edit: 'Edit',
   saveAndResend: 'Save & Resend',
+  imagePreview: 'Image preview',
 }

@@ -29,6 +29,7 @@ export const messageList: typeof en.messageList = {
   shortcutsShortcut: '快捷键',
   settingsShortcut: '设置',
   duplicateShortcut: '复制',
+  loadMoreMessages: '加载更早消息',
   exportImage: '导出图片',
   exporting: '导出中...',
   copyAll: '复制全部',

@@ -5,4 +5,5 @@ export const userMessage: typeof en.userMessage = {
   copied: '已复制',
   edit: '编辑',
   saveAndResend: '保存并重发',
+  imagePreview: '图片预览',
 }

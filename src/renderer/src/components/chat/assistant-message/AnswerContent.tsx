@@ -1,0 +1,124 @@
+import { TriangleAlert } from 'lucide-react'
+import { memo, useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ContentBlock } from '../../../lib/api/messages.ts'
+import { Button } from '../../ui/Button.tsx'
+import { ToneBox } from '../../ui/ToneBox.tsx'
+import { MarkdownContent } from '../markdown/MarkdownContent.tsx'
+import { StreamingMarkdownContent } from '../markdown/StreamingMarkdownContent.tsx'
+import { ThinkingBlock } from '../thinking/ThinkingBlock.tsx'
+import { ToolCalls, type ToolCallsProps } from '../tool-call/ToolCalls.tsx'
+import { areToolResultsEqual, type ToolResults } from '../transcript/renderable-messages.ts'
+import {
+  type ArrangeOptions,
+  arrangeAnswer,
+  type StepsPart,
+  splitFailure,
+  type TextPart,
+} from './answer-parts.ts'
+import { createTextCutter } from './text-cutter.ts'
+
+/** Some 30,000 words. What is longer is a flood, and would take the page's memory. */
+const LONGEST_SHOWN = 200_000
+
+export interface AnswerContentProps extends ArrangeOptions {
+  content: ContentBlock[]
+  toolResults: ToolResults | undefined
+}
+
+export function AnswerContent({ content, isStreaming, areToolsShown, toolResults }: AnswerContentProps) {
+  const { t } = useTranslation('chat')
+  const [limit, setLimit] = useState(LONGEST_SHOWN)
+  const [cutTexts] = useState(createTextCutter)
+  const { blocks, hiddenLength } = cutTexts(content, limit)
+  const parts = arrangeAnswer(blocks, { isStreaming, areToolsShown })
+  const last = parts.at(-1)
+  return (
+    <>
+      {parts.map((part) =>
+        part.kind === 'text' ? (
+          <Text key={part.key} text={part.text} isOpen={part.isOpen} />
+        ) : (
+          <Steps key={part.key} steps={part.steps} isStreaming={isStreaming} toolResults={toolResults} />
+        ),
+      )}
+      {hiddenLength > 0 && (
+        <Button className="self-start" onClick={() => setLimit(limit + LONGEST_SHOWN)}>
+          {t('answer.showRest', { count: hiddenLength.toLocaleString() })}
+        </Button>
+      )}
+      {isStreaming && !last && <Waiting />}
+      {isStreaming && last?.kind === 'steps' && !last.steps.at(-1)?.thoughts?.isOpen && (
+        <i aria-hidden className="ui-cursor" />
+      )}
+    </>
+  )
+}
+
+/** Drawn again only when it has grown. */
+const Text = memo(function Text({ text, isOpen }: Pick<TextPart, 'text' | 'isOpen'>) {
+  const { t } = useTranslation('chat')
+  const { text: said, failure } = useMemo(() => splitFailure(text), [text])
+  return (
+    <>
+      {said && (
+        <div className="answer-text" data-open={isOpen || undefined}>
+          <StreamingMarkdownContent text={said} isStreaming={isOpen} isWhole />
+        </div>
+      )}
+      {failure && (
+        <ToneBox tone="danger" mark={<TriangleAlert aria-hidden />} title={t('error.label')}>
+          <MarkdownContent text={failure} />
+        </ToneBox>
+      )}
+    </>
+  )
+})
+
+interface StepsProps extends Pick<StepsPart, 'steps'> {
+  isStreaming: boolean
+  toolResults: ToolResults | undefined
+}
+
+function Steps({ steps, isStreaming, toolResults }: StepsProps) {
+  return (
+    <div className="ui-steps">
+      {steps.map(({ key, thoughts, calls }) =>
+        calls ? (
+          <Calls key={key} blocks={calls} results={toolResults} isLive={isStreaming} />
+        ) : (
+          thoughts && <Thinking key={key} {...thoughts} isStreaming={thoughts.isOpen} />
+        ),
+      )}
+    </div>
+  )
+}
+
+const Thinking = memo(ThinkingBlock)
+
+/** A run may have hundreds of them, of which a piece of text changes none. */
+const Calls = memo(ToolCalls, isSameCalls)
+
+function isSameCalls(before: ToolCallsProps, after: ToolCallsProps): boolean {
+  return (
+    before.isLive === after.isLive &&
+    before.blocks.length === after.blocks.length &&
+    before.blocks.every((block, index) => block === after.blocks[index]) &&
+    areToolResultsEqual(before.results, after.results)
+  )
+}
+
+/** Until the first word arrives. */
+function Waiting() {
+  const { t } = useTranslation('chat')
+  return (
+    <p className="answer-waiting">
+      <span aria-hidden>
+        <i />
+        <i />
+        <i />
+      </span>
+      {t('thinking.thinkingEllipsis')}
+    </p>
+  )
+}

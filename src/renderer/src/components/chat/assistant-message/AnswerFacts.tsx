@@ -1,0 +1,70 @@
+import { useTranslation } from 'react-i18next'
+import type { TokenUsage } from '../../../lib/api/messages.ts'
+import { calculateCost, formatCost, formatTokens, type ModelPrices } from '../../../lib/api/usage.ts'
+import { useDebouncedTokens } from '../use-token-estimate.ts'
+import { formatMs } from './durations.ts'
+
+export interface AnswerFactsProps {
+  /** What the answer says. */
+  text: string
+  usage: TokenUsage | undefined
+  prices: ModelPrices | undefined
+}
+
+/** What an answer has cost: tokens, money and time. */
+export function AnswerFacts({ text, usage, prices }: AnswerFactsProps) {
+  const { t } = useTranslation('chat')
+  const { totalDurationMs, requestTimings } = usage ?? {}
+  const last = requestTimings?.at(-1)
+  return (
+    <div className="facts answer-facts">
+      {text && (usage ? <Usage usage={usage} prices={prices} /> : <Estimate text={text} />)}
+      {totalDurationMs ? (
+        <span>{t('assistantMessage.totalDuration', { duration: formatMs(totalDurationMs) })}</span>
+      ) : null}
+      {last && (
+        <span>
+          {[
+            `${t('assistantMessage.req', { count: requestTimings?.length })} ${formatMs(last.totalMs)}`,
+            last.ttftMs && `${t('assistantMessage.ttft')} ${formatMs(last.ttftMs)}`,
+            last.tps && `${t('assistantMessage.tps')} ${last.tps.toFixed(1)}`,
+          ]
+            .filter(Boolean)
+            .join(' · ')}
+        </span>
+      )}
+    </div>
+  )
+}
+
+function Usage({ usage, prices }: { usage: TokenUsage; prices: ModelPrices | undefined }) {
+  const { t } = useTranslation('common')
+  const { inputTokens, outputTokens, cacheReadTokens, reasoningTokens } = usage
+  const parts = [`${formatTokens(inputTokens)}↓ ${formatTokens(outputTokens)}↑`]
+  if (cacheReadTokens) parts.push(`${formatTokens(cacheReadTokens)} ${t('unit.cached')}`)
+  if (reasoningTokens) parts.push(`${formatTokens(reasoningTokens)} ${t('unit.reasoning')}`)
+  const cost = calculateCost(usageToPay(usage), prices)
+  return (
+    <span>
+      {formatTokens(inputTokens + outputTokens)} {t('unit.tokens')} ({parts.join(' · ')})
+      {cost !== null && (
+        <>
+          {' · '}
+          <span className="text-success">{formatCost(cost)}</span>
+        </>
+      )}
+    </span>
+  )
+}
+
+/** Of several requests the context is that of the last one, and the others would cost nothing. */
+function usageToPay({ contextTokens, ...usage }: TokenUsage): TokenUsage {
+  const isOneRequest = contextTokens !== undefined && (usage.requestTimings?.length ?? 1) <= 1
+  return isOneRequest ? { ...usage, contextTokens } : usage
+}
+
+function Estimate({ text }: { text: string }) {
+  const { t } = useTranslation('common')
+  const count = useDebouncedTokens(text)
+  return <span>{count > 0 && `~${formatTokens(count)} ${t('unit.tokens')}`}</span>
+}

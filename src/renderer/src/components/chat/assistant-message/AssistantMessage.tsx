@@ -1,0 +1,107 @@
+import { ChevronsDownUp, ChevronsUpDown } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ContentBlock, UnifiedMessage } from '../../../lib/api/messages.ts'
+import { getLastDebugInfo } from '../../../lib/api/request-debug.ts'
+import { useSettingsStore } from '../../../stores/settings-store.ts'
+import { Button } from '../../ui/Button.tsx'
+import { CopyButton } from '../../ui/CopyButton.tsx'
+import { MessageFrame } from '../../ui/MessageFrame.tsx'
+import { ModelIcon } from '../icons/ModelIcon.tsx'
+import { MessageTime } from '../transcript/MessageTime.tsx'
+import type { ToolResults } from '../transcript/renderable-messages.ts'
+import { AnswerContent } from './AnswerContent.tsx'
+import { AnswerFacts } from './AnswerFacts.tsx'
+import './assistant-message.css'
+import { DebugToggleButton } from './DebugToggleButton.tsx'
+import { toPlainText } from './plain-text.ts'
+import { useAnswerModel } from './use-answer-model.ts'
+
+export interface AssistantMessageProps {
+  message: UnifiedMessage
+  /** Being written right now. */
+  isStreaming: boolean
+  /** What the tools have answered that this message called. */
+  toolResults: ToolResults | undefined
+}
+
+export function AssistantMessage({ message, isStreaming, toolResults }: AssistantMessageProps) {
+  const { id, content, createdAt, usage } = message
+  const model = useAnswerModel(message)
+  const [areToolsShown, setToolsShown] = useState(true)
+  const blocks = useMemo(() => toBlocks(content), [content])
+  const text = useMemo(() => (isStreaming ? '' : toPlainText(content)), [isStreaming, content])
+  const callCount = blocks.filter(({ type }) => type === 'tool_use').length
+  // It was stopped before its first word.
+  if (!isStreaming && !blocks.length) return null
+
+  return (
+    <MessageFrame
+      speaker="assistant"
+      aria-label={model.name}
+      aria-busy={isStreaming}
+      avatar={
+        <ModelIcon icon={model.record?.icon} modelId={model.id} providerBuiltinId={model.providerBuiltinId} />
+      }
+      name={model.name}
+      time={<MessageTime at={createdAt} />}
+      actions={
+        <>
+          {!isStreaming && <HoverActions messageId={id} text={text} />}
+          {callCount >= 2 && (
+            <ToolsToggle
+              count={callCount}
+              areShown={areToolsShown}
+              onToggle={() => setToolsShown(!areToolsShown)}
+            />
+          )}
+        </>
+      }
+    >
+      <AnswerContent
+        content={blocks}
+        isStreaming={isStreaming}
+        areToolsShown={areToolsShown}
+        toolResults={toolResults}
+      />
+      <AnswerFacts text={text} usage={isStreaming ? undefined : usage} prices={model.record} />
+    </MessageFrame>
+  )
+}
+
+const toBlocks = (content: UnifiedMessage['content']): ContentBlock[] => {
+  if (typeof content !== 'string') return content
+  return content ? [{ type: 'text', text: content }] : []
+}
+
+function HoverActions({ messageId, text }: { messageId: string; text: string }) {
+  const devMode = useSettingsStore((state) => state.devMode)
+  const debugInfo = devMode ? getLastDebugInfo(messageId) : undefined
+  return (
+    <span className="under-pointer">
+      {debugInfo && <DebugToggleButton debugInfo={debugInfo} />}
+      {text && <CopyButton text={text} />}
+    </span>
+  )
+}
+
+interface ToolsToggleProps {
+  count: number
+  areShown: boolean
+  onToggle(): void
+}
+
+function ToolsToggle({ count, areShown, onToggle }: ToolsToggleProps) {
+  const { t } = useTranslation('chat')
+  return (
+    <Button
+      variant="ghost"
+      size="sm"
+      icon={areShown ? <ChevronsDownUp aria-hidden /> : <ChevronsUpDown aria-hidden />}
+      aria-expanded={areShown}
+      onClick={onToggle}
+    >
+      {t(areShown ? 'assistantMessage.collapseToolCalls' : 'assistantMessage.showToolCalls', { count })}
+    </Button>
+  )
+}

@@ -1,0 +1,52 @@
+import { Bug } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import type { RequestDebugInfo } from '../../../lib/api/provider.ts'
+import { IconButton } from '../../ui/Button.tsx'
+import { CopyButton } from '../../ui/CopyButton.tsx'
+import { Dialog } from '../../ui/Dialog.tsx'
+import { Plate } from '../../ui/Plate.tsx'
+import { LazySyntaxHighlighter } from '../code/LazySyntaxHighlighter.tsx'
+
+/** Developer mode: shows the request that an answer came from, as it went out. */
+export function DebugToggleButton({ debugInfo }: { debugInfo: RequestDebugInfo }) {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <IconButton size="sm" label="Request Debug" icon={<Bug />} onClick={() => setOpen(true)} />
+      <Dialog open={isOpen} onOpenChange={setOpen} title="Request Debug" size="lg">
+        <Request {...debugInfo} />
+      </Dialog>
+    </>
+  )
+}
+
+function Request({ url, method, timestamp, body }: RequestDebugInfo) {
+  const formattedBody = useMemo(() => formatJson(body), [body])
+  return (
+    <>
+      <dl className="request-facts">
+        <dt>URL</dt>
+        <dd>{url}</dd>
+        <dt>Method</dt>
+        <dd>{method}</dd>
+        <dt>Time</dt>
+        <dd>{new Date(timestamp).toLocaleTimeString()}</dd>
+      </dl>
+      {formattedBody && (
+        <Plate kind="code" title="Request Body" actions={<CopyButton text={formattedBody} />}>
+          <LazySyntaxHighlighter language="json">{formattedBody}</LazySyntaxHighlighter>
+        </Plate>
+      )}
+    </>
+  )
+}
+
+function formatJson(text: string | undefined): string | undefined {
+  if (!text) return undefined
+  try {
+    return JSON.stringify(JSON.parse(text), null, 2)
+  } catch {
+    // Something else was sent, and is shown as it was.
+    return text
+  }
+}

@@ -1,0 +1,68 @@
+/** An answer as it is drawn: texts, and between them the steps that the agent took, one line each. */
+import type { ContentBlock, ThinkingBlock, ToolUseBlock } from '../../../lib/api/messages.ts'
+import { normalizeStructuredBlocks } from '../markdown/normalize-blocks.ts'
+import { parseThinkTags } from '../markdown/think-tags.ts'
+import { groupToolCalls } from '../tool-call/group-calls.ts'
+
+export interface TextPart {
+  kind: 'text'
+  key: string
+  text: string
+  /** It may still grow. */
+  isOpen: boolean
+}
+
+export type Thoughts = Pick<ThinkingBlock, 'thinking' | 'startedAt' | 'completedAt'> & { isOpen: boolean }
+
+export interface StepsPart {
+  kind: 'steps'
+  key: string
+  steps: { key: string; thoughts?: Thoughts; calls?: ToolUseBlock[] }[]
+}
+
+export interface ArrangeOptions {
+  isStreaming: boolean
+  areToolsShown: boolean
+}
+
+export function arrangeAnswer(
+  content: ContentBlock[],
+  { isStreaming, areToolsShown }: ArrangeOptions,
+): (TextPart | StepsPart)[] {
+  const items = groupToolCalls(normalizeStructuredBlocks(content))
+  const lastText = isStreaming
+    ? items.findLastIndex((item) => !Array.isArray(item) && item.type === 'text')
+    : -1
+  const parts: (TextPart | StepsPart)[] = []
+  const addStep = (step: StepsPart['steps'][number]) => {
+    const last = parts.at(-1)
+    if (last?.kind === 'steps') last.steps.push(step)
+    else parts.push({ kind: 'steps', key: step.key, steps: [step] })
+  }
+  for (const [index, item] of items.entries()) {
+    const key = String(index)
+    if (Array.isArray(item)) {
+      if (areToolsShown) addStep({ key, calls: item })
+    } else if (item.type === 'thinking') {
+      addStep({ key, thoughts: { ...item, isOpen: isStreaming && !item.completedAt } })
+    } else if (item.type === 'text') {
+      const segments = parseThinkTags(item.text)
+      for (const [position, { type, content: text, closed }] of segments.entries()) {
+        const isOpen = index === lastText && position === segments.length - 1
+        const segmentKey = `${key}-${position}`
+        if (type === 'text') parts.push({ kind: 'text', key: segmentKey, text, isOpen })
+        else addStep({ key: segmentKey, thoughts: { thinking: text, isOpen: isOpen && !closed } })
+      }
+    }
+  }
+  return parts
+}
+
+/** What the run has written below an answer that failed. */
+const FAILURE = '\n\n> **Error:** '
+
+/** The failure is no part of what the model says. */
+export function splitFailure(text: string): { text: string; failure?: string } {
+  const start = text.lastIndexOf(FAILURE)
+  return start < 0 ? { text } : { text: text.slice(0, start), failure: text.slice(start + FAILURE.length) }
+}

@@ -1,0 +1,35 @@
+import type { ContentBlock } from '../../../lib/api/messages.ts'
+
+export interface CutContent {
+  blocks: ContentBlock[]
+  /** So many characters are left out. */
+  hiddenLength: number
+}
+
+/**
+ * Cuts the texts of an answer to a length that can be drawn. Of a text that grows the beginning is taken once: each time
+ * anew, that would copy all of a flood of 50 MB for every piece that arrives.
+ */
+export function createTextCutter(): (blocks: ContentBlock[], limit: number) => CutContent {
+  const beginnings = new Map<number, string>()
+  const cut = (text: string, index: number, limit: number) => {
+    const known = beginnings.get(index)
+    if (known?.length === limit) return known
+    const beginning = text.slice(0, limit)
+    beginnings.set(index, beginning)
+    return beginning
+  }
+  return (blocks, limit) => {
+    let hiddenLength = 0
+    const shown = blocks.map((block, index): ContentBlock => {
+      const text = block.type === 'text' ? block.text : block.type === 'thinking' ? block.thinking : ''
+      if (text.length <= limit) return block
+      hiddenLength += text.length - limit
+      const beginning = cut(text, index, limit)
+      return block.type === 'text'
+        ? { ...block, text: beginning }
+        : { ...block, type: 'thinking', thinking: beginning }
+    })
+    return { blocks: shown, hiddenLength }
+  }
+}

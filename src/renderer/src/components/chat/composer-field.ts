@@ -1,0 +1,12 @@
+/** The field in which the user writes a message, for those who have a proposal. It bears this name. */
+export const COMPOSER_FIELD = 'message'
+
+/** Puts the text in place of what is there, as if it had been typed, and leaves sending to the user. */
+export function fillComposer(text: string): void {
+  const field = document.querySelector<HTMLTextAreaElement>(`textarea[name="${COMPOSER_FIELD}"]`)
+  if (!field) return
+  field.focus()
+  field.select()
+  // The one way that the field's own code hears of, and that Ctrl+Z takes back.
+  document.execCommand('insertText', false, text)
+}

@@ -1,0 +1,33 @@
+import { memo } from 'react'
+import type { UnifiedMessage } from '../../../lib/api/messages.ts'
+import { AssistantMessage } from '../assistant-message/AssistantMessage.tsx'
+import { UserMessage } from '../user-message/UserMessage.tsx'
+import { areToolResultsEqual, type ToolResults } from './renderable-messages.ts'
+import { TeamNotification } from './TeamNotification.tsx'
+
+export interface MessageItemProps {
+  message: UnifiedMessage
+  /** Being written right now. */
+  isStreaming: boolean
+  isLastUserMessage: boolean
+  toolResults: ToolResults | undefined
+}
+
+/** Redrawn only when this message changes: every piece of streamed text changes one. */
+export const MessageItem = memo(MessageItemInner, areEqual)
+
+function MessageItemInner({ message, isStreaming, isLastUserMessage, toolResults }: MessageItemProps) {
+  if (message.role === 'assistant')
+    return <AssistantMessage message={message} isStreaming={isStreaming} toolResults={toolResults} />
+  if (message.source === 'team') return <TeamNotification content={message.content} />
+  return <UserMessage message={message} isLast={isLastUserMessage} />
+}
+
+function areEqual(before: MessageItemProps, after: MessageItemProps): boolean {
+  return (
+    before.message === after.message &&
+    before.isStreaming === after.isStreaming &&
+    before.isLastUserMessage === after.isLastUserMessage &&
+    areToolResultsEqual(before.toolResults, after.toolResults)
+  )
+}

@@ -1,0 +1,122 @@
+import { ArrowDown, RefreshCw } from 'lucide-react'
+import { useEffect, useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useChatActions } from '../../../hooks/use-chat-actions.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { Button, IconButton } from '../../ui/Button.tsx'
+import { Spinner } from '../../ui/Spinner.tsx'
+import { FollowsEndContext } from '../use-open-while.ts'
+import { EmptyConversation } from './EmptyConversation.tsx'
+import { MessageItem } from './MessageItem.tsx'
+import { buildRenderableMessageMeta } from './renderable-messages.ts'
+import './transcript.css'
+import { useFollowing } from './use-following.ts'
+import { useVisibleEnd } from './use-visible-end.ts'
+
+/** The conversation on screen. Give it the session's id as its key, so that each one begins at its own end. */
+export function MessageList({ sessionId }: { sessionId: string | null }) {
+  const { t } = useTranslation('controls')
+  const messageCount = useChatStore((state) => state.getSessionMessages(sessionId ?? '').length)
+  const isLoading = useChatStore(({ sessions }) => {
+    const session = sessions.find(({ id }) => id === sessionId)
+    return session !== undefined && !session.messagesLoaded && session.messageCount > 0
+  })
+  if (isLoading) {
+    return (
+      <div className="transcript-loading">
+        <Spinner />
+        {t('loading')}
+      </div>
+    )
+  }
+  if (!sessionId || !messageCount) return <EmptyConversation />
+  return <Messages sessionId={sessionId} />
+}
+
+function Messages({ sessionId }: { sessionId: string }) {
+  const { t } = useTranslation(['chat', 'common'])
+  const { retryLastMessage } = useChatActions()
+  const messages = useChatStore((state) => state.getSessionMessages(sessionId))
+  const streamingMessageId = useChatStore((state) => state.streamingMessageId)
+  const { list, isFollowing, followsEnd, follow, onScroll, onWheel } = useFollowing()
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a text that grows makes a new list with the same messages
+  const { items, hasAssistantMessages } = useMemo(
+    () => buildRenderableMessageMeta(messages, streamingMessageId),
+    [messages.length, messages[0]?.id, messages.at(-1)?.id, streamingMessageId],
+  )
+  const { drawnCount, hiddenMessageCount, showEarlier } = useVisibleEnd(items.length, list)
+
+  const lastAnswer = messages.findLastIndex(({ role }) => role === 'assistant')
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new answer leads to the end
+  useEffect(() => {
+    const question = messages.findLast(({ role }) => role === 'user')
+    // Whoever sends a message wants to see it; one that has waited in a queue leaves its reader where they are.
+    if (streamingMessageId && !question?.source) follow()
+  }, [streamingMessageId])
+
+  return (
+    <div className="transcript">
+      <section
+        ref={list}
+        aria-label={t('common:unit.messages')}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+        tabIndex={0}
+        onScroll={onScroll}
+        onWheel={onWheel}
+      >
+        <div className="ui-column" data-transcript>
+          {hiddenMessageCount > 0 && (
+            <Button variant="ghost" className="mx-auto" onClick={showEarlier}>
+              {t('messageList.loadMoreMessages')} ({hiddenMessageCount})
+            </Button>
+          )}
+          <FollowsEndContext value={followsEnd}>
+            <ol>
+              {items.slice(-drawnCount).map(({ messageIndex, isLastUserMessage, toolResults }) => {
+                const message = messages[messageIndex]
+                if (!message || message.role === 'system') return null
+                return (
+                  // Read out once it is whole: until then it calls itself busy.
+                  <li key={message.id} aria-live={messageIndex === lastAnswer ? 'polite' : undefined}>
+                    <MessageItem
+                      message={message}
+                      isStreaming={message.id === streamingMessageId}
+                      isLastUserMessage={isLastUserMessage}
+                      toolResults={toolResults}
+                    />
+                  </li>
+                )
+              })}
+            </ol>
+          </FollowsEndContext>
+          <footer>
+            {!streamingMessageId && hasAssistantMessages && (
+              <Button
+                variant="ghost"
+                size="sm"
+                icon={<RefreshCw aria-hidden />}
+                onClick={() => void retryLastMessage()}
+              >
+                {t('common:action.retry')}
+              </Button>
+            )}
+          </footer>
+        </div>
+      </section>
+      {!isFollowing && (
+        <IconButton
+          variant="secondary"
+          className="transcript-to-end"
+          label={t('messageList.scrollToBottom')}
+          icon={<ArrowDown />}
+          onClick={follow}
+        />
+      )}
+      <p role="status" className="sr-only">
+        {streamingMessageId && t('common:status.working')}
+      </p>
+    </div>
+  )
+}

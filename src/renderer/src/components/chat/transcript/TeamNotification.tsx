@@ -1,0 +1,23 @@
+import { UsersRound } from 'lucide-react'
+import type { UnifiedMessage } from '../../../lib/api/messages.ts'
+import { Collapsible } from '../../ui/Collapsible.tsx'
+import { ToneBox } from '../../ui/ToneBox.tsx'
+import { MarkdownContent } from '../markdown/MarkdownContent.tsx'
+
+/** What teammates have reported to the agent; closed, since the agent's answer follows. */
+export function TeamNotification({ content }: Pick<UnifiedMessage, 'content'>) {
+  const { sender, body } = readReport(typeof content === 'string' ? content : JSON.stringify(content))
+  return (
+    <ToneBox tone="agent" mark={<UsersRound aria-hidden />}>
+      <Collapsible title={sender}>
+        <MarkdownContent text={body} />
+      </Collapsible>
+    </ToneBox>
+  )
+}
+
+/** Several reports may come as one message: the first names the sender. */
+function readReport(text: string): { sender: string; body: string } {
+  const header = /^\[Team message from (.+?)\]:\n?/.exec(text)
+  return { sender: header?.[1] ?? 'teammate', body: header ? text.slice(header[0].length) : text }
+}

@@ -1,0 +1,95 @@
+/**
+ * Keeps the end of the conversation in view while it grows, until its reader turns back. One notch of the wheel is
+ * enough, and from then on nothing moves what they read.
+ */
+import {
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type WheelEvent,
+} from 'react'
+
+/** Whoever comes this near to the end wants to see what comes. */
+const NEAR_END = 40
+
+export interface Following {
+  /** For the element that scrolls; the one thing within it is the column. */
+  list: RefObject<HTMLElement | null>
+  isFollowing: boolean
+  /** The same, for those who ask at a certain moment and need not be drawn again. */
+  followsEnd(): boolean
+  follow(): void
+  onScroll(): void
+  onWheel(event: WheelEvent): void
+}
+
+export function useFollowing(): Following {
+  const list = useRef<HTMLElement>(null)
+  const follows = useRef(true)
+  const lastTop = useRef(0)
+  const [isFollowing, setIsFollowing] = useState(true)
+  const followsEnd = useCallback(() => follows.current, [])
+
+  const setFollows = (next: boolean) => {
+    follows.current = next
+    setIsFollowing(next)
+  }
+  const readPosition = () => {
+    if (!list.current) return
+    const { scrollHeight, scrollTop, clientHeight } = list.current
+    const distance = scrollHeight - scrollTop - clientHeight
+    // Where the text has become shorter the browser scrolls up by itself, but no further than to the end.
+    if (scrollTop < lastTop.current) setFollows(distance < 1)
+    else if (scrollTop > lastTop.current && distance < NEAR_END) setFollows(true)
+    lastTop.current = scrollTop
+  }
+  const showEnd = () => {
+    if (!list.current || !follows.current) return
+    list.current.scrollTop = list.current.scrollHeight
+    lastTop.current = list.current.scrollTop
+  }
+  const follow = () => {
+    setFollows(true)
+    showEnd()
+  }
+
+  useLayoutEffect(showEnd, [])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these read refs only
+  useEffect(() => {
+    const { current } = list
+    if (!current) return
+    // Told after the layout and before the paint: what has grown is never seen at another place.
+    const observer = new ResizeObserver(() => {
+      readPosition()
+      showEnd()
+    })
+    observer.observe(current)
+    for (const child of current.children) observer.observe(child)
+    return () => observer.disconnect()
+  }, [])
+
+  return {
+    list,
+    isFollowing,
+    followsEnd,
+    follow,
+    onScroll: readPosition,
+    // Before the first pixel has moved: the next piece of text would undo it.
+    onWheel(event) {
+      const isMeant = event.deltaY < 0 && !event.ctrlKey && !scrollsWithin(event.target, event.currentTarget)
+      if (isMeant && event.currentTarget.scrollTop > 0) setFollows(false)
+    },
+  }
+}
+
+/** The wheel moves a box of its own that lies under the pointer, such as an output. */
+function scrollsWithin(target: EventTarget, list: Element): boolean {
+  for (let element = target as Element | null; element && element !== list; element = element.parentElement) {
+    if (element.scrollTop > 0) return true
+  }
+  return false
+}

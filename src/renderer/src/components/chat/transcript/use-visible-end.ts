@@ -1,0 +1,48 @@
+/**
+ * How much of a long conversation is drawn: its end at once, some more as soon as there is time, the rest when it is
+ * asked for.
+ */
+import { type RefObject, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
+
+/** Fills the window, and shows within the time that a click may take. */
+const FIRST_DRAWN = 12
+/** So many at a time are drawn between two frames. */
+const DRAWN_STEP = 6
+
+const INITIAL_VISIBLE_MESSAGE_COUNT = 120
+const LOAD_MORE_MESSAGE_STEP = 80
+
+export function useVisibleEnd(count: number, list: RefObject<HTMLElement | null>) {
+  const [visibleCount, setVisibleCount] = useState(INITIAL_VISIBLE_MESSAGE_COUNT)
+  const [drawnCount, setDrawnCount] = useState(FIRST_DRAWN)
+  const isComplete = drawnCount >= Math.min(count, visibleCount)
+
+  useEffect(() => {
+    if (isComplete) return
+    const timer = setTimeout(() => startTransition(() => setDrawnCount(drawnCount + DRAWN_STEP)))
+    return () => clearTimeout(timer)
+  }, [isComplete, drawnCount])
+
+  useKeptPlace(list, drawnCount)
+
+  return {
+    drawnCount: Math.min(drawnCount, visibleCount),
+    hiddenMessageCount: Math.max(0, count - visibleCount),
+    showEarlier: () => setVisibleCount(visibleCount + LOAD_MORE_MESSAGE_STEP),
+  }
+}
+
+/** The browser keeps the reader's place when something comes in above it, but for those who are at the very top. */
+function useKeptPlace(list: RefObject<HTMLElement | null>, drawnCount: number): void {
+  const first = useRef<{ item: HTMLElement; top: number }>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: earlier messages come in with this count
+  useLayoutEffect(() => {
+    const { current } = list
+    const item = current?.querySelector<HTMLElement>('ol > li')
+    if (!current || !item) return
+    const before = first.current
+    if (before?.item.isConnected && current.scrollTop < 1)
+      current.scrollTop = before.item.offsetTop - before.top
+    first.current = { item, top: item.offsetTop }
+  }, [drawnCount])
+}

@@ -1,0 +1,60 @@
+import { Check, X } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Button } from '../../ui/Button.tsx'
+import { Textarea } from '../../ui/Textarea.tsx'
+import { isComposing, isSubmitKey } from '../../ui/typing-keys.ts'
+
+export interface MessageEditorProps {
+  text: string
+  /** Gets the text without blanks around it. */
+  onSave(text: string): void
+  onCancel(): void
+}
+
+const MOST_ROWS = 8
+
+export function MessageEditor({ text, onSave, onCancel }: MessageEditorProps) {
+  const { t } = useTranslation(['chat', 'common'])
+  const [edited, setEdited] = useState(text)
+  const field = useRef<HTMLTextAreaElement>(null)
+
+  useEffect(() => {
+    const { current } = field
+    current?.focus()
+    current?.setSelectionRange(current.value.length, current.value.length)
+  }, [])
+
+  const save = () => onSave(edited.trim())
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (isSubmitKey(event)) {
+      event.preventDefault()
+      save()
+    } else if (event.key === 'Escape' && !isComposing(event)) {
+      // It closes the editor and nothing else.
+      event.stopPropagation()
+      onCancel()
+    }
+  }
+  return (
+    <div className="message-editor">
+      <Textarea
+        ref={field}
+        aria-label={t('userMessage.edit')}
+        minRows={Math.min(MOST_ROWS, edited.split('\n').length + 1)}
+        maxRows={MOST_ROWS}
+        value={edited}
+        onChange={(event) => setEdited(event.target.value)}
+        onKeyDown={onKeyDown}
+      />
+      <div>
+        <Button size="sm" icon={<Check aria-hidden />} onClick={save}>
+          {t('userMessage.saveAndResend')}
+        </Button>
+        <Button size="sm" variant="ghost" icon={<X aria-hidden />} onClick={onCancel}>
+          {t('common:action.cancel')}
+        </Button>
+      </div>
+    </div>
+  )
+}

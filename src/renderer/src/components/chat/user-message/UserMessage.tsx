@@ -1,0 +1,96 @@
+import { Pencil, UserRound } from 'lucide-react'
+import { useMemo, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useChatActions } from '../../../hooks/use-chat-actions.ts'
+import type { ImageBlock, UnifiedMessage } from '../../../lib/api/messages.ts'
+import { formatTokens } from '../../../lib/api/usage.ts'
+import { Button } from '../../ui/Button.tsx'
+import { CopyButton } from '../../ui/CopyButton.tsx'
+import { MessageFrame } from '../../ui/MessageFrame.tsx'
+import { MessageTime } from '../transcript/MessageTime.tsx'
+import { useDebouncedTokens } from '../use-token-estimate.ts'
+import { MessageEditor } from './MessageEditor.tsx'
+import { MessagePictures } from './MessagePictures.tsx'
+import { extractPlainText, joinTexts } from './plain-text.ts'
+import './user-message.css'
+import { WrittenText } from './WrittenText.tsx'
+
+export interface UserMessageProps {
+  message: UnifiedMessage
+  /** The last that the user has written, while no answer is: it can be worded differently. */
+  isLast: boolean
+}
+
+/** Shorter messages need no count. */
+const LONG_ENOUGH_TO_COUNT = 50
+
+export function UserMessage({ message, isLast }: UserMessageProps) {
+  const { t } = useTranslation('chat')
+  const { editAndResend } = useChatActions()
+  const [isEditing, setEditing] = useState(false)
+  const [isLookedAt, setLookedAt] = useState(false)
+  const editButton = useRef<HTMLButtonElement>(null)
+  const { content, createdAt } = message
+  const text = useMemo(() => extractPlainText(content), [content])
+  const name = t('userMessage.you')
+
+  const closeEditor = () => {
+    setEditing(false)
+    // The button is only drawn again with the next picture.
+    requestAnimationFrame(() => editButton.current?.focus())
+  }
+  const save = (edited: string) => {
+    closeEditor()
+    if (edited && edited !== text) void editAndResend(edited)
+  }
+  return (
+    <MessageFrame
+      speaker="user"
+      aria-label={name}
+      avatar={<UserRound />}
+      name={name}
+      time={<MessageTime at={createdAt} />}
+      onPointerEnter={() => setLookedAt(true)}
+      onFocus={() => setLookedAt(true)}
+      actions={
+        !isEditing && (
+          <span className="under-pointer">
+            {text.length > LONG_ENOUGH_TO_COUNT && <TokenCount text={isLookedAt ? joinTexts(content) : ''} />}
+            <CopyButton text={text} />
+            {isLast && (
+              <Button
+                ref={editButton}
+                variant="ghost"
+                size="sm"
+                icon={<Pencil aria-hidden />}
+                onClick={() => setEditing(true)}
+              >
+                {t('userMessage.edit')}
+              </Button>
+            )}
+          </span>
+        )
+      }
+    >
+      {isEditing ? (
+        <MessageEditor text={text} onSave={save} onCancel={closeEditor} />
+      ) : (
+        <>
+          <MessagePictures pictures={extractImages(content)} />
+          {text && <WrittenText text={text} />}
+          {text.length > LONG_ENOUGH_TO_COUNT && <TokenCount text={isLookedAt ? joinTexts(content) : ''} />}
+        </>
+      )}
+    </MessageFrame>
+  )
+}
+
+const extractImages = (content: UnifiedMessage['content']): ImageBlock[] =>
+  typeof content === 'string' ? [] : content.filter((block) => block.type === 'image')
+
+/** Counted when somebody looks, since a conversation has hundreds of messages. */
+function TokenCount({ text }: { text: string }) {
+  const { t } = useTranslation('common')
+  const count = useDebouncedTokens(text, 0)
+  return <span className="facts">{count > 0 && `${formatTokens(count)} ${t('unit.tokens')}`}</span>
+}

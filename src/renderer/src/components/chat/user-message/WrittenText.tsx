@@ -1,0 +1,22 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Button } from '../../ui/Button.tsx'
+
+/** A pasted log of a megabyte is drawn as far as anyone looks. */
+const LONGEST_SHOWN = 20_000
+
+/** What the user has written, as it was typed. */
+export function WrittenText({ text }: { text: string }) {
+  const { t } = useTranslation('chat')
+  const [limit, setLimit] = useState(LONGEST_SHOWN)
+  return (
+    <>
+      <p className="written-text">{text.slice(0, limit)}</p>
+      {text.length > limit && (
+        <Button size="sm" className="self-start" onClick={() => setLimit(limit * 10)}>
+          {t('answer.showRest', { count: (text.length - limit).toLocaleString() })}
+        </Button>
+      )}
+    </>
+  )
+}
