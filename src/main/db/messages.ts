@@ -20,6 +20,11 @@ export function countMessages(sessionId: string): number {
   return findOne<{ count: number }>(sql, sessionId)?.count ?? 0
 }
 
+export function findMessageIds(ids: string[]): string[] {
+  const sql = 'SELECT id FROM messages WHERE id IN (SELECT value FROM json_each(?))'
+  return findAll<{ id: string }>(sql, JSON.stringify(ids)).map(({ id }) => id)
+}
+
 /** Replaces a message of the same id. A message must never be lost for want of its session. */
 export function addMessage(message: NewMessage): void {
   inTransaction(getDb(), () => writeMessage(message))

@@ -34,6 +34,7 @@ export function registerDbHandlers({ channel, whenStopping }: Host): void {
     replaceMessages: change(messages.replaceMessages),
     truncateMessagesFrom: change(messages.truncateMessagesFrom),
     countMessages: read(messages.countMessages),
+    findMessageIds: read(messages.findMessageIds),
 
     listPlans: read(plans.listPlans),
     getPlan: read(plans.getPlan),

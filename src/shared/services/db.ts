@@ -39,6 +39,8 @@ export interface DbService {
   replaceMessages(args: { sessionId: string; messages: NewMessage[] }): Done
   truncateMessagesFrom(args: { sessionId: string; fromSortOrder: number }): Done
   countMessages(sessionId: string): number
+  /** Those of the ids that messages of any session have. */
+  findMessageIds(ids: string[]): string[]
 
   listPlans(): PlanRow[]
   getPlan(id: string): PlanRow | null

@@ -1,8 +1,10 @@
 /** The keys of the window, in the order in which the dialog of shortcuts shows them. */
 import {
   clearConversation,
+  copyWholeConversation,
   deleteAllSessions,
   duplicateSession,
+  exportConversation,
   selectNeighbour,
   startConversation,
   startInNextMode,
@@ -17,6 +19,8 @@ import {
   toggleTheme,
 } from '../components/shortcuts/window-keys.ts'
 import { stopStreaming } from '../lib/agent/run-control.ts'
+import { backUpSessions } from '../lib/session-backup/back-up-sessions.ts'
+import { chooseFileToImport } from '../lib/session-backup/import-sessions.ts'
 import type { shortcuts as texts } from '../locales/en/settings/shortcuts.ts'
 import { useChatStore } from '../stores/chat-store.ts'
 import { useUIStore } from '../stores/ui-store.ts'
@@ -53,6 +57,8 @@ export const shortcuts: Shortcut[] = [
   { group: 'general', keys: 'Ctrl+Shift+A', label: 'toggleAutoApprove', run: toggleAutoApprove },
   { group: 'general', keys: 'Ctrl+Shift+Del', label: 'deleteAllSessions', run: deleteAllSessions },
   { group: 'general', keys: 'Ctrl+Shift+D', label: 'toggleTheme', run: toggleTheme },
+  { group: 'general', keys: 'Ctrl+Shift+S', label: 'backupSessions', run: backUpSessions },
+  { group: 'general', keys: 'Ctrl+Shift+O', label: 'importSessions', run: chooseFileToImport },
 
   { group: 'navigation', keys: 'Ctrl+B', label: 'toggleSidebar', run: () => ui().toggleLeftSidebar() },
   {
@@ -77,6 +83,8 @@ export const shortcuts: Shortcut[] = [
   { group: 'chatGroup', keys: 'Shift+Enter', label: 'newLine' },
   { group: 'chatGroup', keys: 'Escape', label: 'stopStreaming', run: stopStreaming, isUseful: isStreaming },
   { group: 'chatGroup', keys: 'Ctrl+L', label: 'clearConversation', run: clearConversation },
+  { group: 'chatGroup', keys: 'Ctrl+Shift+E', label: 'exportConversation', run: exportConversation },
+  { group: 'chatGroup', keys: 'Ctrl+Shift+C', label: 'copyConversation', run: copyWholeConversation },
 
   { group: 'toolPermissions', keys: 'Y', label: 'allowTool' },
   { group: 'toolPermissions', keys: 'N / Esc', label: 'denyTool' },

@@ -292,13 +292,13 @@ test('what a run still writes does not bring its deleted conversation back', asy
   expect(page.store.getState().sessions.find((session) => session.id === id)).toBeUndefined()
 })
 
-test('after everything was cleared, the next start shows the conversations of bots only', async () => {
+test('clearing everything leaves the conversations of bots, now and at the next start', async () => {
   const bot = { id: 'bot-chat', title: 'Bot', mode: 'tavrin', createdAt: 1, updatedAt: 1, pluginId: 'bot' }
   await page.ipcClient.invoke('DbService.createSession', bot)
   page.chat.createSession('chat')
   await reload()
   page.chat.clearAllSessions()
-  expect(page.store.getState()).toMatchObject({ sessions: [], activeSessionId: null })
+  expect(page.store.getState()).toMatchObject({ sessions: [{ id: bot.id }], activeSessionId: null })
   await reload()
   expect(page.store.getState()).toMatchObject({
     sessions: [{ id: bot.id, pluginId: 'bot' }],

@@ -65,6 +65,7 @@ export interface ChatActions {
   /** The new session becomes the active one; answers its id. */
   createSession(mode: WorkMode): string
   deleteSession(sessionId: string): void
+  /** Those of bots stay. */
   clearAllSessions(): void
   clearSessionMessages(sessionId: string): void
   /** Brings back a deleted session, or adds one from a backup. */
@@ -232,11 +233,16 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
     },
 
     clearAllSessions() {
-      const { sessions } = get()
-      set((state) => activate({ ...state, sessions: [], streamingMessages: {} }, null))
+      const { sessions, streamingMessages } = get()
+      const kept = sessions.filter(isOfBot)
+      const cleared = sessions.filter((session) => !isOfBot(session))
+      const streams = kept.flatMap(({ id }) => (streamingMessages[id] ? [[id, streamingMessages[id]]] : []))
+      set((state) =>
+        activate({ ...state, sessions: kept, streamingMessages: Object.fromEntries(streams) }, null),
+      )
       // In this order, because the database then finds no more tasks and plans to delete one by one.
-      database.clearAllSessions(sessions)
-      for (const { id } of sessions) dropSideData(id)
+      database.clearAllSessions(cleared)
+      for (const { id } of cleared) dropSideData(id)
     },
 
     clearSessionMessages(sessionId) {
@@ -365,6 +371,8 @@ useChatStore.subscribe(({ activeSessionId }, previous) => {
   showSideData(activeSessionId)
   afterProvidersLoaded(() => adoptModel(useChatStore.getState().getActiveSession()))
 })
+
+const isOfBot = ({ pluginId }: Session) => pluginId !== undefined
 
 /** One and the same list, so that nobody redraws for it. */
 const NO_MESSAGES: UnifiedMessage[] = []

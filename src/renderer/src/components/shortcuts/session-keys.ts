@@ -1,6 +1,8 @@
 /** What the keys of the window do with conversations. */
 import { toast } from 'sonner'
 import { hasPage } from '../../features/pages.ts'
+import { endSessionWork } from '../../lib/agent/run-control.ts'
+import { copyConversation, handleExport } from '../../lib/session-export/export-session.ts'
 import { texts } from '../../locales/texts.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -46,19 +48,33 @@ export async function clearConversation(): Promise<void> {
     const title = texts.t('layout.clearConfirm', { ns: 'layout', count })
     if (!(await confirm({ title, variant: 'destructive' }))) return
   }
+  endSessionWork(id)
   chat().clearSessionMessages(id)
   if (count > 0) toast.success(texts.t('layout.conversationCleared', { ns: 'layout' }))
 }
 
+export async function exportConversation(): Promise<void> {
+  const session = chat().getActiveSession()
+  if (!session?.messageCount || !(await handleExport(session.id))) return
+  toast.success(texts.t('layout.exportedConversation', { ns: 'layout' }))
+}
+
+export async function copyWholeConversation(): Promise<void> {
+  const session = chat().getActiveSession()
+  if (!session?.messageCount || !(await copyConversation(session.id))) return
+  toast.success(texts.t('layout.conversationCopied', { ns: 'layout' }))
+}
+
 export async function deleteAllSessions(): Promise<void> {
-  const count = chat().sessions.length
-  if (!count) return
-  const title = texts.t('layout.deleteAllConfirm', { ns: 'layout', count })
+  // Those of bots stay.
+  const find = () => chat().sessions.filter(({ pluginId }) => !pluginId)
+  if (!find().length) return
+  const title = texts.t('layout.deleteAllConfirm', { ns: 'layout', count: find().length })
   if (!(await confirm({ title, variant: 'destructive' }))) return
-  const before = chat().sessions.length
+  const deleted = find()
+  for (const { id } of deleted) endSessionWork(id)
   chat().clearAllSessions()
-  const deleted = before - chat().sessions.length
-  toast.success(texts.t('layout.deletedSessions', { ns: 'layout', count: deleted }))
+  toast.success(texts.t('layout.deletedSessions', { ns: 'layout', count: deleted.length }))
 }
 
 export function selectNeighbour({ key }: KeyboardEvent): void {

@@ -16,12 +16,13 @@ export function abortSession(sessionId: string): void {
   for (const step of getRunSteps()) step.stop?.(sessionId)
 }
 
+/** Before a conversation is cleared or deleted: nothing that waits in its queue is sent next. */
+export function endSessionWork(sessionId: string): void {
+  replaceSessionPendingMessages(sessionId, [])
+  abortSession(sessionId)
+}
+
 /** A start step: nobody reads the answer to a conversation that is gone. */
 export function endRunsWithSessions(): () => void {
-  return followSessions({
-    drop(sessionId) {
-      replaceSessionPendingMessages(sessionId, [])
-      abortSession(sessionId)
-    },
-  })
+  return followSessions({ drop: endSessionWork })
 }

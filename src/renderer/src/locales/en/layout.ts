@@ -4,6 +4,7 @@ import { layout } from './layout/layout.ts'
 import { navRail } from './layout/nav-rail.ts'
 import { preview } from './layout/preview.ts'
 import { rightPanel } from './layout/right-panel.ts'
+import { sessionFiles } from './layout/session-files.ts'
 import { sidebar, sidebar_toast } from './layout/sidebar.ts'
 import { skillsPage } from './layout/skills-page.ts'
 import { titleBar } from './layout/title-bar.ts'
@@ -11,6 +12,7 @@ import { topbar } from './layout/topbar.ts'
 import { translatePage } from './layout/translate-page.ts'
 
 export const enLayout = {
+  sessionFiles,
   sidebar,
   sidebar_toast,
   topbar,

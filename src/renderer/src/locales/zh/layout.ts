@@ -5,6 +5,7 @@ import { layout } from './layout/layout.ts'
 import { navRail } from './layout/nav-rail.ts'
 import { preview } from './layout/preview.ts'
 import { rightPanel } from './layout/right-panel.ts'
+import { sessionFiles } from './layout/session-files.ts'
 import { sidebar, sidebar_toast } from './layout/sidebar.ts'
 import { skillsPage } from './layout/skills-page.ts'
 import { titleBar } from './layout/title-bar.ts'
@@ -12,6 +13,7 @@ import { topbar } from './layout/topbar.ts'
 import { translatePage } from './layout/translate-page.ts'
 
 export const zhLayout: typeof enLayout = {
+  sessionFiles,
   sidebar,
   sidebar_toast,
   topbar,

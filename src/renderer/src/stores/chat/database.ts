@@ -72,9 +72,9 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
       removeSession(id)
     },
 
+    /** Those of bots stay stored. */
     clearAllSessions(sessions: Session[]) {
-      // Those of bots stay stored.
-      const cleared = sessions.filter(({ pluginId }) => !pluginId).map(({ id }) => id)
+      const cleared = sessions.map(({ id }) => id)
       cleared.forEach(forgetSession)
       // A second attempt takes them one by one, since there may be new ones by then.
       ipcClient.invoke('DbService.clearAllSessions').catch(() => cleared.forEach(removeSession))

@@ -1,0 +1,55 @@
+/** Conversations come back from a backup, or from the exported record of a single one. */
+import { toast } from 'sonner'
+import { errorMessage } from '#shared/error-message.ts'
+import { texts } from '../../locales/texts.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { ipcClient } from '../ipc/ipc-client.ts'
+import { isCandidate, toSession } from './imported-session.ts'
+
+/** Within a click or a key press: the browser opens its file dialog for nothing else. */
+export function chooseFileToImport(): void {
+  const input = document.createElement('input')
+  input.type = 'file'
+  input.accept = '.json'
+  input.addEventListener('change', () => {
+    const file = input.files?.[0]
+    if (file) void importSessions(file)
+  })
+  input.click()
+}
+
+/** A file that cannot be read changes nothing, and the user is told why. What is here already stays as it is. */
+export async function importSessions(file: Pick<File, 'text'>): Promise<void> {
+  try {
+    const count = await addSessions(JSON.parse(await file.text()))
+    if (count) toast.success(texts.t('layout.importedSessions', { ns: 'layout', count }))
+    else toast.info(texts.t('layout.noNewSessions', { ns: 'layout' }))
+  } catch (error) {
+    toast.error(texts.t('layout.importFailed', { ns: 'layout', error: errorMessage(error) }))
+  }
+}
+
+async function addSessions(content: unknown): Promise<number> {
+  const candidates = (Array.isArray(content) ? content : [content]).filter(isCandidate)
+  if (!candidates.length) return 0
+  const messageIds = candidates.flatMap(({ messages }) =>
+    messages.map((message) => Object(message).id).filter((id) => typeof id === 'string'),
+  )
+  const [stored, taken] = await Promise.all([
+    // The list on screen may lack some: those of bots after "Delete all", or all when it could not be read.
+    ipcClient.invoke('DbService.listSessions'),
+    ipcClient.invoke('DbService.findMessageIds', messageIds),
+  ])
+  const { sessions, restoreSession } = useChatStore.getState()
+  const known = new Set([...stored, ...sessions].map(({ id }) => id))
+  const takenIds = new Set(taken)
+  const now = Date.now()
+  // All of them are made before the first is stored.
+  const added = candidates.flatMap((candidate) => {
+    if (known.has(candidate.id)) return []
+    known.add(candidate.id)
+    return toSession(candidate, takenIds, now)
+  })
+  for (const session of added) restoreSession(session)
+  return added.length
+}

@@ -1,0 +1,68 @@
+/**
+ * What a file says of a conversation, made fit to be stored and shown. The file may come from anywhere: only what is
+ * invalid is replaced or left out.
+ */
+import { nanoid } from 'nanoid'
+import { rowToMessage, type Session, UNTITLED } from '../../stores/chat/session.ts'
+import type { UnifiedMessage } from '../api/messages.ts'
+
+export type Candidate = Record<string, unknown> & { id: string; messages: unknown[] }
+
+const MODES: unknown[] = ['chat', 'tavrin', 'code'] satisfies Session['mode'][]
+const TEXTS = ['icon', 'workingFolder', 'sshConnectionId', 'providerId', 'modelId']
+/** The bots of another application do not answer here, and a window binds no conversation to one. */
+const BOT_FIELDS = ['pluginId', 'externalChatId', 'pluginChatType', 'pluginSenderId', 'pluginSenderName']
+
+export function isCandidate(value: unknown): value is Candidate {
+  const { id, messages } = Object(value)
+  return typeof id === 'string' && id !== '' && Array.isArray(messages)
+}
+
+/** `takenIds`: the messages of other conversations, which this one must not take away. Grows by its own. */
+export function toSession(candidate: Candidate, takenIds: Set<string>, now: number): Session {
+  const { title, mode, createdAt, updatedAt, pinned, ...rest } = candidate
+  for (const field of BOT_FIELDS) delete rest[field]
+  for (const field of TEXTS) if (typeof rest[field] !== 'string') delete rest[field]
+  const messages = candidate.messages.flatMap((message) => toMessage(message, takenIds, now))
+  return {
+    ...rest,
+    id: candidate.id,
+    title: typeof title === 'string' && title.trim() ? title : UNTITLED,
+    mode: MODES.includes(mode) ? (mode as Session['mode']) : 'chat',
+    pinned: pinned === true,
+    createdAt: toTime(createdAt, now),
+    updatedAt: toTime(updatedAt, now),
+    messages,
+    messageCount: messages.length,
+    messagesLoaded: true,
+  }
+}
+
+function toMessage(value: unknown, takenIds: Set<string>, now: number): UnifiedMessage[] {
+  const { id: givenId, role, content, createdAt, usage, source } = Object(value)
+  const isKnown = ['user', 'assistant', 'system'].includes(role)
+  if (!isKnown || !(typeof content === 'string' || Array.isArray(content))) return []
+  const id = typeof givenId === 'string' && givenId && !takenIds.has(givenId) ? givenId : nanoid()
+  takenIds.add(id)
+  // The same way as from the database, which knows what to do with blocks that are none.
+  const message = rowToMessage({
+    id,
+    session_id: '',
+    role,
+    content: JSON.stringify(content),
+    created_at: toTime(createdAt, now),
+    usage: isUsage(usage) ? JSON.stringify(usage) : null,
+    sort_order: 0,
+  })
+  return [source === 'team' || source === 'queued' ? { ...message, source } : message]
+}
+
+function isUsage(value: unknown): boolean {
+  const { inputTokens, outputTokens } = Object(value)
+  return Number.isFinite(inputTokens) && Number.isFinite(outputTokens)
+}
+
+/** The database keeps whole numbers, and a date beyond its range cannot be written out. */
+function toTime(value: unknown, now: number): number {
+  return typeof value === 'number' && Math.abs(value) <= 8.64e15 ? Math.round(value) : now
+}

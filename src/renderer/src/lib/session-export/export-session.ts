@@ -1,0 +1,53 @@
+/** One conversation, or each of them, as a file or on the clipboard. All answer whether it has worked; the user knows if not. */
+import { toast } from 'sonner'
+import { errorMessage } from '#shared/error-message.ts'
+import { texts } from '../../locales/texts.ts'
+import type { Session } from '../../stores/chat/session.ts'
+import { findSession } from '../../stores/chat/state.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { sessionToMarkdown } from './markdown.ts'
+import { fileNameFor, offerDownload } from './offer-download.ts'
+import { readWholeSession } from './whole-session.ts'
+
+/** As Markdown, in a file. */
+export function handleExport(sessionId: string): Promise<boolean> {
+  return withWholeSession(sessionId, (session) =>
+    offerDownload(`${fileNameFor(session.title, 'conversation')}.md`, 'text/markdown', [
+      sessionToMarkdown(session),
+    ]),
+  )
+}
+
+/** As Markdown, on the clipboard. */
+export function copyConversation(sessionId: string): Promise<boolean> {
+  return withWholeSession(sessionId, async (session) => {
+    try {
+      await navigator.clipboard.writeText(sessionToMarkdown(session))
+    } catch {
+      throw new Error(texts.t('answer.copyFailed', { ns: 'chat' }))
+    }
+  })
+}
+
+async function withWholeSession(
+  sessionId: string,
+  use: (session: Session) => void | Promise<void>,
+): Promise<boolean> {
+  try {
+    const session = await readWholeSession(sessionId)
+    // Deleted meanwhile, and so nothing that anybody still waits for.
+    if (!session) return false
+    await use(session)
+    return true
+  } catch (error) {
+    reportUnreadable(sessionId, error)
+    return false
+  }
+}
+
+export function reportUnreadable(sessionId: string, error: unknown): void {
+  const title = findSession(useChatStore.getState(), sessionId)?.title
+  toast.error(texts.t('sessionFiles.notWritten', { ns: 'layout', title }), {
+    description: errorMessage(error),
+  })
+}

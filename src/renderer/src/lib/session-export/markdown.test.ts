@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import type { ContentBlock } from '../api/messages.ts'
+import { contentToMarkdown, sessionToMarkdown } from './markdown.ts'
+
+test.each<[string, ContentBlock[], string]>([
+  [
+    'texts and calls, without thinking',
+    [
+      { type: 'thinking', thinking: 'hm' },
+      { type: 'text', text: 'Look:' },
+      { type: 'tool_use', id: '1', name: 'Read', input: { path: 'a' } },
+    ],
+    'Look:\n\n**Tool Call: `Read`**\n```json\n{\n  "path": "a"\n}\n```',
+  ],
+  ['a task without words', [{ type: 'tool_use', id: '1', name: 'Task', input: {} }], '**🧠 Task: `?`** — '],
+  [
+    'a result with a fence of its own',
+    [{ type: 'tool_result', toolUseId: '1', content: '````\nx\n````', isError: true }],
+    '**Tool Result** (error):\n`````\n````\nx\n````\n`````',
+  ],
+  [
+    'an empty result',
+    [{ type: 'tool_result', toolUseId: '1', content: [] }],
+    '**Tool Result** (success):\n```\n[Image]\n```',
+  ],
+])('%s', (_name, content, markdown) => expect(contentToMarkdown(content)).toBe(markdown))
+
+test('a conversation with its tokens and without system messages', () => {
+  const at = new Date(2026, 0, 2, 3, 4).getTime()
+  const time = new Date(at).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
+  const markdown = sessionToMarkdown({
+    id: 's',
+    title: 'Work',
+    mode: 'code',
+    createdAt: at,
+    updatedAt: at,
+    workingFolder: '/w',
+    messageCount: 3,
+    messagesLoaded: true,
+    messages: [
+      { id: '1', role: 'system', content: 'reminder', createdAt: at },
+      { id: '2', role: 'user', content: 'Hi', createdAt: at },
+      {
+        id: '3',
+        role: 'assistant',
+        content: 'Hello',
+        createdAt: at,
+        usage: { inputTokens: 5, outputTokens: 2, cacheReadTokens: 4, reasoningTokens: 0 },
+      },
+    ],
+  })
+  const date = new Date(at).toLocaleString()
+  expect(markdown).toBe(`# Work
+
+- **Mode**: code
+- **Messages**: 2
+- **Created**: ${date}
+- **Updated**: ${date}
+- **Working Folder**: \`/w\`
+
+---
+
+## User <sub>${time}</sub>
+
+Hi
+
+## Assistant <sub>${time}</sub>
+
+Hello
+
+<sub>Tokens: 5 in / 2 out / 4 cached</sub>
+
+---
+
+**Total tokens**: 7 (5 input + 2 output | 4 cache read)
+`)
+})

@@ -1,0 +1,91 @@
+/** A conversation as a text to read, to hand on or to paste elsewhere. Thinking and pictures stay behind. */
+import type { Session } from '../../stores/chat/session.ts'
+import type { ContentBlock, TokenUsage, ToolResultContent, UnifiedMessage } from '../api/messages.ts'
+
+export function sessionToMarkdown(session: Session): string {
+  const messages = session.messages.filter(({ role }) => role !== 'system')
+  const lines = [
+    `# ${session.title}`,
+    '',
+    `- **Mode**: ${session.mode}`,
+    `- **Messages**: ${messages.length}`,
+    `- **Created**: ${new Date(session.createdAt).toLocaleString()}`,
+    `- **Updated**: ${new Date(session.updatedAt).toLocaleString()}`,
+  ]
+  if (session.workingFolder) lines.push(`- **Working Folder**: \`${session.workingFolder}\``)
+  if (session.pinned) lines.push('- **Pinned**: Yes')
+  lines.push('', '---', '', ...messages.flatMap(messageLines), ...totalLines(session.messages))
+  return lines.join('\n')
+}
+
+export function contentToMarkdown(content: string | ContentBlock[]): string {
+  if (typeof content === 'string') return content
+  return content.map(blockToMarkdown).filter(Boolean).join('\n\n')
+}
+
+function messageLines({ role, content, createdAt, usage }: UnifiedMessage): string[] {
+  const time = new Date(createdAt).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
+  const lines = [
+    `## ${role === 'user' ? 'User' : 'Assistant'} <sub>${time}</sub>`,
+    '',
+    contentToMarkdown(content),
+  ]
+  if (usage) lines.push('', `<sub>Tokens: ${describeUsage(usage)}</sub>`)
+  return [...lines, '']
+}
+
+function describeUsage(usage: TokenUsage): string {
+  const parts = [`${usage.inputTokens} in`, `${usage.outputTokens} out`]
+  if (usage.cacheReadTokens) parts.push(`${usage.cacheReadTokens} cached`)
+  if (usage.reasoningTokens) parts.push(`${usage.reasoningTokens} reasoning`)
+  return parts.join(' / ')
+}
+
+function totalLines(messages: UnifiedMessage[]): string[] {
+  const sum = (field: Exclude<keyof TokenUsage, 'requestTimings'>) =>
+    messages.reduce((total, { usage }) => total + (usage?.[field] ?? 0), 0)
+  const [input, output] = [sum('inputTokens'), sum('outputTokens')]
+  if (input + output === 0) return []
+  const others = [
+    [sum('cacheReadTokens'), 'cache read'],
+    [sum('cacheCreationTokens'), 'cache write'],
+    [sum('reasoningTokens'), 'reasoning'],
+  ].flatMap(([count, name]) => (count ? `${count} ${name}` : []))
+  const details = [`${input} input + ${output} output`, ...(others.length ? [others.join(', ')] : [])]
+  return ['---', '', `**Total tokens**: ${input + output} (${details.join(' | ')})`, '']
+}
+
+function blockToMarkdown(block: ContentBlock): string {
+  switch (block.type) {
+    case 'text':
+      return block.text
+    case 'tool_use': {
+      const { name, input } = block
+      if (name !== 'Task')
+        return `**Tool Call: \`${name}\`**\n${fence(JSON.stringify(input, null, 2), 'json')}`
+      return `**🧠 Task: \`${input.subagent_type ?? '?'}\`** — ${input.description ?? input.prompt ?? ''}`
+    }
+    case 'tool_result':
+      return `**Tool Result** (${block.isError ? 'error' : 'success'}):\n${fence(resultText(block.content))}`
+    default:
+      return ''
+  }
+}
+
+function resultText(content: ToolResultContent): string {
+  if (typeof content === 'string') return content
+  const texts = content.map((block) => {
+    if (block.type === 'text') return block.text
+    return block.type === 'image' ? `[Image: ${readMediaType(block.source)}]` : ''
+  })
+  return texts.join('\n') || '[Image]'
+}
+
+const readMediaType = (source: object) => ('mediaType' in source ? source.mediaType : 'image')
+
+/** Longer than any run of backquotes in the text, which would otherwise end it early. */
+function fence(text: string, language = ''): string {
+  const longest = Math.max(2, ...(text.match(/`{3,}/g) ?? []).map(({ length }) => length))
+  const mark = '`'.repeat(longest + 1)
+  return `${mark}${language}\n${text}\n${mark}`
+}

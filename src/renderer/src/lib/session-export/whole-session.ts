@@ -1,0 +1,27 @@
+import { texts } from '../../locales/texts.ts'
+import { isFullyLoaded, rowToMessage, type Session } from '../../stores/chat/session.ts'
+import { findSession } from '../../stores/chat/state.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { ipcClient } from '../ipc/ipc-client.ts'
+
+/**
+ * A session with all its messages, without leaving them in memory: a backup reads every conversation there is. Fails
+ * when some cannot be read, because a file that silently lacks them would be taken for the whole.
+ */
+export async function readWholeSession(id: string): Promise<Session | undefined> {
+  const find = () => findSession(useChatStore.getState(), id)
+  if (find()?.messagesLoaded === false) {
+    const messages = (await ipcClient.invoke('DbService.listMessages', id)).map(rowToMessage)
+    const session = find()
+    // Otherwise somebody has opened it or written to it meanwhile.
+    if (session?.messagesLoaded === false)
+      return { ...session, messages, messageCount: messages.length, messagesLoaded: true }
+  }
+  await useChatStore.getState().loadSessionMessages(id)
+  const session = find()
+  if (session && !isFullyLoaded(session)) {
+    const messages = texts.t('unit.messages')
+    throw new Error(`${session.messages.length} / ${session.messageCount} ${messages}`)
+  }
+  return session
+}

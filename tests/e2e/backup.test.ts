@@ -1,0 +1,101 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from '../support/application.ts'
+import { openWindow, startBrowser } from '../support/browser.ts'
+
+const ENGLISH = {
+  files: {
+    'settings.json': JSON.stringify({ 'mendril-settings': { state: { language: 'en' }, version: 0 } }),
+  },
+}
+
+let browser: Browser
+let apps: [Application, Application]
+let pages: [Page, Page]
+beforeAll(async () => {
+  ;[browser, ...apps] = await Promise.all([
+    startBrowser(),
+    startApplication(ENGLISH),
+    startApplication(ENGLISH),
+  ])
+  const [from] = apps
+  for (const [index, title] of ['Boat', '船'].entries()) {
+    const times = { createdAt: index, updatedAt: index }
+    const session = { id: `s${index}`, title, mode: 'tavrin', icon: 'ship', pinned: index === 1, ...times }
+    await from.invoke('DbService.createSession', session)
+    const content = JSON.stringify([{ type: 'text', text: `${title}\n"1"` }])
+    for (const sortOrder of [0, 1]) {
+      const message = { id: `m${index}${sortOrder}`, sessionId: `s${index}`, role: 'user', content }
+      await from.invoke('DbService.addMessage', { ...message, createdAt: 5, sortOrder })
+    }
+  }
+  const [first, second] = await Promise.all(apps.map((app) => openWindow(browser, app.address)))
+  if (first && second) pages = [first, second]
+  await pages[0].getByText('Boat').waitFor()
+})
+afterAll(() => Promise.all([browser.close(), ...apps.map((app) => app.close())]))
+
+/** From the disk: the window is the only one that may ask the host. */
+function readAll({ dataDir }: Application) {
+  const db = new DatabaseSync(join(dataDir, 'data.db'), { readOnly: true, timeout: 5000 })
+  const read = (table: string) => db.prepare(`SELECT * FROM ${table} ORDER BY id`).all()
+  const records = { sessions: read('sessions'), messages: read('messages') }
+  db.close()
+  return records
+}
+
+async function importFile(page: Page, path: string, notice: string) {
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.keyboard.press('Control+Shift+O'),
+  ])
+  await chooser.setFiles(path)
+  await page.getByText(notice).first().waitFor()
+}
+
+test('a backup brings the same conversations into another application, once', async () => {
+  const [from, to] = pages
+  const [download] = await Promise.all([
+    from.waitForEvent('download'),
+    from.keyboard.press('Control+Shift+S'),
+  ])
+  expect(download.suggestedFilename()).toBe(`Zenthari-backup-${new Date().toISOString().slice(0, 10)}.json`)
+  const file = await download.path()
+  const text = await readFile(file, 'utf8')
+  expect(text).toBe(JSON.stringify(JSON.parse(text), null, 2))
+
+  await importFile(to, file, 'Imported 2 sessions')
+  await expect.poll(() => readAll(apps[1])).toEqual(readAll(apps[0]))
+  await importFile(to, file, 'No new sessions to import')
+})
+
+test('what is no backup changes nothing, and what is half of one harms nobody', async () => {
+  const [app] = apps
+  const before = readAll(app)
+  const file = join(app.home, 'import.json')
+  await writeFile(file, '[{"id": "cut", "messages": [')
+  await importFile(pages[0], file, 'Import failed: ')
+  await writeFile(file, '[{"id": "x"}, null, 7]')
+  await importFile(pages[0], file, 'No new sessions to import')
+  expect(readAll(app)).toEqual(before)
+
+  // The message belongs to another conversation.
+  const messages = [null, { id: 'm00', role: 'user', content: 'mine' }, { role: 'thief', content: '' }]
+  await writeFile(file, JSON.stringify({ id: 'odd', mode: 'none', title: 3, createdAt: 'now', messages }))
+  await importFile(pages[0], file, 'Imported 1 sessions')
+  await expect
+    .poll(() => readAll(app))
+    .toEqual({
+      sessions: [
+        expect.objectContaining({ id: 'odd', title: 'New Conversation', mode: 'chat' }),
+        ...before.sessions,
+      ],
+      messages: expect.arrayContaining([
+        ...before.messages,
+        expect.objectContaining({ session_id: 'odd', content: '"mine"' }),
+      ]),
+    })
+})
