@@ -39,7 +39,7 @@ export function toSession(candidate: Candidate, takenIds: Set<string>, now: numb
 }
 
 function toMessage(value: unknown, takenIds: Set<string>, now: number): UnifiedMessage[] {
-  const { id: givenId, role, content, createdAt, usage, source } = Object(value)
+  const { id: givenId, role, content, createdAt, usage, source, providerId, modelId } = Object(value)
   const isKnown = ['user', 'assistant', 'system'].includes(role)
   if (!isKnown || !(typeof content === 'string' || Array.isArray(content))) return []
   const id = typeof givenId === 'string' && givenId && !takenIds.has(givenId) ? givenId : nanoid()
@@ -53,8 +53,11 @@ function toMessage(value: unknown, takenIds: Set<string>, now: number): UnifiedM
     created_at: toTime(createdAt, now),
     usage: isUsage(usage) ? JSON.stringify(usage) : null,
     sort_order: 0,
+    source: source === 'team' || source === 'queued' ? source : null,
+    provider_id: typeof providerId === 'string' ? providerId : null,
+    model_id: typeof modelId === 'string' ? modelId : null,
   })
-  return [source === 'team' || source === 'queued' ? { ...message, source } : message]
+  return [message]
 }
 
 function isUsage(value: unknown): boolean {
