@@ -208,38 +208,45 @@ test('a question can be answered anew with its pictures, or worded differently, 
   expect(await stored(id)).toEqual([...answered, 'user: Are you sure?', 'assistant: Yes'])
 })
 
-test('a conversation that grows too long is shortened while the work goes on, and the next turn starts from there', async () => {
-  useFormat('openai-chat', 1000)
-  const id = open()
-  const look = (at: number, input = 10): Step[] => [
-    { text: `${at}` },
-    { tool: 'Look', input: { at } },
-    { usage: { input, output: 1 } },
-  ]
-  page.model.setScript([
-    [{ text: 'Hi' }],
-    ...[1, 2, 3, 4].map((at) => look(at)),
-    look(5, 800),
-    [{ text: 'All was seen.' }],
-    look(6),
-    [{ text: 'Done' }],
-  ])
-  await send('Hello')
-  await ended(id)
-  await send('Look at everything')
-  await ended(id)
-  const summary = expect.stringMatching(/^user: \[上下文记忆[\s\S]*All was seen\.$/)
-  expect(await stored(id)).toEqual([
-    'user: Hello',
-    summary,
-    'user: Look at everything',
-    'assistant: 4 Look(4) 5 Look(5) 6 Look(6) Done',
-    'user: =seen 4',
-    'user: =seen 5',
-    'user: =seen 6',
-  ])
-  expect(transcript(id)).toEqual(await stored(id))
-})
+test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
+  '%s: a conversation that grows too long is shortened while the work goes on, and the next turn starts from there',
+  async (type) => {
+    useFormat(type, 1000)
+    const id = open()
+    const look = (at: number, input = 10): Step[] => [
+      { text: `${at}` },
+      { tool: 'Look', input: { at } },
+      { usage: { input, output: 1 } },
+    ]
+    page.model.setScript([
+      [{ text: 'Hi' }],
+      ...[1, 2, 3, 4].map((at) => look(at)),
+      look(5, 800),
+      [{ text: 'All was seen.' }],
+      look(6),
+      [{ text: 'Done' }],
+      [{ text: 'Good' }],
+    ])
+    await send('Hello')
+    await ended(id)
+    await send('Look at everything')
+    await ended(id)
+    const summary = expect.stringMatching(/^user: \[上下文记忆[\s\S]*All was seen\.$/)
+    expect(await stored(id)).toEqual([
+      'user: Hello',
+      summary,
+      'user: Look at everything',
+      'assistant: 4 Look(4) 5 Look(5) 6 Look(6) Done',
+      'user: =seen 4',
+      'user: =seen 5',
+      'user: =seen 6',
+    ])
+    await send('Thanks')
+    await ended(id)
+    expect(transcript(id).at(-1)).toBe('assistant: Good')
+    expect(transcript(id)).toEqual(await stored(id))
+  },
+)
 
 test('the user has a conversation summed up, and what he writes meanwhile waits', async () => {
   const id = open()
