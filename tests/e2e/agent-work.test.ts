@@ -9,6 +9,9 @@ import type { Step, WireFormat } from '../peers/model-server/script.ts'
 import { type Application, startApplication } from '../support/application.ts'
 import { openWindow, startBrowser } from '../support/browser.ts'
 
+/** A hundred rounds take a while where other tests run beside them. */
+const LONG = 90_000
+
 const FORMATS: WireFormat[] = ['anthropic', 'openai-chat', 'openai-responses']
 
 let browser: Browser
@@ -79,14 +82,14 @@ test.each(FORMATS)(
     let round = 0
     model.setScript(() => (++round === 51 ? [{ text: 'I look around.' }, { wait: 'forever' }] : write(round)))
     await send(page, 'Write a hundred files')
-    await page.getByText('I look around.').waitFor({ timeout: 30_000 })
+    await page.getByText('I look around.').waitFor({ timeout: 60_000 })
     const { hungUp } = model.requests.at(-1) ?? {}
     await page.getByRole('button', { name: '停止' }).click()
     await hungUp
 
     model.setScript(() => (++round > 101 ? [{ text: 'All written.' }] : write(round - 1)))
     await send(page, 'Go on')
-    await page.getByText('All written.').waitFor({ timeout: 30_000 })
+    await page.getByText('All written.').waitFor({ timeout: 60_000 })
     await page.close()
 
     expect(await readdir(join(folder, format))).toHaveLength(100)
@@ -129,4 +132,4 @@ test('killed in the middle of a call and opened again, every provider takes the 
     await send(again, 'Are you there?')
     await again.getByText('I am awake.').waitFor()
   }
-})
+}, LONG)

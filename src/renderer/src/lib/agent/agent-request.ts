@@ -34,7 +34,7 @@ export async function* requestAnswer(
 /** Undefined when another attempt would only fail again, or there were enough. */
 export function getRetryDelay(error: unknown, attempt: number, hasStreamed: boolean): number | undefined {
   const status = Number(/HTTP\s+(\d{3})/i.exec(String(error))?.[1] ?? 0)
-  const isRefused = status >= 400 && status < 500 && status !== 429
+  const isRefused = (status >= 400 && status < 500 && status !== 429) || /No address/.test(String(error))
   if (isRefused || attempt + 1 >= MAX_PROVIDER_RETRIES) return undefined
   if (status === 429) return BASE_RETRY_DELAY_MS * 2 ** (attempt + 1)
   return status < 500 && hasStreamed ? BASE_RETRY_DELAY_MS : BASE_RETRY_DELAY_MS * 2 ** attempt

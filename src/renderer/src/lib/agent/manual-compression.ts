@@ -1,8 +1,8 @@
 /** Sums up the conversation on screen because the user wants it. */
 import { toast } from 'sonner'
-import { errorMessage } from '#shared/error-message.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { compressMessages } from './context-compression.ts'
+import { explainFailure } from './explain-failure.ts'
 import { tellCompressed } from './run-recorder.ts'
 import { endRun, hasActiveSessionRun } from './runs.ts'
 import { startRunBeforeQueue } from './send-message.ts'
@@ -41,7 +41,7 @@ export async function manualCompressContext(focus?: string): Promise<void> {
   } catch (error) {
     if (signal.aborted) return
     console.error('[Manual Compress Error]', error)
-    toast.error('压缩失败', { description: errorMessage(error) })
+    toast.error('压缩失败', { description: explainFailure(error, turn.config) })
   } finally {
     endRun(run)
   }
