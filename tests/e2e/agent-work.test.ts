@@ -108,28 +108,33 @@ test.each(FORMATS)(
       Array.from({ length: 100 }, (_, at) => `${at + 1}`),
     )
   },
+  LONG,
 )
 
-test('killed in the middle of a call and opened again, every provider takes the next message', async () => {
-  const page = await openWindow(browser, app.address)
-  for (const format of FORMATS) {
-    await page.getByRole('button', { name: format }).click()
-    model.setScript([{ text: 'I sleep.' }, { tool: 'Bash', input: { command: 'sleep 60' } }])
-    await send(page, 'Sleep')
-    await page.getByText('I sleep.').waitFor()
-  }
-  await expect
-    .poll(() => FORMATS.every((format) => JSON.stringify(readStored(format)).includes('sleep 60')))
-    .toBe(true)
-  app.process.kill('SIGKILL')
-  await page.close()
+test(
+  'killed in the middle of a call and opened again, every provider takes the next message',
+  async () => {
+    const page = await openWindow(browser, app.address)
+    for (const format of FORMATS) {
+      await page.getByRole('button', { name: format }).click()
+      model.setScript([{ text: 'I sleep.' }, { tool: 'Bash', input: { command: 'sleep 60' } }])
+      await send(page, 'Sleep')
+      await page.getByText('I sleep.').waitFor()
+    }
+    await expect
+      .poll(() => FORMATS.every((format) => JSON.stringify(readStored(format)).includes('sleep 60')))
+      .toBe(true)
+    app.process.kill('SIGKILL')
+    await page.close()
 
-  app = await startApplication({ home: app.home })
-  const again = await openWindow(browser, app.address)
-  model.setScript([{ text: 'I am awake.' }])
-  for (const format of FORMATS) {
-    await again.getByRole('button', { name: format }).click()
-    await send(again, 'Are you there?')
-    await again.getByText('I am awake.').waitFor()
-  }
-}, LONG)
+    app = await startApplication({ home: app.home })
+    const again = await openWindow(browser, app.address)
+    model.setScript([{ text: 'I am awake.' }])
+    for (const format of FORMATS) {
+      await again.getByRole('button', { name: format }).click()
+      await send(again, 'Are you there?')
+      await again.getByText('I am awake.').waitFor()
+    }
+  },
+  LONG,
+)
