@@ -5,11 +5,14 @@ import { useEffect, useRef, useState } from 'react'
 
 const STEP_MS = 33
 const SMALLEST_STEP = 3
+/** More in one step would hold up the page. */
+const LARGEST_STEP = 4000
 /** Of what is waiting, in one step. */
 const SHARE = 0.12
 
 export function nextLength(shown: number, full: number): number {
-  return Math.min(full, shown + Math.max(SMALLEST_STEP, Math.ceil((full - shown) * SHARE)))
+  const step = Math.max(SMALLEST_STEP, Math.ceil((full - shown) * SHARE))
+  return Math.min(full, shown + Math.min(step, LARGEST_STEP))
 }
 
 export function useTypewriter(text: string, isStreaming: boolean): string {
