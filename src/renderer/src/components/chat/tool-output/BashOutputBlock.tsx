@@ -2,6 +2,7 @@ import { Square } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { formatTokens } from '../../../lib/api/usage.ts'
+import { EARLIER_OUTPUT } from '../../../lib/tools/live-output.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
@@ -52,7 +53,7 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
             </Badge>
           )}
           {process && <span className="font-mono">{process.id}</span>}
-          <span>{lines} lines</span>
+          {!text.startsWith(EARLIER_OUTPUT) && <span>{lines} lines</span>}
           <CopyButton iconOnly text={text} />
         </>
       }

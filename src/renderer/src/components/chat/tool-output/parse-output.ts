@@ -1,3 +1,6 @@
+/** Reads results that tools give as JSON. */
+import { Allow, parse } from 'partial-json'
+
 export interface GrepMatch {
   /** Relative to the searched folder. */
   file: string
@@ -17,9 +20,21 @@ export function parseList<Item>(output: string): Item[] | undefined {
   return Array.isArray(parsed) ? parsed : undefined
 }
 
+/** What the stores keep of a call ends so where it is long. */
+const CUT = /\n\.\.\. \[truncated, \d+ chars total\]$/
+
+/** Of a text that was cut, what is left of its content. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text) ?? undefined
+  } catch {
+    return /^[{[]/.test(text) && CUT.test(text) ? parsePartly(text.replace(CUT, '')) : undefined
+  }
+}
+
+function parsePartly(text: string): unknown {
+  try {
+    return parse(text, Allow.ALL)
   } catch {
     return undefined
   }

@@ -3,17 +3,22 @@ import { readShellResult, toPlainText } from './shell-result.ts'
 
 test.each([
   ['what a running command has printed', 'one\ntwo', { text: 'one\ntwo' }],
-  ['both outputs', { exitCode: 2, stdout: 'out', stderr: 'err' }, { text: 'out\nerr', exitCode: 2 }],
+  ['both outputs', { exitCode: 2, stdout: 'out\n', stderr: 'err\n' }, { text: 'out\nerr', exitCode: 2 }],
   ['an empty output that is there', { exitCode: 0, stdout: '', output: 'x' }, { text: '', exitCode: 0 }],
   [
     'a command that never started',
     { exitCode: 1, stdout: '', stderr: '', error: 'ENOENT' },
-    { text: '\nENOENT' },
+    { text: 'ENOENT' },
   ],
   [
     'a process',
     { exitCode: 0, processId: 'k3f9', stdout: 'started' },
     { text: 'started', processId: 'k3f9' },
+  ],
+  [
+    'a long output of which the store kept the beginning',
+    '{"exitCode":0,"stdout":"one\\ntwo\n... [truncated, 50000 chars total]',
+    { text: 'one\ntwo', exitCode: 0 },
   ],
   ['JSON that a command prints', { name: 'x' }, { text: '{"name":"x"}' }],
 ])('%s', (_name, output, result) => {

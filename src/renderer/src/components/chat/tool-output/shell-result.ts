@@ -18,10 +18,12 @@ export function readShellResult(output: string): ShellResult {
     ['stdout', 'output', 'exitCode', 'processId'].some((key) => Object.hasOwn(record, key))
   if (!isRecord) return { text: output }
   const { stdout, stderr, error, note, exitCode, processId } = record
-  const said = stdout ?? record.output ?? ''
-  const parts = [said, stderr, error, note && `[${note}]`].filter((part, index) => !index || part)
+  const parts = [stdout ?? record.output, stderr, error, note && `[${note}]`]
   return {
-    text: parts.length > 1 ? parts.join('\n') : said,
+    text: parts
+      .filter((part) => part)
+      .map(withoutLastBreak)
+      .join('\n'),
     exitCode,
     processId: processId ? String(processId) : undefined,
   }
@@ -32,7 +34,9 @@ const ESCAPE_SEQUENCES = /\u001B(?:\[[\d;?]*[ -/]*[@-~]|\][^\u0007\u001B]*(?:\u0
 /** A progress bar draws itself again and again over the same line. */
 const OVERWRITTEN = /(?<=^|\n)[^\n]*\r(?=[^\n])/g
 
-/** As a terminal would leave it on the screen, without its colours. */
+const withoutLastBreak = (text = '') => text.replace(/\n$/, '')
+
+/** As a terminal would leave it on the screen, without its colours. The break after the last line begins no other one. */
 export function toPlainText(printed: string): string {
-  return printed.replace(ESCAPE_SEQUENCES, '').replace(OVERWRITTEN, '')
+  return withoutLastBreak(printed.replace(ESCAPE_SEQUENCES, '').replace(OVERWRITTEN, ''))
 }
