@@ -20,7 +20,8 @@ export type AskUserQuestionCardProps = Pick<
 export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
   const { toolUseId = '', input, output, status, error, isLive } = withFailure(props)
   const { t } = useTranslation('chat')
-  if (error) {
+  // Without an answer of the tool it was stopped: what it asked can still be read.
+  if (error && props.output !== undefined) {
     return (
       <ToneBox tone="danger" mark={<TriangleAlert aria-hidden />} title={t('error.label')}>
         {error}

@@ -17,7 +17,7 @@ export interface ToolCallsProps {
 
 /** The calls of an answer; they stand in a `<div className="ui-steps">` with their neighbours. */
 export function ToolCalls({ blocks, results, isLive = false }: ToolCallsProps) {
-  const calls = useToolCalls(blocks, results, isLive)
+  const calls = useToolCalls(blocks, results)
   const cards = calls.map((call) => {
     const Card = toolCards.get(call.name) ?? ToolCallCard
     return createElement(Card, { ...call, key: call.toolUseId, isLive })

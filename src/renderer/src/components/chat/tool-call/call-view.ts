@@ -21,7 +21,7 @@ export interface StoredResult {
   isError?: boolean | undefined
 }
 
-/** `live` is given only while the message is being written. */
+/** `live` is there during the run and until the next one. */
 export function viewToolCall(
   { id, name, input }: Omit<ToolUseBlock, 'type'>,
   live: ToolCallState | undefined,

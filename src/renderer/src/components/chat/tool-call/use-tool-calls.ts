@@ -1,23 +1,29 @@
 import { useShallow } from 'zustand/react/shallow'
 import type { ToolUseBlock } from '../../../lib/api/messages.ts'
+import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 import { type AgentState, useAgentStore } from '../../../stores/agent-store.ts'
 import { type StoredResult, type ToolCallView, viewToolCall } from './call-view.ts'
 
-/** Follows the calls of a message, each as it stands now. */
+/**
+ * Follows the calls of a message, each as it stands now. What is known of the latest run stays after its end: how long
+ * a call took, and what a command had printed when it was stopped, are stored nowhere else.
+ */
 export function useToolCalls(
   blocks: ToolUseBlock[],
   results: ReadonlyMap<string, StoredResult> | undefined,
-  isLive: boolean,
 ): ToolCallView[] {
-  const live = useAgentStore(
-    useShallow((state) => (isLive ? blocks.map(({ id }) => findCall(state, id)) : NONE)),
-  )
+  const live = useAgentStore(useShallow((state) => blocks.map(({ id }) => findCall(state, id))))
   return blocks.map((block, index) => viewToolCall(block, live[index], results?.get(block.id)))
 }
 
-const NONE: undefined[] = []
+/** A long conversation has hundreds of cards, and the list changes many times a second. */
+const callsById = new WeakMap<ToolCallState[], Map<string, ToolCallState>>()
 
 function findCall({ executedToolCalls, pendingToolCalls }: AgentState, id: string) {
-  const isMeant = (call: { id: string }) => call.id === id
-  return executedToolCalls.findLast(isMeant) ?? pendingToolCalls.find(isMeant)
+  let calls = callsById.get(executedToolCalls)
+  if (!calls) {
+    calls = new Map(executedToolCalls.map((call) => [call.id, call]))
+    callsById.set(executedToolCalls, calls)
+  }
+  return calls.get(id) ?? pendingToolCalls.find((call) => call.id === id)
 }

@@ -1,0 +1,80 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+
+let work: AgentWindow
+beforeAll(async () => {
+  work = await openAgentWindow()
+})
+afterAll(() => work.close())
+
+const allow = () => work.page.getByRole('button', { name: 'Allow' }).click()
+/** The lines of the record without the times, which are known for the latest run only. */
+const readLines = async () => {
+  const lines = await work.page.locator('.ui-step-line').allInnerTexts()
+  return lines.map((line) => line.replace(/\s*\d+\.\ds$/, '').replaceAll('\n', ' '))
+}
+
+test('what an agent did reads the same after a restart, failures as failures', async () => {
+  const { page, model, folder, send } = work
+  await writeFile(join(folder, 'a.ts'), 'one\ntwo\nthree')
+  const edit = { file_path: 'a.ts', old_string: 'one\ntwo', new_string: 'one\n2\n3' }
+  model.setScript([
+    [
+      { tool: 'Read', input: { file_path: 'a.ts' } },
+      { tool: 'Read', input: { file_path: 'missing.ts' } },
+      { tool: 'Edit', input: edit },
+      { tool: 'Edit', input: edit },
+      { tool: 'Bash', input: { command: 'echo out; echo err >&2; exit 3' } },
+    ],
+    [{ text: 'All done' }],
+  ])
+  await send('Go')
+  await allow()
+  await page.getByText('All done').waitFor()
+  const [group = '', ...changes] = await readLines()
+  expect(group).toBe('failed Read 2 files')
+  expect(changes).toEqual(['a.ts a.ts +2 -1', 'a.ts a.ts +2 -1', 'done Bash'])
+
+  await page.reload()
+  await page.getByText('All done').waitFor()
+  expect(await readLines()).toEqual([group, 'done Read a.ts', 'failed Read', ...changes])
+  await page.getByText('ENOENT').waitFor()
+  await page.getByText('old_string not found in file').waitFor()
+  expect(await page.locator('.ui-terminal').innerText()).toMatch(/exit 3\n2 lines\n+out\nerr/)
+})
+
+test('a command shows its newest output, also after it was stopped', async () => {
+  const { page, model, send } = work
+  model.setScript([{ tool: 'Bash', input: { command: 'seq 1 100000; echo the end; sleep 60' } }])
+  await send('Count')
+  await allow()
+  const terminal = page.locator('.ui-terminal').last()
+  await terminal.getByText(/100000\s+the end/).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByText('Aborted').waitFor()
+  await terminal.getByText(/100000\s+the end/).waitFor()
+})
+
+test('questions are answered by keyboard', async () => {
+  const { page, model, send } = work
+  const options = [{ label: 'Red' }, { label: 'Blue' }]
+  const questions = [{ question: 'Which colour?', options }, { question: 'Why?' }]
+  model.setScript([[{ tool: 'AskUserQuestion', input: { questions } }], [{ text: 'Thanks' }]])
+  await send('Ask me')
+  await page.getByRole('button', { name: 'Blue' }).focus()
+  await page.keyboard.press('Space')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await page.getByRole('group', { name: 'Why?' }).waitFor()
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('I like it')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await page.getByText('Thanks').waitFor()
+  await page.getByText('A: Blue').waitFor()
+  await page.getByText('A: I like it').waitFor()
+})
