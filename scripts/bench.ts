@@ -94,7 +94,13 @@ async function fillLongSession(app: Application) {
     }),
   )
   await Promise.all(messages)
-  await app.invoke('DbService.createSession', { id: 'agent', title: 'Agent', mode: 'tavrin', ...times })
+  await app.invoke('DbService.createSession', {
+    id: 'agent',
+    title: 'Agent',
+    mode: 'tavrin',
+    workingFolder: app.home,
+    ...times,
+  })
   await app.invoke('DbService.createSession', {
     id: 'new',
     title: 'Short',

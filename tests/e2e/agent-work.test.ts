@@ -57,7 +57,7 @@ function settingsFor(address: string) {
 }
 
 async function send(page: Page, text: string) {
-  await page.getByPlaceholder('输入消息').fill(text)
+  await page.getByRole('textbox').last().fill(text)
   await page.keyboard.press('Enter')
 }
 

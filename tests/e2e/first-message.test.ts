@@ -35,8 +35,8 @@ test('a typed message reaches the model, and its answer is there after a restart
   await page.getByLabel('模型 ID').fill('scripted')
   await page.getByRole('button', { name: '保存' }).click()
 
-  // "Stop" stands where "Send" was by the time of the second click, which must not stop the answer.
-  await page.getByRole('button', { name: '发送' }).dblclick({ delay: 50 })
+  // The second click comes when the answer has begun.
+  await page.getByRole('button', { name: '开始' }).dblclick({ delay: 50 })
   await page.getByText('Good morning, 世界.').waitFor()
   expect(model.requests[0]).toMatchObject({
     headers: { authorization: 'Bearer secret-key' },
@@ -53,7 +53,7 @@ test('a typed message reaches the model, and its answer is there after a restart
 test('nothing is sent while what was said before cannot be read', async () => {
   const page = await openWindow(browser, app.address)
   // Without a key ring it went with the last host.
-  await page.getByRole('button', { name: '模型' }).click()
+  await page.getByRole('button', { name: '未配置 API Key' }).click()
   await page.getByLabel('API Key').fill('secret-key')
   await page.getByRole('button', { name: '保存' }).click()
   const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { timeout: 5000 })
@@ -94,7 +94,8 @@ test('a window that takes over shows all that the other one has shown of an answ
 
 test('a second window takes over, and the first one takes back, whatever dialog is open in it', async () => {
   const first = await openWindow(browser, app.address)
-  await first.getByRole('button', { name: '模型' }).click()
+  await first.getByRole('textbox').waitFor()
+  await first.keyboard.press('Control+/')
   await first.getByRole('dialog').waitFor()
   const second = await openWindow(browser, app.address)
   await first.getByRole('button', { name: '在此继续' }).and(first.locator(':focus')).click()
@@ -109,9 +110,9 @@ test('unsent text stays with its conversation', async () => {
   await first.and(page.locator('[aria-current=true]')).waitFor()
   await field.fill('unsent')
   await page.getByRole('button', { name: '新建对话' }).click()
-  expect(await field.inputValue()).toBe('')
+  await expect.poll(() => field.inputValue()).toBe('')
   await first.click()
-  expect(await field.inputValue()).toBe('unsent')
+  await expect.poll(() => field.inputValue()).toBe('unsent')
 })
 
 test('a window says so when the application behind it has gone', async () => {

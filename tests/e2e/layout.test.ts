@@ -28,7 +28,7 @@ test('keys copy and delete conversations, and each question can be declined', as
   await page.keyboard.press('Control+Shift+Delete')
   await page.getByRole('alertdialog', { name: '4' }).waitFor()
   await page.keyboard.press('Escape')
-  await page.getByPlaceholder('输入消息').and(page.locator(':focus')).waitFor()
+  await page.getByRole('textbox').and(page.locator(':focus')).waitFor()
   expect(await list().count()).toBe(4)
 })
 
@@ -36,7 +36,7 @@ test('the dialog of shortcuts gives the focus back', async () => {
   await page.keyboard.press('Control+/')
   await page.getByRole('dialog').getByText('Ctrl+Shift+D', { exact: true }).waitFor()
   await page.keyboard.press('Escape')
-  await page.getByPlaceholder('输入消息').and(page.locator(':focus')).waitFor()
+  await page.getByRole('textbox').and(page.locator(':focus')).waitFor()
 })
 
 test('in a narrow window the list lies over the page until something is chosen', async () => {

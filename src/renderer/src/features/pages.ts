@@ -1,4 +1,5 @@
 import { type ComponentType, lazy } from 'react'
+import { ChatHomePage } from '../components/chat/home/ChatHomePage.tsx'
 import { ConversationPage } from '../components/layout/ConversationPage.tsx'
 import type { UIState } from '../stores/ui-store.ts'
 
@@ -23,6 +24,7 @@ export const pages: Page[] = [
       default: (await import('../components/settings/page/SettingsPage.tsx')).SettingsPage,
     })),
   },
+  { id: 'home', isOpen: (ui) => ui.chatView === 'home', component: ChatHomePage },
   { id: 'conversation', isOpen: () => true, component: ConversationPage },
 ]
 

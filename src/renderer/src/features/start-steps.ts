@@ -2,6 +2,7 @@
  * What begins with the page, in this order: first what others build on, then what is read from the host, then
  * what listens. None waits for another, and the views stand already, so that a step can tell the user something.
  */
+import { keepDrafts } from '../components/chat/composer/drafts.ts'
 import { followActiveSession } from '../components/layout/follow-session.ts'
 import { keepWindowTitle } from '../components/layout/window-title.ts'
 import { addSessionNotices, showHostNotices } from '../components/notices/host-notices.ts'
@@ -37,6 +38,7 @@ const startSteps: StartStep[] = [
   () => void useAuthStore.getState().checkAuth(),
   () => void useAgentStore.getState().initBackgroundProcessTracking(),
   followActiveSession,
+  keepDrafts,
   () => void useChatStore.getState().loadFromDb(),
   () => void usePlanStore.getState().loadPlansFromDb(),
   watchGlobalMemory,

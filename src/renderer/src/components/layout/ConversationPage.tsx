@@ -1,13 +1,16 @@
 import { AnimatePresence } from 'motion/react'
-import { Suspense } from 'react'
+import { Suspense, useState } from 'react'
 import { sidePanels } from '../../features/side-panels.ts'
 import { useChatActions } from '../../hooks/use-chat-actions.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
-import { Composer } from '../chat/Composer.tsx'
+import { InputArea } from '../chat/composer/InputArea.tsx'
+import { beginConversation } from '../chat/home/begin-conversation.ts'
 import { MessageList } from '../chat/transcript/MessageList.tsx'
 import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
 import { PageErrorScreen } from '../errors/ErrorScreens.tsx'
+import { WorkingFolderDialog } from '../folder-dialog/WorkingFolderDialog.tsx'
+import { setActiveFolder } from '../folder-dialog/working-folder.ts'
 import { PanelTransition } from '../motion/presets.tsx'
 import { TopBar } from './TopBar.tsx'
 
@@ -26,11 +29,37 @@ function Conversation() {
   const { sendMessage, stopStreaming } = useChatActions()
   const sessionId = useChatStore((state) => state.activeSessionId)
   const isStreaming = useChatStore((state) => state.streamingMessageId !== null)
+  const path = useChatStore((state) => state.getActiveSession()?.workingFolder)
+  const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)
+  const usesFolder = useUIStore((state) => state.mode !== 'chat')
+  const [isChoosing, setChoosing] = useState(false)
+  if (!usesFolder && isChoosing) setChoosing(false)
   return (
     <main className="ui-conversation">
       <TopBar />
       <MessageList key={sessionId} sessionId={sessionId} />
-      <Composer sessionId={sessionId} isStreaming={isStreaming} onSend={sendMessage} onStop={stopStreaming} />
+      <div className="pb-4">
+        <InputArea
+          sessionId={sessionId}
+          isStreaming={isStreaming}
+          workingFolder={path}
+          onSelectFolder={usesFolder ? () => setChoosing(true) : undefined}
+          onSend={async (text, images) =>
+            sessionId
+              ? { sessionId, isAccepted: await sendMessage(text, images, undefined, sessionId) }
+              : beginConversation(text, images)
+          }
+          onStop={stopStreaming}
+        />
+      </div>
+      {usesFolder && (
+        <WorkingFolderDialog
+          open={isChoosing}
+          onOpenChange={setChoosing}
+          chosen={path ? { path, sshConnectionId } : undefined}
+          onChoose={setActiveFolder}
+        />
+      )}
     </main>
   )
 }

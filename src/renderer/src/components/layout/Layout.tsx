@@ -1,6 +1,7 @@
 import { AnimatePresence } from 'motion/react'
 import { Suspense, useState } from 'react'
 import { findOpenPage, type pages } from '../../features/pages.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { PageTransition, PanelTransition } from '../motion/presets.tsx'
 import { NavRail } from './NavRail.tsx'
@@ -33,7 +34,9 @@ function Pages() {
   const current = useUIStore(findOpenPage)
   const [kept, setKept] = useState<typeof pages>([])
   if (current?.staysAlive && !kept.includes(current)) setKept([...kept, current])
-  const Page = current && !current.staysAlive ? current.component : null
+  // Until then nobody knows whether the window opens on the last conversation or on a new one.
+  const isLoaded = useChatStore((state) => state._loaded)
+  const Page = isLoaded && current && !current.staysAlive ? current.component : null
   return (
     <>
       {kept.map(({ id, component: KeptPage }) => (

@@ -1,26 +1,22 @@
-import { Cpu, Plus } from 'lucide-react'
+import { Plus } from 'lucide-react'
 import { memo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { selectSessionList } from '../../stores/chat/session-list.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { useProviderStore } from '../../stores/provider-store.ts'
-import { useUIStore } from '../../stores/ui-store.ts'
+import { openSession, startConversation } from '../shortcuts/session-keys.ts'
 import { Button } from '../ui/Button.tsx'
 
 export function SessionListPanel() {
   const { t } = useTranslation('layout')
   const sessions = useChatStore(selectSessionList)
   const activeSessionId = useChatStore((state) => state.activeSessionId)
-  const modelId = useProviderStore((state) => state.activeModelId)
-  const { setSettingsOpen } = useUIStore.getState()
-  const { createSession } = useChatStore.getState()
   // The store adds new ones at the end, which in a long list is out of sight.
   const latestFirst = sessions.toSorted((a, b) => b.createdAt - a.createdAt)
 
   return (
     <nav aria-label={t('sidebar.conversations')} className="flex h-full w-(--list) flex-col">
       <div className="p-2">
-        <Button className="w-full" icon={<Plus />} onClick={() => createSession(useUIStore.getState().mode)}>
+        <Button className="w-full" icon={<Plus />} onClick={startConversation}>
           {t('sidebar.newChat')}
         </Button>
       </div>
@@ -29,16 +25,6 @@ export function SessionListPanel() {
           <SessionRow key={id} id={id} title={title} isActive={id === activeSessionId} />
         ))}
       </ul>
-      <div className="p-2">
-        <Button
-          variant="ghost"
-          className="w-full justify-start"
-          icon={<Cpu />}
-          onClick={() => setSettingsOpen(true)}
-        >
-          {modelId ? t('topbar.modelLabel', { model: modelId }) : t('topbar.noModel')}
-        </Button>
-      </div>
     </nav>
   )
 }
@@ -56,7 +42,7 @@ const SessionRow = memo(function SessionRow({ id, title, isActive }: SessionRowP
         type="button"
         title={title}
         aria-current={isActive}
-        onClick={() => useChatStore.getState().setActiveSession(id)}
+        onClick={() => openSession(id)}
         className="w-full truncate rounded-md px-2 py-1 text-left hover:bg-hover aria-[current=true]:bg-accent-soft aria-[current=true]:text-accent-ink"
       >
         {title}

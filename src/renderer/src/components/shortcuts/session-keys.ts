@@ -1,6 +1,5 @@
 /** What the keys of the window do with conversations. */
 import { toast } from 'sonner'
-import { hasPage } from '../../features/pages.ts'
 import { endSessionWork } from '../../lib/agent/run-control.ts'
 import { copyConversation, handleExport } from '../../lib/session-export/export-session.ts'
 import { texts } from '../../locales/texts.ts'
@@ -11,11 +10,12 @@ import { findNeighbour } from './find-neighbour.ts'
 
 const chat = useChatStore.getState
 
-/** The home page leads to a new conversation; without it, an empty one does. */
-export function startConversation(): void {
-  const ui = useUIStore.getState()
-  ui.navigateToHome()
-  if (!hasPage('home')) chat().createSession(ui.mode)
+/** The home page leads to a new conversation. */
+export const startConversation = () => useUIStore.getState().navigateToHome()
+
+export function openSession(id: string): void {
+  chat().setActiveSession(id)
+  useUIStore.getState().navigateToSession()
 }
 
 export function startInNextMode(): void {
@@ -78,7 +78,7 @@ export async function deleteAllSessions(): Promise<void> {
 }
 
 export function selectNeighbour({ key }: KeyboardEvent): void {
-  const { sessions, activeSessionId, setActiveSession } = chat()
+  const { sessions, activeSessionId } = chat()
   const next = findNeighbour(sessions, activeSessionId, key === 'ArrowDown' ? 1 : -1)
-  if (next) setActiveSession(next)
+  if (next) openSession(next)
 }

@@ -41,7 +41,7 @@ function rateMatch(value: string, search: string, keywords?: string[]): number {
   return defaultFilter(keywords?.length ? keywords.join(' ') : value, search)
 }
 
-export function CommandGroup({ heading, children }: { heading: string; children: ReactNode }) {
+export function CommandGroup({ heading, children }: { heading: ReactNode; children: ReactNode }) {
   return (
     <Primitive.Group heading={<span className="ui-option-heading block">{heading}</span>}>
       {children}

@@ -1,5 +1,6 @@
 import { answer } from './chat/answer.ts'
 import { assistantMessage } from './chat/assistant-message.ts'
+import { composer } from './chat/composer.ts'
 import { error } from './chat/error.ts'
 import { fileChange } from './chat/file-change.ts'
 import { input } from './chat/input.ts'
@@ -16,6 +17,7 @@ import { userMessage } from './chat/user-message.ts'
 
 export const enChat = {
   answer,
+  composer,
   input,
   permission,
   toolCall,

@@ -1,6 +1,7 @@
 import type { enChat } from '../en/chat.ts'
 import { answer } from './chat/answer.ts'
 import { assistantMessage } from './chat/assistant-message.ts'
+import { composer } from './chat/composer.ts'
 import { error } from './chat/error.ts'
 import { fileChange } from './chat/file-change.ts'
 import { input } from './chat/input.ts'
@@ -17,6 +18,7 @@ import { userMessage } from './chat/user-message.ts'
 
 export const zhChat: typeof enChat = {
   answer,
+  composer,
   input,
   permission,
   toolCall,

@@ -1,0 +1,43 @@
+import { EyeOff, X } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
+import { useProviderStore } from '../../../stores/provider-store.ts'
+import { IconButton } from '../../ui/Button.tsx'
+
+interface AttachedImagesProps {
+  images: ImageAttachment[]
+  onRemove(image: ImageAttachment): void
+}
+
+export function AttachedImages({ images, onRemove }: AttachedImagesProps) {
+  const { t } = useTranslation('chat', { keyPrefix: 'composer' })
+  const blindModel = useProviderStore((state) => {
+    const model = state.getActiveModelConfig()
+    return model && !model.supportsVision ? model.name || model.id : null
+  })
+  if (!images.length) return null
+  return (
+    <div className="composer-images">
+      <ul>
+        {images.map((image, index) => (
+          <li key={image.id}>
+            <img src={image.dataUrl} alt={t('picture', { number: index + 1 })} />
+            <IconButton
+              variant="destructive"
+              size="sm"
+              label={t('removePicture', { number: index + 1 })}
+              icon={<X />}
+              onClick={() => onRemove(image)}
+            />
+          </li>
+        ))}
+      </ul>
+      {blindModel && (
+        <p role="status" data-tone="warning">
+          <EyeOff aria-hidden />
+          {t('blindModel', { model: blindModel })}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,100 @@
+import { ClipboardList, Folder, Globe } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { composerTools } from '../../../features/composer-tools.ts'
+import { toolRegistry } from '../../../lib/agent/tool-registry.ts'
+import { useProviderStore } from '../../../stores/provider-store.ts'
+import { useSettingsStore } from '../../../stores/settings-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import { nameOf } from '../../dialogs/local-paths.ts'
+import { Toolbar } from '../../ui/Toolbar.tsx'
+import { ModelSwitcher } from '../model-switcher/ModelSwitcher.tsx'
+import { AttachButton } from './AttachButton.tsx'
+import { ThinkingControl } from './ThinkingControl.tsx'
+import { ToolButton } from './ToolButton.tsx'
+
+interface ComposerToolbarProps {
+  isStreaming: boolean
+  workingFolder: string | undefined
+  onSelectFolder: (() => void) | undefined
+  onImages(files: File[]): void
+  onSelectSkill(name: string): void
+}
+
+/** What the next messages are sent with. It holds for every conversation, but for model and folder. */
+export function ComposerToolbar({
+  isStreaming,
+  workingFolder,
+  onSelectFolder,
+  onImages,
+  onSelectSkill,
+}: ComposerToolbarProps) {
+  const { t } = useTranslation('chat')
+  const usesTools = useUIStore((state) => state.mode !== 'chat')
+  const model = useProviderStore((state) => state.getActiveModelConfig())
+  return (
+    <Toolbar label={t('composer.options')}>
+      <ModelSwitcher />
+      {usesTools && <WebSearchToggle disabled={isStreaming} />}
+      {usesTools &&
+        composerTools.map(({ id, component: Tool }) => (
+          <Tool key={id} disabled={isStreaming} onSelectSkill={onSelectSkill} />
+        ))}
+      {usesTools && toolRegistry.has('ExitPlanMode') && <PlanModeToggle disabled={isStreaming} />}
+      {model?.supportsVision && <AttachButton onImages={onImages} />}
+      {model?.supportsThinking && <ThinkingControl config={model.thinkingConfig} disabled={isStreaming} />}
+      {onSelectFolder && <FolderButton folder={workingFolder} onClick={onSelectFolder} />}
+    </Toolbar>
+  )
+}
+
+function WebSearchToggle({ disabled }: { disabled: boolean }) {
+  const { t } = useTranslation('chat', { keyPrefix: 'input' })
+  const isOn = useSettingsStore((state) => state.webSearchEnabled)
+  return (
+    <ToolButton
+      hint={t(isOn ? 'disableWebSearch' : 'enableWebSearch')}
+      icon={<Globe aria-hidden />}
+      aria-label={t('webSearch')}
+      aria-pressed={isOn}
+      className="composer-worded"
+      disabled={disabled}
+      onClick={() => useSettingsStore.getState().updateSettings({ webSearchEnabled: !isOn })}
+    >
+      {t('webSearch')}
+    </ToolButton>
+  )
+}
+
+function PlanModeToggle({ disabled }: { disabled: boolean }) {
+  const { t } = useTranslation('chat', { keyPrefix: 'input' })
+  const isOn = useUIStore((state) => state.planMode)
+  const { enterPlanMode, exitPlanMode } = useUIStore.getState()
+  return (
+    <ToolButton
+      hint={t(isOn ? 'exitPlanMode' : 'enterPlanMode')}
+      icon={<ClipboardList aria-hidden />}
+      aria-label="Plan"
+      aria-pressed={isOn}
+      disabled={disabled}
+      onClick={isOn ? exitPlanMode : enterPlanMode}
+    >
+      {isOn && 'Plan'}
+    </ToolButton>
+  )
+}
+
+function FolderButton({ folder, onClick }: { folder: string | undefined; onClick(): void }) {
+  const { t } = useTranslation('chat', { keyPrefix: 'input' })
+  const hint = folder ? `${t('selectFolder')}: ${folder}` : t('selectFolder')
+  return (
+    <ToolButton
+      hint={hint}
+      icon={<Folder aria-hidden />}
+      aria-label={hint}
+      className="composer-folder"
+      onClick={onClick}
+    >
+      {folder && (nameOf(folder) || folder)}
+    </ToolButton>
+  )
+}

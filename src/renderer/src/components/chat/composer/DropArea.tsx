@@ -1,0 +1,62 @@
+import { Upload } from 'lucide-react'
+import { type DragEvent, type ReactNode, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { getFilePath } from '../../../lib/ipc/file-path.ts'
+import { useProviderStore } from '../../../stores/provider-store.ts'
+import { isPicture } from './image-attachments.ts'
+
+interface DropAreaProps {
+  onImages(files: File[]): void
+  onPaths(paths: string[]): void
+  children: ReactNode
+}
+
+/** The frame of the composer, onto which files can be dropped: pictures to be seen, all else to be named. */
+export function DropArea({ onImages, onPaths, children }: DropAreaProps) {
+  const { t } = useTranslation('chat', { keyPrefix: 'input' })
+  const supportsVision = useProviderStore((state) => state.getActiveModelConfig()?.supportsVision ?? false)
+  const [isOver, setOver] = useState(false)
+
+  const onDragOver = (event: DragEvent) => {
+    if (!event.dataTransfer.types.includes('Files')) return
+    // Without this the browser would not hand the files over.
+    event.preventDefault()
+    setOver(true)
+  }
+  const onDragLeave = ({ currentTarget, relatedTarget }: DragEvent) => {
+    if (!currentTarget.contains(relatedTarget as Node | null)) setOver(false)
+  }
+  const onDrop = async (event: DragEvent) => {
+    setOver(false)
+    const files = [...event.dataTransfer.files]
+    if (!files.length) return
+    event.preventDefault()
+    const pictures = files.filter((file) => supportsVision && isPicture(file))
+    const others = files.filter((file) => !pictures.includes(file))
+    const paths = await Promise.all(others.map(getFilePath))
+    // One that comes from another page has no path, but can still be shown.
+    pictures.push(...others.filter((file, index) => !paths[index] && isPicture(file)))
+    if (pictures.length) onImages(pictures)
+    const known = paths.filter((path) => path !== null)
+    if (known.length) onPaths(known)
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: pictures can be chosen and paths typed as well
+    <div
+      className="composer-card"
+      data-over={isOver || undefined}
+      onDragOver={onDragOver}
+      onDragLeave={onDragLeave}
+      onDrop={onDrop}
+    >
+      {children}
+      {isOver && (
+        <div className="composer-drop">
+          <Upload aria-hidden />
+          {t(supportsVision ? 'dropImages' : 'dropFiles')}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,100 @@
+import { useTranslation } from 'react-i18next'
+import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import { AttachedImages } from './AttachedImages.tsx'
+import { ComposerNotices } from './ComposerNotices.tsx'
+import { ComposerToolbar } from './ComposerToolbar.tsx'
+import './composer.css'
+import { DropArea } from './DropArea.tsx'
+import { changeDraft, NEW_CONVERSATION, useDraft } from './drafts.ts'
+import { MessageField } from './MessageField.tsx'
+import { QueuePanel } from './QueuePanel.tsx'
+import { SendButtons } from './SendButtons.tsx'
+import { SkillChip } from './SkillChip.tsx'
+import { useComposer } from './use-composer.ts'
+
+export interface InputAreaProps {
+  /** Null where the message begins a conversation. */
+  sessionId: string | null
+  onSend(text: string, images: ImageAttachment[]): Promise<Delivery>
+  onStop?(): void
+  /** Without it no folder is asked for. */
+  onSelectFolder?: (() => void) | undefined
+  workingFolder?: string | undefined
+  isStreaming?: boolean
+}
+
+export interface Delivery {
+  /** The conversation that the message was meant for, which may be new. */
+  sessionId: string
+  /** False: the user has been told why, and the message is theirs again. */
+  isAccepted: boolean
+}
+
+/** Where the user writes. What stands in it belongs to the conversation, not to this view. */
+export function InputArea(props: InputAreaProps) {
+  const id = props.sessionId ?? NEW_CONVERSATION
+  return <Composer key={id} id={id} {...props} />
+}
+
+function Composer({ id, ...props }: InputAreaProps & { id: string }) {
+  const { sessionId, onSend, onStop, onSelectFolder, workingFolder, isStreaming = false } = props
+  const { t } = useTranslation('chat')
+  const needsFolder = useUIStore((state) => state.mode !== 'chat') && !workingFolder
+  const draft = useDraft(id)
+  const { field, send, showSent, addImages, insertLines } = useComposer(id, {
+    isStreaming,
+    canSend: !needsFolder,
+    onSend,
+  })
+  const stop = () => {
+    // The button goes with the run, and would take the focus with it.
+    field.current?.focus()
+    onStop?.()
+  }
+
+  return (
+    <section className="ui-column" aria-label={t('composer.title')}>
+      <ComposerNotices needsFolder={needsFolder} onSelectFolder={onSelectFolder} />
+      <DropArea onImages={addImages} onPaths={insertLines}>
+        {sessionId && <QueuePanel sessionId={sessionId} onDone={() => field.current?.focus()} />}
+        {draft.skill && <SkillChip name={draft.skill} onRemove={() => changeDraft(id, { skill: null })} />}
+        <AttachedImages
+          images={draft.images}
+          onRemove={(gone) => {
+            changeDraft(id, { images: draft.images.filter((image) => image !== gone) })
+            field.current?.focus()
+          }}
+        />
+        <MessageField
+          ref={field}
+          value={draft.text}
+          onValueChange={(text) => changeDraft(id, { text })}
+          onSend={send}
+          onShowSent={showSent}
+          onImages={addImages}
+        />
+        <div className="composer-bar">
+          <ComposerToolbar
+            isStreaming={isStreaming}
+            workingFolder={workingFolder}
+            onSelectFolder={onSelectFolder}
+            onImages={addImages}
+            onSelectSkill={(skill) => {
+              changeDraft(id, { skill })
+              field.current?.focus()
+            }}
+          />
+          <SendButtons
+            sessionId={sessionId}
+            text={draft.text}
+            canSend={!needsFolder && (draft.text.trim() !== '' || draft.images.length > 0)}
+            isStreaming={isStreaming}
+            onSend={send}
+            onStop={stop}
+          />
+        </div>
+      </DropArea>
+    </section>
+  )
+}

@@ -1,0 +1,68 @@
+import { SendHorizontal, Square, Trash2 } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { formatTokens } from '../../../lib/api/usage.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { Button, IconButton } from '../../ui/Button.tsx'
+import { confirm } from '../../ui/confirm.ts'
+import { Tooltip } from '../../ui/Tooltip.tsx'
+import { useTokenEstimate } from '../use-token-estimate.ts'
+import { ContextRing } from './ContextRing.tsx'
+
+interface SendButtonsProps {
+  sessionId: string | null
+  text: string
+  canSend: boolean
+  isStreaming: boolean
+  onSend(): void
+  onStop(): void
+}
+
+/** The right end of the composer: how much there is, and what becomes of it. */
+export function SendButtons({ sessionId, text, canSend, isStreaming, onSend, onStop }: SendButtonsProps) {
+  const { t } = useTranslation('chat')
+  const { t: common } = useTranslation('common')
+  const tokens = useTokenEstimate(text)
+  return (
+    <>
+      {sessionId && <ContextRing sessionId={sessionId} />}
+      {tokens > 0 && (
+        <span className="composer-tokens">
+          {formatTokens(tokens)} {common('unit.tokens')}
+        </span>
+      )}
+      {sessionId && !isStreaming && <ClearButton sessionId={sessionId} />}
+      {isStreaming && (
+        <IconButton
+          variant="stop"
+          label={t('input.stopTooltip')}
+          icon={<Square fill="currentColor" className="size-3" />}
+          onClick={onStop}
+        />
+      )}
+      <Tooltip content={t(isStreaming ? 'composer.sendWhileRunning' : 'input.sendTooltip')}>
+        <Button variant="primary" icon={<SendHorizontal aria-hidden />} disabled={!canSend} onClick={onSend}>
+          {common('action.start')}
+        </Button>
+      </Tooltip>
+    </>
+  )
+}
+
+function ClearButton({ sessionId }: { sessionId: string }) {
+  const { t } = useTranslation('chat', { keyPrefix: 'input' })
+  const { t: common } = useTranslation('common')
+  const isEmpty = useChatStore(({ sessions }) => !sessions.find(({ id }) => id === sessionId)?.messageCount)
+  if (isEmpty) return null
+  const clear = async () => {
+    const isMeant = await confirm({
+      title: t('clearConfirmTitle'),
+      description: t('clearConfirmDesc'),
+      confirmLabel: common('action.clear'),
+      variant: 'destructive',
+    })
+    if (isMeant) useChatStore.getState().clearSessionMessages(sessionId)
+  }
+  return (
+    <IconButton className="composer-clear" icon={<Trash2 />} label={t('clearConversation')} onClick={clear} />
+  )
+}

@@ -1,0 +1,75 @@
+/** Unsent messages on disk. They may hold pictures, for which the browser's local storage is too small. */
+import type { Draft } from './drafts.ts'
+
+const DATABASE = 'zenthari-drafts'
+/** Apart, so that typing does not write the pictures again. */
+const STORES = ['texts', 'images'] as const
+const PAUSE_MS = 300
+
+let database: IDBDatabase | undefined
+let timer: ReturnType<typeof setTimeout> | undefined
+const waiting = new Map<string, Draft>()
+const storedImages = new Map<string, Draft['images']>()
+
+export async function readStoredDrafts(): Promise<Map<string, Draft>> {
+  database ??= await openDatabase()
+  addEventListener('pagehide', writeWaiting)
+  const transaction = database.transaction(STORES)
+  const [texts, images] = await Promise.all(
+    STORES.map(async (name) => {
+      const store = transaction.objectStore(name)
+      const [keys, values] = await Promise.all([answerOf(store.getAllKeys()), answerOf(store.getAll())])
+      return new Map(keys.map((key, index) => [String(key), values[index]]))
+    }),
+  )
+  const ids = new Set([...(texts?.keys() ?? []), ...(images?.keys() ?? [])])
+  return new Map(
+    [...ids].map((id) => {
+      const draft: Draft = { text: '', skill: null, ...texts?.get(id), images: images?.get(id) ?? [] }
+      storedImages.set(id, draft.images)
+      return [id, draft]
+    }),
+  )
+}
+
+/** Typing is written when it pauses; what has been sent must not come back, and is removed at once. */
+export function storeDraft(id: string, draft: Draft): void {
+  waiting.set(id, draft)
+  if (!draft.text && !draft.images.length) writeWaiting()
+  else timer ??= setTimeout(writeWaiting, PAUSE_MS)
+}
+
+function writeWaiting(): void {
+  clearTimeout(timer)
+  timer = undefined
+  if (!database || !waiting.size) return
+  const transaction = database.transaction(STORES, 'readwrite')
+  transaction.onabort = () => console.error('[Composer] An unsent message was not stored:', transaction.error)
+  for (const [id, { text, skill, images }] of waiting) {
+    const texts = transaction.objectStore('texts')
+    if (text || skill) texts.put({ text, skill }, id)
+    else texts.delete(id)
+    if (images === storedImages.get(id)) continue
+    if (images.length) transaction.objectStore('images').put(images, id)
+    else transaction.objectStore('images').delete(id)
+    storedImages.set(id, images)
+  }
+  waiting.clear()
+  // Without it the browser would give up what a closing page has not finished.
+  transaction.commit()
+}
+
+async function openDatabase(): Promise<IDBDatabase> {
+  const request = indexedDB.open(DATABASE, 1)
+  request.onupgradeneeded = () => {
+    for (const name of STORES) request.result.createObjectStore(name)
+  }
+  return answerOf(request)
+}
+
+function answerOf<Value>(request: IDBRequest<Value>): Promise<Value> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error)
+  })
+}

@@ -1,0 +1,93 @@
+/**
+ * What the user has written and not yet sent, by conversation. It stays when another conversation or page is shown,
+ * after a reload and after a refused send, and goes only with the message that was accepted.
+ */
+import { create } from 'zustand'
+import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
+import { followSessions } from '../../../stores/chat/side-data.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { readStoredDrafts, storeDraft } from './draft-storage.ts'
+
+export interface Draft {
+  text: string
+  images: ImageAttachment[]
+  /** The name of the skill that the message asks for. */
+  skill: string | null
+}
+
+/** In place of a session's id, for the conversation that is yet to begin. */
+export const NEW_CONVERSATION = 'new'
+
+const EMPTY: Draft = { text: '', images: [], skill: null }
+
+const useDraftStore = create<Record<string, Draft>>()(() => ({}))
+
+export const useDraft = (id: string): Draft => useDraftStore((drafts) => drafts[id] ?? EMPTY)
+
+export const getDraft = (id: string): Draft => useDraftStore.getState()[id] ?? EMPTY
+
+export function isEmptyDraft({ text, images, skill }: Draft): boolean {
+  return !text && !images.length && !skill
+}
+
+export function setDraft(id: string, draft: Draft): void {
+  useDraftStore.setState({ [id]: draft })
+  storeDraft(id, draft)
+}
+
+export function changeDraft(id: string, patch: Partial<Draft>): void {
+  setDraft(id, { ...getDraft(id), ...patch })
+}
+
+/** What was written while the message was on its way belongs to the next one. */
+export function dropSentDraft(id: string, sent: Draft): void {
+  const { text, images, skill } = getDraft(id)
+  setDraft(id, {
+    text: text.startsWith(sent.text) ? text.slice(sent.text.length) : text,
+    images: images.filter((image) => !sent.images.includes(image)),
+    skill: skill === sent.skill ? null : skill,
+  })
+}
+
+/** Before what is written there already. */
+export function moveDraft(from: string, to: string): void {
+  const draft = getDraft(from)
+  if (from === to || isEmptyDraft(draft)) return
+  setDraft(to, joinDrafts(draft, getDraft(to)))
+  setDraft(from, EMPTY)
+}
+
+function joinDrafts(first: Draft, second: Draft): Draft {
+  return {
+    text: [first.text, second.text].filter(Boolean).join('\n'),
+    images: [...first.images, ...second.images],
+    skill: first.skill ?? second.skill,
+  }
+}
+
+/** A start step: brings back what was unsent when the page last closed. */
+export function keepDrafts(): () => void {
+  let isWanted = true
+  readStoredDrafts().then(
+    (stored) => {
+      if (!isWanted) return
+      for (const [id, draft] of stored) {
+        const early = getDraft(id)
+        if (isEmptyDraft(early)) useDraftStore.setState({ [id]: draft })
+        else setDraft(id, joinDrafts(draft, early))
+      }
+    },
+    (error) => console.error('[Composer] Unsent messages could not be read:', error),
+  )
+  const stop = followSessions({
+    drop(sessionId) {
+      // One that was only emptied keeps it, and in memory it waits for an "Undo".
+      const isGone = !useChatStore.getState().sessions.some(({ id }) => id === sessionId)
+      if (isGone) storeDraft(sessionId, EMPTY)
+    },
+  })
+  return () => {
+    isWanted = false
+    stop()
+  }
+}

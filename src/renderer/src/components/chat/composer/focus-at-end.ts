@@ -1,0 +1,5 @@
+/** Where one goes on writing. */
+export function focusAtEnd(field: HTMLTextAreaElement | null): void {
+  field?.focus()
+  field?.setSelectionRange(field.value.length, field.value.length)
+}

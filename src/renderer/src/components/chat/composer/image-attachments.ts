@@ -1,0 +1,35 @@
+/** Pictures that are chosen, pasted or dropped for the next message. */
+import { nanoid } from 'nanoid'
+import { toast } from 'sonner'
+import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
+import { texts } from '../../../locales/texts.ts'
+
+/** What the model servers take. */
+export const ACCEPTED_IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']
+const MAX_IMAGE_SIZE = 20 * 1024 * 1024
+
+export const isPicture = (file: File) => ACCEPTED_IMAGE_TYPES.includes(file.type)
+
+/** In the order of the files. The user is told which of them cannot be attached. */
+export async function readImages(files: File[]): Promise<ImageAttachment[]> {
+  const read = await Promise.all(files.map(fileToImageAttachment))
+  const refused = files.filter((_, index) => !read[index])
+  if (refused.length) {
+    const names = refused.map(({ name }) => name).join(', ')
+    toast.error(texts.t('composer.notAttached', { ns: 'chat', names }), {
+      description: texts.t('composer.attachable', { ns: 'chat' }),
+    })
+  }
+  return read.filter((image) => image !== null)
+}
+
+async function fileToImageAttachment(file: File): Promise<ImageAttachment | null> {
+  if (!isPicture(file) || file.size > MAX_IMAGE_SIZE) return null
+  const reader = new FileReader()
+  const dataUrl = await new Promise<unknown>((resolve) => {
+    reader.onload = () => resolve(reader.result)
+    reader.onerror = () => resolve(null)
+    reader.readAsDataURL(file)
+  })
+  return typeof dataUrl === 'string' ? { id: nanoid(), dataUrl, mediaType: file.type } : null
+}

@@ -1,0 +1,90 @@
+/** What is done with the message that is being written: sent, added to, or replaced by an earlier one. */
+import { useEffect, useRef } from 'react'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import { changeDraft, dropSentDraft, getDraft, moveDraft, setDraft } from './drafts.ts'
+import { focusAtEnd } from './focus-at-end.ts'
+import type { InputAreaProps } from './InputArea.tsx'
+import { readImages } from './image-attachments.ts'
+import { getSentMessages, type HistoryWalk, navigateHistory, noteSent } from './sent-history.ts'
+
+interface ComposerState extends Pick<InputAreaProps, 'onSend'> {
+  isStreaming: boolean
+  canSend: boolean
+}
+
+export function useComposer(id: string, { isStreaming, canSend, onSend }: ComposerState) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  const walk = useRef<HistoryWalk>(undefined)
+  const isSending = useRef(false)
+  const insertion = useUIStore((state) => state.pendingInsertText)
+  useFocus(field, isStreaming)
+
+  /** Once the new text is drawn. */
+  const goToEnd = () => requestAnimationFrame(() => focusAtEnd(field.current))
+
+  useEffect(() => {
+    if (!insertion) return
+    const { text } = getDraft(id)
+    changeDraft(id, { text: text && !/[ \n]$/.test(text) ? `${text} ${insertion}` : text + insertion })
+    useUIStore.getState().setPendingInsertText(null)
+    requestAnimationFrame(() => focusAtEnd(field.current))
+  }, [insertion, id])
+
+  return {
+    field,
+
+    async send() {
+      const draft = getDraft(id)
+      const text = draft.text.trim()
+      // The second half of a double click is not another message.
+      if (isSending.current || !canSend || (!text && !draft.images.length)) return
+      isSending.current = true
+      // The button is about to be disabled, and would lose the focus.
+      field.current?.focus()
+      const message = draft.skill ? `[Skill: ${draft.skill}]\n${text}` : text
+      try {
+        const { sessionId, isAccepted } = await onSend(message, draft.images)
+        if (isAccepted) {
+          noteSent(sessionId, { text: message, images: draft.images })
+          dropSentDraft(id, draft)
+        }
+        // What is left goes on in the conversation that has begun.
+        moveDraft(id, sessionId)
+      } finally {
+        isSending.current = false
+      }
+    },
+
+    /** Answers whether there was one to show. */
+    showSent(direction: 'up' | 'down'): boolean {
+      const next = navigateHistory(getSentMessages(id), getDraft(id), walk.current, direction)
+      if (!next) return false
+      walk.current = next
+      setDraft(id, next.shown)
+      goToEnd()
+      return true
+    },
+
+    async addImages(files: File[]) {
+      const images = await readImages(files)
+      if (images.length) changeDraft(id, { images: [...getDraft(id).images, ...images] })
+      field.current?.focus()
+    },
+
+    insertLines(lines: string[]) {
+      changeDraft(id, { text: [getDraft(id).text, ...lines].filter(Boolean).join('\n') })
+      goToEnd()
+    },
+  }
+}
+
+/** Whoever opens a conversation, or has read its answer, goes on by writing. */
+function useFocus(field: { current: HTMLTextAreaElement | null }, isStreaming: boolean) {
+  const wasShown = useRef(false)
+  useEffect(() => {
+    const isFirst = !wasShown.current
+    wasShown.current = true
+    // Later it must not be taken from a reader who scrolls by keyboard, nor from another field.
+    if (!isStreaming && (isFirst || document.activeElement === document.body)) focusAtEnd(field.current)
+  }, [field, isStreaming])
+}

@@ -1,0 +1,29 @@
+import { useTranslation } from 'react-i18next'
+import { shortcuts } from '../../../features/shortcuts.ts'
+import type { messageList } from '../../../locales/en/chat/message-list.ts'
+import { Keys } from '../../ui/Keys.tsx'
+
+const HINTS: [keys: string, label: keyof typeof messageList][] = [
+  ['Ctrl+N', 'newChat'],
+  ['Ctrl+K', 'commands'],
+  ['Ctrl+B', 'sidebarShortcut'],
+  ['Ctrl+/', 'shortcutsShortcut'],
+  ['Ctrl+,', 'settingsShortcut'],
+  ['Ctrl+D', 'duplicateShortcut'],
+]
+
+export function ShortcutHints() {
+  const { t } = useTranslation('chat', { keyPrefix: 'messageList' })
+  return (
+    <dl className="home-hints">
+      {HINTS.filter(([keys]) => shortcuts.some((shortcut) => shortcut.keys === keys)).map(([keys, label]) => (
+        <div key={keys}>
+          <dt>
+            <Keys keys={keys} />
+          </dt>
+          <dd>{t(label)}</dd>
+        </div>
+      ))}
+    </dl>
+  )
+}

@@ -1,0 +1,91 @@
+import { Check, Settings } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import type { ModelRecord, ProviderRecord } from '../../../stores/provider/records.ts'
+import { useProviderStore } from '../../../stores/provider-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import { Button } from '../../ui/Button.tsx'
+import { CommandGroup, CommandItem, CommandList } from '../../ui/Command.tsx'
+import { EmptyState } from '../../ui/EmptyState.tsx'
+import { ModelIcon, ProviderIcon } from '../icons/ModelIcon.tsx'
+import { chooseModel } from './choose-model.ts'
+import { modelDisplayName } from './short-name.ts'
+
+/** The models of all providers that are in use, found by typing. */
+export function ModelList({ onChoose }: { onChoose(): void }) {
+  const { t } = useTranslation('layout', { keyPrefix: 'topbar' })
+  const { t: settings } = useTranslation('settings')
+  const allProviders = useProviderStore((state) => state.providers)
+  const activeProviderId = useProviderStore((state) => state.activeProviderId)
+  const activeModelId = useProviderStore((state) => state.activeModelId)
+  const providers = allProviders.filter(({ enabled }) => enabled)
+
+  if (!providers.length) {
+    const configure = () => {
+      onChoose()
+      useUIStore.getState().setSettingsOpen(true)
+    }
+    return (
+      <EmptyState
+        title={t('noProviders')}
+        action={
+          <Button icon={<Settings aria-hidden />} onClick={configure}>
+            {settings('dialog.configureProviders')}
+          </Button>
+        }
+      />
+    )
+  }
+
+  const draw = (provider: ProviderRecord, model: ModelRecord) => {
+    const isActive = provider.id === activeProviderId && model.id === activeModelId
+    const name = modelDisplayName(model)
+    return (
+      <CommandItem
+        key={model.id}
+        value={itemValue(provider.id, model.id)}
+        keywords={[name, model.id, provider.name]}
+        aria-checked={isActive}
+        icon={
+          isActive ? (
+            <Check aria-hidden />
+          ) : (
+            <ModelIcon icon={model.icon} modelId={model.id} providerBuiltinId={provider.builtinId} />
+          )
+        }
+        onSelect={() => {
+          chooseModel(provider.id, model.id)
+          onChoose()
+        }}
+      >
+        {name}
+      </CommandItem>
+    )
+  }
+  return (
+    <CommandList
+      label={settings('provider.searchModels')}
+      emptyText={settings('provider.noMatchResults')}
+      defaultValue={itemValue(activeProviderId ?? '', activeModelId)}
+    >
+      {providers.map((provider) => {
+        const models = provider.models.filter(({ enabled }) => enabled)
+        return (
+          <CommandGroup
+            key={provider.id}
+            heading={
+              <span className="flex items-center gap-2">
+                <ProviderIcon builtinId={provider.builtinId} size={16} />
+                {provider.name}
+              </span>
+            }
+          >
+            {models.map((model) => draw(provider, model))}
+            {!models.length && <p className="model-none">{t('noModels')}</p>}
+          </CommandGroup>
+        )
+      })}
+    </CommandList>
+  )
+}
+
+const itemValue = (providerId: string, modelId: string) => `${providerId} ${modelId}`

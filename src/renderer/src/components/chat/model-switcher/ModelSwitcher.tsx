@@ -1,0 +1,45 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useProviderStore } from '../../../stores/provider-store.ts'
+import { useSettingsStore } from '../../../stores/settings-store.ts'
+import { Popover } from '../../ui/Popover.tsx'
+import { ToolButton } from '../composer/ToolButton.tsx'
+import { ModelIcon } from '../icons/ModelIcon.tsx'
+import { ModelList } from './ModelList.tsx'
+import './model-switcher.css'
+import { shortModelName } from './short-name.ts'
+
+/** The model that answers, and the way to another one. */
+export function ModelSwitcher() {
+  const { t } = useTranslation('layout', { keyPrefix: 'topbar' })
+  const [isOpen, setOpen] = useState(false)
+  const modelId = useProviderStore((state) => state.activeModelId)
+  const icon = useProviderStore((state) => state.getActiveModelConfig()?.icon)
+  const builtinId = useProviderStore((state) => state.getActiveProvider()?.builtinId)
+  const hasOwnPrompt = useSettingsStore((state) => state.systemPrompt !== '')
+  const name = shortModelName(modelId) || t('noModel')
+
+  return (
+    <Popover
+      label={t('modelLabel', { model: name })}
+      open={isOpen}
+      onOpenChange={setOpen}
+      side="top"
+      className="model-list flex max-h-[min(380px,var(--radix-popover-content-available-height))]! w-75 flex-col p-0!"
+      trigger={
+        <ToolButton
+          className="model-switcher"
+          hint={`${modelId || t('noModel')} (${t('clickToSwitch')})`}
+          icon={<ModelIcon icon={icon} modelId={modelId} providerBuiltinId={builtinId} />}
+          aria-label={t('modelLabel', { model: name })}
+          opens
+        >
+          {name}
+          {hasOwnPrompt && <i className="model-own-prompt" title={t('customPromptActive')} />}
+        </ToolButton>
+      }
+    >
+      <ModelList onChoose={() => setOpen(false)} />
+    </Popover>
+  )
+}

@@ -1,0 +1,34 @@
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+
+/** Where agents work: a folder of this machine, or one that is reached over a connection. */
+export interface WorkingFolder {
+  path: string
+  sshConnectionId?: string | undefined
+}
+
+export function setSessionFolder(sessionId: string, { path, sshConnectionId }: WorkingFolder): void {
+  const { setWorkingFolder, setSshConnectionId } = useChatStore.getState()
+  setWorkingFolder(sessionId, path)
+  setSshConnectionId(sessionId, sshConnectionId ?? null)
+}
+
+/** For the conversation on screen; where there is none, one begins with it. */
+export function setActiveFolder(folder: WorkingFolder): void {
+  const { activeSessionId, createSession } = useChatStore.getState()
+  setSessionFolder(activeSessionId ?? createSession(useUIStore.getState().mode), folder)
+}
+
+export const isSamePath = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+
+const RECENT_FOLDERS = 5
+
+/** Of this machine, the last one that was worked in first. */
+export function findRecentFolders(): string[] {
+  const paths: string[] = []
+  const byLastChange = useChatStore.getState().sessions.toSorted((a, b) => b.updatedAt - a.updatedAt)
+  for (const { workingFolder: path, sshConnectionId } of byLastChange) {
+    if (path && !sshConnectionId && !paths.some((known) => isSamePath(known, path))) paths.push(path)
+  }
+  return paths.slice(0, RECENT_FOLDERS)
+}

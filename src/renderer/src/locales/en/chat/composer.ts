@@ -1,0 +1,18 @@
+export const composer = {
+  title: 'Your message',
+  options: 'Message options',
+  queueTitle: 'Queued messages',
+  queueHint: 'Sent in order after the current task',
+  editQueued: 'Edit queued message',
+  removeQueued: 'Remove queued message',
+  sendWhileRunning: 'Send after current run',
+  picture: 'Picture {{number}}',
+  removePicture: 'Remove picture {{number}}',
+  blindModel: 'As far as known, {{model}} cannot see pictures.',
+  notAttached: 'Not attached: {{names}}',
+  attachable: 'Pictures can be PNG, JPEG, GIF or WebP files of up to 20 MB.',
+  removeSkill: 'Do without {{name}}',
+  currentFolder: 'Current working folder',
+  noFolder: 'No folder selected',
+  recentFolders: 'Recent folders',
+}

@@ -1,0 +1,20 @@
+import type * as en from '../../en/chat/composer.ts'
+
+export const composer: typeof en.composer = {
+  title: '你的消息',
+  options: '消息选项',
+  queueTitle: '排队消息',
+  queueHint: '当前任务结束后按顺序发送',
+  editQueued: '编辑排队消息',
+  removeQueued: '移除排队消息',
+  sendWhileRunning: '当前任务结束后发送',
+  picture: '图片 {{number}}',
+  removePicture: '移除图片 {{number}}',
+  blindModel: '据目前所知，{{model}} 无法识别图片。',
+  notAttached: '未能附加：{{names}}',
+  attachable: '图片可以是不超过 20 MB 的 PNG、JPEG、GIF 或 WebP 文件。',
+  removeSkill: '不使用 {{name}}',
+  currentFolder: '当前工作目录',
+  noFolder: '尚未选择目录',
+  recentFolders: '最近使用的目录',
+}

@@ -1,0 +1,134 @@
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+
+let work: AgentWindow
+beforeAll(async () => {
+  work = await openAgentWindow()
+})
+afterAll(() => work.close())
+
+const field = () => work.page.getByRole('textbox').last()
+const button = (name: string) => work.page.getByRole('button', { name, exact: true })
+const picture = () => work.page.getByRole('img', { name: 'Picture 1' })
+const lastBody = () => work.model.requests.at(-1)?.body as { messages: unknown[] }
+const lastMessage = () => JSON.stringify(lastBody().messages.at(-1))
+
+/** One white pixel, as the system's clipboard holds a screenshot. */
+async function pasteScreenshot() {
+  await field().focus()
+  await work.page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(1, 1)
+    canvas.getContext('2d')?.fillRect(0, 0, 1, 1)
+    const data = new DataTransfer()
+    data.items.add(new File([await canvas.convertToBlob()], 'image.png', { type: 'image/png' }))
+    const paste = new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true })
+    document.activeElement?.dispatchEvent(paste)
+  })
+}
+
+test('the Enter that confirms Chinese input sends nothing, and the next one does', async () => {
+  const { page, model } = work
+  model.setScript([{ text: 'Hello.' }])
+  await field().focus()
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'ni hao', selectionStart: 6, selectionEnd: 6 })
+  // The input method takes the key, and the page is only told of it.
+  const enter = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 229 }
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...enter })
+  await keyboard.send('Input.insertText', { text: '你好' })
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...enter })
+  expect([await field().inputValue(), model.requests.length]).toEqual(['你好', 0])
+  await page.keyboard.press('Enter')
+  await page.getByText('Hello.').waitFor()
+  expect(lastMessage()).toContain('你好')
+  expect(await field().inputValue()).toBe('')
+})
+
+test('text and pictures stay with their conversation until they are sent', async () => {
+  const { page, model } = work
+  await pasteScreenshot()
+  await picture().waitFor()
+  await page.getByText('As far as known, scripted cannot see pictures.').waitFor()
+  await page.keyboard.type('What is this?')
+  await button('New Chat').click()
+  await page.getByRole('heading', { name: 'Start a Create session' }).waitFor()
+  expect([await field().inputValue(), await picture().count()]).toEqual(['', 0])
+  await page.keyboard.type('Another matter')
+
+  await page.reload()
+  await picture().waitFor()
+  expect(await field().inputValue()).toBe('What is this?')
+  model.setScript([{ text: 'White.' }])
+  await field().press('Enter')
+  await page.getByText('White.').waitFor()
+  expect(lastMessage()).toContain('data:image/png;base64,iVBOR')
+  expect([await field().inputValue(), await picture().count()]).toEqual(['', 0])
+
+  await page.reload()
+  await page.getByText('White.').waitFor()
+  expect(await field().inputValue()).toBe('')
+  await page.keyboard.press('Control+n')
+  await expect.poll(() => field().inputValue()).toBe('Another matter')
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Delete')
+})
+
+test('what is written while the agent works can be changed and taken back before it is sent', async () => {
+  const { page, model } = work
+  model.setScript([{ text: 'Working' }, { wait: 'forever' }])
+  await button('Work').click()
+  await work.send('Begin')
+  await page.getByText('Working').waitFor()
+  await work.send('first')
+  await work.send('second')
+  const queue = page.getByRole('region', { name: 'Queued messages' })
+  await queue.getByText('Queued messages · 2').waitFor()
+
+  await queue.getByRole('button', { name: 'Edit queued message' }).first().click()
+  await page.keyboard.type(' thought')
+  // Not the run is meant.
+  await page.keyboard.press('Escape')
+  await queue.getByText('first', { exact: true }).waitFor()
+  await queue.getByRole('button', { name: 'Edit queued message' }).first().click()
+  await page.keyboard.type(' thought')
+  await page.keyboard.press('Enter')
+  await queue.getByText('first thought').waitFor()
+  await queue.getByRole('button', { name: 'Remove queued message' }).last().click()
+  await expect.poll(() => queue.getByRole('listitem').count()).toBe(1)
+
+  model.setScript([{ text: 'Next.' }])
+  await button('Stop (Esc)').click()
+  await page.getByText('Next.').waitFor()
+  expect(lastMessage()).toContain('first thought')
+  expect(lastMessage()).not.toContain('second')
+})
+
+test('the arrow keys bring back what was sent, and then what was being written', async () => {
+  const { page } = work
+  await field().fill('unfinished')
+  await page.keyboard.press('Home')
+  await page.keyboard.press('ArrowUp')
+  expect(await field().inputValue()).toBe('second')
+  await page.keyboard.press('ArrowDown')
+  expect(await field().inputValue()).toBe('unfinished')
+  await field().fill('')
+})
+
+test('a conversation begins with the folder and the model that were chosen by keyboard', async () => {
+  const { app, page, model } = work
+  await mkdir(join(app.home, 'Desktop', 'site'), { recursive: true })
+  model.setScript([{ text: 'Begun.' }])
+  await page.keyboard.press('Control+n')
+  await page.keyboard.press('Control+2')
+  await page.getByRole('button', { name: 'Please select a working folder' }).press('Enter')
+  await page.getByRole('dialog').getByRole('button', { name: 'site' }).press('Enter')
+  await page.getByRole('button', { name: /^Select working folder: .*site$/ }).waitFor()
+  await button('Model: scripted').press('Enter')
+  await page.keyboard.type('scrip')
+  await page.keyboard.press('Enter')
+  await work.send('Go')
+  await page.getByText('Begun.').waitFor()
+  expect(JSON.stringify(lastBody())).toContain(join(app.home, 'Desktop', 'site'))
+})
