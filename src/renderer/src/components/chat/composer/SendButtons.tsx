@@ -1,11 +1,12 @@
 import { SendHorizontal, Square, Trash2 } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { endSessionWork } from '../../../lib/agent/run-control.ts'
 import { formatTokens } from '../../../lib/api/usage.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { confirm } from '../../ui/confirm.ts'
 import { Tooltip } from '../../ui/Tooltip.tsx'
-import { useTokenEstimate } from '../use-token-estimate.ts'
+import { useDebouncedTokens } from '../use-token-estimate.ts'
 import { ContextRing } from './ContextRing.tsx'
 
 interface SendButtonsProps {
@@ -21,7 +22,7 @@ interface SendButtonsProps {
 export function SendButtons({ sessionId, text, canSend, isStreaming, onSend, onStop }: SendButtonsProps) {
   const { t } = useTranslation('chat')
   const { t: common } = useTranslation('common')
-  const tokens = useTokenEstimate(text)
+  const tokens = useDebouncedTokens(text)
   return (
     <>
       {sessionId && <ContextRing sessionId={sessionId} />}
@@ -60,7 +61,9 @@ function ClearButton({ sessionId }: { sessionId: string }) {
       confirmLabel: common('action.clear'),
       variant: 'destructive',
     })
-    if (isMeant) useChatStore.getState().clearSessionMessages(sessionId)
+    if (!isMeant) return
+    endSessionWork(sessionId)
+    useChatStore.getState().clearSessionMessages(sessionId)
   }
   return (
     <IconButton className="composer-clear" icon={<Trash2 />} label={t('clearConversation')} onClick={clear} />

@@ -6,9 +6,9 @@ import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { ModeSwitcher } from '../../layout/ModeSwitcher.tsx'
 import { modes } from '../../layout/modes.ts'
 import { InputArea } from '../composer/InputArea.tsx'
+import { modeHints } from '../mode-hints.ts'
 import { beginConversation } from './begin-conversation.ts'
 import './home.css'
-import { modeContent } from './mode-content.ts'
 import { ShortcutHints } from './ShortcutHints.tsx'
 
 /** The page of a conversation that has not begun. */
@@ -23,7 +23,9 @@ export function ChatHomePage() {
     setFolder(undefined)
     setChoosing(false)
   }
-  const { title, description, suggestions } = modeContent[mode]
+  const { title, description, suggestions, folderSuggestions } = modeHints[mode]
+  // In "tavrin" mode a folder comes first; "code" may begin with an empty one.
+  const proposals = (mode === 'tavrin' && folderSuggestions) || suggestions
   const Icon = modes.find(({ value }) => value === mode)?.icon
 
   return (
@@ -40,7 +42,7 @@ export function ChatHomePage() {
       </div>
       <div className="ui-column">
         <ul>
-          {suggestions.map((key) => (
+          {proposals.map((key) => (
             <li key={key}>
               <button type="button" onClick={() => setPendingInsertText(t(key))}>
                 {t(key)}

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { shortcuts } from '../../../features/shortcuts.ts'
 import type { messageList } from '../../../locales/en/chat/message-list.ts'
 import { Keys } from '../../ui/Keys.tsx'
+import './shortcut-hints.css'
 
 const HINTS: [keys: string, label: keyof typeof messageList][] = [
   ['Ctrl+N', 'newChat'],
@@ -15,7 +16,7 @@ const HINTS: [keys: string, label: keyof typeof messageList][] = [
 export function ShortcutHints() {
   const { t } = useTranslation('chat', { keyPrefix: 'messageList' })
   return (
-    <dl className="home-hints">
+    <dl className="shortcut-hints">
       {HINTS.filter(([keys]) => shortcuts.some((shortcut) => shortcut.keys === keys)).map(([keys, label]) => (
         <div key={keys}>
           <dt>

@@ -1,51 +1,12 @@
 import { useTranslation } from 'react-i18next'
-import type { messageList } from '../../../locales/en/chat/message-list.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
-import { useUIStore, type WorkMode } from '../../../stores/ui-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
 import { modes } from '../../layout/modes.ts'
 import { Button } from '../../ui/Button.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
-import { Keys } from '../../ui/Keys.tsx'
 import { fillComposer } from '../composer-field.ts'
-
-type TextKey = keyof typeof messageList
-
-interface ModeHints {
-  title: TextKey
-  description: TextKey
-  suggestions: TextKey[]
-  /** Once a working folder is chosen. */
-  folderSuggestions?: TextKey[]
-}
-
-const modeHints: Record<WorkMode, ModeHints> = {
-  chat: {
-    title: 'startConversation',
-    description: 'startConversationDesc',
-    suggestions: ['explainAsync', 'compareRest', 'writeRegex'],
-  },
-  tavrin: {
-    title: 'startTavrin',
-    description: 'startTavrinDesc',
-    suggestions: ['reviewCodebase', 'addTests', 'refactorError'],
-    folderSuggestions: ['summarizeProject', 'findBugs', 'addErrorHandling'],
-  },
-  code: {
-    title: 'startCoding',
-    description: 'startCodingDesc',
-    suggestions: ['buildCli', 'createRestApi', 'writeScript'],
-    folderSuggestions: ['addFeature', 'writeTestsExisting', 'optimizePerformance'],
-  },
-}
-
-const SHORTCUTS: [keys: string, label: TextKey][] = [
-  ['Ctrl+N', 'newChat'],
-  ['Ctrl+K', 'commands'],
-  ['Ctrl+B', 'sidebarShortcut'],
-  ['Ctrl+/', 'shortcutsShortcut'],
-  ['Ctrl+,', 'settingsShortcut'],
-  ['Ctrl+D', 'duplicateShortcut'],
-]
+import { ShortcutHints } from '../home/ShortcutHints.tsx'
+import { modeHints } from '../mode-hints.ts'
 
 /** A conversation in which nothing has been said yet. */
 export function EmptyConversation() {
@@ -75,16 +36,7 @@ export function EmptyConversation() {
           </li>
         ))}
       </ul>
-      <dl>
-        {SHORTCUTS.map(([keys, label]) => (
-          <div key={keys}>
-            <dt>
-              <Keys keys={keys} />
-            </dt>
-            <dd>{t(label)}</dd>
-          </div>
-        ))}
-      </dl>
+      <ShortcutHints />
     </section>
   )
 }
