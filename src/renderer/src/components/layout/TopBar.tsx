@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { hasSidePanel } from '../../features/side-panels.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { IconButton } from '../ui/Button.tsx'
+import { CopyConversationButton } from './CopyConversationButton.tsx'
 import { ModeSwitcher } from './ModeSwitcher.tsx'
 
 /** Above a conversation: at the left where it is held, at the right what can be done with it. */
@@ -21,6 +22,7 @@ export function TopBar() {
       )}
       <ModeSwitcher />
       <span className="flex-1" />
+      <CopyConversationButton />
       <RightPanelToggle />
     </header>
   )
