@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react'
+import type { ComponentProps, MouseEvent, ReactNode } from 'react'
 import type { Tone } from './Badge.tsx'
 import { classNames } from './class-names.ts'
 
@@ -18,7 +18,9 @@ export interface ListRowProps extends Omit<ComponentProps<'div'>, 'title'> {
   /** Buttons of the row's own; with `className="under-pointer"` they show under the pointer only. */
   actions?: ReactNode
   /** Without it the row is no button: for a title that is being typed, say. */
-  onChoose?(): void
+  onChoose?(event: MouseEvent): void
+  /** Of the button: -1 where arrow keys lead from row to row. */
+  tabIndex?: number
 }
 
 export function ListRow({
@@ -31,8 +33,8 @@ export function ListRow({
   end,
   actions,
   onChoose,
-  className,
   tabIndex,
+  className,
   ...rest
 }: ListRowProps) {
   const content = (

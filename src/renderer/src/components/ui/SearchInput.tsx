@@ -1,5 +1,5 @@
 import { Search, X } from 'lucide-react'
-import type { ComponentProps, KeyboardEvent } from 'react'
+import type { ComponentProps, KeyboardEvent, ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { IconButton } from './Button.tsx'
 import { classNames } from './class-names.ts'
@@ -9,6 +9,8 @@ export interface SearchInputProps extends Omit<ComponentProps<'input'>, 'value' 
   label: string
   value: string
   onValueChange(value: string): void
+  /** Before the button that empties it, such as how many were found. */
+  end?: ReactNode
 }
 
 /** Escape empties it first; only the next Escape reaches what is around it. */
@@ -16,6 +18,7 @@ export function SearchInput({
   label,
   value,
   onValueChange,
+  end,
   className,
   onKeyDown,
   ...rest
@@ -41,12 +44,15 @@ export function SearchInput({
         onChange={(event) => onValueChange(event.target.value)}
         onKeyDown={keyDown}
       />
+      {end}
       {value && (
         <IconButton
           size="sm"
           label={t('action.clear')}
           icon={<X />}
           tabIndex={-1}
+          // The user goes on typing.
+          onMouseDown={(event) => event.preventDefault()}
           onClick={() => onValueChange('')}
         />
       )}

@@ -18,6 +18,23 @@ export function handleExport(sessionId: string): Promise<boolean> {
   )
 }
 
+/** Each in a file of its own. */
+export async function exportAllSessions(): Promise<boolean> {
+  const written = useChatStore.getState().sessions.filter(({ messageCount }) => messageCount > 0)
+  let hasFailed = false
+  for (const { id } of written) hasFailed = !(await handleExport(id)) || hasFailed
+  return !hasFailed
+}
+
+/** The record itself, which an import takes back. */
+export function exportAsJson(sessionId: string): Promise<boolean> {
+  return withWholeSession(sessionId, (session) =>
+    offerDownload(`${fileNameFor(session.title, 'session')}.json`, 'application/json', [
+      JSON.stringify(session, null, 2),
+    ]),
+  )
+}
+
 /** As Markdown, on the clipboard. */
 export function copyConversation(sessionId: string): Promise<boolean> {
   return withWholeSession(sessionId, async (session) => {

@@ -39,9 +39,14 @@ export function findLastAnswer(messages: UnifiedMessage[]): number {
 
 export function findLastUserText(messages: UnifiedMessage[]): string | null {
   const content = messages.findLast(({ role }) => role === 'user')?.content
-  if (content === undefined || typeof content === 'string') return content ?? null
-  const texts = content.flatMap((block) => (block.type === 'text' ? [block.text] : []))
+  const texts = content === undefined ? [] : textsOf(content)
   return texts.length ? texts.join('\n') : null
+}
+
+/** What was written, without thinking, tools and pictures. */
+export function textsOf(content: UnifiedMessage['content']): string[] {
+  if (typeof content === 'string') return [content]
+  return content.flatMap((block) => (block.type === 'text' ? [block.text] : []))
 }
 
 /** Shown with the calls that they answer, and never by themselves. */

@@ -1,0 +1,88 @@
+import { Download, PanelLeftClose, SquarePen } from 'lucide-react'
+import { useDeferredValue, useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { exportAllSessions } from '../../lib/session-export/export-session.ts'
+import { selectSessionList } from '../../stores/chat/session-list.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { startConversation } from '../shortcuts/session-keys.ts'
+import { IconButton } from '../ui/Button.tsx'
+import { SearchInput } from '../ui/SearchInput.tsx'
+import { ListTotals } from './ListTotals.tsx'
+import { SessionRows } from './SessionRows.tsx'
+import './session-list.css'
+import { searchSessions } from './search-sessions.ts'
+
+/** Below this number everything is in sight. */
+const FILTERED_FROM = 4
+
+export function SessionListPanel() {
+  const { t } = useTranslation('layout')
+  const sessions = useChatStore(selectSessionList)
+  const [typed, setFilter] = useState('')
+  const hasFilter = sessions.length >= FILTERED_FROM
+  // The field follows the keys at once, and the list as soon as it can.
+  const filter = useDeferredValue(hasFilter ? typed : '')
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list changes with every message that is added
+  const found = useMemo(
+    () => (filter.trim() ? searchSessions(useChatStore.getState().sessions, filter) : undefined),
+    [filter, sessions],
+  )
+  const listed = useMemo(
+    () => (found ? sessions.filter(({ id }) => found.has(id)) : sessions),
+    [found, sessions],
+  )
+  return (
+    <nav aria-label={t('sidebar.conversations')} className="session-list">
+      <header>
+        <h2 className="truncate">
+          {t('sidebar.conversations')} {sessions.length > 0 && <small>({sessions.length})</small>}
+        </h2>
+        {sessions.some(({ messageCount }) => messageCount > 0) && (
+          <IconButton
+            size="sm"
+            label={t('sidebar.exportAll')}
+            icon={<Download />}
+            onClick={async () => (await exportAllSessions()) && toast.success(t('sidebar_toast.exported'))}
+          />
+        )}
+        <IconButton size="sm" label={t('sidebar.newChat')} icon={<SquarePen />} onClick={startConversation} />
+        <IconButton
+          size="sm"
+          label={t('sidebar.collapse', 'Collapse sidebar')}
+          icon={<PanelLeftClose />}
+          onClick={() => useUIStore.getState().setLeftSidebarOpen(false)}
+        />
+      </header>
+      {hasFilter && (
+        <SearchInput
+          label={t('sidebar.filterSessions')}
+          value={typed}
+          onValueChange={setFilter}
+          end={
+            typed && (
+              <span className="text-xs text-ink-faint tabular-nums">
+                {listed.length}/{sessions.length}
+              </span>
+            )
+          }
+          onKeyDownCapture={(event) => {
+            if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+            // Neither a list that lies over the page nor an answer that streams is meant.
+            event.preventDefault()
+            event.currentTarget.blur()
+          }}
+        />
+      )}
+      <SessionRows
+        sessions={listed}
+        found={found}
+        filter={filter}
+        emptyText={sessions.length ? t('sidebar.noMatches') : t('sidebar.noConversations')}
+      />
+      <ListTotals />
+    </nav>
+  )
+}

@@ -1,0 +1,132 @@
+import { Check, LoaderCircle, type LucideIcon, Pin } from 'lucide-react'
+import { memo, type RefObject, useEffect, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import type { ListedSession } from '../../stores/chat/session-list.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { HighlightText } from '../chat/tool-output/HighlightText.tsx'
+import { modes } from '../layout/modes.ts'
+import { ListRow } from '../ui/ListRow.tsx'
+import { isSubmitKey } from '../ui/typing-keys.ts'
+
+export interface SessionRowProps {
+  session: ListedSession
+  /** Of the topic, if the conversation has one. */
+  icon: LucideIcon | undefined
+  isCurrent: boolean
+  /** The keyboard enters the list here. */
+  isEntry: boolean
+  status: 'running' | 'completed' | undefined
+  showsMode: boolean
+  /** Where the words of the filter stand in its messages. */
+  snippet: string | undefined
+  filter: string
+  isEditing: boolean
+  /** Its menu is open. */
+  hasMenu: boolean
+  /** All rows have the same ones, so that a change redraws only what has changed. */
+  onChoose(id: string, clicks: number): void
+  onEdit(id: string | undefined): void
+}
+
+export const SessionRow = memo(function SessionRow({
+  session,
+  icon,
+  isCurrent,
+  isEntry,
+  status,
+  showsMode,
+  snippet,
+  filter,
+  isEditing,
+  hasMenu,
+  onChoose,
+  onEdit,
+}: SessionRowProps) {
+  const { id, title, mode, pinned, messageCount } = session
+  const row = useRef<HTMLLIElement>(null)
+  const Icon = pinned ? Pin : (icon ?? modes.find(({ value }) => value === mode)?.icon ?? modes[0].icon)
+  return (
+    <li ref={row} data-session={id}>
+      {isEditing ? (
+        <ListRow
+          icon={<Icon aria-hidden />}
+          isCurrent={isCurrent}
+          title={<TitleField id={id} title={title} row={row} onEnd={() => onEdit(undefined)} />}
+        />
+      ) : (
+        <ListRow
+          icon={<Icon aria-hidden />}
+          title={<span title={title}>{title}</span>}
+          description={snippet && <HighlightText text={snippet} pattern={filter.trim()} />}
+          isCurrent={isCurrent}
+          data-has-menu={hasMenu || undefined}
+          tabIndex={isEntry ? 0 : -1}
+          onChoose={({ detail }) => onChoose(id, detail)}
+          onDoubleClick={() => onEdit(id)}
+          end={
+            <>
+              {status === 'running' && <LoaderCircle aria-hidden className="ui-spinner" />}
+              {status === 'completed' && <Check aria-hidden className="text-success" />}
+              {pinned && <Pin aria-hidden className="pinned" />}
+              {showsMode && <span className="mode">{mode}</span>}
+              {messageCount > 0 && messageCount}
+            </>
+          }
+        />
+      )}
+    </li>
+  )
+})
+
+interface TitleFieldProps {
+  id: string
+  title: string
+  row: RefObject<HTMLLIElement | null>
+  onEnd(): void
+}
+
+/** Enter and a click elsewhere keep what was typed, Escape does not. */
+function TitleField({ id, title, row, onEnd }: TitleFieldProps) {
+  const { t } = useTranslation(['layout', 'common'])
+  const field = useRef<HTMLInputElement>(null)
+  const isCancelled = useRef(false)
+
+  useEffect(() => {
+    field.current?.select()
+    // A menu that closes still takes the focus once.
+    const timer = setTimeout(() => field.current?.select(), 50)
+    return () => clearTimeout(timer)
+  }, [])
+
+  const end = () => {
+    const next = field.current?.value.trim()
+    if (next && next !== title && !isCancelled.current) {
+      useChatStore.getState().updateSessionTitle(id, next)
+      toast.success(t('common:action.rename'))
+    }
+    onEnd()
+  }
+  /** By the keyboard, which goes on from the row. */
+  const leave = () => {
+    field.current?.blur()
+    requestAnimationFrame(() => row.current?.querySelector('button')?.focus())
+  }
+  return (
+    <input
+      ref={field}
+      className="ui-input title-field"
+      aria-label={t('sidebar.renameSession')}
+      defaultValue={title}
+      onBlur={end}
+      onKeyDown={(event) => {
+        if (isSubmitKey(event)) leave()
+        else if (event.key === 'Escape' && !event.nativeEvent.isComposing) {
+          event.preventDefault()
+          isCancelled.current = true
+          leave()
+        }
+      }}
+    />
+  )
+}

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { newSession } from '../../stores/chat/session.ts'
+import { groupSessions } from './arrange-sessions.ts'
+import { searchSessions } from './search-sessions.ts'
+
+const session = (id: string, fields: object = {}) => ({ ...newSession('chat', {}), id, title: id, ...fields })
+
+test('days are counted back from midnight, and bots come last', () => {
+  const now = new Date(2026, 5, 15, 13)
+  const midnight = new Date(2026, 5, 15).getTime()
+  const day = 86_400_000
+  const ages: Record<string, number> = {
+    future: -day,
+    midnight: 0,
+    before: 1,
+    week: 7 * day,
+    month: 30 * day,
+    older: 30 * day + 1,
+  }
+  const sessions = Object.entries(ages).map(([id, age]) => session(id, { createdAt: midnight - age }))
+  const others = [
+    session('pinned', { createdAt: midnight - 10 * day, pinned: true }),
+    session('bot', { createdAt: midnight, pluginId: 'bot' }),
+  ]
+  const groups = groupSessions([...sessions, ...others], now)
+  expect(groups.map(({ label, sessions }) => [label, ...sessions.map(({ id }) => id)])).toEqual([
+    ['today', 'future', 'midnight'],
+    ['yesterday', 'before'],
+    ['thisWeek', 'week'],
+    ['thisMonth', 'pinned', 'month'],
+    ['older', 'older'],
+    ['pluginSessions', 'bot'],
+  ])
+})
+
+test('messages are searched where neither title nor mode fits', () => {
+  const text = `${'a'.repeat(30)}\nBoat ${'b'.repeat(40)}`
+  const messages = [{ id: '1', role: 'user', content: [{ type: 'text', text }], createdAt: 1 }]
+  const found = searchSessions(
+    [
+      session('Boats', { messages }),
+      session('x', { messages }),
+      session('y'),
+      session('z', { mode: 'code' }),
+    ],
+    ' BOAT ',
+  )
+  expect([...found]).toEqual([
+    ['Boats', undefined],
+    ['x', `...${'a'.repeat(19)} Boat ${'b'.repeat(29)}...`],
+  ])
+})

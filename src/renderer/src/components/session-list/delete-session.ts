@@ -1,0 +1,28 @@
+import { toast } from 'sonner'
+import { errorMessage } from '#shared/error-message.ts'
+import { endSessionWork } from '../../lib/agent/run-control.ts'
+import { readWholeSession } from '../../lib/session-export/whole-session.ts'
+import { texts } from '../../locales/texts.ts'
+import { findSession } from '../../stores/chat/state.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+
+const UNDO_MS = 5000
+
+/** The user can take it back for a while. What could not be brought back whole is not deleted. */
+export async function deleteSession(sessionId: string): Promise<void> {
+  const { deleteSession, restoreSession } = useChatStore.getState()
+  endSessionWork(sessionId)
+  try {
+    const session = await readWholeSession(sessionId)
+    if (!session) return
+    deleteSession(sessionId)
+    toast.success(texts.t('sidebar_toast.sessionDeleted', { ns: 'layout' }), {
+      duration: UNDO_MS,
+      action: { label: texts.t('action.undo'), onClick: () => restoreSession(session) },
+    })
+  } catch (error) {
+    const title = findSession(useChatStore.getState(), sessionId)?.title
+    const message = texts.t('sessionFiles.notDeleted', { ns: 'layout', title })
+    toast.error(message, { description: errorMessage(error) })
+  }
+}

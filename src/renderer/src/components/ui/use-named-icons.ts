@@ -1,0 +1,23 @@
+/** Icons that are known by their name only, such as that of a conversation. They are many, and loaded when first needed. */
+import type { LucideIcon } from 'lucide-react'
+import { useEffect, useState } from 'react'
+
+type FindIcon = (name: string | undefined) => LucideIcon | undefined
+
+let find: FindIcon = () => undefined
+let loading: Promise<void> | undefined
+
+export function useNamedIcons(): FindIcon {
+  const [current, setCurrent] = useState(() => find)
+  useEffect(() => {
+    loading ??= load()
+    void loading.then(() => setCurrent(() => find))
+  }, [])
+  return current
+}
+
+async function load(): Promise<void> {
+  const icons = (await import('./all-icons.ts')) as unknown as Record<string, LucideIcon>
+  // "chart-no-axes-combined" is exported as "ChartNoAxesCombined".
+  find = (name = '') => icons[name.replace(/(^|-)(\w)/g, (_match, _dash, letter) => letter.toUpperCase())]
+}

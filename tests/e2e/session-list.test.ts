@@ -1,0 +1,95 @@
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Application, startApplication } from '../support/application.ts'
+import { openWindow, startBrowser } from '../support/browser.ts'
+
+let browser: Browser
+let app: Application
+let page: Page
+beforeAll(async () => {
+  const settings = { 'mendril-settings': { state: { language: 'en' }, version: 0 } }
+  ;[browser, app] = await Promise.all([
+    startBrowser(),
+    startApplication({ files: { 'settings.json': JSON.stringify(settings) } }),
+  ])
+  const now = Date.now()
+  for (const [index, title] of ['Anchor', 'Buoy', 'Compass', 'Deck'].entries()) {
+    const times = { createdAt: now - index, updatedAt: now - index }
+    await app.invoke('DbService.createSession', { id: title, title, mode: 'chat', ...times })
+    const message = { id: `of ${title}`, sessionId: title, role: 'user', content: `"About the ${title}"` }
+    if (title !== 'Deck')
+      await app.invoke('DbService.addMessage', { ...message, createdAt: now, sortOrder: 0 })
+  }
+  page = await openWindow(browser, app.address)
+  await row('Anchor').waitFor()
+})
+afterAll(() => Promise.all([browser.close(), app.close()]))
+
+const list = () => page.getByRole('navigation', { name: 'Conversations' })
+const row = (title: string) => list().getByRole('button', { name: title })
+const titles = () => list().getByRole('listitem').locator('[title]').allTextContents()
+const choose = async (title: string, entry: string) => {
+  await row(title).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: entry, exact: true }).click()
+}
+
+function stored() {
+  const db = new DatabaseSync(join(app.dataDir, 'data.db'), { readOnly: true, timeout: 5000 })
+  const rows = db
+    .prepare(
+      'SELECT s.title, m.content FROM sessions s LEFT JOIN messages m ON m.session_id = s.id ORDER BY 1',
+    )
+    .all()
+  db.close()
+  return rows.map(({ title, content }) => `${title}: ${content}`)
+}
+
+test('a double click renames without opening, and Escape takes it back', async () => {
+  await row('Buoy').dblclick()
+  await page.keyboard.type('Lost')
+  await page.keyboard.press('Escape')
+  await row('Buoy').and(page.locator(':focus')).waitFor()
+  await row('Buoy').dblclick()
+  await page.keyboard.type('Lighthouse')
+  await page.keyboard.press('Enter')
+  await row('Lighthouse').and(page.locator(':focus')).waitFor()
+  expect(await row('Anchor').getAttribute('aria-current')).toBe('true')
+  expect(await titles()).toEqual(['Anchor', 'Lighthouse', 'Compass', 'Deck'])
+})
+
+test('by keyboard: found, pinned, opened', async () => {
+  const field = page.getByRole('textbox', { name: 'Filter sessions...' })
+  await field.fill('ABOUT THE anc')
+  await expect.poll(titles).toEqual(['Anchor'])
+  await list().getByText('About the Anchor').waitFor()
+  await field.press('Escape')
+  await expect.poll(titles).toHaveLength(4)
+
+  await row('Anchor').focus()
+  await page.keyboard.press('End')
+  await row('Deck').and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Shift+F10')
+  await page.getByRole('menuitem', { name: 'Pin to Top' }).press('Enter')
+  await expect.poll(titles).toEqual(['Deck', 'Anchor', 'Lighthouse', 'Compass'])
+  await row('Deck').press('Enter')
+  await expect.poll(() => row('Deck').getAttribute('aria-current')).toBe('true')
+})
+
+test('what was never opened comes back whole after its deletion', async () => {
+  const before = stored()
+  await choose('Compass', 'Delete')
+  await page.getByRole('alertdialog').getByText('"Compass"').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' })
+  expect(await titles()).toContain('Compass')
+
+  await choose('Compass', 'Delete')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await row('Compass').waitFor({ state: 'detached' })
+  await expect.poll(stored).toHaveLength(before.length - 1)
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await row('Compass').waitFor()
+  await expect.poll(stored).toEqual(before)
+})
