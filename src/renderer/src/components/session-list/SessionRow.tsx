@@ -9,7 +9,9 @@ import { modes } from '../layout/modes.ts'
 import { ListRow } from '../ui/ListRow.tsx'
 import { isSubmitKey } from '../ui/typing-keys.ts'
 
-export interface SessionRowProps {
+interface SessionRowProps {
+  /** In the list, in pixels. */
+  top: number
   session: ListedSession
   /** Of the topic, if the conversation has one. */
   icon: LucideIcon | undefined
@@ -30,6 +32,7 @@ export interface SessionRowProps {
 }
 
 export const SessionRow = memo(function SessionRow({
+  top,
   session,
   icon,
   isCurrent,
@@ -47,7 +50,7 @@ export const SessionRow = memo(function SessionRow({
   const row = useRef<HTMLLIElement>(null)
   const Icon = pinned ? Pin : (icon ?? modes.find(({ value }) => value === mode)?.icon ?? modes[0].icon)
   return (
-    <li ref={row} data-session={id}>
+    <li ref={row} data-session={id} style={{ top }}>
       {isEditing ? (
         <ListRow
           icon={<Icon aria-hidden />}
@@ -93,11 +96,12 @@ function TitleField({ id, title, row, onEnd }: TitleFieldProps) {
   const isCancelled = useRef(false)
 
   useEffect(() => {
-    field.current?.select()
-    // A menu that closes still takes the focus once.
-    const timer = setTimeout(() => field.current?.select(), 50)
+    const select = () => field.current?.value === title && field.current.select()
+    select()
+    // A menu that closes still takes the focus once; the user may be typing by then.
+    const timer = setTimeout(select, 50)
     return () => clearTimeout(timer)
-  }, [])
+  }, [title])
 
   const end = () => {
     const next = field.current?.value.trim()

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ListedSession } from '../../stores/chat/session-list.ts'
@@ -13,6 +13,7 @@ import { deleteSession } from './delete-session.ts'
 import { findRunningWork } from './running-work.ts'
 import { SessionRow } from './SessionRow.tsx'
 import { sessionMenu } from './session-menu.tsx'
+import { readSessionId, useLines } from './use-lines.ts'
 
 /** A second click within this time renames instead. */
 const DOUBLE_CLICK_MS = 200
@@ -39,7 +40,7 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
   const { choose, cancel } = useChoice()
 
   const groups = useMemo(() => groupSessions(sessions), [sessions])
-  const entryId = sessions.some(({ id }) => id === activeId) ? activeId : groups[0]?.sessions[0]?.id
+  const { area, height, shown, entryId, keys } = useLines(groups, found, activeId)
   const edit = useCallback(
     (id: string | undefined) => {
       cancel()
@@ -49,8 +50,8 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
   )
 
   const openMenu = (event: MouseEvent<HTMLElement>) => {
-    const row = event.target instanceof Element && event.target.closest<HTMLElement>('[data-session]')
-    const session = sessions.find(({ id }) => row && id === row.dataset.session)
+    const rowId = readSessionId(event.target)
+    const session = sessions.find(({ id }) => id === rowId)
     if (!session || session.id === editedId) event.preventDefault()
     else setTarget(session)
   }
@@ -67,33 +68,35 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
     <>
       {/* One menu for all rows: a thousand of their own would take longer than the rows. */}
       <ContextMenu entries={entries} onOpenChange={(isOpen) => isOpen || setTarget(undefined)}>
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: it leads the keyboard from row to row */}
-        <div className="rows" onContextMenu={openMenu} onKeyDown={walkRows}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the menu belongs to the row below the pointer */}
+        <div ref={area} className="rows" onContextMenu={openMenu}>
           {groups.length === 0 && <p>{emptyText}</p>}
-          {groups.map(({ label, sessions: group }) => (
-            <section key={label} aria-label={t(`sidebar.${label}`)}>
-              {groups.length > 1 && <h3>{t(`sidebar.${label}`)}</h3>}
-              <ul>
-                {group.map((session) => (
-                  <SessionRow
-                    key={session.id}
-                    session={session}
-                    icon={findIcon(session.icon)}
-                    isCurrent={isInView && session.id === activeId}
-                    isEntry={session.id === entryId}
-                    status={running[session.id]}
-                    showsMode={session.mode !== mode}
-                    snippet={found?.get(session.id)}
-                    filter={filter}
-                    isEditing={session.id === editedId}
-                    hasMenu={session.id === target?.id}
-                    onChoose={choose}
-                    onEdit={edit}
-                  />
-                ))}
-              </ul>
-            </section>
-          ))}
+          <ul style={{ height }} {...keys}>
+            {shown.map(({ heading, session, start }) =>
+              heading ? (
+                <li key={heading} role="presentation" style={{ top: start }}>
+                  <h3>{t(`sidebar.${heading}`)}</h3>
+                </li>
+              ) : (
+                <SessionRow
+                  key={session.id}
+                  top={start}
+                  session={session}
+                  icon={findIcon(session.icon)}
+                  isCurrent={isInView && session.id === activeId}
+                  isEntry={session.id === entryId}
+                  status={running[session.id]}
+                  showsMode={session.mode !== mode}
+                  snippet={found?.get(session.id)}
+                  filter={filter}
+                  isEditing={session.id === editedId}
+                  hasMenu={session.id === target?.id}
+                  onChoose={choose}
+                  onEdit={edit}
+                />
+              ),
+            )}
+          </ul>
         </div>
       </ContextMenu>
       <DeleteSessionDialog target={deleted} onClose={() => setDeleted(undefined)} />
@@ -114,21 +117,4 @@ function useChoice() {
   )
   useEffect(() => cancel, [cancel])
   return { choose, cancel }
-}
-
-const STEPS: Record<string, (index: number, count: number) => number> = {
-  ArrowDown: (index, count) => Math.min(index + 1, count - 1),
-  ArrowUp: (index) => Math.max(index - 1, 0),
-  Home: () => 0,
-  End: (_index, count) => count - 1,
-}
-
-function walkRows(event: KeyboardEvent<HTMLElement>): void {
-  const step = STEPS[event.key]
-  if (!step || event.ctrlKey || event.metaKey || event.target instanceof HTMLInputElement) return
-  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('[data-session] > .ui-row > button')]
-  const index = rows.indexOf(event.target as HTMLElement)
-  if (index < 0) return
-  event.preventDefault()
-  rows[step(index, rows.length)]?.focus()
 }
