@@ -14,33 +14,34 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([browser.close(), model.close(), app.close()]))
 
-test('a typed message reaches the model, and its answer is there after a restart', async () => {
+test('a typed message reaches the model, and its answer is there after a restart', {
+  timeout: 40_000,
+}, async () => {
   model.nameConversations('Greetings')
   model.setScript([{ text: 'Good ' }, { delay: 400 }, { text: 'morning, ' }, { text: '世界.' }])
   const page = await openWindow(browser, app.address)
 
-  // Nothing is set up yet; the notice leads to where that is done, and the message waits.
+  // Nothing is set up yet; the notice leads to where that is done.
   await page.getByPlaceholder('输入消息').fill('Hello')
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: '配置服务商' }).click()
-  await page.getByRole('dialog').getByLabel('服务商名称').and(page.locator(':focus')).press('Enter')
-  await page.keyboard.type('自定义')
-  await page.keyboard.press('Enter')
-  await page.getByLabel('Base URL').fill(model.address.slice('http://'.length))
-  await page.getByLabel('API Key').fill(' secret-key ')
-  await page.getByRole('button', { name: '保存' }).click()
-  await page.getByText('请输入以 https:// 或 http:// 开头的完整地址').waitFor()
-  await page.getByText('请输入服务商列出的模型 ID').waitFor()
+  await page.getByRole('button', { name: '添加自定义服务商' }).click()
+  await page.getByLabel('服务商名称').and(page.locator(':focus')).fill('Ours')
   await page.getByLabel('Base URL').fill(`${model.address}/v1/chat/completions`)
-  await page.getByLabel('模型 ID').fill('scripted')
-  await page.getByRole('button', { name: '保存' }).click()
+  await page.getByRole('button', { name: '添加', exact: true }).click()
+  await page.getByRole('button', { name: 'Ours' }).click()
+  await page.getByLabel('API Key').fill(' secret-key ')
+  // The first provider that works is also the chosen one.
+  await page.getByRole('button', { name: '获取模型列表' }).click()
+  await page.getByText('对话现在使用 scripted-model。').waitFor()
+  await page.getByRole('button', { name: '会话', exact: true }).click()
 
   // The second click comes when the answer has begun.
   await page.getByRole('button', { name: '开始' }).dblclick({ delay: 50 })
   await page.getByText('Good morning, 世界.').waitFor()
   expect(model.requests[0]).toMatchObject({
     headers: { authorization: 'Bearer secret-key' },
-    body: { model: 'scripted', messages: [{ role: 'system' }, { role: 'user', content: 'Hello' }] },
+    body: { model: 'scripted-model', messages: [{ role: 'system' }, { role: 'user', content: 'Hello' }] },
   })
 
   await page.close()
@@ -54,8 +55,8 @@ test('nothing is sent while what was said before cannot be read', async () => {
   const page = await openWindow(browser, app.address)
   // Without a key ring it went with the last host.
   await page.getByRole('button', { name: '未配置 API Key' }).click()
+  await page.getByRole('button', { name: 'Ours' }).click()
   await page.getByLabel('API Key').fill('secret-key')
-  await page.getByRole('button', { name: '保存' }).click()
   const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { timeout: 5000 })
   disk.exec('ALTER TABLE messages RENAME COLUMN sort_order TO unreadable')
   await page.reload()

@@ -73,7 +73,10 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
     if (stream || steps.some((step) => 'status' in step))
       await answer(response, steps, known.speak(model, newId), newId, text)
     // The application asks so only to see whether an answer comes.
-    else answerJson(response, 200, { id: newId('answer_'), model })
+    else {
+      await waitBefore(steps)
+      answerJson(response, 200, { id: newId('answer_'), model })
+    }
   })
 
   return {
@@ -116,6 +119,7 @@ async function answer(
 
   if (refusal) {
     const { status, body = '' } = refusal
+    await waitBefore(steps)
     response.writeHead(status, { 'Content-Type': 'application/json', ...headers })
     await write([typeof body === 'string' ? body : JSON.stringify(body)])
     response.end()
@@ -145,6 +149,11 @@ async function answer(
   // A script in its own words ends in its own words.
   if (began && !find('error') && !find('raw')) await write(speaker.end(usage, find('stop')?.stop))
   if (!response.destroyed) response.end()
+}
+
+/** An answer in one piece comes after all delays of its script. */
+async function waitBefore(steps: Step[]): Promise<void> {
+  for (const step of steps) if ('delay' in step) await setTimeout(step.delay)
 }
 
 function createWriter(

@@ -3,14 +3,14 @@ import { ApprovalDialog } from '../components/chat/approval/ApprovalDialog.tsx'
 import { FileDialogHost } from '../components/dialogs/FileDialogHost.tsx'
 import { ConnectionNotice } from '../components/layout/ConnectionNotice.tsx'
 import { NotifyToastContainer } from '../components/notices/NotifyToastContainer.tsx'
-import { QuickSettings } from '../components/settings/QuickSettings.tsx'
+import { SettingsDialog } from '../components/settings/quick/SettingsDialog.tsx'
 import { KeyboardShortcutsDialog } from '../components/shortcuts/KeyboardShortcutsDialog.tsx'
 import { ConfirmDialogProvider } from '../components/ui/ConfirmDialogProvider.tsx'
 
 /** Dialogs and notices that can show over any page. Each is always there and decides by itself when to show. */
 export const overlays: { id: string; component: ComponentType }[] = [
   { id: 'approval', component: ApprovalDialog },
-  { id: 'quick-settings', component: QuickSettings },
+  { id: 'quick-settings', component: SettingsDialog },
   { id: 'confirm', component: ConfirmDialogProvider },
   { id: 'shortcuts', component: KeyboardShortcutsDialog },
   { id: 'notices', component: NotifyToastContainer },

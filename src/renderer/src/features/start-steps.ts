@@ -24,6 +24,7 @@ import { useAuthStore } from '../stores/auth-store.ts'
 import { useChatStore } from '../stores/chat-store.ts'
 import { usePlanStore } from '../stores/plan-store.ts'
 import { initProviderStore } from '../stores/provider-store.ts'
+import { followQuota } from '../stores/quota-store.ts'
 
 /** May answer how it is undone. */
 type StartStep = (() => void) | (() => () => void)
@@ -42,6 +43,7 @@ const startSteps: StartStep[] = [
   () => void useChatStore.getState().loadFromDb(),
   () => void usePlanStore.getState().loadPlansFromDb(),
   watchGlobalMemory,
+  followQuota,
   offerWebSearchWhileOn,
   tellDamagedFiles,
   addSessionNotices,

@@ -1,6 +1,5 @@
 /** What the keys of the window do with the window itself. */
 import { toast } from 'sonner'
-import { hasPage } from '../../features/pages.ts'
 import { texts } from '../../locales/texts.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { type RightPanelTab, useUIStore } from '../../stores/ui-store.ts'
@@ -23,8 +22,7 @@ const TAB_CYCLE: RightPanelTab[] = [
 ]
 
 export function openSettings(): void {
-  if (hasPage('settings')) ui().openSettingsPage()
-  else ui().setSettingsOpen(true)
+  ui().openSettingsPage()
 }
 
 export function chooseMode({ key }: KeyboardEvent): void {

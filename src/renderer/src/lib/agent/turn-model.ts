@@ -96,6 +96,6 @@ function readGenerationSettings(): Pick<ProviderConfig, 'temperature' | 'reasoni
 
 function refuse(title: string, description: string): undefined {
   const label = texts.t('dialog.configureProviders', { ns: 'settings' })
-  const onClick = () => useUIStore.getState().setSettingsOpen(true)
+  const onClick = () => useUIStore.getState().openSettingsPage('provider')
   toast.error(title, { description, action: { label, onClick } })
 }

@@ -17,11 +17,11 @@ export function ComposerNotices({ needsFolder, onSelectFolder }: ComposerNotices
   const mode = useUIStore((state) => state.mode)
   const isPlanning = useUIStore((state) => state.planMode) && mode !== 'chat'
   const lacksKey = useLackOfKey()
-  const { setSettingsOpen, exitPlanMode } = useUIStore.getState()
+  const { openSettingsPage, exitPlanMode } = useUIStore.getState()
   return (
     <div className="composer-notices">
       {lacksKey && (
-        <Notice tone="warning" icon={<KeyRound aria-hidden />} onClick={() => setSettingsOpen(true)}>
+        <Notice tone="warning" icon={<KeyRound aria-hidden />} onClick={() => openSettingsPage('provider')}>
           {t('noApiKey')}
         </Notice>
       )}

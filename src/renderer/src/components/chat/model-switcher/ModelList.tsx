@@ -22,7 +22,7 @@ export function ModelList({ onChoose }: { onChoose(): void }) {
   if (!providers.length) {
     const configure = () => {
       onChoose()
-      useUIStore.getState().setSettingsOpen(true)
+      useUIStore.getState().openSettingsPage('provider')
     }
     return (
       <EmptyState

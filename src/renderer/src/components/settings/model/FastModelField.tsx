@@ -23,7 +23,6 @@ export function FastModelField({ label, description, placeholder, emptyText }: F
         models.length > 0 ? (
           <Combobox
             {...control}
-            className="max-w-80"
             value={modelId || models[0]?.id}
             placeholder={placeholder}
             searchLabel={t('provider.searchModels')}

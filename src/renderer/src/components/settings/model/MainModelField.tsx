@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next'
 import { useProviderStore } from '../../../stores/provider-store.ts'
+import { chooseModel } from '../../chat/model-switcher/choose-model.ts'
 import { Combobox } from '../../ui/Combobox.tsx'
 import { Field } from '../../ui/Field.tsx'
-import { chooseModel } from './choose-model.ts'
 import { enabledModels, findActiveProvider, toOption } from './model-choices.tsx'
 
 /** Names a model of one provider among those of all. Ids of providers hold no colon. */
@@ -33,7 +33,6 @@ export function MainModelField() {
         groups.length > 0 ? (
           <Combobox
             {...control}
-            className="max-w-80"
             value={active && state.activeModelId ? active.id + SEPARATOR + state.activeModelId : undefined}
             placeholder={t('model.selectModel')}
             searchLabel={t('provider.searchModels')}

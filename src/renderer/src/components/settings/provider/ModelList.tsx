@@ -28,7 +28,7 @@ export function ModelList({ provider }: { provider: ProviderRecord }) {
   return (
     <div className="models">
       <header>
-        <div className="min-w-0 flex-1">
+        <div className="flex-1 whitespace-nowrap">
           <h4>{t('provider.modelList')}</h4>
           <small>
             {t('provider.modelCount', {
@@ -39,7 +39,7 @@ export function ModelList({ provider }: { provider: ProviderRecord }) {
         </div>
         {models.length > 0 && (
           <SearchInput
-            className="w-42"
+            className="min-w-24 flex-[0_1_168px]"
             label={t('provider.searchModels')}
             value={search}
             onValueChange={setSearch}

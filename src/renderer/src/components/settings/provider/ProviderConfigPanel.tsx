@@ -9,6 +9,11 @@ import { confirm } from '../../ui/confirm.ts'
 import { Field } from '../../ui/Field.tsx'
 import { Select } from '../../ui/Select.tsx'
 import { Switch } from '../../ui/Switch.tsx'
+import { ChannelSection } from '../sign-in/ChannelSection.tsx'
+import { OAuthSection } from '../sign-in/OAuthSection.tsx'
+import { OAuthSettings } from '../sign-in/OAuthSettings.tsx'
+import { QuotaBox } from '../sign-in/QuotaBox.tsx'
+import { reportsQuota } from '../sign-in/quota-keys.ts'
 import { AddressField } from './AddressField.tsx'
 import { ConnectionCheck } from './ConnectionCheck.tsx'
 import { adoptProvider } from './connection/adopt-provider.ts'
@@ -69,6 +74,10 @@ function Connection({ provider }: { provider: ProviderRecord }) {
   return (
     <div className="ui-form">
       {authMode === 'apiKey' && <KeyField provider={provider} keyPage={preset?.apiKeyUrl} />}
+      {authMode === 'oauth' && <OAuthSection provider={provider} />}
+      {reportsQuota(provider) && <QuotaBox provider={provider} />}
+      {authMode === 'oauth' && !provider.ui?.hideOAuthSettings && <OAuthSettings provider={provider} />}
+      {authMode === 'channel' && <ChannelSection provider={provider} />}
       <AddressField provider={provider} standard={preset?.defaultBaseUrl} />
       <ConnectionCheck provider={provider} />
       {!provider.builtinId && (

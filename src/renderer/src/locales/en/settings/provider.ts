@@ -189,6 +189,5 @@ export const provider = {
   channelDisconnected: 'Channel disconnected',
   channelRequired: 'Please complete channel verification first',
   incompleteAddress: 'Enter the whole address, beginning with https:// or http://',
-  noModel: 'Enter the model’s ID as the service lists it',
   modelExists: 'The provider has a model with this ID already',
 }

@@ -190,6 +190,5 @@ export const provider: typeof en.provider = {
   channelDisconnected: '已断开渠道登录',
   channelRequired: '请先完成渠道商验证',
   incompleteAddress: '请输入以 https:// 或 http:// 开头的完整地址',
-  noModel: '请输入服务商列出的模型 ID',
   modelExists: '该服务商已有此 ID 的模型',
 }

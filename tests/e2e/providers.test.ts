@@ -1,0 +1,137 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'
+import { type Application, startApplication } from '../support/application.ts'
+import { openWindow, startBrowser } from '../support/browser.ts'
+
+let browser: Browser
+let model: ModelServer
+let app: Application
+let page: Page
+beforeAll(async () => {
+  const settings = { 'mendril-settings': { state: { language: 'en' }, version: 0 } }
+  ;[browser, model, app] = await Promise.all([
+    startBrowser(),
+    startModelServer(),
+    startApplication({ files: { 'settings.json': JSON.stringify(settings) } }),
+  ])
+  page = await openWindow(browser, app.address)
+})
+afterAll(() => Promise.all([browser.close(), model.close(), app.close()]))
+beforeEach(async () => {
+  await page.getByRole('button', { name: 'Settings' }).last().click()
+  await page.getByRole('button', { name: 'AI Providers' }).click()
+})
+
+const show = (provider: string) => page.getByRole('button', { name: provider, exact: true }).click()
+const check = () => page.getByRole('button', { name: 'Check', exact: true })
+const refuse = (status: number, message = '') => [{ status, body: { error: { message } } }]
+
+test('a key is checked where it is typed, and the first that works answers the conversations', async () => {
+  await show('Anthropic')
+  await page.getByLabel('API Key').fill('sk-ant-wrong')
+  await page.getByLabel('API Proxy URL').fill(`${model.address}/v1`)
+  model.setScript(refuse(401, 'invalid x-api-key'))
+  await check().click()
+  await page.getByText('Anthropic refused this API key: copy it again from your account there.').waitFor()
+
+  await page.getByLabel('API Key').fill(' sk-ant-right-0123456789 ')
+  model.setScript([])
+  await check().click()
+  await page.getByText('Your conversations now use Claude Opus 4.6.').waitFor()
+  expect(model.requests.at(-1)).toMatchObject({
+    path: '/v1/messages',
+    headers: { 'x-api-key': 'sk-ant-right-0123456789' },
+    body: { model: 'claude-opus-4-6', max_tokens: 1 },
+  })
+  expect(await page.getByLabel('API Key').getAttribute('type')).toBe('password')
+  expect(app.log()).not.toContain('sk-ant-')
+  const files = (await readdir(app.home, { recursive: true, withFileTypes: true })).filter((entry) =>
+    entry.isFile(),
+  )
+  const texts = await Promise.all(files.map(({ parentPath, name }) => readFile(join(parentPath, name))))
+  expect(texts.filter((text) => text.includes('sk-ant-'))).toEqual([])
+})
+
+test('a check that ends while another provider is shown is told for its own', async () => {
+  await show('OpenAI')
+  await page.getByLabel('API Key').fill('slow-key')
+  await page.getByLabel('API Proxy URL').fill(`${model.address}/v1`)
+  model.setScript([{ delay: 3000 }, ...refuse(401)])
+  await check().click()
+  await page.getByRole('button', { name: 'Checking...' }).waitFor()
+  await show('DeepSeek')
+  expect(await page.getByLabel('API Key').inputValue()).toBe('')
+  expect(await page.getByRole('button', { name: 'Checking...' }).count()).toBe(0)
+  await show('OpenAI')
+  await page.getByRole('button', { name: 'Checking...' }).waitFor()
+  await show('DeepSeek')
+  await page.getByText('OpenAI refused this API key').waitFor()
+})
+
+test.each<[string, () => Promise<void> | void, string]>([
+  ['a wrong path', () => model.setScript(refuse(404)), 'Google Gemini does not know the model'],
+  [
+    'an empty balance',
+    () => model.setScript(refuse(429, 'insufficient_quota')),
+    'your balance at Google Gemini',
+  ],
+  [
+    'an address where nothing answers',
+    () => page.getByLabel('API Proxy URL').fill('http://127.0.0.1:9/v1'),
+    'Google Gemini cannot be reached: check your network connection and the API Proxy URL.',
+  ],
+  [
+    'no network',
+    async () => {
+      await page.getByLabel('API Proxy URL').fill('http://127.0.0.1:9/v1')
+      // Taken off the network for real, the page would lose the host as well.
+      await page.evaluate(() => Object.defineProperty(navigator, 'onLine', { value: false }))
+    },
+    'This computer is not connected to a network: connect it, then try again.',
+  ],
+])('%s is explained in one sentence', async (_name, spoil, sentence) => {
+  await show('Google Gemini')
+  await page.getByLabel('API Key').fill('key')
+  await page.getByLabel('API Proxy URL').fill(`${model.address}/v1`)
+  await spoil()
+  await check().click()
+  await page.getByText(sentence).waitFor()
+})
+
+test('by keyboard alone a provider is added, given a model and removed again', async () => {
+  const focused = page.locator(':focus')
+  await page.getByRole('button', { name: 'Add Custom Provider' }).focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('  My relay ')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => focused.getAttribute('aria-label')).toBe('Add Custom Provider')
+  await page.keyboard.press('Enter')
+  // What was typed is still there.
+  await page.keyboard.press('Enter')
+  await page.getByText('Added provider: My relay').waitFor()
+  await expect.poll(() => focused.getAttribute('aria-label')).toBe('Add Custom Provider')
+
+  // The list is one stop of the Tab key, and the arrows walk in it.
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('End')
+  await page.getByRole('heading', { name: 'My relay' }).waitFor()
+  await page.keyboard.press('Tab')
+  expect(await focused.getAttribute('aria-label')).toBe('Delete')
+
+  await page.getByRole('button', { name: 'Add Model' }).focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('relay-1')
+  await page.keyboard.press('Enter')
+  await page.getByText('1 models, 1 enabled').waitFor()
+  await expect.poll(() => focused.getAttribute('aria-label')).toBe('Add Model')
+
+  await page.getByRole('button', { name: 'Delete' }).first().focus()
+  await page.keyboard.press('Enter')
+  await page.getByRole('alertdialog', { name: 'Delete provider "My relay"?' }).waitFor()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await page.getByText('Select a provider to configure').waitFor()
+})
