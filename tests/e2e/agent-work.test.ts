@@ -27,7 +27,7 @@ beforeAll(async () => {
   app = await startApplication({ files: settingsFor(model.address) })
   model.nameConversations('Named')
   for (const format of FORMATS) {
-    const session = { id: format, title: format, mode: 'code', createdAt: 1, updatedAt: 1 }
+    const session = { id: format, title: `Work by ${format}`, mode: 'code', createdAt: 1, updatedAt: 1 }
     const choice = { providerId: format, modelId: 'scripted', workingFolder: join(folder, format) }
     await app.invoke('DbService.createSession', { ...session, ...choice })
   }
@@ -74,7 +74,7 @@ test.each(FORMATS)(
   '%s: a hundred rounds, stopped and taken up again, leave what they should',
   async (format) => {
     const page = await openWindow(browser, app.address)
-    await page.getByRole('button', { name: format }).click()
+    await page.getByRole('button', { name: `Work by ${format}` }).click()
     const write = (round: number): Step[] => [
       { text: `Round ${round}. ` },
       { tool: 'Write', input: { file_path: `${round}.txt`, content: `${round}` } },
@@ -116,7 +116,7 @@ test(
   async () => {
     const page = await openWindow(browser, app.address)
     for (const format of FORMATS) {
-      await page.getByRole('button', { name: format }).click()
+      await page.getByRole('button', { name: `Work by ${format}` }).click()
       model.setScript([{ text: 'I sleep.' }, { tool: 'Bash', input: { command: 'sleep 60' } }])
       await send(page, 'Sleep')
       await page.getByText('I sleep.').waitFor()
@@ -131,7 +131,7 @@ test(
     const again = await openWindow(browser, app.address)
     model.setScript([{ text: 'I am awake.' }])
     for (const format of FORMATS) {
-      await again.getByRole('button', { name: format }).click()
+      await again.getByRole('button', { name: `Work by ${format}` }).click()
       await send(again, 'Are you there?')
       await again.getByText('I am awake.').waitFor()
     }
