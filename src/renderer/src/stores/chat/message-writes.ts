@@ -5,7 +5,7 @@
  */
 import type { UnifiedMessage } from '../../lib/api/messages.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
-import { growContent, type StoredContent } from './stored-content.ts'
+import { growContent, nextToStore, type StoredContent } from './stored-content.ts'
 
 const QUIET_MS = 500
 /** So much of an answer may be lost when the page ends without notice. */
@@ -19,6 +19,8 @@ interface Waiting {
   since: number
   /** Until the stream pauses; without one, the message waits only for the write before it. */
   timer: ReturnType<typeof setTimeout> | undefined
+  /** How far a long text is on its way already. */
+  sent?: UnifiedMessage['content']
 }
 
 /** `write` sends a change of a session and answers when the host has answered. */
@@ -30,11 +32,17 @@ export function createMessageWrites(
   /** By session: only the message that was written last grows any further. */
   const stored = new Map<string, { id: string; content: StoredContent }>()
 
-  const send = async (id: string, { sessionId, message, timer }: Waiting) => {
+  /** `isAll`: the page may be about to close, or somebody waits. */
+  const send = async (id: string, entry: Waiting, isAll = false) => {
+    const { sessionId, message, timer } = entry
     clearTimeout(timer)
     waiting.delete(id)
+    const known = stored.get(sessionId)
+    const before = entry.sent ?? (known?.id === id ? known.content.content : undefined)
+    const content = isAll ? message.content : nextToStore(before, message.content)
+    if (content !== message.content) waiting.set(id, { ...entry, timer: undefined, sent: content })
     underWay.add(id)
-    await write(sessionId, () => update(sessionId, message))
+    await write(sessionId, () => update(sessionId, { ...message, content }))
     underWay.delete(id)
     const next = waiting.get(id)
     if (next && !next.timer) void send(id, next)
@@ -43,14 +51,6 @@ export function createMessageWrites(
   const update = async (sessionId: string, { id, content, usage: counts }: UnifiedMessage) => {
     const usage = counts && { usage: JSON.stringify(counts) }
     const before = stored.get(sessionId)
-    stored.delete(sessionId)
-    if (typeof content === 'string') {
-      await ipcClient.invoke('DbService.updateMessage', {
-        id,
-        patch: { content: JSON.stringify(content), ...usage },
-      })
-      return
-    }
     const growth = growContent(before?.id === id ? before.content : undefined, content)
     const { length, start, text } = growth
     // Set before the answer, since the next change may follow at once; a failure has the whole session saved.
@@ -86,7 +86,7 @@ export function createMessageWrites(
     /** Sends all that waits, so that a request sent next finds it in the database. */
     flush(sessionId?: string) {
       for (const [id, entry] of waiting) {
-        if (!sessionId || entry.sessionId === sessionId) void send(id, entry)
+        if (!sessionId || entry.sessionId === sessionId) void send(id, entry, true)
       }
     },
 

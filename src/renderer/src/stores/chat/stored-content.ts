@@ -1,12 +1,15 @@
 /**
- * What the database holds of a long message that grows, block by block. Blocks keep their identity while they do
- * not change, so only the new end is turned into JSON and sent, in the last round of a run as in the first.
+ * What the database holds of a long message that grows. Blocks keep their identity while they do not change, and texts
+ * only get longer, so only the new end is turned into JSON and sent: in the last round of a run as in the first, and of
+ * a text of many megabytes as of a short one.
  */
-import type { ContentBlock } from '../../lib/api/messages.ts'
+import type { ContentBlock, UnifiedMessage } from '../../lib/api/messages.ts'
+
+type Content = UnifiedMessage['content']
 
 export interface StoredContent {
-  blocks: ContentBlock[]
-  /** Where each block ends in the JSON text of the list, in bytes of UTF-8. */
+  content: Content
+  /** Where each block, or the one text, ends in the JSON text, in bytes of UTF-8. */
   ends: number[]
 }
 
@@ -18,21 +21,67 @@ export interface Growth {
   text: string
 }
 
-export function growContent(before: StoredContent | undefined, blocks: ContentBlock[]): Growth {
-  const changed = blocks.findIndex((block, index) => block !== before?.blocks[index])
-  const kept = before ? (changed < 0 ? Math.min(blocks.length, before.blocks.length) : changed) : 0
-  const ends = before?.ends.slice(0, kept) ?? []
-  const start = ends.at(-1) ?? 0
+export function growContent(before: StoredContent | undefined, content: Content): Growth {
+  const isList = typeof content !== 'string'
+  const known = before && isList === (typeof before.content !== 'string') ? before : undefined
+  const items = itemsOf(content)
+  const earlier = known ? itemsOf(known.content) : []
+  const changed = items.findIndex((item, index) => item !== earlier[index])
+  const kept = changed < 0 ? Math.min(items.length, earlier.length) : changed
+  const ends = known?.ends.slice(0, kept) ?? []
+
+  const addition = findAddition(earlier[kept], items[kept])
+  const start = addition ? (known?.ends[kept] ?? 0) - addition.closing.length : (ends.at(-1) ?? 0)
   let text = ''
-  for (const block of blocks.slice(kept)) {
-    const json = `${ends.length ? ',' : '['}${JSON.stringify(block)}`
-    ends.push((ends.at(-1) ?? 0) + utf8Length(json))
+  let end = start
+  const add = (json: string) => {
+    end += utf8Length(json)
+    ends.push(end)
     text += json
   }
-  text += blocks.length ? ']' : '[]'
-  return { stored: { blocks, ends }, length: (before?.ends.at(-1) ?? 1) + 1, start, text }
+  if (addition) add(addition.json)
+  for (const item of items.slice(ends.length)) {
+    add(`${isList ? (ends.length ? ',' : '[') : ''}${JSON.stringify(item)}`)
+  }
+  if (isList) text += items.length ? ']' : '[]'
+  const length = (known?.ends.at(-1) ?? 1) + (isList ? 1 : 0)
+  return { stored: { content, ends }, length, start, text }
+}
+
+const itemsOf = (content: Content): (string | ContentBlock)[] =>
+  typeof content === 'string' ? [content] : content
+
+/** What has come behind a text, with the signs that close it in JSON; nothing when more than that has changed. */
+function findAddition(before: string | ContentBlock | undefined, now: string | ContentBlock | undefined) {
+  const earlier = textOf(before)
+  const text = textOf(now)
+  if (earlier === undefined || text === undefined || typeof before !== typeof now) return undefined
+  // Half a character is written in another way than the whole one.
+  if (!text.startsWith(earlier) || /[\uD800-\uDBFF]$/.test(earlier.slice(-1))) return undefined
+  const closing = typeof now === 'string' ? '"' : '"}'
+  return { closing, json: JSON.stringify(text.slice(earlier.length)).slice(1, -1) + closing }
+}
+
+function textOf(item: string | ContentBlock | undefined): string | undefined {
+  if (item === undefined || typeof item === 'string') return item
+  return item.type === 'text' && Object.keys(item).at(-1) === 'text' ? item.text : undefined
 }
 
 function utf8Length(text: string): number {
   return new TextEncoder().encode(text).length
+}
+
+/** So much is sent at a time: a message of many megabytes at once would hold up the page. */
+const LONGEST_PIECE = 500_000
+
+/** The content as it is stored next: a text that has grown by a flood only as far as it can be sent at once. */
+export function nextToStore(before: Content | undefined, content: Content): Content {
+  const items = itemsOf(content)
+  const text = textOf(items.at(-1))
+  const earlier = before === undefined ? undefined : textOf(itemsOf(before)[items.length - 1])
+  let length = (earlier?.length ?? 0) + LONGEST_PIECE
+  if (text === undefined || text.length <= length) return content
+  if (/[\uD800-\uDBFF]/.test(text[length - 1] ?? '')) length++
+  const piece = text.slice(0, length)
+  return typeof content === 'string' ? piece : content.with(-1, { type: 'text', text: piece })
 }
