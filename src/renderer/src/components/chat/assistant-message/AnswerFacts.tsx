@@ -63,8 +63,12 @@ function usageToPay({ contextTokens, ...usage }: TokenUsage): TokenUsage {
   return isOneRequest ? { ...usage, contextTokens } : usage
 }
 
+/** Counting more of it would keep the processor busy for minutes. */
+const LONGEST_COUNTED = 200_000
+
 function Estimate({ text }: { text: string }) {
   const { t } = useTranslation('common')
-  const count = useDebouncedTokens(text)
+  const counted = useDebouncedTokens(text.slice(0, LONGEST_COUNTED))
+  const count = Math.round(counted * Math.max(1, text.length / LONGEST_COUNTED))
   return <span>{count > 0 && `~${formatTokens(count)} ${t('unit.tokens')}`}</span>
 }

@@ -1,5 +1,7 @@
+/** Made once: it takes longer than drawing a short message. */
+const clock = new Intl.DateTimeFormat([], { hour: '2-digit', minute: '2-digit' })
+
 /** When a message was written; under the pointer only, outside the column. */
 export function MessageTime({ at }: { at: number }) {
-  const time = new Date(at).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
-  return <span className="under-pointer">{time}</span>
+  return <span className="under-pointer">{clock.format(at)}</span>
 }
