@@ -88,7 +88,7 @@ test('names and ids stay unique, and a finished task is not opened again', () =>
   })
 })
 
-test('a team at work comes back after a restart, without the bulk of what its tools answered', async () => {
+test('a team comes back after a restart with its members at rest, and without the bulk of what tools answered', async () => {
   const toolCall = {
     id: 'c',
     name: 'Read',
@@ -108,5 +108,9 @@ test('a team at work comes back after a restart, without the bulk of what its to
   const { useTeamStore: reopened } = await import('./team-store.ts')
   reopened.getState().switchTeamSession('one')
   await vi.waitUntil(() => reopened.persist.hasHydrated(), SOON)
-  expect(reopened.getState()).toMatchObject({ activeTeam: teams[0], backgroundTeams: [teams[1]] })
+  const members = [{ name: 'Ann', status: 'stopped', toolCalls: teams[0]?.members[0]?.toolCalls }]
+  expect(reopened.getState()).toMatchObject({
+    activeTeam: { ...teams[0], members },
+    backgroundTeams: [teams[1]],
+  })
 })

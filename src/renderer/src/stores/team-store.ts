@@ -3,7 +3,7 @@ import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
 import { createCalmStorage, fitIntoFile } from '../lib/ipc/ipc-storage.ts'
 import { applyTeamEvent } from './team/team-events.ts'
-import type { Team, TeamEvent } from './team/teams.ts'
+import type { Team, TeamEvent, TeamMember } from './team/teams.ts'
 
 export interface TeamState extends KeptFields {
   teamSessionId: string | null
@@ -79,6 +79,16 @@ export const useTeamStore = create<TeamState & TeamActions>()(
         backgroundTeams,
         teamHistory,
       }),
+      // Teammates end with the page that they work in.
+      merge: (kept, state) => {
+        const { activeTeam, backgroundTeams, teamHistory } = { ...state, ...(kept as Partial<KeptFields>) }
+        return {
+          ...state,
+          activeTeam: activeTeam && withRestingMembers(activeTeam),
+          backgroundTeams: backgroundTeams.map(withRestingMembers),
+          teamHistory,
+        }
+      },
       // The active session is often known before the file is read.
       onRehydrateStorage: () => (state) => state?.switchTeamSession(state.teamSessionId),
     },
@@ -111,6 +121,15 @@ function startTeam({ sessionId, teamName, description }: TeamEvent & { type: 'te
     messages: [],
     createdAt: Date.now(),
   }
+}
+
+function withRestingMembers(team: Team): Team {
+  const rest = (member: TeamMember): TeamMember => {
+    if (member.status === 'stopped') return member
+    const completedAt = member.toolCalls.at(-1)?.completedAt ?? member.startedAt
+    return { ...member, status: 'stopped', completedAt }
+  }
+  return { ...team, members: team.members.map(rest) }
 }
 
 function withoutToolCalls(team: Team): Team {

@@ -113,8 +113,8 @@ function contextOf({ session, signal }: AgentRun): ToolContext {
 }
 
 /** Only the user allows a call: here and now, earlier in this run, or for good in the settings. */
-function askUser({ session, signal }: AgentRun): ApproveToolCall {
-  return async (toolCall) =>
+function askUser({ session }: AgentRun): ApproveToolCall {
+  return async (toolCall, signal) =>
     useSettingsStore.getState().autoApprove ||
     (await useAgentStore.getState().requestApproval(session.id, toolCall, signal))
 }

@@ -3,6 +3,7 @@ import { texts } from '../../locales/texts.ts'
 import type { ContentBlock, ToolResultBlock, UnifiedMessage } from '../api/messages.ts'
 import type { ProviderConfig } from '../api/provider.ts'
 import { createProvider } from '../api/registry.ts'
+import { splitSubAgentHeader } from '../api/sub-agent-header.ts'
 import { ProviderRequestError } from './model-answer.ts'
 
 const TIME_LIMIT_MS = 120_000
@@ -64,7 +65,7 @@ function serializeBlock(block: ContentBlock): string {
 }
 
 export const serializeResult = ({ content }: ToolResultBlock): string =>
-  typeof content === 'string' ? content : JSON.stringify(content)
+  typeof content === 'string' ? splitSubAgentHeader(content).body : JSON.stringify(content)
 
 type SummaryText =
   | 'systemPrompt'

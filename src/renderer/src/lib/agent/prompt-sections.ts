@@ -23,12 +23,11 @@ import webSearch from './prompt-sections/web-search.md?raw'
 import workflows from './prompt-sections/workflows.md?raw'
 import { describeWorkingFolder } from './prompt-sections/working-folder.ts'
 import type { SystemPromptOptions } from './system-prompt.ts'
+import { TEAM_TOOL_NAMES } from './teams/tool-names.ts'
 
 export type PromptRun = SystemPromptOptions & { toolDefs: ToolDefinition[] }
 
 export type PromptSection = (run: PromptRun) => string | undefined
-
-const TEAM_TOOLS = ['TeamCreate', 'SendMessage', 'TeamStatus', 'TeamDelete']
 
 export const promptSections: PromptSection[] = [
   describeIdentity,
@@ -46,7 +45,7 @@ export const promptSections: PromptSection[] = [
   describeWorkingFolder,
   describeTools,
   describeSubAgents,
-  (run) => (offersAny(run, TEAM_TOOLS) ? (run.hasActiveTeam ? activeTeam : agentTeams) : undefined),
+  (run) => (offersAny(run, TEAM_TOOL_NAMES) ? (run.hasActiveTeam ? activeTeam : agentTeams) : undefined),
   () => workflows,
   describeProjectMemory,
   describeGlobalMemory,

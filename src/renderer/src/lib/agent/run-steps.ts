@@ -7,10 +7,12 @@ import type { Session } from '../../stores/chat/session.ts'
 import type { TokenUsage } from '../api/messages.ts'
 import type { ToolDefinition } from '../api/provider.ts'
 import type { Run } from './runs.ts'
+import { countSubAgentUsage } from './sub-agents/run-step.ts'
+import { leadTeam } from './teams/run-step.ts'
 
 export interface RunStep {
-  /** The user has written, whatever becomes of the message. */
-  userWrote?(): void
+  /** The user has written in the session, whatever becomes of the message. */
+  userWrote?(sessionId: string): void
   /** Which model answers the session, where that is not the one that the user has chosen for it. */
   chooseModel?(session: Session): { providerId: string; modelId?: string | undefined } | undefined
   /** Whether the session can work now. Tells the user what is wrong; the transcript has not changed yet. */
@@ -32,4 +34,4 @@ export interface AgentRun extends Run {
 }
 
 /** A function, because the steps' own files may lead back here while they load. */
-export const getRunSteps = (): RunStep[] => []
+export const getRunSteps = (): RunStep[] => [countSubAgentUsage, leadTeam]

@@ -14,6 +14,7 @@ export async function* runToolCalls(
   approve: ApproveToolCall | undefined,
 ): AsyncGenerator<AgentEvent, ToolCallResult[] | undefined> {
   const results: ToolCallResult[] = []
+  const caller = { tools, forceApproval, approve }
   for (const { isCutOff, ...call } of calls) {
     const { id, name, input } = call
     const refusal = isCutOff
@@ -27,7 +28,7 @@ export async function* runToolCalls(
     if (requiresApproval && approve) {
       const toolCall: ToolCallState = { ...call, status: 'pending_approval', requiresApproval }
       yield { type: 'tool_call_approval_needed', toolCall }
-      const isAllowed = await unlessAborted(approve(toolCall), signal)
+      const isAllowed = await unlessAborted(approve(toolCall, signal), signal)
       if (signal.aborted) return undefined
       if (!isAllowed) {
         const error = 'User denied permission'
@@ -41,7 +42,10 @@ export async function* runToolCalls(
     yield { type: 'tool_call_start', toolCall: running }
     const output: ToolResultContent | undefined =
       refusal ??
-      (await unlessAborted(toolRegistry.execute(name, input, { ...context, currentToolUseId: id }), signal))
+      (await unlessAborted(
+        toolRegistry.execute(name, input, { ...context, caller, currentToolUseId: id }),
+        signal,
+      ))
     if (signal.aborted || output === undefined) return undefined
     const completedAt = Date.now()
     yield { type: 'tool_call_result', toolCall: { ...running, status: 'completed', output, completedAt } }

@@ -39,7 +39,7 @@ export async function sendMessage(
   if (!source && checking.has(askedIn)) return false
   checking.add(askedIn)
   try {
-    noteUser(source)
+    noteUser(askedIn, source)
     const turn = await prepareTurn(targetSessionId)
     if (!turn) return false
     const message = { text, images, ...(source && { source }) }
@@ -97,11 +97,11 @@ async function dispatchNextQueuedMessage(sessionId: string): Promise<void> {
   const [next, ...others] = getPendingSessionMessages(sessionId)
   if (!turn || !next || hasActiveSessionRun(sessionId)) return
   const source = next.source ?? 'queued'
-  noteUser(source)
+  noteUser(sessionId, source)
   replaceSessionPendingMessages(sessionId, others)
   beginTurn(turn, { ...next, source })
 }
 
-function noteUser(source: UnifiedMessage['source']): void {
-  if (source !== 'team') for (const step of getRunSteps()) step.userWrote?.()
+function noteUser(sessionId: string, source: UnifiedMessage['source']): void {
+  if (source !== 'team') for (const step of getRunSteps()) step.userWrote?.(sessionId)
 }

@@ -25,9 +25,17 @@ const SIGN_IN_HINTS: Record<AuthMode, string> = {
   apiKey: 'Please configure API key in Settings',
 }
 
-/** Tells the user when no model can be reached, and answers nothing then. */
-export async function prepareTurnModel(session: Session | undefined): Promise<TurnModel | undefined> {
-  const { providerId, modelId } = chooseModel(session)
+/**
+ * Tells the user when no model can be reached, and answers nothing then. Another model than the session's own is one of
+ * the same provider.
+ */
+export async function prepareTurnModel(
+  session: Session | undefined,
+  otherModelId?: string,
+): Promise<TurnModel | undefined> {
+  const choice = chooseModel(session)
+  const { providerId } = choice
+  const modelId = otherModelId ?? choice.modelId
   const findProvider = () => useProviderStore.getState().providers.find(({ id }) => id === providerId)
   const chosen = findProvider()
   if (!chosen)

@@ -29,7 +29,13 @@ export interface AgentLoopConfig {
   forceApproval?: boolean
 }
 
-export type ApproveToolCall = (toolCall: ToolCallState) => Promise<boolean>
+/** The signal is that of the run that makes the call. */
+export type ApproveToolCall = (toolCall: ToolCallState, signal: AbortSignal) => Promise<boolean>
+
+/** What a tool learns of the run that calls it, so that others can go on with the same rights. */
+export interface CallingRun extends Pick<AgentLoopConfig, 'tools' | 'forceApproval'> {
+  approve: ApproveToolCall | undefined
+}
 
 /** In the order in which they occur in one iteration. */
 export type AgentEvent =

@@ -5,6 +5,7 @@
 import type { ContentBlock, ThinkingBlock, ToolResultBlock, UnifiedMessage } from './messages.ts'
 import { isRefused } from './refused-reasoning.ts'
 import { toSendableImage } from './sendable-images.ts'
+import { splitSubAgentHeader } from './sub-agent-header.ts'
 import { pairToolCalls, type ToolCallPair } from './tool-call-pairs.ts'
 
 export interface WireRules {
@@ -118,7 +119,7 @@ const isSendableThinking = (block: ThinkingBlock, { takesThinking }: WireRules) 
   Boolean(block.thinking || block.encryptedContent) && !isRefused(block) && (takesThinking?.(block) ?? true)
 
 function toSendableResult(content: ToolResultBlock['content']): ToolResultBlock['content'] {
-  if (typeof content === 'string') return content
+  if (typeof content === 'string') return splitSubAgentHeader(content).body
   const parts = content
     .map((part) => (part.type === 'image' ? toSendableImage(part) : part))
     .filter((part) => part.type !== 'text' || part.text.trim())

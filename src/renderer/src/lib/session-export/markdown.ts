@@ -1,6 +1,7 @@
 /** A conversation as a text to read, to hand on or to paste elsewhere. Thinking and pictures stay behind. */
 import type { Session } from '../../stores/chat/session.ts'
 import type { ContentBlock, TokenUsage, ToolResultContent, UnifiedMessage } from '../api/messages.ts'
+import { splitSubAgentHeader } from '../api/sub-agent-header.ts'
 
 export function sessionToMarkdown(session: Session): string {
   const messages = session.messages.filter(({ role }) => role !== 'system')
@@ -73,7 +74,7 @@ function blockToMarkdown(block: ContentBlock): string {
 }
 
 function resultText(content: ToolResultContent): string {
-  if (typeof content === 'string') return content
+  if (typeof content === 'string') return splitSubAgentHeader(content).body
   const texts = content.map((block) => {
     if (block.type === 'text') return block.text
     return block.type === 'image' ? `[Image: ${readMediaType(block.source)}]` : ''

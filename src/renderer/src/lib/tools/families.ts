@@ -8,7 +8,9 @@ import { registerBashTools } from './bash-tool.ts'
 import { registerFsTools } from './fs-tools.ts'
 import { registerPreviewTools } from './preview-tool.ts'
 import { registerSearchTools } from './search-tools.ts'
+import { registerTaskTool } from './task-tool.ts'
 import { registerTaskTools } from './task-tools.ts'
+import { registerTeamTools } from './team-tools.ts'
 
 type ToolFamily = (registry: ToolRegistry) => void | Promise<void>
 
@@ -19,6 +21,8 @@ const toolFamilies: ToolFamily[] = [
   registerBashTools,
   registerPreviewTools,
   registerAskUserTools,
+  registerTaskTool,
+  registerTeamTools,
 ]
 
 let isRegistered = false

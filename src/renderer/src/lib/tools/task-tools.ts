@@ -1,6 +1,7 @@
 /** Agents keep a list of what is to be done, and the user sees it. */
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { createSessionTasks } from './session-tasks.ts'
+import { findTeamBoard } from './team-tasks.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 export type TaskInput = Record<string, unknown>
@@ -16,7 +17,7 @@ export interface TaskBoard {
 type FindTaskBoard = (context: ToolContext) => TaskBoard | undefined
 
 /** Where the tasks of a run are kept: the first board that is there counts. The session's own list always is. */
-const taskBoards: FindTaskBoard[] = [({ sessionId }) => createSessionTasks(sessionId)]
+const taskBoards: FindTaskBoard[] = [findTeamBoard, ({ sessionId }) => createSessionTasks(sessionId)]
 
 export function registerTaskTools(registry: ToolRegistry): void {
   for (const handler of taskHandlers) registry.register(handler)

@@ -1,5 +1,6 @@
 /** What every tool is: what a model is offered, and what runs when it is called. */
 import type { ChannelClient } from '#shared/channel/client.ts'
+import type { CallingRun } from '../agent/types.ts'
 import type { ToolResultContent } from '../api/messages.ts'
 import type { ToolDefinition } from '../api/provider.ts'
 
@@ -22,6 +23,12 @@ export interface ToolContext {
   ipc: ChannelClient
   /** The tool_use block being run. */
   currentToolUseId?: string | undefined
+  /** What the run that makes the call may do. Whoever works on its behalf may do no more. */
+  caller?: CallingRun | undefined
+  /** The teammate that makes the call; without one it is the session's own agent. */
+  teammate?: { id: string; name: string } | undefined
+  /** The sub-agent that makes the call. */
+  subAgent?: string | undefined
 
   /** The bot and the chat that the run answers. */
   pluginId?: string | undefined

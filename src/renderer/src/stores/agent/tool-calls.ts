@@ -11,6 +11,8 @@ export interface ToolCallState {
   name: string
   input: Record<string, unknown>
   status: ToolCallStatus
+  /** The teammate or sub-agent that makes the call; nobody for the session's own agent. */
+  askedBy?: string
   requiresApproval?: boolean
   output?: ToolResultContent
   error?: string

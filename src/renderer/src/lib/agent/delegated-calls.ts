@@ -1,0 +1,50 @@
+/** How sub-agents and teammates make their tool calls: with the rights of the run that they work for. */
+import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
+import { useAgentStore } from '../../stores/agent-store.ts'
+import type { ToolContext } from '../tools/tool-types.ts'
+import type { AgentEvent, ApproveToolCall } from './types.ts'
+
+/**
+ * Whoever answers for the caller answers for its helper too, and learns its name. What cannot do harm is allowed
+ * unasked, but not in a bot's run, whose permissions also say what may be read.
+ */
+export function askForHelper(
+  name: string,
+  harmless: ReadonlySet<string>,
+  { pluginPermissions }: Pick<ToolContext, 'pluginPermissions'>,
+  ask: ApproveToolCall | undefined,
+): ApproveToolCall {
+  return async (toolCall, signal) => {
+    if (!pluginPermissions && harmless.has(toolCall.name)) return true
+    const askedBy = toolCall.askedBy ? `${name} → ${toolCall.askedBy}` : name
+    return (await ask?.({ ...toolCall, askedBy }, signal)) ?? false
+  }
+}
+
+/** The calls of one run, each as it was last heard of. */
+export interface CallLog {
+  /** Answers the call when the event was about one. */
+  note(event: AgentEvent): ToolCallState | undefined
+  list(): ToolCallState[]
+  /** The run is over: answers the calls that it has left unfinished, now as stopped. */
+  close(): ToolCallState[]
+}
+
+export function createCallLog(sessionId: string | undefined): CallLog {
+  const calls = new Map<string, ToolCallState>()
+  const put = (toolCall: ToolCallState) => {
+    calls.set(toolCall.id, toolCall)
+    // Calls that the user was asked about stand in the session's own list as well.
+    if (sessionId) useAgentStore.getState().updateToolCall(sessionId, toolCall.id, toolCall)
+    return toolCall
+  }
+  return {
+    note: (event) =>
+      event.type === 'tool_call_start' || event.type === 'tool_call_result' ? put(event.toolCall) : undefined,
+    list: () => [...calls.values()],
+    close: () =>
+      [...calls.values()]
+        .filter(({ status }) => status === 'running')
+        .map((call) => put({ ...call, status: 'error', error: 'Aborted', completedAt: Date.now() })),
+  }
+}

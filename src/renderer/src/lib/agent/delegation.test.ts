@@ -1,0 +1,279 @@
+/** Agents that hand on work, as their user meets them: real stores, tools and host, and a model that plays every part. */
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
+import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
+import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
+import { SOON } from '#tests/support/soon.ts'
+import type { ToolContext } from '../tools/tool-types.ts'
+
+let page: ModelPage
+let parts: Awaited<ReturnType<typeof loadParts>>
+beforeAll(async () => {
+  page = await openModelPage()
+  page.model.nameConversations('Named')
+  parts = await loadParts()
+  await parts.registerAllTools()
+  await vi.waitUntil(() => parts.useProviderStore.persist.hasHydrated(), SOON)
+  const model = { id: 'scripted', name: 'scripted', enabled: true }
+  const provider = { id: 'ours', name: 'Ours', type: 'openai-chat' as const, enabled: true, createdAt: 0 }
+  parts.useProviderStore.setState({
+    providers: [
+      {
+        ...provider,
+        baseUrl: `${page.model.address}/v1`,
+        apiKey: '',
+        requiresApiKey: false,
+        models: [model],
+      },
+    ],
+    activeProviderId: 'ours',
+    activeModelId: 'scripted',
+  })
+  parts.useSettingsStore.getState().updateSettings({ teamToolsEnabled: true, language: 'en' })
+  await writeFile(join(page.app.home, 'a.txt'), 'what stands in the file')
+})
+afterAll(() => page.close())
+beforeEach(() => parts.useSettingsStore.getState().updateSettings({ autoApprove: false }))
+
+async function loadParts() {
+  return {
+    ...(await import('../../stores/chat-store.ts')),
+    ...(await import('../../stores/agent-store.ts')),
+    ...(await import('../../stores/provider-store.ts')),
+    ...(await import('../../stores/settings-store.ts')),
+    ...(await import('../../stores/team-store.ts')),
+    ...(await import('../tools/families.ts')),
+    ...(await import('../ipc/ipc-client.ts')),
+    ...(await import('./tool-registry.ts')),
+    ...(await import('./runs.ts')),
+    ...(await import('./run-control.ts')),
+    ...(await import('./send-message.ts')),
+    ...(await import('./sub-agents/meta.ts')),
+    ...(await import('./teams/team-context.ts')),
+  }
+}
+
+/** Who asks, by what it was told: a teammate by its name, a sub-agent by its work, else the lead. */
+function actorOf(request: ReceivedRequest): string {
+  const { system } = readConversation(request)
+  const teammate = /^You are "(.+?)", a teammate/m.exec(system)?.[1]
+  return teammate ?? (system.includes('one question about a codebase') ? 'CodeSearch' : 'lead')
+}
+
+type Part = Step[][] | ((request: ReceivedRequest) => Step[])
+
+/** Each actor's answers, in their order; whoever has no more to say ends with a word. */
+function play(cast: Record<string, Part>) {
+  const turns = new Map<string, number>()
+  page.model.setScript((request) => {
+    const actor = actorOf(request)
+    const part = cast[actor]
+    if (typeof part === 'function') return part(request)
+    const turn = turns.get(actor) ?? 0
+    turns.set(actor, turn + 1)
+    return part?.[turn] ?? [{ text: 'Well.' }]
+  })
+}
+
+const call = (tool: string, input: object = {}): Step => ({ tool, input })
+const search = (prompt: string) => call('Task', { subagent_type: 'CodeSearch', description: prompt, prompt })
+const spawn = (name: string) =>
+  call('Task', { run_in_background: true, name, description: name, prompt: `Help as ${name}` })
+const bash = (command: string) => call('Bash', { command })
+
+function open() {
+  const id = parts.useChatStore.getState().createSession('tavrin')
+  parts.useChatStore.getState().setWorkingFolder(id, page.app.home)
+  return id
+}
+const send = (text: string, sessionId: string) => parts.sendMessage(text, [], undefined, sessionId)
+const team = (sessionId: string) => parts.useTeamStore.getState().getSessionTeam(sessionId)
+const pending = (sessionId: string) =>
+  parts.useAgentStore.getState().sessionToolCallsCache[sessionId]?.pending ?? []
+const until = (condition: () => unknown) => vi.waitUntil(condition, SOON)
+const said = (sessionId: string) =>
+  JSON.stringify(parts.useChatStore.getState().getSessionMessages(sessionId))
+
+test('a team of four shares one board, two at a time, and its lead hears of it behind another conversation', async () => {
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  const names = ['ann', 'bob', 'cem', 'dee']
+  let atWork = 0
+  let most = 0
+  const work = (request: ReceivedRequest): Step[] => {
+    const task = /\*\*ID:\*\* (\S+)/.exec(readConversation(request).system)?.[1]
+    most = Math.max(most, ++atWork)
+    const report = `Report of ${actorOf(request)}`
+    return [
+      { delay: 100 },
+      { text: () => `Done, and ${--atWork} others work. ` },
+      call('TaskUpdate', { taskId: task, status: 'completed', report }),
+    ]
+  }
+  const reports: string[] = []
+  play({
+    ...Object.fromEntries(names.map((name) => [name, work])),
+    lead(request) {
+      const { asked, result } = readConversation(request)
+      if (asked === 'Go')
+        return result
+          ? [{ text: 'They are at it.' }]
+          : [
+              call('TeamCreate', { team_name: 'four', description: 'All' }),
+              ...names.map((name) => call('TaskCreate', { subject: `For ${name}`, description: 'x' })),
+              ...names.map(spawn),
+            ]
+      if (!result) reports.push(asked)
+      if (result || !asked.includes('All tasks completed')) return [{ text: 'I see.' }]
+      return [{ text: 'Summary.' }, call('TeamDelete')]
+    },
+  })
+  const lead = open()
+  await send('Go', lead)
+  const other = open()
+  await until(() => team(lead) === null && said(lead).includes('Summary.'))
+
+  expect(most).toBe(2)
+  for (const name of names)
+    expect(reports.join()).toContain(`[Team message from ${name}]:\n**${name}** finished`)
+  for (const name of names) expect(reports.join()).toContain(`## Report\nReport of ${name}`)
+  expect(reports.at(-1)).toContain('**Team Progress**: 4/4 tasks completed. All tasks completed')
+  expect(parts.useChatStore.getState().getSessionMessages(other)).toEqual([])
+  const [finished] = parts.useTeamStore.getState().teamHistory
+  expect(finished?.members.map(({ status }) => status)).toEqual(names.map(() => 'stopped'))
+  expect(finished?.tasks.map(({ status, owner }) => [status, owner])).toEqual(
+    names.map((name) => ['completed', name]),
+  )
+})
+
+test('every question names who asks, one answer settles it, and a stop ends them all for good', async () => {
+  play({
+    lead: [
+      [
+        call('TeamCreate', { team_name: 'askers', description: 'All' }),
+        ...['one', 'two', 'three'].map((subject) => call('TaskCreate', { subject, description: 'x' })),
+        spawn('eva'),
+        spawn('finn'),
+        search('Where?'),
+      ],
+    ],
+    eva: [[search('What?')]],
+    finn: [[bash('echo finn > finn.txt')], [{ text: 'I wait.' }, { wait: 'forever' }]],
+    CodeSearch: () => [{ text: 'I look.' }, { wait: 'forever' }],
+  })
+  const lead = open()
+  await send('Go', lead)
+  const answer = async (isAllowed: boolean) => {
+    await until(() => pending(lead).length)
+    const [asked] = pending(lead)
+    parts.useAgentStore.getState().resolveApproval(asked?.id ?? '', isAllowed)
+    return [asked?.askedBy, asked?.name]
+  }
+  expect(await answer(true)).toEqual([undefined, 'Task'])
+  expect(await answer(true)).toEqual(['finn', 'Bash'])
+  const running = () => Object.values(parts.useAgentStore.getState().activeSubAgents)
+  await until(() => running().length === 2 && team(lead)?.members[1]?.streamingText === 'I wait.')
+  expect(pending(lead)).toEqual([])
+
+  const open_ = page.model.requests.slice(-3)
+  parts.abortSession(lead)
+  await Promise.all(open_.map(({ hungUp }) => hungUp))
+  await until(() => !running().length && team(lead)?.members.every(({ status }) => status === 'stopped'))
+  const count = page.model.requests.length
+  // Longer than reports are collected, and with a task left that a worker could take up.
+  await new Promise((resolve) => setTimeout(resolve, 1500))
+  expect(page.model.requests.length).toBe(count)
+  expect(team(lead)?.tasks.map(({ status }) => status)).toEqual(['in_progress', 'in_progress', 'pending'])
+})
+
+test('teammates hear from each other while they wait, and whoever is stopped makes room and reports nothing', async () => {
+  const heard: string[] = []
+  play({
+    lead: [
+      [call('TeamCreate', { team_name: 'talkers', description: 'All' }), ...['gil', 'hal', 'ida'].map(spawn)],
+    ],
+    gil: [[{ text: 'On my way.' }, { wait: 'forever' }]],
+    hal: [[call('SendMessage', { type: 'broadcast', content: 'Mind the step' }), bash('sleep 0.1')]],
+    ida(request) {
+      heard.push(readConversation(request).asked)
+      return [{ text: 'Thanks.' }]
+    },
+  })
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  const lead = open()
+  await send('Go', lead)
+  const member = (name: string) => team(lead)?.members.find((each) => each.name === name)
+  await until(() => member('ida')?.status === 'stopped' && member('gil')?.status === 'working')
+  expect(heard).toEqual(['[Team message from hal]: Mind the step'])
+  expect(parts.abortTeammate(member('gil')?.id ?? '')).toBe(true)
+  await until(() => member('gil')?.status === 'stopped')
+  expect(parts.abortTeammate(member('gil')?.id ?? '')).toBe(false)
+  expect(team(lead)?.messages.map(({ from, to }) => `${from} to ${to}`)).toEqual([
+    'hal to all',
+    'hal to lead',
+    'ida to lead',
+  ])
+})
+
+test('the model gets the words of a sub-agent, the views how it came to them', async () => {
+  play({
+    lead: [[search('What stands there?')], [{ text: 'Thanks.' }]],
+    CodeSearch: [
+      [{ text: 'Let me see. ' }, call('Read', { file_path: 'a.txt' })],
+      [{ text: 'It is short.' }],
+    ],
+  })
+  const lead = open()
+  await send('Go', lead)
+  await until(() => said(lead).includes('Thanks.') && !parts.hasActiveSessionRun(lead))
+  const request = page.model.requests.at(-1) as ReceivedRequest
+  expect(readConversation(request).result).toBe('Let me see. It is short.')
+
+  const results = parts.useChatStore
+    .getState()
+    .getSessionMessages(lead)
+    .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
+    .filter((block) => block.type === 'tool_result')
+  const { meta, text } = parts.parseSubAgentMeta(String(results[0]?.content))
+  expect(text).toBe('Let me see. It is short.')
+  expect(meta).toMatchObject({ iterations: 2, toolCalls: [{ name: 'Read', status: 'completed' }] })
+  expect(meta?.toolCalls[0]?.output).toContain('what stands in the file')
+})
+
+test.each([
+  ['who only reads has nobody write for it', {}, ['Read'], undefined],
+  [
+    'whom a bot may not let read is refused that in a sub-agent too',
+    { pluginPermissions: {} },
+    ['Read'],
+    ['Read'],
+  ],
+])('%s', async (_name, context, tools, refused) => {
+  play({ CodeSearch: [[call('Read', { file_path: 'a.txt' })], [{ text: 'Over.' }]] })
+  const asked: string[] = []
+  const { signal } = new AbortController()
+  const result = await parts.toolRegistry.execute(
+    'Task',
+    { subagent_type: 'CodeSearch', description: 'x', prompt: 'Read it' },
+    {
+      ...context,
+      workingFolder: page.app.home,
+      signal,
+      ipc: parts.ipcClient,
+      caller: {
+        tools: parts.toolRegistry
+          .getDefinitions()
+          .filter(({ name }) => ['Read', 'Task', 'Write'].includes(name)),
+        forceApproval: refused !== undefined,
+        approve: async ({ name }) => !asked.push(name),
+      },
+    } as ToolContext,
+  )
+  const { meta } = parts.parseSubAgentMeta(String(result))
+  expect(
+    readConversation(page.model.requests.at(-1) as ReceivedRequest).tools.map(({ name }) => name),
+  ).toEqual(tools)
+  expect(asked).toEqual(refused ?? [])
+  expect(meta?.toolCalls[0]?.error).toBe(refused && 'User denied permission')
+})

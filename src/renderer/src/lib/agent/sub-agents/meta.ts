@@ -1,0 +1,66 @@
+/** What remains to be seen of a sub-agent's run: the header of its stored result. */
+import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
+import type { TokenUsage, ToolResultContent } from '../../api/messages.ts'
+import { META_PREFIX, META_SUFFIX, splitSubAgentHeader } from '../../api/sub-agent-header.ts'
+
+export interface SubAgentMeta {
+  iterations: number
+  /** In milliseconds. */
+  elapsed: number
+  usage: TokenUsage
+  toolCalls: SubAgentMetaCall[]
+}
+
+export type SubAgentMetaCall = Pick<
+  ToolCallState,
+  'id' | 'name' | 'input' | 'status' | 'error' | 'startedAt' | 'completedAt'
+> & { output?: string | undefined }
+
+const INPUT_LIMIT = 2000
+const OUTPUT_LIMIT = 6000
+
+export function writeSubAgentHeader(
+  { iterations, elapsed, usage }: Omit<SubAgentMeta, 'toolCalls'>,
+  toolCalls: ToolCallState[],
+): string {
+  const meta: SubAgentMeta = { iterations, elapsed, usage, toolCalls: toolCalls.map(shorten) }
+  return META_PREFIX + JSON.stringify(meta) + META_SUFFIX
+}
+
+export function parseSubAgentMeta(output: string): { meta?: SubAgentMeta; text: string } {
+  const { header, body } = splitSubAgentHeader(output)
+  if (header === undefined) return { text: output }
+  try {
+    return { meta: JSON.parse(header), text: body }
+  } catch {
+    return { text: output }
+  }
+}
+
+function shorten(call: ToolCallState): SubAgentMetaCall {
+  const { id, name, status, output, error, startedAt, completedAt } = call
+  const input = Object.fromEntries(
+    Object.entries(call.input).map(([field, value]) => [field, shortenInput(value)]),
+  )
+  return {
+    id,
+    name,
+    input,
+    status,
+    output: shortenOutput(output),
+    error,
+    startedAt,
+    completedAt,
+  } as SubAgentMetaCall
+}
+
+function shortenInput(value: unknown): unknown {
+  if (typeof value !== 'string' || value.length <= INPUT_LIMIT) return value
+  return `${value.slice(0, INPUT_LIMIT)}... [${value.length} chars]`
+}
+
+function shortenOutput(output: ToolResultContent | undefined): string | undefined {
+  const text = typeof output === 'string' ? output : JSON.stringify(output)
+  if (text === undefined || text.length <= OUTPUT_LIMIT) return text
+  return `${text.slice(0, OUTPUT_LIMIT)}\n... [truncated, ${text.length} chars total]`
+}

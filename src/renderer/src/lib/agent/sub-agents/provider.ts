@@ -1,0 +1,27 @@
+import { findSession } from '../../../stores/chat/state.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { resolveProviderFastModelId } from '../../../stores/provider/request-config.ts'
+import { useProviderStore } from '../../../stores/provider-store.ts'
+import { useSettingsStore } from '../../../stores/settings-store.ts'
+import type { ProviderConfig } from '../../api/provider.ts'
+import { prepareTurnModel } from '../turn-model.ts'
+
+/**
+ * Sub-agents work with the fast model of the provider that answers their session, whichever conversation is on screen.
+ * Answers nothing when it cannot be reached; the user has been told why.
+ */
+export async function getProviderConfig(sessionId: string | undefined): Promise<ProviderConfig | undefined> {
+  const session = findSession(useChatStore.getState(), sessionId ?? null)
+  const answering = (await prepareTurnModel(session))?.config
+  if (!answering) return undefined
+  const { maxTokens, temperature, fastModel } = useSettingsStore.getState()
+  const { providers, activeProviderId, activeFastModelId } = useProviderStore.getState()
+  const provider = providers.find(({ id }) => id === answering.providerId)
+  if (!provider) return { ...answering, model: fastModel || answering.model }
+
+  const chosen = provider.id === activeProviderId && activeFastModelId
+  const id = chosen || resolveProviderFastModelId(provider) || answering.model
+  const limit = provider.models.find((model) => model.id === id)?.maxOutputTokens || maxTokens
+  const connection = useProviderStore.getState().getProviderConfigById(provider.id, id)
+  return connection ? { ...connection, maxTokens: Math.min(maxTokens, limit), temperature } : undefined
+}

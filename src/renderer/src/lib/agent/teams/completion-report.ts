@@ -1,0 +1,31 @@
+import { sendTeamMessage } from './messages.ts'
+import { findTask, getTeam } from './tasks.ts'
+import type { WorkDone } from './teammate-loop.ts'
+
+const MAX_REPORT_LENGTH = 4000
+
+/** Tells the lead how a teammate has ended and what came of it. */
+export function reportToLead(
+  sessionId: string | undefined,
+  { name, taskId, done }: { name: string; taskId: string | null; done: WorkDone },
+): void {
+  if (!getTeam(sessionId)) return
+  const { reason, iterations, toolCalls, hasCompletedTask, output } = done
+  const tasks = hasCompletedTask ? 1 : 0
+  const header = `**${name}** finished (${reason}). Iterations: ${iterations}, Tool calls: ${toolCalls}, Tasks completed: ${tasks}.`
+  const report = findTask(sessionId, taskId)?.report || output
+  sendTeamMessage(sessionId, {
+    from: name,
+    to: 'lead',
+    type: 'message',
+    content: report ? `${header}\n\n## Report\n${shorten(report)}` : header,
+    summary: `${name} finished (${reason}): ${tasks} tasks, ${toolCalls} tool calls`,
+  })
+}
+
+/** The conclusions stand at the end. */
+function shorten(report: string): string {
+  if (report.length <= MAX_REPORT_LENGTH) return report
+  const note = `*(report truncated, showing last ${MAX_REPORT_LENGTH} chars of ${report.length} total)*`
+  return `${report.slice(-MAX_REPORT_LENGTH)}\n\n${note}`
+}

@@ -1,0 +1,103 @@
+/**
+ * Brings the reports of teammates to their lead: as a message in its own conversation, whichever one is on screen.
+ * Reports that come close together make one message.
+ */
+
+import { hasActiveSessionRun } from '../runs.ts'
+import { sendMessage } from '../send-message.ts'
+import { teamEvents } from './events.ts'
+import { getTeam } from './tasks.ts'
+import { hasTeammatesAtWork } from './team-context.ts'
+
+interface Lead {
+  reports: string[]
+  /** Turns that reports have started since the user last wrote. */
+  turns: number
+  /** The user has stopped the work: nothing goes on before the user writes again. */
+  isPaused: boolean
+  timer?: ReturnType<typeof setTimeout>
+}
+
+const MAX_AUTO_TRIGGERS = 10
+const DRAIN_DEBOUNCE_MS = 800
+
+/** By session. */
+const leads = new Map<string, Lead>()
+
+function getLead(sessionId: string): Lead {
+  const lead = leads.get(sessionId) ?? { reports: [], turns: 0, isPaused: false }
+  leads.set(sessionId, lead)
+  return lead
+}
+
+export function listenForReports(): () => void {
+  return teamEvents.on((event) => {
+    const { sessionId } = event
+    if (sessionId === undefined) return
+    if (event.type === 'team_message' && event.message.to === 'lead') {
+      const { from, content } = event.message
+      getLead(sessionId).reports.push(`[Team message from ${from}]:\n${content}`)
+      scheduleDrain(sessionId)
+    } else if (event.type === 'team_end') {
+      const lead = getLead(sessionId)
+      clearTimeout(lead.timer)
+      Object.assign(lead, { reports: [], turns: 0 })
+    }
+  })
+}
+
+export function scheduleDrain(sessionId: string): void {
+  const lead = leads.get(sessionId)
+  if (!lead?.reports.length) return
+  clearTimeout(lead.timer)
+  lead.timer = setTimeout(() => void drainLeadMessages(sessionId, lead), DRAIN_DEBOUNCE_MS)
+}
+
+async function drainLeadMessages(sessionId: string, lead: Lead): Promise<void> {
+  const { reports } = lead
+  // The end of the run under way comes back here.
+  if (!reports.length || lead.isPaused || hasActiveSessionRun(sessionId)) return
+  if (lead.turns >= MAX_AUTO_TRIGGERS) {
+    console.warn(
+      `[Team] Auto-trigger limit reached (${MAX_AUTO_TRIGGERS}). ${reports.length} messages pending. Waiting for user input.`,
+    )
+    return
+  }
+  lead.reports = []
+  lead.turns++
+  const text = [...reports, ...describeProgress(sessionId)].join('\n\n')
+  const isSent = await sendMessage(text, [], 'team', sessionId)
+  // Such as after a sign-in that has run out: they go with the next ones, or once the user has written.
+  if (!isSent && !lead.isPaused) lead.reports.unshift(...reports)
+}
+
+/** Nothing goes on by itself until the user writes again. */
+export function resetTeamAutoTrigger(sessionId: string): void {
+  const lead = getLead(sessionId)
+  clearTimeout(lead.timer)
+  Object.assign(lead, { reports: [], turns: 0, isPaused: true })
+}
+
+export function resumeTeamAutoTrigger(sessionId: string): void {
+  const lead = leads.get(sessionId)
+  if (lead) Object.assign(lead, { turns: 0, isPaused: false })
+}
+
+/** Tells the lead whether to wait or to sum up. */
+function describeProgress(sessionId: string): string[] {
+  const tasks = getTeam(sessionId)?.tasks
+  if (!tasks) return []
+  const count = (wanted: string) => tasks.filter(({ status }) => status === wanted).length
+  const completed = count('completed')
+  const counts = [`${completed}/${tasks.length} tasks completed`]
+  if (count('in_progress')) counts.push(`${count('in_progress')} in progress`)
+  if (count('pending')) counts.push(`${count('pending')} pending`)
+  // Somebody may have completed the last task and still be writing about it, or work without a task.
+  const isOver = completed === tasks.length && !hasTeammatesAtWork(sessionId)
+  return [`\n---\n**Team Progress**: ${counts.join(', ')}. ${isOver ? ALL_DONE : OTHERS_WORK}`]
+}
+
+const OTHERS_WORK =
+  'Other teammates are still working — review the report(s) above, then end your turn and wait for remaining reports unless immediate action is needed.'
+const ALL_DONE =
+  'All tasks completed — compile the final summary from all reports and then call TeamDelete to clean up the team.'

@@ -1,0 +1,53 @@
+import type { TeamTask } from '../../../stores/team/teams.ts'
+
+export interface TeammateBriefing {
+  name: string
+  teamName: string
+  prompt: string
+  task?: Pick<TeamTask, 'id' | 'subject' | 'description'> | undefined
+  workingFolder?: string | undefined
+  language: string
+}
+
+/** All that a teammate is told; it sees nothing of the lead's conversation. */
+export function buildTeammateSystemPrompt(briefing: TeammateBriefing): string {
+  const { name, teamName, prompt, task, workingFolder, language } = briefing
+  const sections = [
+    `You are "${name}", a teammate agent in the "${teamName}" team.
+You are part of a multi-agent team that works in parallel on a shared codebase.
+Keep to your assigned work, and do not modify files outside its scope.
+**You MUST respond in ${language === 'zh' ? 'Chinese (中文)' : 'English'} unless explicitly instructed otherwise.**`,
+    task &&
+      `## Your Task
+**ID:** ${task.id}
+**Subject:** ${task.subject}
+**Description:** ${task.description}`,
+    `## Instructions
+${prompt}`,
+    workingFolder &&
+      `## Working Folder
+\`${workingFolder}\`
+All relative paths should be resolved against this folder.`,
+    COORDINATION,
+    REPORTING,
+  ]
+  return sections.filter(Boolean).join('\n\n')
+}
+
+const COORDINATION = `## Coordination Rules
+- Only modify files that belong to your assigned task.
+- When you are done, call TaskUpdate with status "completed" and a report.
+- Use SendMessage to talk to the lead or to other teammates.
+- After your task you stop. Remaining pending tasks are assigned to new teammates automatically.
+- On a shutdown request, finish promptly and stop.
+- Be concise and efficient: your iterations are limited.`
+
+const REPORTING = `## Reporting
+Submit your report through the TaskUpdate tool:
+\`TaskUpdate(taskId="...", status="completed", report="your detailed report here")\`
+The report holds all findings, data, actions and conclusions. Do not write it to a file: it is forwarded to the lead automatically.
+Include in your report:
+- What was done: actions, files read or modified
+- Key findings or data
+- Issues met or decisions made
+- Conclusions or recommendations`

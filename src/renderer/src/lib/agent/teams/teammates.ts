@@ -1,0 +1,94 @@
+/**
+ * Teammates from their call to their report. Each works on one task and then stops; whoever ends makes room for the
+ * next one, and for a worker that takes up another task of the board.
+ */
+import { nanoid } from 'nanoid'
+import type { TeamMember } from '../../../stores/team/teams.ts'
+import { reportToLead } from './completion-report.ts'
+import { teamEvents } from './events.ts'
+import { openInbox } from './inbox.ts'
+import { claimTask, describeTask, findNextClaimableTask } from './tasks.ts'
+import { isAtWork, type TeamContext } from './team-context.ts'
+import { type Assignment, type WorkDone, workOnAssignment } from './teammate-loop.ts'
+
+export interface TeammateCall {
+  name: string
+  prompt: string
+  taskId?: string | undefined
+  model?: string | undefined
+}
+
+/** Returns at once; the teammate begins as soon as the team has a place for it. */
+export function callTeammate(team: TeamContext, { name, prompt, taskId, model }: TeammateCall): TeamMember {
+  const { sessionId, limiter } = team
+  const member: TeamMember = {
+    id: nanoid(),
+    name,
+    model: model || 'default',
+    status: limiter.activeCount < limiter.maxConcurrent ? 'idle' : 'waiting',
+    currentTaskId: taskId ?? null,
+    iteration: 0,
+    toolCalls: [],
+    streamingText: '',
+    startedAt: Date.now(),
+    completedAt: null,
+  }
+  teamEvents.emit({ type: 'team_member_add', sessionId, member })
+  if (taskId) claimTask(sessionId, taskId, name)
+  void letWork(team, member, prompt)
+  return member
+}
+
+async function letWork(team: TeamContext, member: TeamMember, prompt: string): Promise<void> {
+  const { sessionId, limiter, teammates } = team
+  const stop = new AbortController()
+  const { signal } = stop
+  teammates.set(member.id, stop)
+  const inbox = openInbox(sessionId, member.name)
+  let done: WorkDone = { reason: 'error', iterations: 0, toolCalls: 0, hasCompletedTask: false, output: '' }
+  let taskId = member.currentTaskId
+  try {
+    await limiter.run(async () => {
+      const assignment = { ...assign(team, member, prompt), inbox, signal }
+      taskId = assignment.taskId
+      done = await workOnAssignment(team, assignment)
+    }, signal)
+  } catch (error) {
+    if (!signal.aborted) console.error(`[Teammate ${member.name}] Error:`, error)
+  }
+  inbox.close()
+  teammates.delete(member.id)
+  teamEvents.emit({
+    type: 'team_member_update',
+    sessionId,
+    memberId: member.id,
+    patch: { status: 'stopped', completedAt: Date.now() },
+  })
+  if (!signal.aborted) reportToLead(sessionId, { name: member.name, taskId, done })
+  scheduleNextTask(team)
+}
+
+/** Without a task of its own, a teammate takes the next one from the board. */
+function assign(
+  { sessionId }: TeamContext,
+  member: TeamMember,
+  prompt: string,
+): Pick<Assignment, 'member' | 'prompt' | 'taskId'> {
+  const task = member.currentTaskId ? undefined : findNextClaimableTask(sessionId)
+  if (!task) return { member, prompt, taskId: member.currentTaskId }
+  claimTask(sessionId, task.id, member.name)
+  const patch = { currentTaskId: task.id }
+  teamEvents.emit({ type: 'team_member_update', sessionId, memberId: member.id, patch })
+  return {
+    member,
+    prompt: `${describeTask(task)}\n\nAdditional context from lead:\n${prompt}`,
+    taskId: task.id,
+  }
+}
+
+function scheduleNextTask(team: TeamContext): void {
+  const { sessionId, limiter } = team
+  if (!isAtWork(team) || limiter.activeCount >= limiter.maxConcurrent) return
+  const task = findNextClaimableTask(sessionId)
+  if (task) callTeammate(team, { name: `worker-${nanoid(4)}`, prompt: describeTask(task), taskId: task.id })
+}

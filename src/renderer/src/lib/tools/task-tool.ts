@@ -1,0 +1,109 @@
+/** Hands on work: to a sub-agent, whose text is the result of the call, or to a teammate, who reports when it is done. */
+import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
+import { ConcurrencyLimiter } from '../agent/concurrency-limiter.ts'
+import { showSubAgents, subAgentEvents } from '../agent/sub-agents/events.ts'
+import { writeSubAgentHeader } from '../agent/sub-agents/meta.ts'
+import { getProviderConfig } from '../agent/sub-agents/provider.ts'
+import { type SubAgentDefinition, subAgentRegistry } from '../agent/sub-agents/registry.ts'
+import { runSubAgent } from '../agent/sub-agents/runner.ts'
+import { findTask, getTeam } from '../agent/teams/tasks.ts'
+import { getTeamContext } from '../agent/teams/team-context.ts'
+import { callTeammate } from '../agent/teams/teammates.ts'
+import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { ipcClient } from '../ipc/ipc-client.ts'
+import { buildTaskDescription, buildTaskSchema } from './task-tool-description.ts'
+import type { ToolContext, ToolHandler } from './tool-types.ts'
+
+/** For the whole application: model servers limit how much may be asked at once. */
+const subAgentLimiter = new ConcurrencyLimiter(2)
+
+export async function registerTaskTool(registry: ToolRegistry): Promise<void> {
+  showSubAgents()
+  try {
+    for (const agent of await ipcClient.invoke('AgentCatalog.listAgents')) subAgentRegistry.register(agent)
+  } catch (error) {
+    console.error('[SubAgents] Failed to load agents from IPC:', error)
+  }
+  registry.register(createTaskTool())
+}
+
+type Input = Record<string, unknown>
+
+function createTaskTool(): ToolHandler {
+  const names = subAgentRegistry.getNames()
+  return {
+    definition: {
+      name: 'Task',
+      description: buildTaskDescription(subAgentRegistry.getAll()),
+      inputSchema: buildTaskSchema(names),
+    },
+    async execute(input, context) {
+      if (input.run_in_background) return JSON.stringify(spawnTeammate(input, context))
+      const { subagent_type: type } = input
+      const available = `Available: ${names.join(', ')}`
+      if (!type) throw new Error(`"subagent_type" is required for synchronous Task. ${available}`)
+      const definition = subAgentRegistry.get(String(type))
+      if (!definition) throw new Error(`Unknown subagent_type "${type}". ${available}`)
+      const work = () => runAndSummarize(definition, input, context)
+      // A sub-agent that calls another one waits for it meanwhile. Were both to need a place, two could wait for ever.
+      return context.subAgent ? work() : subAgentLimiter.run(work, context.signal)
+    },
+    requiresApproval: ({ run_in_background }) => Boolean(run_in_background),
+  }
+}
+
+async function runAndSummarize(
+  definition: SubAgentDefinition,
+  input: Input,
+  toolContext: ToolContext,
+): Promise<string> {
+  const parentProvider = await getProviderConfig(toolContext.sessionId)
+  if (!parentProvider) throw new Error('Provider authentication required. Please sign in.')
+  const toolCalls = new Map<string, ToolCallState>()
+  const startedAt = Date.now()
+  const { success, output, error, toolCallCount, iterations, usage } = await runSubAgent({
+    definition,
+    parentProvider,
+    toolContext,
+    input,
+    toolUseId: toolContext.currentToolUseId ?? '',
+    onEvent(event) {
+      if (event.type === 'sub_agent_tool_call') toolCalls.set(event.toolCall.id, event.toolCall)
+      subAgentEvents.emit(event)
+    },
+    onApprovalNeeded: toolContext.caller?.approve,
+  })
+  const elapsed = Date.now() - startedAt
+  const header = writeSubAgentHeader({ iterations, elapsed, usage }, [...toolCalls.values()])
+  if (success) return header + output
+  return header + JSON.stringify({ error: error || 'SubAgent failed', toolCalls: toolCallCount, iterations })
+}
+
+function spawnTeammate(input: Input, context: ToolContext): object {
+  const { sessionId } = context
+  const team = getTeam(sessionId)
+  if (!team) throw new Error('No active team. Call TeamCreate first.')
+  if (!input.name) throw new Error('"name" is required when run_in_background=true')
+  const name = String(input.name)
+  if (team.members.some((member) => member.name === name))
+    throw new Error(`Teammate "${name}" already exists in the team.`)
+  const taskId = input.task_id ? String(input.task_id) : undefined
+  if (taskId && findTask(sessionId, taskId)?.status === 'completed')
+    throw new Error(`Task "${taskId}" is already completed and cannot be re-assigned.`)
+
+  const member = callTeammate(getTeamContext(context), {
+    name,
+    prompt: String(input.prompt ?? ''),
+    taskId,
+    model: input.model ? String(input.model) : undefined,
+  })
+  return {
+    success: true,
+    member_id: member.id,
+    name,
+    team_name: team.name,
+    message: `Teammate "${name}" spawned and running in background.`,
+    instruction:
+      'IMPORTANT: End your turn NOW. Do not call any more tools. Output a brief status summary and stop. You will be notified automatically when this teammate finishes.',
+  }
+}

@@ -1,0 +1,161 @@
+/** The tools with which an agent leads a team; its members have some of them too. */
+import { useChatStore } from '../../stores/chat-store.ts'
+import type { TeamMessage } from '../../stores/team/teams.ts'
+import { useTeamStore } from '../../stores/team-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { endTeam } from '../agent/teams/end-team.ts'
+import { teamEvents } from '../agent/teams/events.ts'
+import { listenForReports } from '../agent/teams/lead-trigger.ts'
+import { sendTeamMessage } from '../agent/teams/messages.ts'
+import { getTeam } from '../agent/teams/tasks.ts'
+import { abortAllTeammates } from '../agent/teams/team-context.ts'
+import type { ToolRegistry } from '../agent/tool-registry.ts'
+import type { ToolContext, ToolHandler } from './tool-types.ts'
+
+export function registerTeamTools(registry: ToolRegistry): void {
+  for (const tool of TEAM_TOOLS) registry.register(tool)
+  // The store comes first: all others look there for what an event has changed.
+  teamEvents.on((event) => {
+    useTeamStore.getState().handleTeamEvent(event)
+    if (event.type !== 'team_start' || event.sessionId !== useChatStore.getState().activeSessionId) return
+    useUIStore.getState().setRightPanelTab('team')
+    useUIStore.getState().setRightPanelOpen(true)
+  })
+  listenForReports()
+}
+
+const MESSAGE_TYPES: TeamMessage['type'][] = ['message', 'broadcast', 'shutdown_request', 'shutdown_response']
+const RECENT_MESSAGES = 10
+
+const text = (description: string) => ({ type: 'string', description })
+
+const TEAM_TOOLS: ToolHandler[] = [
+  defineTool(
+    'TeamCreate',
+    'Create a new agent team for parallel collaboration. Use this when a task benefits from multiple agents working simultaneously on different aspects.',
+    {
+      team_name: text('Short, descriptive name for the team (e.g. "pr-review", "bug-fix-squad")'),
+      description: text('What this team is working on'),
+    },
+    ['team_name', 'description'],
+    ({ team_name, description }, { sessionId }) => {
+      const teamName = String(team_name ?? '')
+      // An earlier team gives way, and nobody could see or stop its teammates any more.
+      abortAllTeammates(sessionId)
+      teamEvents.emit({ type: 'team_start', sessionId, teamName, description: String(description ?? '') })
+      return {
+        success: true,
+        team_name: teamName,
+        message: `Team "${teamName}" created. Now create tasks with TaskCreate and spawn teammates with Task (run_in_background=true).`,
+      }
+    },
+  ),
+  defineTool(
+    'SendMessage',
+    'Send a message to a teammate, broadcast to all teammates, or send a shutdown request. Use this for inter-agent communication within the team.',
+    {
+      type: {
+        type: 'string',
+        enum: MESSAGE_TYPES,
+        description:
+          'Message type: "message" for direct, "broadcast" for all, "shutdown_request" to ask a teammate to stop',
+      },
+      recipient: text('Name of the recipient teammate (required for "message" and "shutdown_request")'),
+      content: text('Message content'),
+      sender: text('Your name as the sender (defaults to "lead")'),
+      summary: text('Optional short summary of the message'),
+    },
+    ['type', 'content'],
+    ({ type: given, recipient, content, sender, summary }, { sessionId, teammate }) => {
+      if (!getTeam(sessionId)) throw new Error('No active team')
+      const type = MESSAGE_TYPES.find((known) => known === given)
+      if (!type) throw new Error(`Invalid message type: ${given}`)
+      const message = sendTeamMessage(sessionId, {
+        // A member that leaves its name out is not the lead.
+        from: String(sender || teammate?.name || 'lead'),
+        to: type === 'broadcast' ? 'all' : String(recipient ?? 'all'),
+        type,
+        content: String(content ?? ''),
+        ...(summary ? { summary: String(summary) } : {}),
+      })
+      return { success: true, message_id: message.id, type, to: message.to }
+    },
+  ),
+  defineTool(
+    'TeamStatus',
+    'Get a snapshot of the current team state: all members with their status, all tasks, and recent messages. Non-blocking — returns immediately. Use this to check progress without waiting.',
+    {},
+    undefined,
+    (_input, { sessionId }) => describeTeam(sessionId),
+  ),
+  {
+    ...defineTool(
+      'TeamDelete',
+      'Delete the active team and clean up all resources. Use this when all tasks are completed and the team is no longer needed.',
+      {},
+      undefined,
+      (_input, { sessionId }) => {
+        const team = getTeam(sessionId)
+        if (!team) throw new Error('No active team to delete')
+        endTeam(sessionId)
+        return {
+          success: true,
+          team_name: team.name,
+          members_removed: team.members.length,
+          tasks_total: team.tasks.length,
+          tasks_completed: countCompleted(team),
+        }
+      },
+    ),
+    requiresApproval: () => true,
+  },
+]
+
+function describeTeam(sessionId: string | undefined): object {
+  const team = getTeam(sessionId)
+  if (!team) throw new Error('No active team')
+  const { name, description, members, tasks, messages } = team
+  const working = members.filter(({ status }) => status === 'working').length
+  return {
+    team_name: name,
+    description,
+    summary: `${members.length} members (${working} working), ${countCompleted(team)}/${tasks.length} tasks completed`,
+    members: members.map((member) => ({
+      id: member.id,
+      name: member.name,
+      status: member.status,
+      model: member.model,
+      current_task_id: member.currentTaskId,
+      iteration: member.iteration,
+      tool_calls_count: member.toolCalls.length,
+      started_at: member.startedAt,
+      completed_at: member.completedAt,
+    })),
+    tasks: tasks.map(({ id, subject, status, owner, dependsOn }) => {
+      return { id, subject, status, owner, depends_on: dependsOn }
+    }),
+    recent_messages: messages.slice(-RECENT_MESSAGES).map(({ from, to, type, content, summary }) => {
+      return { from, to, type, content, summary }
+    }),
+  }
+}
+
+const countCompleted = ({ tasks }: { tasks: { status: string }[] }) =>
+  tasks.filter(({ status }) => status === 'completed').length
+
+function defineTool(
+  name: string,
+  description: string,
+  properties: Record<string, object>,
+  required: string[] | undefined,
+  run: (input: Record<string, unknown>, context: ToolContext) => object,
+): ToolHandler {
+  return {
+    definition: {
+      name,
+      description,
+      inputSchema: { type: 'object', properties, ...(required && { required }) },
+    },
+    execute: async (input, context) => JSON.stringify(run(input, context)),
+  }
+}
