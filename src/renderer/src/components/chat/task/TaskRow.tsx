@@ -23,7 +23,7 @@ export function TaskRow({ status, owner, children }: TaskRowProps) {
     <div className="task-row" data-status={status}>
       <StatusDot status={dot} label={label} />
       <span className="task-text">{children}</span>
-      {owner && <span className="text-xs text-ink-faint">{owner}</span>}
+      {owner && <span className="text-xs leading-5 text-ink-faint">{owner}</span>}
     </div>
   )
 }

@@ -55,6 +55,7 @@ const isGiven = (value: unknown) => value !== undefined && value !== null && val
 
 function AllFields({ input }: { input: Record<string, unknown> }) {
   const fields = Object.entries(input).filter(([, value]) => isGiven(value))
+  if (!fields.length) return null
   return (
     <div>
       {fields.map(([name, value]) => (
