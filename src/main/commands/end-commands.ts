@@ -43,6 +43,11 @@ export async function endCommands({ leaders, mark }: Commands, grace: number): P
   }
 }
 
+/** What Ctrl+C does in a terminal. Windows has no such signal for others' processes. */
+export function interruptCommand(leader: number): boolean {
+  return process.platform !== 'win32' && signal(leader, 'SIGINT')
+}
+
 export function isAlive(leader: number): boolean {
   return signal(leader, 0)
 }

@@ -96,3 +96,12 @@ test('a server that ignores the request to end is gone two seconds later, and a 
   }
   expect(await lastOf(id)).toMatchObject({ data: '\n[Process stopped by user]\n' })
 })
+
+test('Ctrl+C interrupts a command as it does in a terminal', async () => {
+  const id = await start(`trap 'echo interrupted; exit 4' INT; echo up; while :; do sleep 0.1; done`)
+  await expect.poll(() => printed(id), SOON).toContain('up')
+  const press = { id, input: '\u0003', appendNewline: false }
+  expect(await app.invoke('ProcessManager.sendInput', press)).toEqual({ success: true })
+  expect(await lastOf(id)).toMatchObject({ exitCode: 4 })
+  expect(printed(id)).toContain('interrupted')
+})

@@ -2,6 +2,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { errorMessage } from '#shared/error-message.ts'
 import type { ManagedProcess } from '#shared/services/processes.ts'
+import { interruptCommand } from '../commands/end-commands.ts'
 import { killAllManagedProcesses } from '../commands/guard.ts'
 import { sendLive } from '../commands/live-output.ts'
 import { isRunning, type StartedCommand, startCommand } from '../commands/start-command.ts'
@@ -22,6 +23,7 @@ interface Managed {
 
 /** A server gets time to put its things in order, but two seconds after a stop it is gone. */
 const GRACE_MS = 1500
+const CTRL_C = '\u0003'
 
 export function registerProcessManagerHandlers({ channel, whenStopping }: Host): void {
   const processes = new Map<string, Managed>()
@@ -102,6 +104,8 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       if (!managed || !processes.has(id)) return { error: 'Process not found' }
       const child = managed.command?.child
       if (child && !isRunning(child)) return { error: 'Process already exited' }
+      // Only a terminal would turn this character into a signal.
+      if (input === CTRL_C && child?.pid && interruptCommand(child.pid)) return { success: true }
       const stdin = child?.stdin
       if (!stdin?.writable) return { error: 'Process stdin not available' }
       return new Promise((resolve) => {
