@@ -1,4 +1,4 @@
-import { BrainCircuit, type LucideIcon, Server } from 'lucide-react'
+import { BookOpen, BrainCircuit, Globe, type LucideIcon, Server, Settings } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
 
 export interface SettingsPanel {
@@ -15,6 +15,20 @@ export interface SettingsPanel {
 /** The panels of the settings page, in the order of the ids above, which is that of the menu. */
 export const settingsPanels: SettingsPanel[] = [
   {
+    id: 'general',
+    icon: Settings,
+    component: lazy(async () => ({
+      default: (await import('../components/settings/general/GeneralPanel.tsx')).GeneralPanel,
+    })),
+  },
+  {
+    id: 'memory',
+    icon: BookOpen,
+    component: lazy(async () => ({
+      default: (await import('../components/settings/memory/MemoryPanel.tsx')).MemoryPanel,
+    })),
+  },
+  {
     id: 'provider',
     icon: Server,
     component: lazy(async () => ({
@@ -27,6 +41,19 @@ export const settingsPanels: SettingsPanel[] = [
     icon: BrainCircuit,
     component: lazy(async () => ({
       default: (await import('../components/settings/model/ModelPanel.tsx')).ModelPanel,
+    })),
+  },
+  {
+    id: 'websearch',
+    icon: Globe,
+    component: lazy(async () => ({
+      default: (await import('../components/settings/web-search/WebSearchPanel.tsx')).WebSearchPanel,
+    })),
+  },
+  {
+    id: 'about',
+    component: lazy(async () => ({
+      default: (await import('../components/settings/about/AboutPanel.tsx')).AboutPanel,
     })),
   },
 ]

@@ -46,7 +46,7 @@ export interface SettingsActions {
   updateSettings(patch: Partial<AppSettings>): void
 }
 
-const INITIAL_SETTINGS: AppSettings = {
+export const INITIAL_SETTINGS: AppSettings = {
   provider: 'anthropic',
   apiKey: '',
   baseUrl: '',

@@ -20,4 +20,6 @@ export const memory = {
   saved: 'Global memory saved',
   loadFailed: 'Failed to load MEMORY.md: {{error}}',
   saveFailed: 'Failed to save MEMORY.md: {{error}}',
+  changedConfirm:
+    'MEMORY.md has changed since it was read here, perhaps by an agent. Replace it with your text?',
 }

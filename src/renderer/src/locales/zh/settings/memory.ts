@@ -20,4 +20,5 @@ export const memory: typeof en.memory = {
   saved: '全局记忆已保存',
   loadFailed: '加载 MEMORY.md 失败：{{error}}',
   saveFailed: '保存 MEMORY.md 失败：{{error}}',
+  changedConfirm: 'MEMORY.md 在此处读取之后已被更改，可能是智能体所为。要用你的文本替换它吗？',
 }

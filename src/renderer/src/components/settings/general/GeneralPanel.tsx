@@ -1,0 +1,32 @@
+import { useTranslation } from 'react-i18next'
+import { PanelHeading } from '../page/PanelHeading.tsx'
+import { AccountRow } from './AccountRow.tsx'
+import { LanguageField, ThemeField } from './appearance-fields.tsx'
+import { BehaviourSwitches } from './BehaviourSwitches.tsx'
+import { DataManagement } from './DataManagement.tsx'
+import { ResetButton } from './ResetButton.tsx'
+import { SystemPromptField } from './SystemPromptField.tsx'
+import { VersionRow } from './VersionRow.tsx'
+
+export function GeneralPanel() {
+  const { t } = useTranslation('settings')
+  return (
+    <>
+      <PanelHeading title={t('general.title')}>{t('general.subtitle')}</PanelHeading>
+      <div className="ui-form">
+        {/* First of all, for whoever cannot read the rest. */}
+        <LanguageField />
+        <ThemeField />
+        <VersionRow />
+        <AccountRow />
+        <SystemPromptField />
+      </div>
+      <hr className="my-5 border-line" />
+      <BehaviourSwitches />
+      <hr className="my-5 border-line" />
+      <DataManagement />
+      <hr className="my-5 border-line" />
+      <ResetButton />
+    </>
+  )
+}

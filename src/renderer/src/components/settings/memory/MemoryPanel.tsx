@@ -1,0 +1,78 @@
+import { Info, RotateCw, Save } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { Button } from '../../ui/Button.tsx'
+import { Field } from '../../ui/Field.tsx'
+import { Notice } from '../../ui/Notice.tsx'
+import { Textarea } from '../../ui/Textarea.tsx'
+import { PanelHeading } from '../page/PanelHeading.tsx'
+import { useMemoryFile } from './use-memory-file.ts'
+
+export function MemoryPanel() {
+  const { t } = useTranslation('settings', { keyPrefix: 'memory' })
+  const { path, saved, isMissing, savedAt, text, setText, doing, load, save } = useMemoryFile()
+  const isChanged = text !== saved
+  return (
+    <>
+      <PanelHeading title={t('title')}>{t('subtitle')}</PanelHeading>
+      <div className="flex items-center gap-3">
+        <div className="min-w-0 flex-1">
+          <div className="text-xs text-ink-faint">{t('pathLabel')}</div>
+          <code className="text-xs break-all">{path || t('pathUnavailable')}</code>
+        </div>
+        <Button
+          icon={<RotateCw aria-hidden />}
+          busy={doing === 'loading'}
+          disabled={doing === 'saving'}
+          onClick={() => void load()}
+        >
+          {t('reloadAction')}
+        </Button>
+      </div>
+      {isMissing && (
+        <Notice tone="warning" icon={<Info aria-hidden />} className="mt-3">
+          {t('missingFileHint')}
+        </Notice>
+      )}
+      <p className="mt-2 text-xs text-ink-faint">{t('effectiveHint')}</p>
+      <Field
+        className="mt-5"
+        label={t('editorLabel')}
+        aside={
+          isChanged
+            ? t('unsavedChanges')
+            : savedAt
+              ? t('lastSavedAt', { time: savedAt.toLocaleString() })
+              : t('upToDate')
+        }
+      >
+        {(control) => (
+          <Textarea
+            {...control}
+            // It scrolls within the window, however long the file is.
+            minRows={20}
+            maxRows={30}
+            className="min-h-105! font-mono text-xs!"
+            spellCheck={false}
+            value={text}
+            placeholder={t('editorPlaceholder')}
+            onChange={({ target }) => setText(target.value)}
+          />
+        )}
+      </Field>
+      <div className="mt-3 flex gap-2">
+        <Button
+          variant="primary"
+          icon={<Save aria-hidden />}
+          busy={doing === 'saving'}
+          disabled={doing === 'loading' || !(isChanged || isMissing)}
+          onClick={() => void save()}
+        >
+          {t(doing === 'saving' ? 'savingAction' : 'saveAction')}
+        </Button>
+        <Button disabled={doing !== undefined || !isChanged} onClick={() => setText(saved)}>
+          {t('resetAction')}
+        </Button>
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,27 @@
+import { useTranslation } from 'react-i18next'
+import { useSettingsStore } from '../../../stores/settings-store.ts'
+import { findSearchProvider } from './search-providers.ts'
+
+export function SearchSummary() {
+  const { t } = useTranslation('settings', { keyPrefix: 'websearch' })
+  const { webSearchProvider, webSearchApiKey, webSearchEngine, webSearchMaxResults, webSearchTimeout } =
+    useSettingsStore()
+  const provider = findSearchProvider(webSearchProvider)
+  const lines = [
+    [t('provider'), webSearchProvider],
+    ...(provider?.needsKey ? [[t('apiKey'), webSearchApiKey ? '••••••••' : t('notSet')]] : []),
+    ...(provider?.isLocal ? [[t('searchEngine'), webSearchEngine]] : []),
+    [t('maxResults'), webSearchMaxResults],
+    [t('timeout'), `${webSearchTimeout}ms`],
+  ]
+  return (
+    <section className="mt-5 rounded-md bg-sunken p-3.5 text-xs">
+      <h3 className="mb-1 text-sm font-medium">{t('configSummary')}</h3>
+      {lines.map(([name, value]) => (
+        <div key={name}>
+          <b className="font-medium">{name}:</b> {value}
+        </div>
+      ))}
+    </section>
+  )
+}
