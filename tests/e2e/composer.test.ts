@@ -15,17 +15,18 @@ const picture = () => work.page.getByRole('img', { name: 'Picture 1' })
 const lastBody = () => work.model.requests.at(-1)?.body as { messages: unknown[] }
 const lastMessage = () => JSON.stringify(lastBody().messages.at(-1))
 
-/** One white pixel, as the system's clipboard holds a screenshot. */
-async function pasteScreenshot() {
+async function paste(content: { text: string } | 'screenshot') {
   await field().focus()
-  await work.page.evaluate(async () => {
-    const canvas = new OffscreenCanvas(1, 1)
-    canvas.getContext('2d')?.fillRect(0, 0, 1, 1)
+  await work.page.evaluate(async (content) => {
     const data = new DataTransfer()
-    data.items.add(new File([await canvas.convertToBlob()], 'image.png', { type: 'image/png' }))
-    const paste = new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true })
-    document.activeElement?.dispatchEvent(paste)
-  })
+    if (content === 'screenshot') {
+      const canvas = new OffscreenCanvas(1, 1)
+      canvas.getContext('2d')?.fillRect(0, 0, 1, 1)
+      data.items.add(new File([await canvas.convertToBlob()], 'image.png', { type: 'image/png' }))
+    } else data.setData('text/plain', content.text)
+    const event = new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true })
+    document.activeElement?.dispatchEvent(event)
+  }, content)
 }
 
 test('the Enter that confirms Chinese input sends nothing, and the next one does', async () => {
@@ -48,7 +49,7 @@ test('the Enter that confirms Chinese input sends nothing, and the next one does
 
 test('text and pictures stay with their conversation until they are sent', async () => {
   const { page, model } = work
-  await pasteScreenshot()
+  await paste('screenshot')
   await picture().waitFor()
   await page.getByText('As far as known, scripted cannot see pictures.').waitFor()
   await page.keyboard.type('What is this?')
@@ -73,6 +74,19 @@ test('text and pictures stay with their conversation until they are sent', async
   await expect.poll(() => field().inputValue()).toBe('Another matter')
   await page.keyboard.press('Control+a')
   await page.keyboard.press('Delete')
+})
+
+test('a pasted megabyte stands beside the field, and is sent with what is written there', async () => {
+  const { page, model } = work
+  model.setScript([{ text: 'Much.' }])
+  await button('Work').click()
+  await paste({ text: `${'log line\n'.repeat(120_000)}the end` })
+  await page.getByText('1,080,007 chars').waitFor()
+  await page.keyboard.type('Summarize:')
+  await page.keyboard.press('Enter')
+  await page.getByText('Much.').waitFor()
+  expect(lastMessage()).toMatch(/Summarize:\\n\\nlog line(\\nlog line){119999}\\nthe end/)
+  expect(await page.getByText('1,080,007 chars').count()).toBe(0)
 })
 
 test('what is written while the agent works can be changed and taken back before it is sent', async () => {

@@ -1,6 +1,7 @@
 import type { UnifiedMessage } from '../../../lib/api/messages.ts'
 import type { ModelRecord } from '../../../stores/provider/records.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
+import { shortModelName } from '../model-switcher/short-name.ts'
 
 export interface AnswerModel {
   id: string
@@ -19,10 +20,10 @@ export function useAnswerModel({
     providers.find((candidate) => candidate.id === (modelId ? providerId : activeProviderId)),
   )
   const record = provider?.models.find((model) => model.id === id)
-  return { id, name: record?.name || shortenModelId(id), record, providerBuiltinId: provider?.builtinId }
-}
-
-/** "anthropic/claude-sonnet-4-20250514" is known as claude-sonnet-4. */
-export function shortenModelId(id: string): string {
-  return id.slice(id.lastIndexOf('/') + 1).replace(/-\d{8}$/, '') || 'Assistant'
+  return {
+    id,
+    name: record?.name || shortModelName(id) || 'Assistant',
+    record,
+    providerBuiltinId: provider?.builtinId,
+  }
 }

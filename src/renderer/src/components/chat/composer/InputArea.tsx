@@ -6,7 +6,8 @@ import { ComposerNotices } from './ComposerNotices.tsx'
 import { ComposerToolbar } from './ComposerToolbar.tsx'
 import './composer.css'
 import { DropArea } from './DropArea.tsx'
-import { changeDraft, NEW_CONVERSATION, useDraft } from './drafts.ts'
+import { changeDraft, hasContent, NEW_CONVERSATION, useDraft } from './drafts.ts'
+import { LongTexts } from './LongTexts.tsx'
 import { MessageField } from './MessageField.tsx'
 import { QueuePanel } from './QueuePanel.tsx'
 import { SendButtons } from './SendButtons.tsx'
@@ -66,6 +67,13 @@ function Composer({ id, ...props }: InputAreaProps & { id: string }) {
             field.current?.focus()
           }}
         />
+        <LongTexts
+          texts={draft.longTexts}
+          onRemove={(gone) => {
+            changeDraft(id, { longTexts: draft.longTexts.filter((_, index) => index !== gone) })
+            field.current?.focus()
+          }}
+        />
         <MessageField
           ref={field}
           value={draft.text}
@@ -73,6 +81,7 @@ function Composer({ id, ...props }: InputAreaProps & { id: string }) {
           onSend={send}
           onShowSent={showSent}
           onImages={addImages}
+          onLongText={(text) => changeDraft(id, { longTexts: [...draft.longTexts, text] })}
         />
         <div className="composer-bar">
           <ComposerToolbar
@@ -87,8 +96,8 @@ function Composer({ id, ...props }: InputAreaProps & { id: string }) {
           />
           <SendButtons
             sessionId={sessionId}
-            text={draft.text}
-            canSend={!needsFolder && (draft.text.trim() !== '' || draft.images.length > 0)}
+            draft={draft}
+            canSend={!needsFolder && hasContent(draft)}
             isStreaming={isStreaming}
             onSend={send}
             onStop={stop}

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { isComposing, isSubmitKey } from '../../ui/typing-keys.ts'
 import { COMPOSER_FIELD } from '../composer-field.ts'
+import { LONGEST_IN_FIELD } from './drafts.ts'
 import { isPicture } from './image-attachments.ts'
 
 const placeholderKeys = { chat: 'placeholder', tavrin: 'placeholderTavrin', code: 'placeholderCode' } as const
@@ -15,9 +16,18 @@ interface MessageFieldProps {
   /** Answers whether there was an earlier or later message to show. */
   onShowSent(direction: 'up' | 'down'): boolean
   onImages(files: File[]): void
+  onLongText(text: string): void
 }
 
-export function MessageField({ ref, value, onValueChange, onSend, onShowSent, onImages }: MessageFieldProps) {
+export function MessageField({
+  ref,
+  value,
+  onValueChange,
+  onSend,
+  onShowSent,
+  onImages,
+  onLongText,
+}: MessageFieldProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
   const placeholder = t(placeholderKeys[useUIStore((state) => state.mode)])
 
@@ -29,9 +39,11 @@ export function MessageField({ ref, value, onValueChange, onSend, onShowSent, on
   }
   const onPaste = (event: ClipboardEvent) => {
     const pictures = [...event.clipboardData.files].filter(isPicture)
-    if (!pictures.length) return
+    const text = event.clipboardData.getData('text/plain')
+    if (pictures.length) onImages(pictures)
+    else if (text.length > LONGEST_IN_FIELD) onLongText(text)
+    else return
     event.preventDefault()
-    onImages(pictures)
   }
 
   return (

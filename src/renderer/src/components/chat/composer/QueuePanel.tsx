@@ -78,6 +78,9 @@ interface QueuedMessageProps {
   onRemove(): void
 }
 
+/** More than its lines can hold: laying out a pasted megabyte would take seconds. */
+const SHOWN_LENGTH = 2000
+
 function QueuedMessage({ message: { text, images }, onEdit, onRemove }: QueuedMessageProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'composer' })
   return (
@@ -85,7 +88,7 @@ function QueuedMessage({ message: { text, images }, onEdit, onRemove }: QueuedMe
       {images.map(({ id, dataUrl }, index) => (
         <img key={id} src={dataUrl} alt={t('picture', { number: index + 1 })} />
       ))}
-      <p>{text}</p>
+      <p>{text.slice(0, SHOWN_LENGTH)}</p>
       <IconButton size="sm" label={t('editQueued')} icon={<Pencil />} onClick={onEdit} />
       <IconButton size="sm" label={t('removeQueued')} icon={<X />} onClick={onRemove} />
     </>

@@ -8,10 +8,11 @@ import { confirm } from '../../ui/confirm.ts'
 import { Tooltip } from '../../ui/Tooltip.tsx'
 import { useDebouncedTokens } from '../use-token-estimate.ts'
 import { ContextRing } from './ContextRing.tsx'
+import type { Draft } from './drafts.ts'
 
 interface SendButtonsProps {
   sessionId: string | null
-  text: string
+  draft: Draft
   canSend: boolean
   isStreaming: boolean
   onSend(): void
@@ -19,10 +20,11 @@ interface SendButtonsProps {
 }
 
 /** The right end of the composer: how much there is, and what becomes of it. */
-export function SendButtons({ sessionId, text, canSend, isStreaming, onSend, onStop }: SendButtonsProps) {
+export function SendButtons({ sessionId, draft, canSend, isStreaming, onSend, onStop }: SendButtonsProps) {
   const { t } = useTranslation('chat')
   const { t: common } = useTranslation('common')
-  const tokens = useDebouncedTokens(text)
+  // Apart, so that typing does not count a megabyte again.
+  const tokens = useDebouncedTokens(draft.text) + useDebouncedTokens(draft.longTexts.join('\n\n'))
   return (
     <>
       {sessionId && <ContextRing sessionId={sessionId} />}

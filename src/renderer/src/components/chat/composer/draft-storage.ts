@@ -25,7 +25,13 @@ export async function readStoredDrafts(): Promise<Map<string, Draft>> {
   const ids = new Set([...(texts?.keys() ?? []), ...(images?.keys() ?? [])])
   return new Map(
     [...ids].map((id) => {
-      const draft: Draft = { text: '', skill: null, ...texts?.get(id), images: images?.get(id) ?? [] }
+      const draft: Draft = {
+        text: '',
+        longTexts: [],
+        skill: null,
+        ...texts?.get(id),
+        images: images?.get(id) ?? [],
+      }
       storedImages.set(id, draft.images)
       return [id, draft]
     }),
@@ -35,7 +41,7 @@ export async function readStoredDrafts(): Promise<Map<string, Draft>> {
 /** Typing is written when it pauses; what has been sent must not come back, and is removed at once. */
 export function storeDraft(id: string, draft: Draft): void {
   waiting.set(id, draft)
-  if (!draft.text && !draft.images.length) writeWaiting()
+  if (!draft.text && !draft.longTexts.length && !draft.images.length) writeWaiting()
   else timer ??= setTimeout(writeWaiting, PAUSE_MS)
 }
 
@@ -45,9 +51,9 @@ function writeWaiting(): void {
   if (!database || !waiting.size) return
   const transaction = database.transaction(STORES, 'readwrite')
   transaction.onabort = () => console.error('[Composer] An unsent message was not stored:', transaction.error)
-  for (const [id, { text, skill, images }] of waiting) {
+  for (const [id, { text, longTexts, skill, images }] of waiting) {
     const texts = transaction.objectStore('texts')
-    if (text || skill) texts.put({ text, skill }, id)
+    if (text || longTexts.length || skill) texts.put({ text, longTexts, skill }, id)
     else texts.delete(id)
     if (images === storedImages.get(id)) continue
     if (images.length) transaction.objectStore('images').put(images, id)

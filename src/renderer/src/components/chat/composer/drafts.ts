@@ -10,6 +10,8 @@ import { readStoredDrafts, storeDraft } from './draft-storage.ts'
 
 export interface Draft {
   text: string
+  /** Pasted texts that follow it. The field would take seconds to lay out a megabyte, and again with every key. */
+  longTexts: string[]
   images: ImageAttachment[]
   /** The name of the skill that the message asks for. */
   skill: string | null
@@ -18,7 +20,10 @@ export interface Draft {
 /** In place of a session's id, for the conversation that is yet to begin. */
 export const NEW_CONVERSATION = 'new'
 
-const EMPTY: Draft = { text: '', images: [], skill: null }
+const EMPTY: Draft = { text: '', longTexts: [], images: [], skill: null }
+
+/** As many characters as the field takes without a pause. */
+export const LONGEST_IN_FIELD = 30_000
 
 const useDraftStore = create<Record<string, Draft>>()(() => ({}))
 
@@ -26,8 +31,12 @@ export const useDraft = (id: string): Draft => useDraftStore((drafts) => drafts[
 
 export const getDraft = (id: string): Draft => useDraftStore.getState()[id] ?? EMPTY
 
-export function isEmptyDraft({ text, images, skill }: Draft): boolean {
-  return !text && !images.length && !skill
+function isEmptyDraft({ text, longTexts, images, skill }: Draft): boolean {
+  return !text && !longTexts.length && !images.length && !skill
+}
+
+export function hasContent({ text, longTexts, images }: Draft): boolean {
+  return text.trim() !== '' || longTexts.length > 0 || images.length > 0
 }
 
 export function setDraft(id: string, draft: Draft): void {
@@ -41,9 +50,10 @@ export function changeDraft(id: string, patch: Partial<Draft>): void {
 
 /** What was written while the message was on its way belongs to the next one. */
 export function dropSentDraft(id: string, sent: Draft): void {
-  const { text, images, skill } = getDraft(id)
+  const { text, longTexts, images, skill } = getDraft(id)
   setDraft(id, {
     text: text.startsWith(sent.text) ? text.slice(sent.text.length) : text,
+    longTexts: longTexts.filter((longText) => !sent.longTexts.includes(longText)),
     images: images.filter((image) => !sent.images.includes(image)),
     skill: skill === sent.skill ? null : skill,
   })
@@ -60,6 +70,7 @@ export function moveDraft(from: string, to: string): void {
 function joinDrafts(first: Draft, second: Draft): Draft {
   return {
     text: [first.text, second.text].filter(Boolean).join('\n'),
+    longTexts: [...first.longTexts, ...second.longTexts],
     images: [...first.images, ...second.images],
     skill: first.skill ?? second.skill,
   }

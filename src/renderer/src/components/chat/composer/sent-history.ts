@@ -5,9 +5,8 @@ const INPUT_HISTORY_LIMIT = 30
 
 const sentMessages = new Map<string, Draft[]>()
 
-export function noteSent(sessionId: string, message: Omit<Draft, 'skill'>): void {
-  const sent = [...getSentMessages(sessionId), { ...message, skill: null }]
-  sentMessages.set(sessionId, sent.slice(-INPUT_HISTORY_LIMIT))
+export function noteSent(sessionId: string, message: Draft): void {
+  sentMessages.set(sessionId, [...getSentMessages(sessionId), message].slice(-INPUT_HISTORY_LIMIT))
 }
 
 export const getSentMessages = (sessionId: string): Draft[] => sentMessages.get(sessionId) ?? []

@@ -1,7 +1,15 @@
 /** What is done with the message that is being written: sent, added to, or replaced by an earlier one. */
 import { useEffect, useRef } from 'react'
 import { useUIStore } from '../../../stores/ui-store.ts'
-import { changeDraft, dropSentDraft, getDraft, moveDraft, setDraft } from './drafts.ts'
+import {
+  changeDraft,
+  dropSentDraft,
+  getDraft,
+  hasContent,
+  LONGEST_IN_FIELD,
+  moveDraft,
+  setDraft,
+} from './drafts.ts'
 import { focusAtEnd } from './focus-at-end.ts'
 import type { InputAreaProps } from './InputArea.tsx'
 import { readImages } from './image-attachments.ts'
@@ -24,8 +32,9 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
 
   useEffect(() => {
     if (!insertion) return
-    const { text } = getDraft(id)
-    changeDraft(id, { text: text && !/[ \n]$/.test(text) ? `${text} ${insertion}` : text + insertion })
+    const { text, longTexts } = getDraft(id)
+    if (insertion.length > LONGEST_IN_FIELD) changeDraft(id, { longTexts: [...longTexts, insertion] })
+    else changeDraft(id, { text: text && !/[ \n]$/.test(text) ? `${text} ${insertion}` : text + insertion })
     useUIStore.getState().setPendingInsertText(null)
     requestAnimationFrame(() => focusAtEnd(field.current))
   }, [insertion, id])
@@ -35,17 +44,18 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
 
     async send() {
       const draft = getDraft(id)
-      const text = draft.text.trim()
       // The second half of a double click is not another message.
-      if (isSending.current || !canSend || (!text && !draft.images.length)) return
+      if (isSending.current || !canSend || !hasContent(draft)) return
       isSending.current = true
       // The button is about to be disabled, and would lose the focus.
       field.current?.focus()
-      const message = draft.skill ? `[Skill: ${draft.skill}]\n${text}` : text
+      const written = draft.text.trim()
+      const text = draft.skill ? `[Skill: ${draft.skill}]\n${written}` : written
+      const message = [text, ...draft.longTexts].filter(Boolean).join('\n\n')
       try {
         const { sessionId, isAccepted } = await onSend(message, draft.images)
         if (isAccepted) {
-          noteSent(sessionId, { text: message, images: draft.images })
+          noteSent(sessionId, { ...draft, text, skill: null })
           dropSentDraft(id, draft)
         }
         // What is left goes on in the conversation that has begun.

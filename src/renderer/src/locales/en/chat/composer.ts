@@ -8,6 +8,7 @@ export const composer = {
   sendWhileRunning: 'Send after current run',
   picture: 'Picture {{number}}',
   removePicture: 'Remove picture {{number}}',
+  removeText: 'Remove pasted text',
   blindModel: 'As far as known, {{model}} cannot see pictures.',
   notAttached: 'Not attached: {{names}}',
   attachable: 'Pictures can be PNG, JPEG, GIF or WebP files of up to 20 MB.',

@@ -10,6 +10,7 @@ export const composer: typeof en.composer = {
   sendWhileRunning: '当前任务结束后发送',
   picture: '图片 {{number}}',
   removePicture: '移除图片 {{number}}',
+  removeText: '移除粘贴的文本',
   blindModel: '据目前所知，{{model}} 无法识别图片。',
   notAttached: '未能附加：{{names}}',
   attachable: '图片可以是不超过 20 MB 的 PNG、JPEG、GIF 或 WebP 文件。',

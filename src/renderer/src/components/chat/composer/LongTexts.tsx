@@ -1,0 +1,33 @@
+import { FileText, X } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { IconButton } from '../../ui/Button.tsx'
+
+interface LongTextsProps {
+  texts: string[]
+  onRemove(index: number): void
+}
+
+/** Enough to know it again. */
+const SHOWN_LENGTH = 200
+
+/** Pasted texts that are too long for the field, each by its beginning and its size. */
+export function LongTexts({ texts, onRemove }: LongTextsProps) {
+  const { t } = useTranslation('chat', { keyPrefix: 'composer' })
+  const { t: common } = useTranslation('common')
+  if (!texts.length) return null
+  return (
+    <ul className="composer-long-texts">
+      {texts.map((text, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the same text may be pasted twice
+        <li key={index}>
+          <FileText aria-hidden />
+          <span className="min-w-0 flex-1 truncate">{text.slice(0, SHOWN_LENGTH)}</span>
+          <span className="facts">
+            {text.length.toLocaleString()} {common('unit.chars')}
+          </span>
+          <IconButton size="sm" label={t('removeText')} icon={<X />} onClick={() => onRemove(index)} />
+        </li>
+      ))}
+    </ul>
+  )
+}
