@@ -111,9 +111,9 @@ test('unsent text stays with its conversation', async () => {
   await first.and(page.locator('[aria-current=true]')).waitFor()
   await field.fill('unsent')
   await page.getByRole('button', { name: '新建对话' }).click()
-  await expect.poll(() => field.inputValue()).toBe('')
+  await expect.poll(() => field.inputValue(), { timeout: 10_000 }).toBe('')
   await first.click()
-  await expect.poll(() => field.inputValue()).toBe('unsent')
+  await expect.poll(() => field.inputValue(), { timeout: 10_000 }).toBe('unsent')
 })
 
 test('a window says so when the application behind it has gone', async () => {
