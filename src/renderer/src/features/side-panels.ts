@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react'
+import { type ComponentType, lazy } from 'react'
 import type { UIState } from '../stores/ui-store.ts'
 
 interface SidePanel {
@@ -9,6 +9,15 @@ interface SidePanel {
 }
 
 /** What can stand beside a conversation, from left to right. Buttons that open a panel show once it is here. */
-export const sidePanels: SidePanel[] = []
+export const sidePanels: SidePanel[] = [
+  {
+    id: 'right',
+    // Without tools there is nothing to show.
+    isOpen: (ui) => ui.rightPanelOpen && ui.mode !== 'chat',
+    component: lazy(async () => ({
+      default: (await import('../components/workspace/RightPanel.tsx')).RightPanel,
+    })),
+  },
+]
 
 export const hasSidePanel = (id: SidePanel['id']) => sidePanels.some((panel) => panel.id === id)

@@ -23,7 +23,7 @@ import { Input } from '../components/ui/Input.tsx'
 import { ListRow } from '../components/ui/ListRow.tsx'
 import { Notice } from '../components/ui/Notice.tsx'
 import { PanelCaption, PanelHeader } from '../components/ui/PanelHeader.tsx'
-import { PanelTabs } from '../components/ui/PanelTabs.tsx'
+import { PanelTab, PanelTabs } from '../components/ui/PanelTabs.tsx'
 import { Plate } from '../components/ui/Plate.tsx'
 import { Spinner } from '../components/ui/Spinner.tsx'
 
@@ -67,11 +67,13 @@ export function PanelSamples() {
           label="Panel"
           value={tab}
           onValueChange={setTab}
-          tabs={[
-            { value: 'steps', label: 'Steps', icon: <ListChecks /> },
-            { value: 'files', label: 'Artifacts', icon: <FileOutput />, count: 4 },
-            { value: 'cron', label: 'Cron', icon: <Clock />, count: 2 },
-          ]}
+          tabs={
+            <>
+              <PanelTab value="steps" label="Steps" icon={<ListChecks />} />
+              <PanelTab value="files" label="Artifacts" icon={<FileOutput />} count={4} />
+              <PanelTab value="cron" label="Cron" icon={<Clock />} count={2} />
+            </>
+          }
         >
           {tab === 'steps' ? (
             <EmptyState

@@ -1,25 +1,15 @@
 /** What the keys of the window do with the window itself. */
 import { toast } from 'sonner'
+import { panelTabs } from '../../features/panel-tabs.ts'
 import { texts } from '../../locales/texts.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
-import { type RightPanelTab, useUIStore } from '../../stores/ui-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
 import { shownModes } from '../layout/modes.ts'
 import { confirm } from '../ui/confirm.ts'
 import { chooseTheme, getResolvedTheme } from '../ui/ThemeProvider.tsx'
 
 const ui = useUIStore.getState
 const settings = useSettingsStore.getState
-
-const TAB_CYCLE: RightPanelTab[] = [
-  'steps',
-  'plan',
-  'team',
-  'files',
-  'artifacts',
-  'context',
-  'skills',
-  'cron',
-]
 
 export function openSettings(): void {
   ui().openSettingsPage()
@@ -33,7 +23,10 @@ export function chooseMode({ key }: KeyboardEvent): void {
 export function cycleRightPanelTab(): void {
   const { rightPanelOpen, rightPanelTab, setRightPanelOpen, setRightPanelTab } = ui()
   if (!rightPanelOpen) setRightPanelOpen(true)
-  else setRightPanelTab(TAB_CYCLE[(TAB_CYCLE.indexOf(rightPanelTab) + 1) % TAB_CYCLE.length] ?? 'steps')
+  else {
+    const next = panelTabs.findIndex(({ id }) => id === rightPanelTab) + 1
+    setRightPanelTab(panelTabs[next % panelTabs.length]?.id ?? 'steps')
+  }
 }
 
 export async function toggleAutoApprove(): Promise<void> {

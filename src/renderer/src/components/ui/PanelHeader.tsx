@@ -18,13 +18,10 @@ export function PanelHeader({ icon, title, children }: PanelHeaderProps) {
 }
 
 /** The title of a part of a panel; `isRuled` draws a line above it, where another part ends. */
-export function PanelCaption({
-  title,
-  isRuled,
-  children,
-}: Omit<PanelHeaderProps, 'icon'> & { isRuled?: boolean }) {
+export function PanelCaption({ icon, title, isRuled, children }: PanelHeaderProps & { isRuled?: boolean }) {
   return (
     <header className="ui-panel-caption" data-ruled={isRuled || undefined}>
+      {icon}
       <h3 className="truncate">{title}</h3>
       {children}
     </header>

@@ -1,8 +1,14 @@
 import { Tabs as Primitive } from 'radix-ui'
+import type { ReactNode } from 'react'
 import { classNames } from './class-names.ts'
 import type { TabsProps } from './Tabs.tsx'
 
-/** Tabs of a panel at the side: the chosen one is raised, counts stand in rounds. Made and used like `Tabs`. */
+export interface PanelTabsProps<Value extends string> extends Omit<TabsProps<Value>, 'tabs'> {
+  /** One `PanelTab` each. */
+  tabs: ReactNode
+}
+
+/** Tabs of a panel at the side: the chosen one is raised. In narrow windows they show their icons alone. */
 export function PanelTabs<Value extends string>({
   label,
   value,
@@ -10,7 +16,7 @@ export function PanelTabs<Value extends string>({
   tabs,
   children,
   className,
-}: TabsProps<Value>) {
+}: PanelTabsProps<Value>) {
   return (
     <Primitive.Root
       value={value}
@@ -18,17 +24,29 @@ export function PanelTabs<Value extends string>({
       className={classNames('flex min-h-0 flex-col', className)}
     >
       <Primitive.List aria-label={label} className="ui-panel-tabs">
-        {tabs.map((tab) => (
-          <Primitive.Trigger key={tab.value} value={tab.value}>
-            {tab.icon}
-            {tab.label}
-            {tab.count ? <small>{tab.count}</small> : null}
-          </Primitive.Trigger>
-        ))}
+        {tabs}
       </Primitive.List>
       <Primitive.Content value={value} className="flex min-h-0 flex-1 flex-col" tabIndex={-1}>
         {children}
       </Primitive.Content>
     </Primitive.Root>
+  )
+}
+
+export interface PanelTabProps {
+  value: string
+  label: string
+  icon: ReactNode
+  /** In a round beside the label, until the tab is chosen. */
+  count?: number
+}
+
+export function PanelTab({ value, label, icon, count }: PanelTabProps) {
+  return (
+    <Primitive.Trigger value={value} title={label}>
+      {icon}
+      <span>{label}</span>
+      {count ? <small>{count}</small> : null}
+    </Primitive.Trigger>
   )
 }

@@ -6,7 +6,7 @@ export interface ProgressProps {
   label: string
   /** From 0 to 1; null while nobody knows. */
   value: number | null
-  tone?: Tone
+  tone?: Tone | undefined
   className?: string
 }
 

@@ -6,7 +6,7 @@ import './task.css'
 export interface TaskRowProps {
   /** What is neither "completed" nor "in_progress" is still to be done. */
   status: string
-  owner?: string | null | undefined
+  owner?: ReactNode
   children: ReactNode
 }
 

@@ -1,0 +1,54 @@
+/** What the agent of the conversation does and works with, in tabs. */
+import { AnimatePresence } from 'motion/react'
+import { Suspense, useEffect, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
+import { panelTabs, type PanelTab as Tab } from '../../features/panel-tabs.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { FadeIn } from '../motion/presets.tsx'
+import { PanelTab, PanelTabs } from '../ui/PanelTabs.tsx'
+import './workspace.css'
+
+export function RightPanel() {
+  const { t } = useTranslation('layout')
+  const chosen = useUIStore((state) => state.rightPanelTab)
+  // Beside a file it makes room.
+  const isCompact = useUIStore((state) => state.previewPanelOpen)
+  // A tab stays open when its button goes, such as that of the plan when plan mode is left.
+  const { id, component: View } = panelTabs.find((tab) => tab.id === chosen) ?? (panelTabs[0] as Tab)
+  const panel = useRef<HTMLElement>(null)
+  useEffect(() => {
+    // The agent, too, chooses tabs, and perhaps one that is out of sight.
+    const button = panel.current?.querySelector(`[role=tab][id$="-${id}"]`)
+    button?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [id])
+  return (
+    <aside ref={panel} className="workspace-panel" data-compact={isCompact || undefined}>
+      <PanelTabs
+        className="h-full"
+        label={t('topbar.togglePanel')}
+        value={id}
+        onValueChange={useUIStore.getState().setRightPanelTab}
+        tabs={panelTabs.map((tab) => <TabButton key={tab.id} tab={tab} />)}
+      >
+        <AnimatePresence mode="wait" initial={false}>
+          <FadeIn key={id} className="workspace-view">
+            <Suspense>
+              <View />
+            </Suspense>
+          </FadeIn>
+        </AnimatePresence>
+      </PanelTabs>
+    </aside>
+  )
+}
+
+const always = () => true
+const none = () => 0
+
+function TabButton({ tab }: { tab: Tab }) {
+  const { id, icon: Icon, useIsShown = always, useCount = none } = tab
+  const { t } = useTranslation('layout')
+  const isShown = useIsShown()
+  const count = useCount()
+  return isShown && <PanelTab value={id} label={t(`rightPanel.${id}`)} icon={<Icon />} count={count} />
+}

@@ -1,0 +1,42 @@
+import { Bot, Link } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import type { TeamTask } from '../../../stores/team/teams.ts'
+import { TaskRow } from '../../chat/task/TaskRow.tsx'
+import { ListProgress } from './ListProgress.tsx'
+import { progressOf } from './progress.ts'
+
+export function TeamTaskList({ tasks }: { tasks: TeamTask[] }) {
+  const { t } = useTranslation('tavrin')
+  const { percent } = progressOf(tasks)
+  return (
+    <>
+      <ListProgress label={t('steps.teamProgress')} percent={percent} tone="agent">
+        {percent}%
+      </ListProgress>
+      {tasks.map(({ id, status, subject, activeForm, owner, dependsOn }) => (
+        <TaskRow
+          key={id}
+          status={status}
+          owner={
+            (owner || dependsOn.length > 0) && (
+              <span className="workspace-facts">
+                {owner && (
+                  <span>
+                    <Bot aria-hidden /> {owner}
+                  </span>
+                )}
+                {dependsOn.length > 0 && (
+                  <span>
+                    <Link aria-hidden /> {dependsOn.length} deps
+                  </span>
+                )}
+              </span>
+            )
+          }
+        >
+          {activeForm || subject}
+        </TaskRow>
+      ))}
+    </>
+  )
+}

@@ -1,0 +1,28 @@
+import { ListChecks, type LucideIcon } from 'lucide-react'
+import { type ComponentType, lazy } from 'react'
+import { useTaskStore } from '../stores/task-store.ts'
+import type { RightPanelTab } from '../stores/ui-store.ts'
+
+export interface PanelTab {
+  /** What `setRightPanelTab` names. The text "layout:rightPanel" has its label under this name. */
+  id: RightPanelTab
+  icon: LucideIcon
+  /** `lazy(…)`. It lives only while its tab is chosen, and scrolls by itself when it has to. */
+  component: ComponentType
+  /** A hook: whether the tab is offered now. Without it, always. */
+  useIsShown?(): boolean
+  /** A hook: the number beside the label, which 0 leaves out. */
+  useCount?(): number
+}
+
+/** The tabs of the right panel: "steps", "plan", "team", "files", "artifacts", "context", "skills", "cron". */
+export const panelTabs: PanelTab[] = [
+  {
+    id: 'steps',
+    icon: ListChecks,
+    component: lazy(async () => ({
+      default: (await import('../components/workspace/steps/StepsPanel.tsx')).StepsPanel,
+    })),
+    useCount: () => useTaskStore((state) => state.tasks.length),
+  },
+]
