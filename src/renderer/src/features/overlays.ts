@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react'
 import { ApprovalDialog } from '../components/chat/approval/ApprovalDialog.tsx'
+import { CommandPalette } from '../components/command-palette/CommandPalette.tsx'
 import { FileDialogHost } from '../components/dialogs/FileDialogHost.tsx'
 import { ConnectionNotice } from '../components/layout/ConnectionNotice.tsx'
 import { NotifyToastContainer } from '../components/notices/NotifyToastContainer.tsx'
@@ -12,6 +13,7 @@ export const overlays: { id: string; component: ComponentType }[] = [
   { id: 'approval', component: ApprovalDialog },
   { id: 'quick-settings', component: SettingsDialog },
   { id: 'confirm', component: ConfirmDialogProvider },
+  { id: 'commands', component: CommandPalette },
   { id: 'shortcuts', component: KeyboardShortcutsDialog },
   { id: 'notices', component: NotifyToastContainer },
   { id: 'file-dialog', component: FileDialogHost },

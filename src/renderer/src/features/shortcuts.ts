@@ -1,4 +1,5 @@
 /** The keys of the window, in the order in which the dialog of shortcuts shows them. */
+import { togglePalette } from '../components/command-palette/palette-state.ts'
 import {
   clearConversation,
   copyWholeConversation,
@@ -68,6 +69,7 @@ export const shortcuts: Shortcut[] = [
     run: () => ui().toggleRightPanel(),
     isShown: hasRightPanel,
   },
+  { group: 'navigation', keys: 'Ctrl+K', label: 'commandPalette', run: togglePalette },
   { group: 'navigation', keys: 'Ctrl+↑/↓', label: 'prevNextSession', run: selectNeighbour },
   { group: 'navigation', keys: 'Ctrl+1/2/3', label: 'switchMode', run: chooseMode },
   { group: 'navigation', keys: 'Ctrl+Home/End', label: 'scrollTopBottom', run: scrollToEnd },

@@ -1,5 +1,5 @@
 /** A list that is searched by typing: the inside of the command palette and of `Combobox`. */
-import { defaultFilter, Command as Primitive } from 'cmdk'
+import { defaultFilter, Command as Primitive, useCommandState } from 'cmdk'
 import { Search } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 import { classNames } from './class-names.ts'
@@ -12,16 +12,21 @@ export interface CommandListProps {
   emptyText: string
   /** The value of the item that is marked at first, if not the first one. */
   defaultValue?: string
+  /** The children follow `useCommandSearch`: where they are too many, or groups are to be ordered too. */
+  searchesItself?: boolean
   children: ReactNode
 }
 
-export function CommandList({ label, emptyText, defaultValue, children }: CommandListProps) {
+export function CommandList({ label, emptyText, defaultValue, searchesItself, children }: CommandListProps) {
   return (
     <Primitive
       label={label}
       loop
+      // They would take keys of the window, such as Ctrl+K.
+      vimBindings={false}
       defaultValue={defaultValue}
       filter={rateMatch}
+      shouldFilter={!searchesItself}
       className="flex min-h-0 flex-1 flex-col"
     >
       <div className="flex shrink-0 items-center gap-2 border-b border-line px-3">
@@ -36,8 +41,11 @@ export function CommandList({ label, emptyText, defaultValue, children }: Comman
   )
 }
 
-/** An id must not be found by the letters in it. */
-function rateMatch(value: string, search: string, keywords?: string[]): number {
+/** Within the list: what has been typed. */
+export const useCommandSearch = () => useCommandState(({ search }) => search)
+
+/** Above 0 when it fits. An id must not be found by the letters in it. */
+export function rateMatch(value: string, search: string, keywords?: string[]): number {
   return defaultFilter(keywords?.length ? keywords.join(' ') : value, search)
 }
 
@@ -55,9 +63,19 @@ export interface CommandItemProps extends Omit<ComponentProps<typeof Primitive.I
   icon?: ReactNode
   description?: string
   shortcut?: string
+  /** At the right, faint: state, count. */
+  end?: ReactNode
 }
 
-export function CommandItem({ icon, description, shortcut, children, className, ...rest }: CommandItemProps) {
+export function CommandItem({
+  icon,
+  description,
+  shortcut,
+  end,
+  children,
+  className,
+  ...rest
+}: CommandItemProps) {
   return (
     <Primitive.Item {...rest} className={classNames('ui-option', className)}>
       {icon}
@@ -65,6 +83,7 @@ export function CommandItem({ icon, description, shortcut, children, className, 
         {children}
         {description && <span className="ui-option-description">{description}</span>}
       </span>
+      {end && <span className="flex shrink-0 items-center gap-1.5 text-xs text-ink-faint">{end}</span>}
       {shortcut && <Keys keys={shortcut} />}
     </Primitive.Item>
   )

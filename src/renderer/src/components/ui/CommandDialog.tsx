@@ -3,12 +3,15 @@ import { CommandList, type CommandListProps } from './Command.tsx'
 import { useDialogLayer } from './use-dialog-layer.ts'
 
 export interface CommandDialogProps extends CommandListProps {
+  /** Read out when it opens, and not shown. */
+  title?: string
+  description?: string
   open: boolean
   onOpenChange(open: boolean): void
 }
 
 /** A searched list in the upper middle of the window, such as the command palette. */
-export function CommandDialog({ open, onOpenChange, ...list }: CommandDialogProps) {
+export function CommandDialog({ open, onOpenChange, title, description, ...list }: CommandDialogProps) {
   const layer = useDialogLayer(open)
   return (
     <Dialog.Root open={open} onOpenChange={onOpenChange}>
@@ -18,10 +21,11 @@ export function CommandDialog({ open, onOpenChange, ...list }: CommandDialogProp
           className="ui-dialog"
           data-size="md"
           data-placement="top"
-          aria-describedby={undefined}
+          {...(description ? {} : { 'aria-describedby': undefined })}
           {...layer}
         >
-          <Dialog.Title className="sr-only">{list.label}</Dialog.Title>
+          <Dialog.Title className="sr-only">{title ?? list.label}</Dialog.Title>
+          {description && <Dialog.Description className="sr-only">{description}</Dialog.Description>}
           <CommandList {...list} />
         </Dialog.Content>
       </Dialog.Portal>

@@ -1,0 +1,31 @@
+import { Cpu } from 'lucide-react'
+import { toast } from 'sonner'
+import { builtinProviderPresets } from '../../stores/provider/presets.ts'
+import { useProviderStore } from '../../stores/provider-store.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
+import { chooseModel } from '../chat/model-switcher/choose-model.ts'
+import type { Command } from './command.ts'
+
+/** The other models of the provider in use or, for as long as none is set up, those that an early version can ask. */
+export function modelCommands(): Command[] {
+  const { providers, activeProviderId, activeModelId } = useProviderStore.getState()
+  const provider = providers.find(({ id }) => id === activeProviderId)
+  if (provider) {
+    return provider.models
+      .filter(({ id, enabled }) => enabled && id !== activeModelId)
+      .map(({ id, name }) => command(name || id, () => chooseModel(provider.id, id)))
+  }
+  const settings = useSettingsStore.getState()
+  const preset = builtinProviderPresets.find(({ builtinId }) => builtinId === settings.provider)
+  return (preset?.defaultModels ?? [])
+    .filter(({ id }) => id !== settings.model)
+    .map(({ id }) => command(id.replace(/-\d{8}$/, ''), () => settings.updateSettings({ model: id })))
+}
+
+function command(name: string, choose: () => void): Command {
+  const run = () => {
+    choose()
+    toast.success(`Model: ${name}`)
+  }
+  return { label: name, icon: Cpu, run }
+}

@@ -1,0 +1,11 @@
+import { create } from 'zustand'
+
+/** Each opening begins anew, also when the last one is still fading out. */
+export const usePaletteState = create(() => ({ isOpen: false, openings: 0 }))
+
+export const closePalette = () => usePaletteState.setState({ isOpen: false })
+
+export const togglePalette = () =>
+  usePaletteState.setState(({ isOpen, openings }) =>
+    isOpen ? { isOpen: false } : { isOpen: true, openings: openings + 1 },
+  )

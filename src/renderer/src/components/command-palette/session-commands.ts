@@ -1,0 +1,42 @@
+import { Download, Pin, PinOff, Trash2 } from 'lucide-react'
+import { toast } from 'sonner'
+import { endSessionWork } from '../../lib/agent/run-control.ts'
+import { copyConversation } from '../../lib/session-export/export-session.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import type { Command } from './command.ts'
+import { paletteText } from './palette-text.ts'
+
+/** What can be done with the conversation on screen. */
+export function sessionCommands(): Command[] {
+  const { sessions, getActiveSession, togglePinSession, deleteSession } = useChatStore.getState()
+  const session = getActiveSession()
+  if (!session) return []
+  const { id, pinned } = session
+  const commands: Command[] = [
+    {
+      label: paletteText('exportCurrentChat'),
+      icon: Download,
+      keys: 'Ctrl+Shift+E',
+      async run() {
+        if (await copyConversation(id)) toast.success(paletteText('copiedConversation'))
+      },
+    },
+    {
+      label: paletteText(pinned ? 'unpinSession' : 'pinSession'),
+      icon: pinned ? PinOff : Pin,
+      run: () => togglePinSession(id),
+    },
+  ]
+  if (sessions.length > 1) {
+    commands.push({
+      label: paletteText('deleteCurrentSession'),
+      icon: Trash2,
+      isDestructive: true,
+      run() {
+        endSessionWork(id)
+        deleteSession(id)
+      },
+    })
+  }
+  return commands
+}

@@ -1,0 +1,63 @@
+import { Keyboard, Moon, PanelLeft, PanelRight, Plus, Settings, Sun, Upload } from 'lucide-react'
+import { hasSidePanel } from '../../features/side-panels.ts'
+import { chooseFileToImport } from '../../lib/session-backup/import-sessions.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { toggleTheme } from '../shortcuts/window-keys.ts'
+import { getResolvedTheme } from '../ui/ThemeProvider.tsx'
+import type { Command } from './command.ts'
+import { paletteText } from './palette-text.ts'
+
+export function windowCommands(): Command[] {
+  const ui = useUIStore.getState()
+  const commands: Command[] = [
+    {
+      label: paletteText('newChat'),
+      icon: Plus,
+      keys: 'Ctrl+N',
+      run() {
+        useChatStore.getState().createSession(ui.mode)
+        ui.navigateToSession()
+      },
+    },
+    {
+      label: paletteText('openSettings'),
+      icon: Settings,
+      keys: 'Ctrl+,',
+      run: () => ui.setSettingsOpen(true),
+    },
+    {
+      label: paletteText('keyboardShortcuts'),
+      icon: Keyboard,
+      keys: 'Ctrl+/',
+      run: () => ui.setShortcutsOpen(true),
+    },
+    {
+      label: paletteText('toggleTheme'),
+      icon: getResolvedTheme() === 'dark' ? Sun : Moon,
+      keys: 'Ctrl+Shift+D',
+      run: toggleTheme,
+    },
+    {
+      label: paletteText('toggleSidebar'),
+      icon: PanelLeft,
+      keys: 'Ctrl+B',
+      run: ui.toggleLeftSidebar,
+    },
+  ]
+  if (hasSidePanel('right')) {
+    commands.push({
+      label: paletteText('toggleRightPanel'),
+      icon: PanelRight,
+      keys: 'Ctrl+Shift+B',
+      run: ui.toggleRightPanel,
+    })
+  }
+  commands.push({
+    label: paletteText('importSessions'),
+    icon: Upload,
+    keys: 'Ctrl+Shift+O',
+    run: chooseFileToImport,
+  })
+  return commands
+}
