@@ -41,5 +41,6 @@ export const services: Register[] = [
     async () => (await import('./ipc/web-search/web-search.ts')).registerWebSearchHandlers,
   ),
   whenAsked('PictureService', async () => (await import('./ipc/pictures.ts')).registerPictureHandlers),
+  whenAsked('McpService', async () => (await import('./ipc/mcp.ts')).registerMcpHandlers),
   whenAsked('OAuthCallbackServer', async () => (await import('./ipc/oauth.ts')).registerOauthHandlers),
 ]

@@ -13,6 +13,7 @@ import type { DialogEvents, DialogService } from './services/dialogs.ts'
 import type { FsEvents, FsService } from './services/fs.ts'
 import type { ConfigStore, SettingsFile } from './services/key-value-files.ts'
 import type { MainWindow, MainWindowEvents } from './services/main-window.ts'
+import type { McpEvents, McpService } from './services/mcp.ts'
 import type { NotifyEvents, NotifyService } from './services/notify.ts'
 import type { OAuthCallbackServer, OAuthEvents } from './services/oauth.ts'
 import type { PictureService } from './services/pictures.ts'
@@ -43,6 +44,7 @@ export interface Services {
   ClipboardService: ClipboardService
   WebSearchService: WebSearchService
   OAuthCallbackServer: OAuthCallbackServer
+  McpService: McpService
 }
 
 export interface ServiceEvents {
@@ -56,4 +58,5 @@ export interface ServiceEvents {
   ProcessManager: ProcessEvents
   NotifyService: NotifyEvents
   OAuthCallbackServer: OAuthEvents
+  McpService: McpEvents
 }

@@ -1,0 +1,161 @@
+import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
+import type { McpServerConfig } from '#shared/services/mcp.ts'
+import { startMcpHttpServer } from '#tests/peers/mcp-server/http.ts'
+import { type Application, startApplication } from '#tests/support/application.ts'
+import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
+import { SOON } from '#tests/support/soon.ts'
+import { processesOf } from '#tests/support/window.ts'
+
+const PROGRAM = fileURLToPath(new URL('../../../tests/peers/mcp-server/stdio.ts', import.meta.url))
+const stdio = { command: process.execPath, args: [PROGRAM] }
+
+let app: Application
+let keyring: Keyring | undefined
+afterEach(async () => {
+  await app.close()
+  await keyring?.close()
+  keyring = undefined
+})
+
+async function add(server: Partial<McpServerConfig>): Promise<void> {
+  const record = {
+    id: 'test',
+    name: 'Test',
+    enabled: true,
+    transport: 'stdio',
+    createdAt: 1,
+    ...server,
+  } as const
+  expect(await app.invoke('McpService.addServer', record)).toEqual({ success: true })
+}
+
+const callTool = (toolName: string, args = {}) =>
+  app.invoke('McpService.callTool', { serverId: 'test', toolName, args })
+const answerWith = (text: string) => ({ success: true, result: { content: [{ type: 'text', text }] } })
+
+test('a program is started with its secrets and found by the user’s own PATH; quitting leaves nothing of it', async () => {
+  keyring = await startKeyring()
+  const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
+  const folder = join(home, '.local/bin')
+  await mkdir(folder, { recursive: true })
+  await writeFile(join(folder, 'my-server'), `#!/bin/sh\n"${process.execPath}" "$@"\n`, { mode: 0o755 })
+  await writeFile(join(home, '.bash_profile'), 'export PATH="$HOME/.local/bin:$PATH"\n')
+  const env = { ...keyring.env, SHELL: '/bin/bash', PATH: '/usr/bin:/bin', TERM: '' }
+  app = await startApplication({ home, env })
+
+  await add({ command: 'my-server', args: [PROGRAM], env: { TEST_KEY: 'geheim' } })
+  expect(await app.invoke('McpService.connectServer', 'test')).toEqual({ success: true })
+  expect(await callTool('environment', { name: 'TEST_KEY' })).toEqual(answerWith('geheim'))
+  expect(await app.invoke('McpService.getServerInfo', 'test')).toMatchObject({
+    status: 'connected',
+    tools: [
+      { name: 'echo' },
+      { name: 'environment' },
+      { name: 'odd.name' },
+      { name: 'crash' },
+      { name: 'hang' },
+    ],
+    resources: [{ uri: 'test://notes', name: 'Notes', mimeType: 'text/plain' }],
+    prompts: [{ name: 'greet', arguments: [{ name: 'who', required: true }] }],
+  })
+  const resource = await app.invoke('McpService.readResource', { serverId: 'test', uri: 'test://notes' })
+  expect(resource).toEqual({ success: true, result: { contents: [{ uri: 'test://notes', text: 'noted' }] } })
+  const greeting = { serverId: 'test', promptName: 'greet', args: { who: 'Ada' } }
+  expect(await app.invoke('McpService.getPrompt', greeting)).toMatchObject({
+    result: { messages: [{ content: { text: 'Greet Ada' } }] },
+  })
+
+  expect(await readFile(join(app.dataDir, 'mcp-servers.json'), 'utf8')).not.toContain('geheim')
+  app = await app.restart()
+  expect((await processesOf(home)).filter((command) => command.includes(PROGRAM))).toEqual([])
+  const servers = await app.invoke('McpService.listServers')
+  expect(servers.map(({ id, env }) => ({ id, env }))).toEqual([
+    { id: 'playwright-browser-default', env: undefined },
+    { id: 'test', env: { TEST_KEY: 'geheim' } },
+  ])
+})
+
+test('a program that cannot start shows its command, exit code and last lines', async () => {
+  app = await startApplication()
+  await add({ command: 'sh', args: ['-c', 'echo looking; echo no such package >&2; exit 7'] })
+  expect(await app.invoke('McpService.connectServer', 'test')).toEqual({
+    success: false,
+    error: expect.stringMatching(
+      /^sh -c .* ended with exit code 7\n(looking\nno such package|no such package\nlooking)$/,
+    ),
+  })
+  await app.invoke('McpService.updateServer', {
+    id: 'test',
+    patch: { command: 'no-such-program', args: null },
+  })
+  expect(await app.invoke('McpService.connectServer', 'test')).toMatchObject({
+    error: expect.stringContaining('no-such-program ended with exit code 127'),
+  })
+  expect(await app.invoke('McpService.getStatus', 'test')).toBe('error')
+})
+
+test('a server that dies says so, and comes back with the next request', async () => {
+  app = await startApplication()
+  const changed: string[] = []
+  app.on('McpService.serverChanged', ({ id }) => changed.push(id))
+  await add(stdio)
+  await app.invoke('McpService.connectServer', 'test')
+  const error = expect.stringMatching(/ended with exit code 3\n(.*\n)*out of memory$/)
+  expect(await callTool('crash')).toEqual({ success: false, error })
+  expect(changed).toEqual(['test'])
+  expect(await app.invoke('McpService.getServerInfo', 'test')).toMatchObject({ status: 'error', error })
+
+  const answers = await Promise.all(['a', 'b'].map((text) => callTool('echo', { text })))
+  expect(answers).toEqual([answerWith('a'), answerWith('b')])
+  expect((await processesOf(app.home)).filter((command) => command.includes(PROGRAM))).toHaveLength(1)
+
+  // Stop reaches the server.
+  const stop = new AbortController()
+  const hanging = { serverId: 'test', toolName: 'hang', args: {} }
+  const stopped = app.invoke('McpService.callTool', hanging, stop.signal)
+  stop.abort()
+  await expect(stopped).rejects.toThrow()
+  expect(await app.invoke('McpService.disconnectServer', 'test')).toEqual({ success: true })
+  expect(await callTool('echo')).toEqual({ success: false, error: 'MCP server test is not connected' })
+  await expect
+    .poll(async () => (await processesOf(app.home)).filter((c) => c.includes(PROGRAM)), SOON)
+    .toEqual([])
+})
+
+test.each(['streamable-http', 'sse'] as const)('a server that speaks %s over HTTP', async (speaks) => {
+  const server = await startMcpHttpServer(speaks)
+  onTestFinished(server.close)
+  app = await startApplication()
+  const headers = { Authorization: 'Bearer geheim' }
+  await add({ transport: 'streamable-http', url: `${server.address}/mcp`, headers })
+  expect(await app.invoke('McpService.connectServer', 'test')).toEqual({ success: true })
+  expect(await callTool('echo', { text: 'x' })).toEqual(answerWith('x'))
+  expect(server.headers().authorization).toBe('Bearer geheim')
+
+  if (speaks === 'streamable-http') {
+    server.forget()
+    expect(await callTool('echo', { text: 'y' })).toEqual(answerWith('y'))
+  } else {
+    await app.invoke('McpService.updateServer', { id: 'test', patch: { autoFallback: false } })
+    expect(await app.invoke('McpService.connectServer', 'test')).toMatchObject({
+      error: expect.not.stringContaining('fallback'),
+    })
+  }
+})
+
+test('a damaged list is kept, and the last server that is removed gives way to the first one', async () => {
+  app = await startApplication({ files: { 'mcp-servers.json': '[{"id": "mine", "env"' } })
+  const [first] = await app.invoke('McpService.listServers')
+  expect(first).toMatchObject({ id: 'playwright-browser-default', enabled: true })
+  expect(await app.invoke('McpService.removeServer', 'playwright-browser-default')).toEqual({ success: true })
+  expect(await app.invoke('McpService.listServers')).toEqual([first])
+  const missing = { id: 'none', patch: { name: 'x' } }
+  expect(await app.invoke('McpService.updateServer', missing)).toEqual({
+    success: false,
+    error: 'Server not found',
+  })
+})

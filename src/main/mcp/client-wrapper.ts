@@ -1,0 +1,193 @@
+/** One connection to a server, from the attempt to its end; connecting again makes a new one. */
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
+import { ResultSchema } from '@modelcontextprotocol/sdk/types.js'
+import { errorMessage } from '#shared/error-message.ts'
+import type {
+  McpPromptInfo,
+  McpResourceInfo,
+  McpServerConfig,
+  McpStatus,
+  McpToolInfo,
+} from '#shared/services/mcp.ts'
+import { userEnvironment } from '../commands/user-environment.ts'
+import { unlessAborted } from '../unless-aborted.ts'
+import { fetchAllPrompts, fetchAllResources, fetchAllTools } from './capabilities.ts'
+import { hostFetch } from './host-fetch.ts'
+import { StdioTransport } from './stdio-transport.ts'
+
+/** A program that is started for the first time is often downloaded first. */
+const CONNECT_MS = { stdio: 180_000, sse: 30_000, 'streamable-http': 30_000 }
+/** A tool may work for long, and whoever waits for it can stop it; this only ends what nobody waits for any more. */
+const REQUEST_MS = 3_600_000
+
+const CLOSED = 'The server closed the connection'
+
+export class McpClientWrapper {
+  readonly config: McpServerConfig
+  status: McpStatus = 'disconnected'
+  error: string | undefined
+  tools: McpToolInfo[] = []
+  resources: McpResourceInfo[] = []
+  prompts: McpPromptInfo[] = []
+  /** The server speaks by server-sent events, though its record says streamable HTTP. */
+  usedFallback = false
+  /** It was connected, and nobody has disconnected it. */
+  isLost = false
+
+  readonly #onLost: () => void
+  readonly #disconnected = new AbortController()
+  readonly #tag: string
+  #connection: { client: Client; transport: Transport } | undefined
+  #attempt: Promise<void> | undefined
+
+  constructor(config: McpServerConfig, onLost: () => void) {
+    this.config = config
+    this.#onLost = onLost
+    this.#tag = `[MCP:${config.name}]`
+  }
+
+  /** Once `before` has settled. */
+  connect(before?: Promise<void>): Promise<void> {
+    this.status = 'connecting'
+    this.#attempt ??= this.#connect(before)
+    return this.#attempt
+  }
+
+  async disconnect(): Promise<void> {
+    this.#disconnected.abort(new Error(`${this.config.name} was disconnected`))
+    await this.#cleanUp()
+    this.status = 'disconnected'
+    this.error = undefined
+    this.tools = []
+    this.resources = []
+    this.prompts = []
+    console.log(this.#tag, 'Disconnected')
+  }
+
+  async refreshCapabilities(): Promise<void> {
+    const client = this.#connection?.client
+    if (!client || this.status !== 'connected') return
+    const list = <Info>(kind: string, found: Promise<Info[]>) =>
+      found.catch((error): Info[] => {
+        console.warn(this.#tag, `Its ${kind} could not be listed:`, errorMessage(error))
+        return []
+      })
+    this.tools = await list('tools', fetchAllTools(client))
+    this.resources = await list('resources', fetchAllResources(client))
+    this.prompts = await list('prompts', fetchAllPrompts(client))
+  }
+
+  /** The answer as the server gives it. */
+  async request(method: string, params: Record<string, unknown>, signal: AbortSignal): Promise<unknown> {
+    // Whoever asks too early gets its answer once the attempt has succeeded.
+    await this.#attempt?.catch(() => undefined)
+    const connection = this.#connection
+    if (!connection || this.status !== 'connected') {
+      const reason = this.error ? `: ${this.error}` : ''
+      throw new Error(`MCP server "${this.config.name}" is not connected${reason}`)
+    }
+    const limits = { signal, timeout: REQUEST_MS, resetTimeoutOnProgress: true }
+    try {
+      return await connection.client.request({ method, params }, ResultSchema, limits)
+    } catch (error) {
+      // The program has ended in the middle of its work.
+      if (this.isLost && this.error) throw new Error(this.error, { cause: error })
+      throw error
+    }
+  }
+
+  async #connect(before: Promise<void> | undefined): Promise<void> {
+    const { transport, url, autoFallback } = this.config
+    await before
+    try {
+      try {
+        await this.#tryConnect(transport)
+      } catch (first) {
+        const mayFallBack = transport === 'streamable-http' && autoFallback !== false && url
+        if (!mayFallBack || this.#disconnected.signal.aborted) throw first
+        console.log(this.#tag, 'Streamable HTTP failed, falling back to SSE...')
+        await this.#tryConnect('sse').catch((second) => {
+          const reasons = `${errorMessage(second)} (Streamable HTTP: ${errorMessage(first)})`
+          throw new Error(`Streamable HTTP and SSE fallback both failed: ${reasons}`)
+        })
+        this.usedFallback = true
+      }
+    } catch (error) {
+      await this.#cleanUp()
+      if (!this.#disconnected.signal.aborted) {
+        this.status = 'error'
+        this.error = errorMessage(error)
+      }
+      throw error
+    }
+  }
+
+  async #tryConnect(type: McpServerConfig['transport']): Promise<void> {
+    const { signal } = this.#disconnected
+    await this.#cleanUp()
+    const transport = await this.#createTransport(type)
+    signal.throwIfAborted()
+    const client = new Client({ name: 'Zenthari', version: '1.0.0' }, { capabilities: {} })
+    client.onclose = () => this.#lose(transport)
+    this.#connection = { client, transport }
+    const timeout = CONNECT_MS[type]
+    try {
+      // A server that opens its stream and then says nothing is not noticed by the library.
+      const overdue = AbortSignal.any([signal, AbortSignal.timeout(timeout)])
+      const connected = client.connect(transport, { timeout }).then(() => true)
+      if (!(await unlessAborted(connected, overdue)))
+        throw new Error(`It did not answer within ${timeout / 1000} seconds`)
+      if (!client.transport) throw new Error(CLOSED)
+    } catch (error) {
+      signal.throwIfAborted()
+      if (!(transport instanceof StdioTransport)) throw error
+      await transport.close()
+      throw new Error(transport.describe(), { cause: error })
+    }
+    this.status = 'connected'
+    await this.refreshCapabilities()
+    if (this.isLost) throw new Error(this.error)
+    const counts = `${this.tools.length} tools, ${this.resources.length} resources, ${this.prompts.length} prompts`
+    console.log(this.#tag, `Connected by ${type}: ${counts}`)
+  }
+
+  async #createTransport(type: McpServerConfig['transport']): Promise<Transport> {
+    const { command, args = [], cwd, env, url, headers } = this.config
+    if (type === 'stdio') {
+      if (!command) throw new Error('stdio transport requires a command')
+      return new StdioTransport({ command, args, cwd, env: { ...(await userEnvironment()), ...env } })
+    }
+    const options = { fetch: hostFetch, ...(headers && { requestInit: { headers } }) }
+    if (type === 'sse') {
+      if (!url) throw new Error('SSE transport requires a URL')
+      return new SSEClientTransport(new URL(url), options)
+    }
+    if (type !== 'streamable-http') throw new Error(`Unknown transport type: ${type}`)
+    if (!url) throw new Error('Streamable HTTP transport requires a URL')
+    return new StreamableHTTPClientTransport(new URL(url), options)
+  }
+
+  #lose(transport: Transport): void {
+    if (this.#connection?.transport !== transport || this.status !== 'connected') return
+    this.isLost = true
+    this.status = 'error'
+    this.error = transport instanceof StdioTransport ? transport.describe() : CLOSED
+    console.warn(this.#tag, 'Connection lost:', this.error)
+    this.#onLost()
+  }
+
+  async #cleanUp(): Promise<void> {
+    const connection = this.#connection
+    this.#connection = undefined
+    if (!connection) return
+    try {
+      await connection.client.close()
+      await connection.transport.close()
+    } catch (error) {
+      console.warn(this.#tag, 'Could not be closed:', errorMessage(error))
+    }
+  }
+}

@@ -1,0 +1,128 @@
+/**
+ * Speaks with a server that is a program on this machine: one JSON message in each line. The library has such a
+ * transport too, but starts the program itself, where nothing ends what that has started, or outlives a crash here.
+ */
+import { setTimeout as sleep } from 'node:timers/promises'
+import { deserializeMessage, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js'
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
+import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
+import { errorMessage } from '#shared/error-message.ts'
+import { type Ending, type StartedCommand, startCommand } from '../commands/start-command.ts'
+import { toCommandLine } from './command-line.ts'
+
+interface Program {
+  command: string
+  args: string[]
+  cwd?: string | undefined
+  env: NodeJS.ProcessEnv
+}
+
+/** A good server ends by itself at the end of its input. */
+const FAREWELL_MS = 400
+const GRACE_MS = 800
+const KEPT_LINES = 20
+const LONGEST_LINE = 500
+
+export class StdioTransport implements Transport {
+  onclose?: () => void
+  onerror?: (error: Error) => void
+  onmessage?: (message: JSONRPCMessage) => void
+
+  readonly #program: Program
+  #started: StartedCommand | undefined
+  #closing: Promise<void> | undefined
+  #ending = ''
+  /** What it has printed beside its messages, which mostly tells why it ended. */
+  #printed: string[] = []
+
+  constructor(program: Program) {
+    this.#program = program
+  }
+
+  async start(): Promise<void> {
+    const { command, args, cwd, env } = this.#program
+    const started = startCommand(toCommandLine(command, args), { cwd, env, stdin: 'pipe' })
+    this.#started = started
+    const { stdin, stdout, stderr } = started.child
+    // The end of the program, which follows, tells more than a pipe that has broken.
+    stdin?.on('error', () => undefined)
+    stdout?.on(
+      'data',
+      splitLines((line) => this.#receive(line)),
+    )
+    stderr?.on(
+      'data',
+      splitLines((line) => this.#keep(line)),
+    )
+    started.ended
+      .then(describeEnding, errorMessage)
+      .then((ending) => {
+        this.#ending = ending
+        return this.close()
+      })
+      .catch((error) => this.onerror?.(error))
+  }
+
+  async send(message: JSONRPCMessage): Promise<void> {
+    const stdin = this.#started?.child.stdin
+    if (!stdin?.writable) throw new Error(this.describe())
+    stdin.write(serializeMessage(message))
+  }
+
+  close(): Promise<void> {
+    this.#closing ??= this.#end()
+    return this.#closing
+  }
+
+  /** The command, how it has ended and the last that it has printed. */
+  describe(): string {
+    const { command, args } = this.#program
+    return [`${[command, ...args].join(' ')} ${this.#ending || 'did not answer'}`, ...this.#printed].join(
+      '\n',
+    )
+  }
+
+  async #end(): Promise<void> {
+    const started = this.#started
+    if (started) {
+      started.child.stdin?.end()
+      await Promise.race([started.ended.catch(() => undefined), sleep(FAREWELL_MS)])
+      // Launchers such as npx leave the server itself behind.
+      await started.end(GRACE_MS)
+    }
+    this.onclose?.()
+  }
+
+  #receive(line: string): void {
+    try {
+      this.onmessage?.(deserializeMessage(line))
+    } catch {
+      // Some print their log here.
+      this.#keep(line)
+    }
+  }
+
+  #keep(line: string): void {
+    if (!line.trim()) return
+    this.#printed.push(line.slice(0, LONGEST_LINE))
+    if (this.#printed.length > KEPT_LINES) this.#printed.shift()
+  }
+}
+
+function describeEnding({ exitCode, endedBy }: Ending): string {
+  return endedBy ? `was ended by ${endedBy}` : `ended with exit code ${exitCode}`
+}
+
+/** A picture comes as one line of megabytes, in thousands of pieces: they are joined once. */
+function splitLines(take: (line: string) => void): (piece: string) => void {
+  let pieces: string[] = []
+  return (piece) => {
+    const lines = piece.split('\n')
+    const rest = lines.pop() ?? ''
+    for (const line of lines) {
+      take([...pieces, line].join('').replace(/\r$/, ''))
+      pieces = []
+    }
+    if (rest) pieces.push(rest)
+  }
+}

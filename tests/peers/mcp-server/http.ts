@@ -1,0 +1,40 @@
+import { randomUUID } from 'node:crypto'
+import { createServer as createHttpServer, type IncomingHttpHeaders } from 'node:http'
+import { SSEServerTransport } from '@modelcontextprotocol/sdk/server/sse.js'
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
+import { listen, type OpenServer } from '../../support/listen.ts'
+import { createServer } from './offer.ts'
+
+export interface McpHttpServer extends OpenServer {
+  /** Those of the last request. */
+  headers(): IncomingHttpHeaders
+  /** As after a new start: it knows none of its sessions any more. */
+  forget(): void
+}
+
+/** Speaks one of the two transports over HTTP, and knows nothing of the other. */
+export async function startMcpHttpServer(speaks: 'streamable-http' | 'sse'): Promise<McpHttpServer> {
+  const sessions = new Map<string, StreamableHTTPServerTransport | SSEServerTransport>()
+  let headers: IncomingHttpHeaders = {}
+  const server = createHttpServer(async (request, response) => {
+    headers = request.headers
+    const { searchParams } = new URL(request.url ?? '', 'http://localhost')
+    const id = headers['mcp-session-id'] ?? searchParams.get('sessionId')
+    const known = sessions.get(String(id))
+    if (known instanceof SSEServerTransport) return known.handlePostMessage(request, response)
+    if (known) return known.handleRequest(request, response)
+    if (speaks === 'sse' && request.method === 'GET') {
+      const transport = new SSEServerTransport('/messages', response)
+      sessions.set(transport.sessionId, transport)
+      return createServer().connect(transport)
+    }
+    if (speaks === 'sse' || id) return response.writeHead(speaks === 'sse' ? 405 : 404).end()
+    const transport = new StreamableHTTPServerTransport({
+      sessionIdGenerator: randomUUID,
+      onsessioninitialized: (started) => void sessions.set(started, transport),
+    })
+    await createServer().connect(transport)
+    await transport.handleRequest(request, response)
+  })
+  return { ...(await listen(server)), headers: () => headers, forget: () => sessions.clear() }
+}

@@ -1,0 +1,63 @@
+/** What the test servers offer, the same over every transport; the library is the one of the protocol's makers. */
+import { Server } from '@modelcontextprotocol/sdk/server/index.js'
+import {
+  CallToolRequestSchema,
+  GetPromptRequestSchema,
+  ListPromptsRequestSchema,
+  ListResourcesRequestSchema,
+  ListToolsRequestSchema,
+  ReadResourceRequestSchema,
+} from '@modelcontextprotocol/sdk/types.js'
+
+const textSchema = { type: 'object' as const, properties: { text: { type: 'string' } }, required: ['text'] }
+
+const tools = [
+  {
+    name: 'echo',
+    description: 'Repeats a text',
+    inputSchema: { ...textSchema, additionalProperties: false },
+  },
+  { name: 'environment', inputSchema: { type: 'object' as const, properties: { name: { type: 'string' } } } },
+  { name: 'odd.name', inputSchema: { type: 'object' as const } },
+  { name: 'crash', description: 'Ends the server', inputSchema: { type: 'object' as const } },
+  { name: 'hang', description: 'Never answers', inputSchema: { type: 'object' as const } },
+]
+
+export function createServer(): Server {
+  const server = new Server(
+    { name: 'test', version: '1.0.0' },
+    { capabilities: { tools: {}, resources: {}, prompts: {} } },
+  )
+  // A page each, and then the same ones for ever.
+  server.setRequestHandler(ListToolsRequestSchema, ({ params }) => {
+    const place = Number(params?.cursor ?? 0)
+    return { tools: tools.slice(place, place + 1), nextCursor: String(Math.min(place + 1, tools.length)) }
+  })
+  server.setRequestHandler(
+    CallToolRequestSchema,
+    ({ params: { name, arguments: input = {} } }, { signal }) => {
+      if (name === 'crash') {
+        console.error('out of memory')
+        process.exit(3)
+      }
+      if (name === 'hang') {
+        return new Promise((resolve) => signal.addEventListener('abort', () => resolve({ content: [] })))
+      }
+      const text = name === 'environment' ? (process.env[String(input.name)] ?? '') : String(input.text)
+      return { content: [{ type: 'text', text }] }
+    },
+  )
+  server.setRequestHandler(ListResourcesRequestSchema, () => ({
+    resources: [{ uri: 'test://notes', name: 'Notes', mimeType: 'text/plain' }],
+  }))
+  server.setRequestHandler(ReadResourceRequestSchema, ({ params: { uri } }) => ({
+    contents: [{ uri, text: 'noted' }],
+  }))
+  server.setRequestHandler(ListPromptsRequestSchema, () => ({
+    prompts: [{ name: 'greet', arguments: [{ name: 'who', required: true }] }],
+  }))
+  server.setRequestHandler(GetPromptRequestSchema, ({ params }) => ({
+    messages: [{ role: 'user', content: { type: 'text', text: `Greet ${params.arguments?.who}` } }],
+  }))
+  return server
+}
