@@ -135,3 +135,19 @@ test('by keyboard alone a provider is added, given a model and removed again', a
   await page.keyboard.press('Enter')
   await page.getByText('Select a provider to configure').waitFor()
 })
+
+test('what every request carries takes effect at once', async () => {
+  const stored = async () => {
+    const settings = JSON.parse(await readFile(join(app.dataDir, 'settings.json'), 'utf8'))
+    const { maxTokens, temperature } = settings['mendril-settings'].state
+    return { maxTokens, temperature }
+  }
+  await page.getByRole('button', { name: 'Model Configuration' }).click()
+  await page.getByLabel('Max Tokens').fill('-5')
+  expect(await page.getByLabel('Max Tokens').inputValue()).toBe('32000')
+  await page.getByRole('button', { name: '125K' }).click()
+  await page.getByLabel('Temperature').focus()
+  for (let step = 0; step < 4; step++) await page.keyboard.press('ArrowLeft')
+  await page.getByRole('button', { name: 'Balanced', pressed: true }).waitFor()
+  await expect.poll(stored, { timeout: 10_000 }).toEqual({ maxTokens: 128_000, temperature: 0.3 })
+})

@@ -1,7 +1,7 @@
 /** Which providers are being asked right now. It outlives the panel, whose user may look at another one meanwhile. */
 import { create } from 'zustand'
 
-type Work = 'checking' | 'fetching'
+export type Work = 'checking' | 'fetching'
 
 export const useConnectionWork = create<Record<Work, readonly string[]>>(() => ({
   checking: [],

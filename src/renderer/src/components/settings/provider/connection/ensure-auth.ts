@@ -3,16 +3,20 @@ import { texts } from '../../../../locales/texts.ts'
 import { findProvider } from '../../../../stores/provider/choices.ts'
 import type { ProviderRecord } from '../../../../stores/provider/records.ts'
 import { useProviderStore } from '../../../../stores/provider-store.ts'
+import type { Work } from './connection-work.ts'
 import { report } from './report.ts'
 
 const MISSING = { apiKey: 'noApiKey', oauth: 'oauthRequired', channel: 'channelRequired' } as const
 
 /** The record as it is after the sign-in, which may have brought a new token; undefined once the user was told why not. */
-export async function ensureAuthForRequest({ id }: ProviderRecord): Promise<ProviderRecord | undefined> {
+export async function ensureAuthForRequest(
+  work: Work,
+  { id }: ProviderRecord,
+): Promise<ProviderRecord | undefined> {
   const isReady = await ensureProviderAuthReady(id)
   const provider = findProvider(useProviderStore.getState(), id)
   if (!provider || isReady) return provider
   const title = texts.t(`provider.${MISSING[provider.authMode ?? 'apiKey']}`, { ns: 'settings' })
-  report('error', provider, { title })
+  report('error', work, provider, { title })
   return undefined
 }

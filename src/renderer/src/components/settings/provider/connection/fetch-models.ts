@@ -10,23 +10,23 @@ import { explainConnection, report } from './report.ts'
 
 export function handleFetchModels(shown: ProviderRecord): Promise<void> {
   return whileMarked('fetching', shown.id, async () => {
-    const provider = await ensureAuthForRequest(shown)
+    const provider = await ensureAuthForRequest('fetching', shown)
     if (!provider) return
     const { id, type, baseUrl, apiKey, builtinId, useSystemProxy } = provider
     try {
       const entries = await fetchModelsFromProvider(type, baseUrl, apiKey, builtinId, useSystemProxy)
       if (entries.length === 0) {
         const title = texts.t('provider.noModelsFound', { ns: 'settings' })
-        return report('info', provider, { title })
+        return report('info', 'fetching', provider, { title })
       }
       useProviderStore.getState().setProviderModels(id, mergeCatalogue(entries, readModels(id), builtinId))
       const model = await adoptProvider(id)
-      report('success', provider, {
+      report('success', 'fetching', provider, {
         title: texts.t('provider.fetchedModels', { ns: 'settings', count: entries.length }),
         description: model && texts.t('connection.nowUsed', { ns: 'settings', model }),
       })
     } catch (error) {
-      report('error', provider, {
+      report('error', 'fetching', provider, {
         title: texts.t('provider.fetchModelsFailed', { ns: 'settings' }),
         description: explainConnection(error, provider, 'catalogue'),
       })

@@ -5,6 +5,7 @@ import { findFailureKind, readReason } from '../../../../lib/agent/explain-failu
 import { texts } from '../../../../locales/texts.ts'
 import type { ProviderRecord } from '../../../../stores/provider/records.ts'
 import { isBrokenKey, isKnownAddress } from '../provider-status.ts'
+import type { Work } from './connection-work.ts'
 
 /** It has to be read, and followed while it is still there. */
 const FAILURE_SHOWN_MS = 30_000
@@ -14,15 +15,12 @@ interface Report {
   description?: string | undefined
 }
 
-/** A later report on the same provider takes the place of the one before. */
-export function report(
-  tone: 'success' | 'info' | 'warning' | 'error',
-  provider: ProviderRecord,
-  text: Report,
-) {
-  const { title, description } = text
+type Tone = 'success' | 'info' | 'warning' | 'error'
+
+/** Takes the place of the last report on the same work for the same provider. */
+export function report(tone: Tone, work: Work, { id }: ProviderRecord, { title, description }: Report): void {
   const duration = tone === 'warning' || tone === 'error' ? FAILURE_SHOWN_MS : undefined
-  toast[tone](title, { id: `provider-${provider.id}`, description, duration })
+  toast[tone](title, { id: `${work}-${id}`, description, duration })
 }
 
 /** Explains what the host or the service has said against a request, and adds their own words. */

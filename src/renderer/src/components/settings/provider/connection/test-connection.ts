@@ -17,7 +17,7 @@ const t = (key: 'connectionFailed' | 'connectionSuccess' | 'invalidApiKey') =>
 
 export function handleTestConnection(shown: ProviderRecord, testModelId: string): Promise<void> {
   return whileMarked('checking', shown.id, async () => {
-    const provider = await ensureAuthForRequest(shown)
+    const provider = await ensureAuthForRequest('checking', shown)
     if (!provider) return
     const modelId = testModelId || provider.models[0]?.id || 'mimo-v2-flash'
     try {
@@ -26,13 +26,13 @@ export function handleTestConnection(shown: ProviderRecord, testModelId: string)
       const failure = findRefusal(answer)
       if (failure !== undefined) return reportRefusal(provider, modelId, answer.statusCode, failure)
     } catch (error) {
-      return report('error', provider, {
+      return report('error', 'checking', provider, {
         title: t('connectionFailed'),
         description: explainConnection(error, provider, { modelId }),
       })
     }
     const model = await adoptProvider(provider.id, modelId)
-    report('success', provider, {
+    report('success', 'checking', provider, {
       title: t('connectionSuccess'),
       description: model && texts.t('connection.nowUsed', { ns: 'settings', model }),
     })
@@ -88,10 +88,11 @@ function findRefusal({ statusCode, body = '', error }: HttpAnswer): string | und
 
 function reportRefusal(provider: ProviderRecord, modelId: string, status: number, failure: string): void {
   const description = explainConnection(failure, provider, { modelId })
-  if (status === 401 || status === 403) report('error', provider, { title: t('invalidApiKey'), description })
-  else if (status < 300) report('error', provider, { title: t('connectionFailed'), description })
+  if (status === 401 || status === 403)
+    report('error', 'checking', provider, { title: t('invalidApiKey'), description })
+  else if (status < 300) report('error', 'checking', provider, { title: t('connectionFailed'), description })
   else {
     const title = texts.t('provider.abnormalStatus', { ns: 'settings', status })
-    report('warning', provider, { title, description })
+    report('warning', 'checking', provider, { title, description })
   }
 }
