@@ -33,6 +33,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
   const writer = createAnswerWriter(sessionId, answerId)
   const startedAt = performance.now()
   const timings: RequestTiming[] = []
+  let isTimed = false
   let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
   let isEmpty = true
 
@@ -117,7 +118,11 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
       case 'message_end':
         writer.flush()
         writer.endThinking()
-        if (event.timing) timings.push(event.timing)
+        if (event.timing) {
+          // Some services tell the end of an answer and its usage apart: it is still one request.
+          timings.splice(isTimed ? -1 : timings.length, 1, event.timing)
+          isTimed = true
+        }
         if (event.usage || event.timing) {
           const merged = event.usage
             ? { ...mergeUsage(usage, event.usage), contextTokens: contextTokensOf(event.usage) }
@@ -142,8 +147,10 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         if (isEmpty && event.reason === 'completed') fail('Agent Error', new EmptyAnswerError())
         setUsage({ ...usage, totalDurationMs: Math.round(performance.now() - startedAt) })
         break
-      case 'loop_start':
       case 'iteration_start':
+        isTimed = false
+        break
+      case 'loop_start':
       // The approval itself puts the call before the user.
       case 'tool_call_approval_needed':
         break

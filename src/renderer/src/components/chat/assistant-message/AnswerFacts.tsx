@@ -18,7 +18,8 @@ export function AnswerFacts({ text, usage, prices }: AnswerFactsProps) {
   const last = requestTimings?.at(-1)
   return (
     <div className="facts answer-facts">
-      {text && (usage ? <Usage usage={usage} prices={prices} /> : <Estimate text={text} />)}
+      {text && !usage && <Estimate text={text} />}
+      {text && usage && usage.inputTokens + usage.outputTokens > 0 && <Usage usage={usage} prices={prices} />}
       {totalDurationMs ? (
         <span>{t('assistantMessage.totalDuration', { duration: formatMs(totalDurationMs) })}</span>
       ) : null}

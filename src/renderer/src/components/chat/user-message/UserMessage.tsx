@@ -78,7 +78,6 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
         <>
           <MessagePictures pictures={extractImages(content)} />
           {text && <WrittenText text={text} />}
-          {text.length > LONG_ENOUGH_TO_COUNT && <TokenCount text={isLookedAt ? joinTexts(content) : ''} />}
         </>
       )}
     </MessageFrame>

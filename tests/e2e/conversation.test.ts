@@ -1,0 +1,114 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { connect } from '../support/application.ts'
+import { SOON } from '../support/soon.ts'
+
+let window: AgentWindow
+beforeAll(async () => {
+  window = await openAgentWindow()
+})
+afterAll(() => window.close())
+
+const paragraph = (name: string) =>
+  `${name} ${'and so many words that they fill more than one line '.repeat(3)}\n\n`
+const messages = () => window.page.getByRole('region', { name: 'messages' })
+const lastAnswer = () => messages().getByRole('article', { name: 'scripted' }).last()
+
+test('one notch of the wheel stops following, and then nothing moves what is read', async () => {
+  const { page, model } = window
+  model.setScript([{ text: Array.from({ length: 12 }, (_, index) => paragraph(`Early ${index}`)).join('') }])
+  await window.send('First')
+  await messages().getByText('Early 11').waitFor()
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
+
+  const thoughts = Array.from({ length: 400 }, (_, index) => [
+    { thinking: `Thought ${index}. ` },
+    { delay: 10 },
+  ])
+  const late = Array.from({ length: 12 }, (_, index) => ({ text: paragraph(`Late ${index}`) }))
+  model.setScript([...thoughts.flat(), ...late, { text: 'The end.' }])
+  await window.send('Second')
+  await lastAnswer().getByText('Thought 3.').waitFor()
+  await messages().hover()
+  await page.mouse.wheel(0, -100)
+  await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
+
+  const read = messages().getByText('Early 11')
+  // The wheel turns smoothly.
+  let place = (await read.boundingBox())?.y
+  await expect
+    .poll(async () => {
+      const before = place
+      place = (await read.boundingBox())?.y
+      return place === before
+    }, SOON)
+    .toBe(true)
+  await page.getByRole('button', { name: 'Retry' }).waitFor({ timeout: 15_000 })
+  expect((await read.boundingBox())?.y).toBe(place)
+  expect(await lastAnswer().getByText('Thought 3.').isVisible()).toBe(true)
+
+  await page.getByRole('button', { name: 'Scroll to bottom' }).click()
+  await expect.poll(() => messages().getByText('The end.').isVisible(), SOON).toBe(true)
+})
+
+test('a conversation reads the same after a reload, and each answer bears the name of its model', async () => {
+  const { app, page, model, folder } = window
+  // It takes the host over from the window, which takes it back with the reload.
+  const client = connect(app.address)
+  const times = { createdAt: 2, updatedAt: 2 }
+  await client.invoke('DbService.createSession', {
+    id: 'older',
+    title: 'Older',
+    mode: 'tavrin',
+    workingFolder: folder,
+    ...times,
+  })
+  const row = { sessionId: 'older', createdAt: 1 }
+  await client.invoke('DbService.addMessage', {
+    ...row,
+    id: 'question',
+    role: 'user',
+    content: '"Who?"',
+    sortOrder: 0,
+  })
+  await client.invoke('DbService.addMessage', {
+    ...row,
+    id: 'answer',
+    role: 'assistant',
+    content: '"Me."',
+    sortOrder: 1,
+    providerId: 'gone',
+    modelId: 'maker/another-model-20250514',
+    usage: '{"inputTokens":1,"outputTokens":1}',
+  })
+  client.close()
+  await page.reload()
+  await page.getByRole('button', { name: 'Older', exact: true }).click()
+  await messages().getByRole('article', { name: 'another-model' }).getByText('Me.').waitFor()
+
+  model.setScript([
+    [{ thinking: 'Hm.' }, { text: 'I look.' }, { tool: 'LS', input: { path: folder } }],
+    [{ text: 'It is **empty**.' }],
+  ])
+  await window.send('And the folder?')
+  await lastAnswer().getByText('It is empty.').waitFor()
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
+  // How long a call took is known to the window that has seen it.
+  const read = async () => (await messages().innerText()).replace(/\n\d\.\ds\b/g, '')
+  const live = await read()
+  await page.reload()
+  await page.getByRole('button', { name: 'Older', exact: true }).click()
+  await expect.poll(read, SOON).toBe(live)
+})
+
+test('the last message can be worded differently by keyboard alone', async () => {
+  const { page, model } = window
+  model.setScript([{ text: 'Better.' }])
+  await messages().getByRole('button', { name: 'Edit' }).focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type(' Please.')
+  await page.keyboard.press('Enter')
+  await lastAnswer().getByText('Better.').waitFor()
+  expect(await messages().getByRole('article').count()).toBe(4)
+  await messages().getByText('And the folder? Please.').waitFor()
+})
