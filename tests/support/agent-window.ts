@@ -16,10 +16,10 @@ export interface AgentWindow {
   close(): Promise<void>
 }
 
-export async function openAgentWindow(): Promise<AgentWindow> {
+export async function openAgentWindow(moreSettings?: object): Promise<AgentWindow> {
   const [browser, model] = await Promise.all([startBrowser(), startModelServer()])
   model.nameConversations('Work')
-  const settings = { 'mendril-settings': { state: { language: 'en' }, version: 0 } }
+  const settings = { 'mendril-settings': { state: { language: 'en', ...moreSettings }, version: 0 } }
   const app = await startApplication({
     files: { ...configFor(`${model.address}/v1`), 'settings.json': JSON.stringify(settings) },
   })

@@ -1,7 +1,9 @@
 import type { ComponentType } from 'react'
 import { FileChangeCard } from '../components/chat/file-change/FileChangeCard.tsx'
 import { AskUserQuestionCard } from '../components/chat/question/AskUserQuestionCard.tsx'
+import { DelegationCard } from '../components/chat/sub-agent/DelegationCard.tsx'
 import { TaskCard } from '../components/chat/task/TaskCard.tsx'
+import { TeamEventCard } from '../components/chat/team/TeamEventCard.tsx'
 import type { ToolCallView } from '../components/chat/tool-call/call-view.ts'
 
 export interface ToolCardProps extends ToolCallView {
@@ -21,4 +23,9 @@ export const toolCards: ReadonlyMap<string, ComponentType<ToolCardProps>> = new 
   ['TaskCreate', TaskCard],
   ['TaskUpdate', TaskCard],
   ['AskUserQuestion', AskUserQuestionCard],
+  ['Task', DelegationCard],
+  ['TeamCreate', TeamEventCard],
+  ['SendMessage', TeamEventCard],
+  ['TeamStatus', TeamEventCard],
+  ['TeamDelete', TeamEventCard],
 ])

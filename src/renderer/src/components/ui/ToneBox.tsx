@@ -3,7 +3,8 @@ import type { Tone } from './Badge.tsx'
 import { classNames } from './class-names.ts'
 
 export interface ToneBoxProps extends Omit<ComponentProps<'div'>, 'title'> {
-  tone: Tone
+  /** Without one it is grey. */
+  tone: Tone | undefined
   /** An icon beside it in the margin. */
   mark?: ReactNode
   title?: ReactNode
@@ -22,6 +23,8 @@ export function ToneBox({ tone, mark, title, className, children, ...rest }: Ton
 
 export interface RunBoxProps {
   tone: Tone
+  /** It is over and no longer draws the eye. */
+  isQuiet?: boolean
   icon: ReactNode
   title: ReactNode
   badge?: ReactNode
@@ -33,9 +36,19 @@ export interface RunBoxProps {
 }
 
 /** A run with lines of its own inside, such as a sub-agent. */
-export function RunBox({ tone, icon, title, badge, description, facts, actions, children }: RunBoxProps) {
+export function RunBox({
+  tone,
+  isQuiet,
+  icon,
+  title,
+  badge,
+  description,
+  facts,
+  actions,
+  children,
+}: RunBoxProps) {
   return (
-    <section className="ui-run-box" data-tone={tone}>
+    <section className="ui-run-box" data-tone={tone} data-quiet={isQuiet || undefined}>
       <header>
         <span className="ui-tile">{icon}</span>
         <div>

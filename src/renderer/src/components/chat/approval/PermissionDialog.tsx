@@ -1,4 +1,4 @@
-import { Folder, Shield, ShieldAlert } from 'lucide-react'
+import { Bot, Folder, Shield, ShieldAlert } from 'lucide-react'
 import { AlertDialog } from 'radix-ui'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -124,7 +124,7 @@ interface QuestionProps {
 }
 
 /** Takes the focus with each new call, so that a screen reader reads it out, and keys typed meanwhile go nowhere. */
-function Question({ toolCall: { name, input }, workingFolder, children }: QuestionProps) {
+function Question({ toolCall: { name, input, askedBy }, workingFolder, children }: QuestionProps) {
   const { t } = useTranslation('chat')
   const body = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => body.current?.focus(), [])
@@ -137,6 +137,12 @@ function Question({ toolCall: { name, input }, workingFolder, children }: Questi
       {children}
       <AlertDialog.Description asChild>
         <div className="contents">
+          {askedBy && (
+            <Badge tone="agent" className="self-start">
+              <Bot aria-hidden />
+              {t('permission.askedBy', { name: askedBy })}
+            </Badge>
+          )}
           <div className="approval-tool" data-tone={meta?.tone}>
             <Icon aria-hidden />
             <span className="truncate">{meta?.label ?? name}</span>

@@ -31,6 +31,7 @@ export function formatToolSummary(name: string, input: Record<string, unknown>):
     case 'TaskList':
       return 'List all tasks'
     case 'Task':
+      if (input.run_in_background) return `${text('name', '?')}: ${text('description')}\n\n${text('prompt')}`
       return `[${text('subagent_type', '?')}] ${text('description')}`
     default:
       return undefined

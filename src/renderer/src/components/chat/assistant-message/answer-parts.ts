@@ -42,7 +42,8 @@ export function arrangeAnswer(
   for (const [index, item] of items.entries()) {
     const key = String(index)
     if (Array.isArray(item)) {
-      if (areToolsShown) addStep({ key, calls: item })
+      // Failed calls before it may leave the conversation, and what is open here must stay so.
+      if (areToolsShown) addStep({ key: item[0]?.id ?? key, calls: item })
     } else if (item.type === 'thinking') {
       addStep({ key, thoughts: { ...item, isOpen: isStreaming && !item.completedAt } })
     } else if (item.type === 'text') {

@@ -1,5 +1,6 @@
 /** The specialised agents that the Task tool can run, by name, in the order in which models are told of them. */
 import type { AgentInfo } from '#shared/services/agents.ts'
+import { createEventBus } from '../event-bus.ts'
 
 export type SubAgentDefinition = AgentInfo
 
@@ -11,13 +12,23 @@ export interface SubAgentRegistry {
   has(name: string): boolean
   getAll(): SubAgentDefinition[]
   getNames(): string[]
+  /** Calls when there are others; answers the function that ends this. */
+  subscribe(listener: () => void): () => void
 }
 
 function createSubAgentRegistry(): SubAgentRegistry {
   const definitions = new Map<string, SubAgentDefinition>()
+  const changes = createEventBus<void>()
   return {
-    register: (definition) => void definitions.set(definition.name, definition),
-    unregister: (name) => void definitions.delete(name),
+    register(definition) {
+      definitions.set(definition.name, definition)
+      changes.emit()
+    },
+    unregister(name) {
+      definitions.delete(name)
+      changes.emit()
+    },
+    subscribe: changes.on,
     get: (name) => definitions.get(name),
     has: (name) => definitions.has(name),
     getAll: () => [...definitions.values()],

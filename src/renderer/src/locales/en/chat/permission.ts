@@ -1,5 +1,6 @@
 export const permission = {
   title: 'Permission Required',
+  askedBy: 'Asked by {{name}}',
   dangerous: 'Dangerous',
   caution: 'Caution',
   safe: 'Safe',

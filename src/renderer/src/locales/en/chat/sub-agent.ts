@@ -2,6 +2,8 @@ export const subAgent = {
   working: 'working',
   failed: 'failed',
   done: 'done',
+  waiting: 'waiting',
+  stopped: 'stopped',
   thinking: 'Thinking...',
   exploring: '{{name}} is exploring...',
   iter: 'iter {{count}}',

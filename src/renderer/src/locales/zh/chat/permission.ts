@@ -2,6 +2,7 @@ import type * as en from '../../en/chat/permission.ts'
 
 export const permission: typeof en.permission = {
   title: '需要权限',
+  askedBy: '{{name}} 请求',
   dangerous: '危险',
   caution: '注意',
   safe: '安全',

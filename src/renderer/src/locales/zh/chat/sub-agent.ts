@@ -4,6 +4,8 @@ export const subAgent: typeof en.subAgent = {
   working: '工作中',
   failed: '失败',
   done: '完成',
+  waiting: '等待中',
+  stopped: '已停止',
   thinking: '思考中...',
   exploring: '{{name}} 正在探索...',
   iter: '迭代 {{count}}',

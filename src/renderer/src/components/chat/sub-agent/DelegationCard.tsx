@@ -1,0 +1,8 @@
+import type { ToolCardProps } from '../../../features/tool-cards.ts'
+import { TeamEventCard } from '../team/TeamEventCard.tsx'
+import { SubAgentCard } from './SubAgentCard.tsx'
+
+/** One tool hands on work in two ways: to a sub-agent within the call, or to a teammate who goes on by itself. */
+export function DelegationCard(props: ToolCardProps) {
+  return props.input.run_in_background ? <TeamEventCard {...props} /> : <SubAgentCard {...props} />
+}

@@ -1,0 +1,132 @@
+import { BrainCircuit, Maximize2 } from 'lucide-react'
+import { useContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useTranslation } from 'react-i18next'
+import { hasSidePanel } from '../../../features/side-panels.ts'
+import type { ToolCardProps } from '../../../features/tool-cards.ts'
+import { subAgentRegistry } from '../../../lib/agent/sub-agents/registry.ts'
+import { formatTokens } from '../../../lib/api/usage.ts'
+import { useAgentStore } from '../../../stores/agent-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import { Badge } from '../../ui/Badge.tsx'
+import { IconButton } from '../../ui/Button.tsx'
+import { CopyButton } from '../../ui/CopyButton.tsx'
+import { RunBox } from '../../ui/ToneBox.tsx'
+import { useNamedIcons } from '../../ui/use-named-icons.ts'
+import { textOf } from '../tool-call/tool-input.ts'
+import { FollowsEndContext, useOpenWhile } from '../use-open-while.ts'
+import { formatElapsed } from './format-elapsed.ts'
+import { SubAgentWork } from './SubAgentWork.tsx'
+import { type SubAgentRunView, viewSubAgentRun } from './sub-agent-run.ts'
+import './sub-agent.css'
+
+/** Work that the agent has given to a sub-agent, from its first step to its result. */
+export function SubAgentCard({ toolUseId = '', name, input, output, status, isLive }: ToolCardProps) {
+  const { t } = useTranslation('chat')
+  const findIcon = useNamedIcons()
+  const record = useAgentStore(
+    ({ activeSubAgents, completedSubAgents }) => activeSubAgents[toolUseId] ?? completedSubAgents[toolUseId],
+  )
+  const run = useMemo(
+    () => viewSubAgentRun({ output, status, isLive }, record),
+    [output, status, isLive, record],
+  )
+  const isRunning = run.state === 'running'
+  const [areCallsOpen, setCallsOpen] = useOpenWhile(isRunning, true)
+  const [isResultOpen, setResultOpen] = useOpenAfter(isRunning)
+
+  const agent = textOf(input.subagent_type) || name
+  const icon = useSyncExternalStore(subAgentRegistry.subscribe, () => subAgentRegistry.get(agent)?.icon)
+  const Icon = findIcon(icon) ?? BrainCircuit
+  return (
+    <RunBox
+      tone={run.state === 'failed' ? 'danger' : 'agent'}
+      isQuiet={!isRunning && run.state !== 'failed'}
+      icon={<Icon aria-hidden />}
+      title={agent}
+      badge={<StateBadge state={run.state} />}
+      description={textOf(input.description || input.query || input.task || input.target)}
+      facts={<RunFacts run={run} />}
+      actions={
+        <>
+          {run.hasResult && run.text && (
+            <CopyButton iconOnly label={t('subAgent.copyOutput')} text={run.text} />
+          )}
+          {hasSidePanel('detail') && (
+            <IconButton
+              size="sm"
+              label={t('subAgent.viewDetails')}
+              icon={<Maximize2 aria-hidden />}
+              onClick={() => useUIStore.getState().openDetailPanel({ type: 'subagent', toolUseId })}
+            />
+          )}
+        </>
+      }
+    >
+      {(isRunning || run.toolCalls.length > 0 || run.text) && (
+        <SubAgentWork
+          name={agent}
+          run={run}
+          areCallsOpen={areCallsOpen}
+          onCallsOpenChange={setCallsOpen}
+          isResultOpen={isResultOpen}
+          onResultOpenChange={setResultOpen}
+        />
+      )}
+    </RunBox>
+  )
+}
+
+/** Closed at first; opens when the work that was watched is done, unless its reader has turned to something else. */
+function useOpenAfter(isActive: boolean) {
+  const followsEnd = useContext(FollowsEndContext)
+  const [isOpen, setOpen] = useState(false)
+  const [wasActive, setWasActive] = useState(isActive)
+  if (isActive !== wasActive) {
+    setWasActive(isActive)
+    if (!isActive && followsEnd()) setOpen(true)
+  }
+  return [isOpen, setOpen] as const
+}
+
+function StateBadge({ state }: Pick<SubAgentRunView, 'state'>) {
+  const { t } = useTranslation('chat')
+  switch (state) {
+    case 'running':
+      return (
+        <Badge tone="agent" live>
+          {t('subAgent.working')}
+        </Badge>
+      )
+    case 'failed':
+      return <Badge tone="danger">{t('subAgent.failed')}</Badge>
+    case undefined:
+      return null
+    default:
+      return <Badge>{t(`subAgent.${state}`)}</Badge>
+  }
+}
+
+function RunFacts({ run }: { run: SubAgentRunView }) {
+  const { t } = useTranslation('chat')
+  const { iterations, toolCalls, startedAt, elapsed, usage } = run
+  const now = useNow(startedAt !== undefined && elapsed === undefined)
+  const duration = elapsed ?? (startedAt && Math.max(0, now - startedAt))
+  const facts = [
+    iterations !== undefined && t('subAgent.iter', { count: iterations }),
+    iterations !== undefined && t('subAgent.calls', { count: toolCalls.length }),
+    duration !== undefined && formatElapsed(duration),
+    usage && `${formatTokens(usage.inputTokens + usage.outputTokens)} ${t('subAgent.tok')}`,
+  ]
+  return facts.filter(Boolean).join(' · ')
+}
+
+/** Goes on by the second as long as somebody counts. */
+function useNow(isCounting: boolean): number {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    if (!isCounting) return
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [isCounting])
+  return now
+}

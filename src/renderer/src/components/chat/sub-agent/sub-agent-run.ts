@@ -1,0 +1,69 @@
+/** A sub-agent's run as its card shows it: followed while it works, afterwards read from the stored result. */
+
+import { parseSubAgentMeta, type SubAgentMeta } from '../../../lib/agent/sub-agents/meta.ts'
+import { META_PREFIX } from '../../../lib/api/sub-agent-header.ts'
+import type { SubAgentState } from '../../../stores/agent/sub-agents.ts'
+import type { ToolCallView } from '../tool-call/call-view.ts'
+
+export interface SubAgentRunView {
+  /** "waiting" for one of the places that all sub-agents share; nothing while the call itself still arrives. */
+  state: 'waiting' | 'running' | 'done' | 'failed' | 'stopped' | undefined
+  iterations: number | undefined
+  toolCalls: ToolCallView[]
+  startedAt?: number | undefined
+  /** Absent while it works. */
+  elapsed?: number | undefined
+  usage?: SubAgentMeta['usage'] | undefined
+  /** What it has written; the result once it is there. */
+  text: string
+  hasResult: boolean
+}
+
+export function viewSubAgentRun(
+  { output, status, isLive }: Pick<ToolCallView, 'output' | 'status'> & { isLive: boolean },
+  record: SubAgentState | undefined,
+): SubAgentRunView {
+  const result = readResult(output)
+  if (result) {
+    const { meta, text } = result
+    const hasFailed = status === 'error' || text.startsWith('{"error"')
+    return {
+      state: hasFailed ? 'failed' : 'done',
+      iterations: meta?.iterations,
+      toolCalls: (meta?.toolCalls ?? []).map(viewStoredCall),
+      elapsed: meta?.elapsed,
+      usage: meta?.usage,
+      text,
+      hasResult: true,
+    }
+  }
+  if (!record) {
+    const isWaiting = isLive && status === 'running'
+    const state = isWaiting ? 'waiting' : isLive ? undefined : 'stopped'
+    return { state, iterations: undefined, toolCalls: [], text: '', hasResult: false }
+  }
+  const { isRunning, iteration, toolCalls, streamingText, startedAt, completedAt } = record
+  return {
+    state: isRunning ? 'running' : isLive ? 'done' : 'stopped',
+    iterations: iteration,
+    toolCalls: toolCalls.map(({ id, ...call }) => ({ ...call, toolUseId: id })),
+    startedAt,
+    elapsed: completedAt === null ? undefined : completedAt - startedAt,
+    text: streamingText,
+    hasResult: false,
+  }
+}
+
+/** Nothing for one that was cut within its header: of a stopped run no more than that may be known. */
+function readResult(output: ToolCallView['output']): ReturnType<typeof parseSubAgentMeta> | undefined {
+  if (output === undefined) return undefined
+  if (typeof output !== 'string') return { text: '' }
+  const result = parseSubAgentMeta(output)
+  return !result.meta && output.startsWith(META_PREFIX) ? undefined : result
+}
+
+const viewStoredCall = ({ id, status, ...call }: SubAgentMeta['toolCalls'][number]): ToolCallView => ({
+  ...call,
+  toolUseId: id,
+  status: status === 'error' ? 'error' : 'completed',
+})

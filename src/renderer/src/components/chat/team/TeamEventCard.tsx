@@ -1,0 +1,70 @@
+import { MessageSquare, Trash2, UserRoundPlus, UsersRound } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import type { ToolCardProps } from '../../../features/tool-cards.ts'
+import { Badge } from '../../ui/Badge.tsx'
+import { ToneBox } from '../../ui/ToneBox.tsx'
+import { withFailure } from '../tool-call/call-view.ts'
+import { textOf } from '../tool-call/tool-input.ts'
+
+const toolConfig = {
+  TeamCreate: { icon: UsersRound, label: 'teamEvent.teamCreated', tone: 'accent' },
+  SendMessage: { icon: MessageSquare, label: 'teamEvent.messageSent', tone: 'accent' },
+  TeamDelete: { icon: Trash2, label: 'teamEvent.teamDeleted', tone: undefined },
+  Task: { icon: UserRoundPlus, label: 'teamEvent.teammateSpawned', tone: 'accent' },
+} as const
+
+const isConfigured = (name: string): name is keyof typeof toolConfig => name in toolConfig
+
+/** What the agent does with its team. How the team itself stands, the team panel shows. */
+export function TeamEventCard(props: ToolCardProps) {
+  const { name, input, output, error } = withFailure(props)
+  const { t } = useTranslation('chat')
+  const config = isConfigured(name) ? toolConfig[name] : undefined
+  const Icon = config?.icon ?? UsersRound
+  const summary = summarize(name, input, output)
+  return (
+    <ToneBox
+      tone={error ? 'danger' : config?.tone}
+      mark={<Icon aria-hidden />}
+      title={
+        <>
+          {config ? t(config.label) : name} {error && <Badge tone="danger">{t('teamEvent.failed')}</Badge>}
+        </>
+      }
+    >
+      {summary && (
+        <span className="block truncate" title={summary}>
+          {summary}
+        </span>
+      )}
+      {error}
+    </ToneBox>
+  )
+}
+
+function summarize(name: string, input: ToolCardProps['input'], output: ToolCardProps['output']): string {
+  const describe = (subject: unknown) =>
+    [textOf(subject), textOf(input.description)].filter(Boolean).join(' — ')
+  switch (name) {
+    case 'TeamCreate':
+      return describe(input.team_name)
+    case 'Task':
+      return describe(input.name)
+    case 'SendMessage':
+      return `→ ${textOf(input.recipient) || 'all'}: ${textOf(input.content).slice(0, 80)}`
+    case 'TeamDelete': {
+      const { team_name = '', tasks_completed = 0, tasks_total = 0 } = parseOutput(output) ?? {}
+      return output === undefined ? '' : `${team_name} (${tasks_completed}/${tasks_total} tasks done)`
+    }
+    default:
+      return ''
+  }
+}
+
+function parseOutput(output: ToolCardProps['output']): Record<string, unknown> | undefined {
+  try {
+    return typeof output === 'string' ? JSON.parse(output) : undefined
+  } catch {
+    return undefined
+  }
+}
