@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
@@ -76,10 +76,29 @@ test('text and pictures stay with their conversation until they are sent', async
   await page.keyboard.press('Delete')
 })
 
+test('a dropped picture is attached, and one that misses the composer changes nothing', async () => {
+  const { app, page } = work
+  const file = join(app.home, 'dropped.png')
+  await writeFile(file, Buffer.from('iVBORw0KGgo=', 'base64'))
+  const mouse = await page.context().newCDPSession(page)
+  const drop = async (x: number, y: number) => {
+    const data = { items: [], files: [file], dragOperationsMask: 1 }
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await mouse.send('Input.dispatchDragEvent', { type, x, y, data })
+  }
+  const { x = 0, y = 0 } = (await field().boundingBox()) ?? {}
+  await drop(x + 20, 100)
+  await drop(x + 20, y + 10)
+  await picture().waitFor()
+  await button('Remove picture 1').press('Enter')
+  expect([await picture().count(), page.url().startsWith(app.address.split('#')[0] ?? '')]).toEqual([0, true])
+})
+
 test('a pasted megabyte stands beside the field, and is sent with what is written there', async () => {
   const { page, model } = work
   model.setScript([{ text: 'Much.' }])
   await button('Work').click()
+  await page.getByText('White.').waitFor()
   await paste({ text: `${'log line\n'.repeat(120_000)}the end` })
   await page.getByText('1,080,007 chars').waitFor()
   await page.keyboard.type('Summarize:')

@@ -3,6 +3,7 @@
  * what listens. None waits for another, and the views stand already, so that a step can tell the user something.
  */
 import { keepDrafts } from '../components/chat/composer/drafts.ts'
+import { refuseStrayFiles } from '../components/chat/composer/refuse-stray-files.ts'
 import { followActiveSession } from '../components/layout/follow-session.ts'
 import { keepWindowTitle } from '../components/layout/window-title.ts'
 import { addSessionNotices, showHostNotices } from '../components/notices/host-notices.ts'
@@ -40,6 +41,7 @@ const startSteps: StartStep[] = [
   () => void useAgentStore.getState().initBackgroundProcessTracking(),
   followActiveSession,
   keepDrafts,
+  refuseStrayFiles,
   () => void useChatStore.getState().loadFromDb(),
   () => void usePlanStore.getState().loadPlansFromDb(),
   watchGlobalMemory,
