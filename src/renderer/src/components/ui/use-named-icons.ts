@@ -10,7 +10,8 @@ let loading: Promise<void> | undefined
 export function useNamedIcons(): FindIcon {
   const [current, setCurrent] = useState(() => find)
   useEffect(() => {
-    loading ??= load()
+    // Without them every conversation has the icon of its mode.
+    loading ??= load().catch((error) => console.error('[Icons] They could not be loaded:', error))
     void loading.then(() => setCurrent(() => find))
   }, [])
   return current
