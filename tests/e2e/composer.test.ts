@@ -110,10 +110,10 @@ test('a pasted megabyte stands beside the field, and is sent with what is writte
 
 test('what is written while the agent works can be changed and taken back before it is sent', async () => {
   const { page, model } = work
-  model.setScript([{ text: 'Working' }, { wait: 'forever' }])
+  model.setScript([{ text: 'Reading the invoices' }, { wait: 'forever' }])
   await button('Work').click()
   await work.send('Begin')
-  await page.getByText('Working').waitFor()
+  await page.getByText('Reading the invoices').waitFor()
   await work.send('first')
   await work.send('second')
   const queue = page.getByRole('region', { name: 'Queued messages' })
