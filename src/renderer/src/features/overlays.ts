@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { LoginDialog } from '../components/account/LoginDialog.tsx'
 import { ApprovalDialog } from '../components/chat/approval/ApprovalDialog.tsx'
 import { CommandPalette } from '../components/command-palette/CommandPalette.tsx'
 import { FileDialogHost } from '../components/dialogs/FileDialogHost.tsx'
@@ -14,6 +15,7 @@ export const overlays: { id: string; component: ComponentType }[] = [
   { id: 'quick-settings', component: SettingsDialog },
   { id: 'confirm', component: ConfirmDialogProvider },
   { id: 'commands', component: CommandPalette },
+  { id: 'account', component: LoginDialog },
   { id: 'shortcuts', component: KeyboardShortcutsDialog },
   { id: 'notices', component: NotifyToastContainer },
   { id: 'file-dialog', component: FileDialogHost },
