@@ -114,3 +114,15 @@ test('the command palette finds conversations and commands', async () => {
   await page.keyboard.press('Enter')
   await expect.poll(() => page.locator('textarea').inputValue()).toMatch(/^Review the following code/)
 })
+
+test('a conversation is copied as a picture', async () => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await page.getByRole('button', { name: 'Copy as image' }).click()
+  await page.getByText('Image copied to clipboard').waitFor()
+  const copied = await page.evaluate(async () => {
+    const [item] = await navigator.clipboard.read()
+    const picture = await createImageBitmap((await item?.getType('image/png')) ?? new Blob())
+    return { width: picture.width, column: document.querySelector('[data-transcript]')?.clientWidth }
+  })
+  expect(copied.width).toBe(2 * (copied.column ?? 0))
+})

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { hasSidePanel } from '../../features/side-panels.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { IconButton } from '../ui/Button.tsx'
+import { CopyAsImageButton } from './CopyAsImageButton.tsx'
 import { CopyConversationButton } from './CopyConversationButton.tsx'
 import { ModeSwitcher } from './ModeSwitcher.tsx'
 
@@ -22,6 +23,7 @@ export function TopBar() {
       )}
       <ModeSwitcher />
       <span className="flex-1" />
+      <CopyAsImageButton />
       <CopyConversationButton />
       <RightPanelToggle />
     </header>

@@ -1,0 +1,61 @@
+/** The conversation on screen as a picture on the clipboard, as far as it is drawn. */
+import { toast } from 'sonner'
+import { errorMessage } from '#shared/error-message.ts'
+import { texts } from '../../../locales/texts.ts'
+import { drawnProperties } from './drawn-properties.ts'
+import { readLoadedFonts } from './loaded-fonts.ts'
+
+const PIXEL_RATIO = 2
+
+/** In a picture nothing scrolls: what is too wide must wrap, and what was out of sight is drawn too. */
+const CAPTURE_STYLE = `
+  [data-transcript] * {
+    max-width: 100% !important;
+    overflow-wrap: break-word !important;
+    word-break: break-word !important;
+    content-visibility: visible !important;
+  }
+  [data-transcript] :is(pre, code, pre *, code *) {
+    white-space: pre-wrap !important;
+    word-break: break-all !important;
+  }
+  [data-transcript] table { table-layout: fixed !important; width: 100% !important; }
+  [data-transcript] :is(img, svg) { max-width: 100% !important; height: auto !important; }
+`
+
+export async function copyAsImage(): Promise<void> {
+  const column = document.querySelector<HTMLElement>('[data-transcript]')
+  if (!column) return
+  const style = new CSSStyleSheet()
+  style.replaceSync(CAPTURE_STYLE)
+  document.adoptedStyleSheets.push(style)
+  try {
+    await new Promise(requestAnimationFrame)
+    const picture = await draw(column)
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
+    toast.success(texts.t('layout.imageCopied', 'Image copied to clipboard', { ns: 'layout' }))
+  } catch (error) {
+    console.error('Export image failed:', error)
+    toast.error(texts.t('layout.exportImageFailed', 'Export image failed', { ns: 'layout' }), {
+      description: errorMessage(error),
+    })
+  } finally {
+    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((other) => other !== style)
+  }
+}
+
+async function draw(column: HTMLElement): Promise<Blob> {
+  const { toBlob } = await import('html-to-image')
+  const width = column.clientWidth
+  const ground = column.closest('.window-page') ?? document.body
+  const picture = await toBlob(column, {
+    pixelRatio: PIXEL_RATIO,
+    backgroundColor: getComputedStyle(ground).backgroundColor,
+    width,
+    style: { overflow: 'hidden', width: `${width}px`, maxWidth: `${width}px`, margin: '0' },
+    includeStyleProperties: drawnProperties,
+    fontEmbedCSS: await readLoadedFonts(),
+  })
+  if (!picture) throw new Error('The browser made no picture of it.')
+  return picture
+}
