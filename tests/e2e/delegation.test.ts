@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readConversation } from '../peers/model-server/read-conversation.ts'
+import type { ReceivedRequest, Step } from '../peers/model-server/script.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 
 let work: AgentWindow
@@ -23,16 +24,21 @@ const spawn = (name: string) => ({
 
 test('a team and its sub-agents work beside another conversation, until a click stops them all', async () => {
   const { page, model, send } = work
+  let isAway = false
+  const forever: Promise<void>[] = []
+  const stay = (text: string, { hungUp }: ReceivedRequest): Step[] => {
+    forever.push(hungUp)
+    return [{ text }, { wait: 'forever' }]
+  }
   model.setScript((request) => {
     const { system, asked, result } = readConversation(request)
     if (asked === 'Are you there?') return [{ text: 'Here I am.' }]
-    if (system.includes('one question about a codebase'))
-      return [{ text: 'I look around.' }, { wait: 'forever' }]
+    if (system.includes('one question about a codebase')) return stay('I look around.', request)
     if (system.includes('You are "ann"')) return [search]
-    if (system.includes('You are "bob"'))
-      return result
-        ? [{ text: 'I wait.' }, { wait: 'forever' }]
-        : [{ tool: 'Bash', input: { command: 'ls' } }]
+    if (system.includes('You are "bob"')) {
+      if (result === 'Permission denied by user') return stay('I wait.', request)
+      return isAway ? [{ tool: 'Bash', input: { command: 'ls' } }] : [{ delay: 300 }, { tool: 'LS' }]
+    }
     const team = { tool: 'TeamCreate', input: { team_name: 'helpers', description: 'All' } }
     return [team, spawn('ann'), spawn('bob'), search]
   })
@@ -40,22 +46,25 @@ test('a team and its sub-agents work beside another conversation, until a click 
   const question = page.getByRole('alertdialog')
   await question.getByText('Help as ann').waitFor()
   await question.getByRole('button', { name: 'Allow' }).click()
-  await question.getByText('Asked by bob').waitFor()
-  await question.getByRole('button', { name: 'Deny' }).click()
-  await question.waitFor({ state: 'detached' })
-  await page.getByText('I look around.').waitFor()
-  // The lead's own sub-agent, that of a teammate, and the other teammate.
-  await expect.poll(() => page.getByText('CodeSearch, CodeSearch').count()).toBe(1)
-
   await page.getByRole('button', { name: 'Beside', exact: true }).click()
   await page.getByText('Start a conversation').waitFor()
   await send('Are you there?')
   await page.getByText('Here I am.').waitFor()
 
+  // Whoever needs the user must not wait unseen.
+  isAway = true
+  await question.getByText('Asked by bob').waitFor()
+  await question.getByText('In the conversation “Work”').waitFor()
+  await question.getByRole('button', { name: 'Deny' }).click()
+  await question.waitFor({ state: 'detached' })
+
   await page.getByRole('button', { name: 'Work', exact: true }).click()
-  const open = model.requests.filter(({ body }) => /codebase|"bob"/.test(JSON.stringify(body))).slice(-3)
+  await page.getByText('I look around.').waitFor()
+  // The lead's own sub-agent and that of a teammate; the other teammate works on as well.
+  await expect.poll(() => page.getByText('CodeSearch, CodeSearch').count()).toBe(1)
+  await expect.poll(() => forever.length).toBe(3)
   await page.getByRole('button', { name: 'Stop' }).click()
-  await Promise.all(open.map(({ hungUp }) => hungUp))
+  await Promise.all(forever)
   await page.getByText('stopped', { exact: true }).waitFor()
   const count = model.requests.length
   await page.waitForTimeout(1500)

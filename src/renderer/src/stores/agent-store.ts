@@ -49,8 +49,8 @@ export interface AgentActions extends ProcessActions {
    * the run; no when the run is stopped.
    */
   requestApproval(sessionId: string, toolCall: ToolCallState, signal: AbortSignal): Promise<boolean>
-  /** The user's answer to a call on screen. */
-  resolveApproval(toolCallId: string, isAllowed: boolean): void
+  /** The user's answer to a call: of the session on screen, unless another one is named. */
+  resolveApproval(toolCallId: string, isAllowed: boolean, sessionId?: string): void
 
   registerForegroundShellExec(toolUseId: string, execId: string): void
   clearForegroundShellExec(toolUseId: string): void
@@ -125,10 +125,9 @@ export const useAgentStore = create<AgentState & AgentActions>()(
             signal.removeEventListener('abort', stop)
           }
         },
-        resolveApproval(toolCallId, isAllowed) {
-          const { toolCallSessionId: sessionId, pendingToolCalls } = get()
-          const call = pendingToolCalls.find(({ id }) => id === toolCallId)
-          if (sessionId === null || !call) return
+        resolveApproval(toolCallId, isAllowed, sessionId = get().toolCallSessionId ?? '') {
+          const call = toolCallsOf(get(), sessionId).pending.find(({ id }) => id === toolCallId)
+          if (!call) return
           answer(sessionId, toolCallId, isAllowed)
           changeToolCalls(sessionId, (lists) => answerCall(lists, call, isAllowed))
         },

@@ -20,6 +20,25 @@ export function toolCallsOf(state: ToolCallsOfSessions, sessionId: string | null
   return state.sessionToolCallsCache[sessionId ?? ''] ?? NO_TOOL_CALLS
 }
 
+export interface OpenQuestion {
+  sessionId: string
+  toolCall: ToolCallState
+}
+
+/**
+ * The call that the user is asked about next. The conversation on screen comes first, but what goes on behind it must
+ * not wait unseen.
+ */
+export function findOpenQuestion(state: ToolCallsOfSessions): Partial<OpenQuestion> {
+  const { toolCallSessionId, sessionToolCallsCache } = state
+  const others = Object.keys(sessionToolCallsCache)
+  for (const sessionId of toolCallSessionId === null ? others : [toolCallSessionId, ...others]) {
+    const [toolCall] = toolCallsOf(state, sessionId).pending
+    if (toolCall) return { sessionId, toolCall }
+  }
+  return {}
+}
+
 export function setToolCalls(
   state: ToolCallsOfSessions,
   sessionId: string,

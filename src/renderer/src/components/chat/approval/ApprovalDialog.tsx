@@ -1,31 +1,36 @@
 import { useCallback } from 'react'
-import { stopStreaming } from '../../../lib/agent/run-control.ts'
+import { useShallow } from 'zustand/react/shallow'
+import { abortSession } from '../../../lib/agent/run-control.ts'
+import { findOpenQuestion } from '../../../stores/agent/session-tool-calls.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
+import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { PermissionDialog } from './PermissionDialog.tsx'
 
-/** The oldest call of the conversation on screen that waits for its user. */
+/** The oldest call that waits for its user: of the conversation on screen, else of one that goes on behind it. */
 export function ApprovalDialog() {
-  const toolCall = useAgentStore((state) => state.pendingToolCalls[0])
-  const workingFolder = useChatStore((state) => state.getActiveSession()?.workingFolder)
+  const { sessionId, toolCall } = useAgentStore(useShallow(findOpenQuestion))
+  const session = useChatStore((state) => findSession(state, sessionId ?? null))
+  const isOnScreen = useChatStore(({ activeSessionId }) => activeSessionId === sessionId)
   const id = toolCall?.id
   const answer = useCallback(
     (isAllowed: boolean) => {
-      if (id !== undefined) useAgentStore.getState().resolveApproval(id, isAllowed)
+      if (id !== undefined) useAgentStore.getState().resolveApproval(id, isAllowed, sessionId)
     },
-    [id],
+    [id, sessionId],
   )
   const allow = useCallback(() => answer(true), [answer])
   const deny = useCallback(() => answer(false), [answer])
   // As everywhere else, Escape ends the whole run.
   const stop = useCallback(() => {
     deny()
-    stopStreaming()
-  }, [deny])
+    if (sessionId !== undefined) abortSession(sessionId)
+  }, [deny, sessionId])
   return (
     <PermissionDialog
       toolCall={toolCall}
-      workingFolder={workingFolder}
+      workingFolder={session?.workingFolder}
+      conversation={isOnScreen ? undefined : session?.title}
       onAllow={allow}
       onDeny={deny}
       onStop={stop}

@@ -27,6 +27,8 @@ export interface PermissionDialogProps {
   /** The dialog is open as long as there is one. */
   toolCall: ToolCallState | undefined
   workingFolder?: string | undefined
+  /** The conversation that asks, when it is not the one on screen. */
+  conversation?: string | undefined
   onAllow(): void
   onDeny(): void
   /** Escape. */
@@ -37,6 +39,7 @@ export interface PermissionDialogProps {
 export function PermissionDialog({
   toolCall,
   workingFolder,
+  conversation,
   onAllow,
   onDeny,
   onStop,
@@ -47,8 +50,8 @@ export function PermissionDialog({
   const isReady = usePause(toolCall?.id)
   const content = useRef<HTMLDivElement>(null)
   // While the dialog fades out it goes on showing what it asked.
-  const [shown, setShown] = useState(toolCall)
-  if (toolCall && toolCall !== shown) setShown(toolCall)
+  const [shown, setShown] = useState({ toolCall, workingFolder, conversation })
+  if (toolCall && toolCall !== shown.toolCall) setShown({ toolCall, workingFolder, conversation })
 
   useEffect(() => {
     if (!isReady) return
@@ -64,7 +67,7 @@ export function PermissionDialog({
     return () => removeEventListener('keydown', answer, true)
   }, [isReady, onAllow, onDeny, onStop])
 
-  const risk = shown && toolMeta.get(shown.name)?.risk
+  const risk = shown.toolCall && toolMeta.get(shown.toolCall.name)?.risk
   return (
     <AlertDialog.Root open={isOpen}>
       <AlertDialog.Portal>
@@ -79,8 +82,8 @@ export function PermissionDialog({
             // A button that has the focus would be pressed by whoever still types.
             onOpenAutoFocus={(event) => event.preventDefault()}
           >
-            {shown && (
-              <Question key={shown.id} toolCall={shown} workingFolder={workingFolder}>
+            {shown.toolCall && (
+              <Question key={shown.toolCall.id} {...shown} toolCall={shown.toolCall}>
                 <AlertDialog.Title className="approval-title" data-tone={risk && RISKS[risk].tone}>
                   <ShieldAlert aria-hidden />
                   {t('permission.title')}
@@ -120,11 +123,17 @@ const KeyCap = ({ name }: { name: string }) => (
 interface QuestionProps {
   toolCall: ToolCallState
   workingFolder: string | undefined
+  conversation: string | undefined
   children: ReactNode
 }
 
 /** Takes the focus with each new call, so that a screen reader reads it out, and keys typed meanwhile go nowhere. */
-function Question({ toolCall: { name, input, askedBy }, workingFolder, children }: QuestionProps) {
+function Question({
+  toolCall: { name, input, askedBy },
+  workingFolder,
+  conversation,
+  children,
+}: QuestionProps) {
   const { t } = useTranslation('chat')
   const body = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => body.current?.focus(), [])
@@ -137,11 +146,18 @@ function Question({ toolCall: { name, input, askedBy }, workingFolder, children 
       {children}
       <AlertDialog.Description asChild>
         <div className="contents">
-          {askedBy && (
-            <Badge tone="agent" className="self-start">
-              <Bot aria-hidden />
-              {t('permission.askedBy', { name: askedBy })}
-            </Badge>
+          {(askedBy || conversation) && (
+            <p className="approval-asker">
+              {askedBy && (
+                <Badge tone="agent">
+                  <Bot aria-hidden />
+                  {t('permission.askedBy', { name: askedBy })}
+                </Badge>
+              )}
+              {conversation && (
+                <span className="truncate">{t('permission.askedIn', { title: conversation })}</span>
+              )}
+            </p>
           )}
           <div className="approval-tool" data-tone={meta?.tone}>
             <Icon aria-hidden />

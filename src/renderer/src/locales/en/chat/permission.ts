@@ -1,6 +1,7 @@
 export const permission = {
   title: 'Permission Required',
   askedBy: 'Asked by {{name}}',
+  askedIn: 'In the conversation “{{title}}”',
   dangerous: 'Dangerous',
   caution: 'Caution',
   safe: 'Safe',

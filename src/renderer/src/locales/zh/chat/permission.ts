@@ -3,6 +3,7 @@ import type * as en from '../../en/chat/permission.ts'
 export const permission: typeof en.permission = {
   title: '需要权限',
   askedBy: '{{name}} 请求',
+  askedIn: '来自会话“{{title}}”',
   dangerous: '危险',
   caution: '注意',
   safe: '安全',
