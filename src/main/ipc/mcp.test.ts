@@ -55,6 +55,7 @@ test('a program is started with its secrets and found by the user’s own PATH; 
     tools: [
       { name: 'echo' },
       { name: 'environment' },
+      { name: 'picture' },
       { name: 'odd.name' },
       { name: 'crash' },
       { name: 'hang' },

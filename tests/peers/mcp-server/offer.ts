@@ -11,6 +11,10 @@ import {
 
 const textSchema = { type: 'object' as const, properties: { text: { type: 'string' } }, required: ['text'] }
 
+/** One white pixel. */
+export const PICTURE =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGP4DwABAQEAG7buVgAAAABJRU5ErkJggg=='
+
 const tools = [
   {
     name: 'echo',
@@ -18,6 +22,7 @@ const tools = [
     inputSchema: { ...textSchema, additionalProperties: false },
   },
   { name: 'environment', inputSchema: { type: 'object' as const, properties: { name: { type: 'string' } } } },
+  { name: 'picture', inputSchema: { type: 'object' as const } },
   { name: 'odd.name', inputSchema: { type: 'object' as const } },
   { name: 'crash', description: 'Ends the server', inputSchema: { type: 'object' as const } },
   { name: 'hang', description: 'Never answers', inputSchema: { type: 'object' as const } },
@@ -43,6 +48,7 @@ export function createServer(): Server {
       if (name === 'hang') {
         return new Promise((resolve) => signal.addEventListener('abort', () => resolve({ content: [] })))
       }
+      if (name === 'picture') return { content: [{ type: 'image', data: PICTURE, mimeType: 'image/png' }] }
       const text = name === 'environment' ? (process.env[String(input.name)] ?? '') : String(input.text)
       return { content: [{ type: 'text', text }] }
     },

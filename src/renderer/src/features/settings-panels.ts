@@ -1,4 +1,4 @@
-import { BookOpen, BrainCircuit, Globe, type LucideIcon, Server, Settings } from 'lucide-react'
+import { BookOpen, BrainCircuit, Cable, Globe, type LucideIcon, Server, Settings } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
 
 export interface SettingsPanel {
@@ -33,6 +33,14 @@ export const settingsPanels: SettingsPanel[] = [
     icon: Server,
     component: lazy(async () => ({
       default: (await import('../components/settings/provider/ProviderPanel.tsx')).ProviderPanel,
+    })),
+    fillsPage: true,
+  },
+  {
+    id: 'mcp',
+    icon: Cable,
+    component: lazy(async () => ({
+      default: (await import('../components/settings/mcp/McpPanel.tsx')).McpPanel,
     })),
     fillsPage: true,
   },

@@ -19,6 +19,7 @@ import { watchGlobalMemory } from '../lib/agent/memory-reminder.ts'
 import { endRunsWithSessions } from '../lib/agent/run-control.ts'
 import { registerAllProviders } from '../lib/api/registry.ts'
 import { registerAllTools } from '../lib/tools/families.ts'
+import { offerMcpTools } from '../lib/tools/mcp-tools.ts'
 import { offerWebSearchWhileOn } from '../lib/tools/web-search-tool.ts'
 import { useAgentStore } from '../stores/agent-store.ts'
 import { useAuthStore } from '../stores/auth-store.ts'
@@ -47,6 +48,7 @@ const startSteps: StartStep[] = [
   watchGlobalMemory,
   followQuota,
   offerWebSearchWhileOn,
+  offerMcpTools,
   tellDamagedFiles,
   addSessionNotices,
   showHostNotices,

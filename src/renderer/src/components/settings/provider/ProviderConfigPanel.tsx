@@ -25,9 +25,9 @@ import { useWireFormats } from './wire-formats.ts'
 /** Everything about one provider. Each edit is in the store at once; there is nothing to save. */
 export function ProviderConfigPanel({ provider }: { provider: ProviderRecord }) {
   return (
-    <section className="provider" aria-label={provider.name}>
+    <section className="config" aria-label={provider.name}>
       <Header provider={provider} />
-      <div className="provider-body">
+      <div className="config-body">
         {/* What is half done for one provider, such as a key that is shown, ends when another one is chosen. */}
         <Connection key={provider.id} provider={provider} />
         <ModelList provider={provider} />

@@ -28,7 +28,7 @@ export function ProviderList({ providers, selectedId, onSelect }: ProviderListPr
   const reachable = found.find(({ id }) => id === selectedId) ?? groups[0]?.rows[0]
 
   return (
-    <div className="provider-list">
+    <div className="config-list">
       <div className="flex gap-1 pt-3 pr-2 pb-1">
         <SearchInput label={t('provider.searchProviders')} value={search} onValueChange={setSearch} />
         <IconButton label={t('provider.addCustomProvider')} icon={<Plus />} onClick={() => setAdding(true)} />
@@ -45,7 +45,7 @@ export function ProviderList({ providers, selectedId, onSelect }: ProviderListPr
                 title={provider.name}
                 isCurrent={provider.id === selectedId}
                 isOff={!provider.enabled}
-                end={provider.enabled && <i className="provider-dot" />}
+                end={provider.enabled && <i className="config-dot" />}
                 tabIndex={provider === reachable ? 0 : -1}
                 onChoose={() => onSelect(provider.id)}
               />

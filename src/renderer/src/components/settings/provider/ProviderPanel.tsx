@@ -16,7 +16,7 @@ export function ProviderPanel() {
   return (
     <>
       <PanelHeading title={t('provider.title')}>{t('provider.subtitle')}</PanelHeading>
-      <div className="providers">
+      <div className="config-columns">
         <ProviderList providers={providers} selectedId={selected?.id} onSelect={setSelectedId} />
         {selected ? (
           <ProviderConfigPanel provider={selected} />

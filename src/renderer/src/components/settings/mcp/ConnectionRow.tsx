@@ -1,0 +1,79 @@
+import { Play, RotateCw, Square } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { errorMessage } from '#shared/error-message.ts'
+import type { McpServerConfig } from '#shared/services/mcp.ts'
+import { useMcpStore } from '../../../stores/mcp-store.ts'
+import { Button } from '../../ui/Button.tsx'
+import { ToneBox } from '../../ui/ToneBox.tsx'
+import { saveEdits } from './edits.ts'
+import { StatusMark } from './StatusMark.tsx'
+
+export function ConnectionRow({ server: { id, name } }: { server: McpServerConfig }) {
+  const { t } = useTranslation('settings', { keyPrefix: 'mcp' })
+  const status = useMcpStore((state) => state.serverStatuses[id])
+  const error = useMcpStore((state) => state.serverErrors[id])
+  const [isWaiting, setWaiting] = useState(false)
+
+  const during = async (work: () => Promise<void>) => {
+    setWaiting(true)
+    try {
+      await work()
+    } catch (failure) {
+      toast.error(errorMessage(failure))
+    } finally {
+      setWaiting(false)
+    }
+  }
+  const connect = async () => {
+    // What was typed just now counts.
+    await saveEdits(id)
+    const reason = await useMcpStore.getState().connectServer(id)
+    if (reason) toast.error(t('connectionFailed'), { description: reason })
+    else toast.success(t('connectedTo', { name }))
+  }
+  const disconnect = async () => {
+    await useMcpStore.getState().disconnectServer(id)
+    toast.success(t('disconnectedFrom', { name }))
+  }
+  const refresh = async () => {
+    await useMcpStore.getState().refreshCapabilities(id)
+    toast.success(t('refreshed'))
+  }
+
+  const isConnecting = status === 'connecting'
+  return (
+    <div className="border-t border-line pt-4">
+      <div className="flex flex-wrap items-center gap-2">
+        {status === 'connected' ? (
+          <>
+            <Button icon={<Square aria-hidden />} onClick={() => void during(disconnect)}>
+              {t('disconnect')}
+            </Button>
+            <Button icon={<RotateCw aria-hidden />} busy={isWaiting} onClick={() => void during(refresh)}>
+              {t('refresh')}
+            </Button>
+          </>
+        ) : (
+          <Button
+            variant="primary"
+            icon={<Play aria-hidden />}
+            busy={isWaiting || isConnecting}
+            onClick={() => void during(connect)}
+          >
+            {t(isWaiting || isConnecting ? 'connecting' : 'connect')}
+          </Button>
+        )}
+        <span className="ml-auto pr-2">
+          <StatusMark id={id} isNamed />
+        </span>
+      </div>
+      {error && (
+        <ToneBox tone="danger" className="mt-3">
+          <pre className="max-h-60 overflow-y-auto text-xs wrap-anywhere whitespace-pre-wrap">{error}</pre>
+        </ToneBox>
+      )}
+    </div>
+  )
+}

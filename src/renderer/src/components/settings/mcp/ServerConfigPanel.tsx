@@ -1,0 +1,97 @@
+import { Trash2 } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { errorMessage } from '#shared/error-message.ts'
+import type { McpServerConfig } from '#shared/services/mcp.ts'
+import { useMcpStore } from '../../../stores/mcp-store.ts'
+import { Button } from '../../ui/Button.tsx'
+import { confirm } from '../../ui/confirm.ts'
+import { Switch } from '../../ui/Switch.tsx'
+import { ConnectionRow } from './ConnectionRow.tsx'
+import { changeServer, editServer, forgetEdits, getUnsavedEdits } from './edits.ts'
+import { ServerFields } from './ServerFields.tsx'
+import { ServerOffer, type ServerOfferProps } from './ServerOffer.tsx'
+import { toPatch, toText } from './server-fields.ts'
+import { TRANSPORT_LABELS } from './transports.ts'
+
+interface ServerConfigPanelProps extends Omit<ServerOfferProps, 'id'> {
+  server: McpServerConfig
+}
+
+/** Shows what is typed, whatever the store makes of it: give it the server's id as its key. */
+export function ServerConfigPanel({ server, ...offer }: ServerConfigPanelProps) {
+  const { t } = useTranslation('settings', { keyPrefix: 'mcp' })
+  const { id, enabled, transport } = server
+  const isConnected = useMcpStore((state) => state.serverStatuses[id] === 'connected')
+  const [texts, setTexts] = useState(() => readTexts(server))
+
+  useEffect(() => void useMcpStore.getState().refreshServerInfo(id), [id])
+
+  const setEnabled = async (isOn: boolean) => {
+    await changeServer(id, { enabled: isOn })
+    if (!isOn && isConnected) await useMcpStore.getState().disconnectServer(id)
+  }
+
+  return (
+    <section className="config" aria-label={texts.name}>
+      <header>
+        <div className="min-w-0 flex-1">
+          <h3 className="truncate">{texts.name}</h3>
+          <small>{TRANSPORT_LABELS[transport]}</small>
+        </div>
+        <Switch
+          aria-label={t('enabled')}
+          checked={enabled}
+          onCheckedChange={(isOn) => void setEnabled(isOn)}
+        />
+      </header>
+      <div className="config-body pb-6">
+        <ServerFields
+          server={server}
+          texts={texts}
+          onText={(field, text) => {
+            setTexts({ ...texts, [field]: text })
+            editServer(id, toPatch(field, text))
+          }}
+        />
+        <ConnectionRow server={server} />
+        {isConnected && <ServerOffer id={id} {...offer} />}
+        <div className="mt-5">
+          <Button icon={<Trash2 aria-hidden />} onClick={() => void removeServer(server, t)}>
+            <span className="text-danger">{t('deleteServer')}</span>
+          </Button>
+        </div>
+      </div>
+    </section>
+  )
+}
+
+/** With what was typed a moment ago, before another server was looked at. */
+function readTexts(stored: McpServerConfig) {
+  const server = { ...stored, ...getUnsavedEdits(stored.id) } as McpServerConfig
+  return {
+    name: toText(server, 'name'),
+    description: toText(server, 'description'),
+    command: toText(server, 'command'),
+    args: toText(server, 'args'),
+    cwd: toText(server, 'cwd'),
+    env: toText(server, 'env'),
+    url: toText(server, 'url'),
+    headers: toText(server, 'headers'),
+  }
+}
+
+async function removeServer(
+  { id, name }: McpServerConfig,
+  t: (key: 'deleteConfirm' | 'serverRemoved', values?: { name: string }) => string,
+): Promise<void> {
+  if (!(await confirm({ title: t('deleteConfirm', { name }), variant: 'destructive' }))) return
+  forgetEdits(id)
+  try {
+    await useMcpStore.getState().removeServer(id)
+    toast.success(t('serverRemoved'))
+  } catch (error) {
+    toast.error(errorMessage(error))
+  }
+}

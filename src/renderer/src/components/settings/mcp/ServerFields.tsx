@@ -1,0 +1,118 @@
+import { useTranslation } from 'react-i18next'
+import type { McpServerConfig } from '#shared/services/mcp.ts'
+import { Field } from '../../ui/Field.tsx'
+import { Input } from '../../ui/Input.tsx'
+import { SegmentedControl } from '../../ui/RadioGroup.tsx'
+import { Switch } from '../../ui/Switch.tsx'
+import { Textarea } from '../../ui/Textarea.tsx'
+import { changeServer } from './edits.ts'
+import type { FieldName } from './server-fields.ts'
+import { TRANSPORT_ICONS, TRANSPORT_LABELS, TRANSPORTS } from './transports.ts'
+
+interface ServerFieldsProps {
+  server: McpServerConfig
+  texts: Record<FieldName, string>
+  onText(field: FieldName, text: string): void
+}
+
+interface TextFieldProps {
+  label: string
+  hint?: string
+  placeholder: string
+  /** For code; several lines when there may be several. */
+  kind?: 'code' | 'lines'
+}
+
+export function ServerFields({ server, texts, onText }: ServerFieldsProps) {
+  const { t } = useTranslation('settings', { keyPrefix: 'mcp' })
+  const { id, transport, autoFallback } = server
+
+  const textField = (name: FieldName, { label, hint, placeholder, kind }: TextFieldProps) => {
+    const Control = kind === 'lines' ? Textarea : Input
+    return (
+      <Field label={label} description={hint}>
+        {(control) => (
+          <Control
+            {...control}
+            className={kind && 'font-mono text-xs!'}
+            spellCheck={kind === undefined}
+            value={texts[name]}
+            placeholder={placeholder}
+            onChange={({ target }: { target: { value: string } }) => onText(name, target.value)}
+          />
+        )}
+      </Field>
+    )
+  }
+
+  return (
+    <div className="ui-form">
+      {textField('name', { label: t('name'), placeholder: t('namePlaceholder') })}
+      {textField('description', { label: t('description'), placeholder: t('descriptionPlaceholder') })}
+      <Field label={t('transport')}>
+        {(control) => (
+          <div>
+            <SegmentedControl
+              {...control}
+              value={transport}
+              onValueChange={(chosen) => void changeServer(id, { transport: chosen })}
+              options={TRANSPORTS.map((value) => {
+                const Icon = TRANSPORT_ICONS[value]
+                return { value, label: TRANSPORT_LABELS[value], icon: <Icon aria-hidden /> }
+              })}
+            />
+          </div>
+        )}
+      </Field>
+      {transport === 'stdio' ? (
+        <>
+          {textField('command', { label: t('command'), placeholder: t('commandPlaceholder'), kind: 'code' })}
+          {textField('args', {
+            label: t('arguments'),
+            hint: t('argumentsHint'),
+            placeholder: t('argumentsPlaceholder'),
+            kind: 'code',
+          })}
+          {textField('cwd', {
+            label: t('workingDirectory'),
+            placeholder: t('workingDirectoryPlaceholder'),
+            kind: 'code',
+          })}
+          {textField('env', {
+            label: t('envVars'),
+            hint: t('envVarsHint'),
+            placeholder: t('envVarsPlaceholder'),
+            kind: 'lines',
+          })}
+        </>
+      ) : (
+        <>
+          {textField('url', {
+            label: t('url'),
+            placeholder: t(transport === 'sse' ? 'urlPlaceholderSse' : 'urlPlaceholderHttp'),
+            kind: 'code',
+          })}
+          {textField('headers', {
+            label: t('headers'),
+            hint: t('headersHint'),
+            placeholder: t('headersPlaceholder'),
+            kind: 'lines',
+          })}
+        </>
+      )}
+      {transport === 'streamable-http' && (
+        <Field label={t('autoFallback')} description={t('autoFallbackDesc')}>
+          {(control) => (
+            <div>
+              <Switch
+                {...control}
+                checked={autoFallback !== false}
+                onCheckedChange={(isOn) => void changeServer(id, { autoFallback: isOn })}
+              />
+            </div>
+          )}
+        </Field>
+      )}
+    </div>
+  )
+}

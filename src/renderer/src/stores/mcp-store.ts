@@ -1,0 +1,182 @@
+/** The MCP servers as the host knows them, and which of them agents are offered. Nothing here is stored by the page. */
+import { nanoid } from 'nanoid'
+import { create } from 'zustand'
+import type { Done, Failed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import type {
+  McpPromptInfo,
+  McpResourceInfo,
+  McpServerConfig,
+  McpServerInfo,
+  McpServerPatch,
+  McpStatus,
+  McpToolInfo,
+} from '#shared/services/mcp.ts'
+import { ipcClient } from '../lib/ipc/ipc-client.ts'
+import { reportRefusal } from '../lib/ipc/secrets/refusals.ts'
+
+/** By the id of the server; one that has no entry was never connected. */
+interface McpConnections {
+  serverStatuses: Record<string, McpStatus>
+  serverTools: Record<string, McpToolInfo[]>
+  serverResources: Record<string, McpResourceInfo[]>
+  serverPrompts: Record<string, McpPromptInfo[]>
+  /** Why it is not connected. */
+  serverErrors: Record<string, string | undefined>
+}
+
+export interface McpState extends McpConnections {
+  servers: McpServerConfig[]
+  /** In the order in which they were activated. */
+  activeMcpIds: string[]
+  /** The one that the settings show. */
+  selectedServerId: string | null
+}
+
+export interface McpActions {
+  loadServers(): Promise<void>
+  /** Answers the new id. Fails with the reason, as the two below do; nothing has changed then. */
+  addServer(server: Omit<McpServerConfig, 'id' | 'createdAt'>): Promise<string>
+  updateServer(id: string, patch: McpServerPatch): Promise<void>
+  removeServer(id: string): Promise<void>
+  /** Answers the reason of a failure. Agents are offered the server from then on. */
+  connectServer(id: string): Promise<string | undefined>
+  disconnectServer(id: string): Promise<void>
+  /** Asks the server itself what it offers now. */
+  refreshCapabilities(id: string): Promise<void>
+  refreshServerInfo(id: string): Promise<void>
+  refreshAllServers(): Promise<void>
+  toggleActiveMcp(id: string): void
+  getActiveMcps(): McpServerConfig[]
+  setSelectedServer(id: string | null): void
+}
+
+export const useMcpStore = create<McpState & McpActions>()((set, get) => {
+  const noteInfo = (info: McpServerInfo) =>
+    set((state) => {
+      const noted = connectionsOf([info])
+      return {
+        serverStatuses: { ...state.serverStatuses, ...noted.serverStatuses },
+        serverTools: { ...state.serverTools, ...noted.serverTools },
+        serverResources: { ...state.serverResources, ...noted.serverResources },
+        serverPrompts: { ...state.serverPrompts, ...noted.serverPrompts },
+        serverErrors: { ...state.serverErrors, ...noted.serverErrors },
+      }
+    })
+  const noteStatus = (id: string, status: McpStatus, error?: string) =>
+    noteInfo({ id, status, tools: [], resources: [], prompts: [], error })
+
+  return {
+    ...connectionsOf([]),
+    servers: [],
+    activeMcpIds: [],
+    selectedServerId: null,
+
+    async loadServers() {
+      try {
+        set({ servers: await ipcClient.invoke('McpService.listServers') })
+      } catch (error) {
+        // With them come their keys, and the protected storage may be locked.
+        reportRefusal('The MCP servers could not be read', error, get().loadServers)
+      }
+    },
+
+    async addServer(fields) {
+      const server = { ...fields, id: nanoid(), createdAt: Date.now() }
+      check(await ipcClient.invoke('McpService.addServer', server))
+      set(({ servers }) => ({ servers: [...servers, server] }))
+      return server.id
+    },
+
+    async updateServer(id, patch) {
+      check(await ipcClient.invoke('McpService.updateServer', { id, patch }))
+      set(({ servers }) => ({
+        servers: servers.map((server) => (server.id === id ? applyPatch(server, patch) : server)),
+      }))
+    },
+
+    async removeServer(id) {
+      check(await ipcClient.invoke('McpService.removeServer', id))
+      set(({ servers, activeMcpIds, selectedServerId }) => ({
+        servers: servers.filter((server) => server.id !== id),
+        activeMcpIds: activeMcpIds.filter((active) => active !== id),
+        selectedServerId: selectedServerId === id ? null : selectedServerId,
+      }))
+    },
+
+    async connectServer(id) {
+      noteStatus(id, 'connecting')
+      try {
+        check(await ipcClient.invoke('McpService.connectServer', id))
+      } catch (error) {
+        const reason = errorMessage(error) || 'Unknown error'
+        noteStatus(id, 'error', reason)
+        return reason
+      }
+      await get().refreshServerInfo(id)
+      if (!get().activeMcpIds.includes(id)) get().toggleActiveMcp(id)
+    },
+
+    async disconnectServer(id) {
+      await ipcClient
+        .invoke('McpService.disconnectServer', id)
+        .catch((error) => console.error('[MCP] A server could not be disconnected:', error))
+      noteStatus(id, 'disconnected')
+    },
+
+    async refreshCapabilities(id) {
+      check(await ipcClient.invoke('McpService.refreshCapabilities', id))
+      await get().refreshServerInfo(id)
+    },
+
+    async refreshServerInfo(id) {
+      const info = await ipcClient.invoke('McpService.getServerInfo', id).catch(withoutAnswer)
+      if (info) noteInfo(info)
+    },
+
+    async refreshAllServers() {
+      const infos = await ipcClient.invoke('McpService.getAllServersInfo').catch(withoutAnswer)
+      if (infos) set(connectionsOf(infos))
+    },
+
+    toggleActiveMcp: (id) =>
+      set(({ activeMcpIds }) => ({
+        activeMcpIds: activeMcpIds.includes(id)
+          ? activeMcpIds.filter((active) => active !== id)
+          : [...activeMcpIds, id],
+      })),
+
+    getActiveMcps() {
+      const { servers, activeMcpIds } = get()
+      return servers.filter(({ id }) => activeMcpIds.includes(id))
+    },
+
+    setSelectedServer: (selectedServerId) => set({ selectedServerId }),
+  }
+})
+
+function connectionsOf(infos: McpServerInfo[]): McpConnections {
+  const collect = <Value>(read: (info: McpServerInfo) => Value) =>
+    Object.fromEntries(infos.map((info) => [info.id, read(info)]))
+  return {
+    serverStatuses: collect(({ status }) => status),
+    serverTools: collect(({ tools }) => tools),
+    serverResources: collect(({ resources }) => resources),
+    serverPrompts: collect(({ prompts }) => prompts),
+    serverErrors: collect(({ error }) => error),
+  }
+}
+
+function applyPatch(server: McpServerConfig, patch: McpServerPatch): McpServerConfig {
+  const fields = Object.entries({ ...server, ...patch }).filter(([, value]) => value !== null)
+  return Object.fromEntries(fields) as unknown as McpServerConfig
+}
+
+function check(answer: Done | Failed): void {
+  if (answer.error !== undefined) throw new Error(answer.error)
+}
+
+/** The state on the screen then stays as it is. */
+function withoutAnswer(error: unknown): undefined {
+  console.error('[MCP] The state of the servers could not be read:', error)
+}

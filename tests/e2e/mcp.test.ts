@@ -1,0 +1,75 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { PICTURE } from '../peers/mcp-server/offer.ts'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+
+const PROGRAM = fileURLToPath(new URL('../peers/mcp-server/stdio.ts', import.meta.url))
+
+let work: AgentWindow
+let list: string
+beforeAll(async () => {
+  work = await openAgentWindow()
+  list = join(work.app.dataDir, 'mcp-servers.json')
+  const desk = { id: 'desk', name: 'Desk', enabled: true, transport: 'stdio', command: 'none', createdAt: 1 }
+  await writeFile(list, JSON.stringify([desk]))
+})
+afterAll(() => work.close())
+
+const sent = () =>
+  work.model.requests.at(-1)?.body as { messages: { role: string; content: unknown }[]; tools: object[] }
+const offered = () =>
+  sent()
+    .tools.map((tool) => (tool as { function: { name: string } }).function.name)
+    .filter((name) => name.startsWith('mcp__'))
+
+test('a server is set up, connected with what was typed last, and used by the agent', async () => {
+  const { page, model, send } = work
+  await page.getByRole('textbox').last().waitFor()
+  await page.keyboard.press('Control+,')
+  await page.getByRole('button', { name: 'MCP Servers' }).click()
+  const connect = page.getByRole('button', { name: 'Connect', exact: true })
+  await connect.click()
+  await page.getByText('none ended with exit code 127').first().waitFor()
+
+  await page.getByRole('textbox', { name: 'Command' }).fill(process.execPath)
+  await page.getByRole('textbox', { name: 'Arguments' }).fill(`${PROGRAM} `)
+  await connect.click()
+  await page.getByText('Repeats a text').waitFor()
+  expect(JSON.parse(await readFile(list, 'utf8'))).toMatchObject([
+    { command: process.execPath, args: [PROGRAM] },
+  ])
+  await page.getByRole('tab', { name: 'prompts' }).click()
+  await page.getByText('Args: who').waitFor()
+
+  model.setScript([
+    [
+      { tool: 'mcp__desk__echo', input: { text: 'hello' } },
+      { tool: 'mcp__desk__picture', input: {} },
+    ],
+    [{ text: 'All done' }],
+  ])
+  await page.getByRole('button', { name: 'Conversations' }).click()
+  await send('Go')
+  const question = page.getByRole('alertdialog', { name: 'Permission Required' })
+  for (const call of ['mcp__desk__echo', 'mcp__desk__picture']) {
+    await question.getByText(call).first().waitFor()
+    await question.getByRole('button', { name: 'Allow' }).click()
+  }
+  await page.getByText('All done').waitFor()
+  // No model takes a name with a dot.
+  expect(offered()).toEqual(
+    ['echo', 'environment', 'picture', 'crash', 'hang'].map((name) => `mcp__desk__${name}`),
+  )
+  const [system] = sent().messages
+  expect(system?.content).toContain('- **Desk** (5 tools, transport: stdio)')
+  const results = sent().messages.filter(({ role }) => role === 'tool')
+  expect(results.map(({ content }) => content)).toEqual([
+    '{"content":[{"type":"text","text":"hello"}]}',
+    [
+      { type: 'text', text: '{"content":[{"type":"image","mimeType":"image/png"}]}' },
+      { type: 'image_url', image_url: { url: `data:image/png;base64,${PICTURE}` } },
+    ],
+  ])
+})
