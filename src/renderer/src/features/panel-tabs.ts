@@ -1,5 +1,6 @@
-import { ListChecks, type LucideIcon } from 'lucide-react'
+import { ClipboardList, Database, ListChecks, type LucideIcon } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
+import { useHasPlan, useRunningCommands, useSessionPlan } from '../components/workspace/session-state.ts'
 import { useTaskStore } from '../stores/task-store.ts'
 import type { RightPanelTab } from '../stores/ui-store.ts'
 
@@ -24,5 +25,22 @@ export const panelTabs: PanelTab[] = [
       default: (await import('../components/workspace/steps/StepsPanel.tsx')).StepsPanel,
     })),
     useCount: () => useTaskStore((state) => state.tasks.length),
+  },
+  {
+    id: 'plan',
+    icon: ClipboardList,
+    component: lazy(async () => ({
+      default: (await import('../components/workspace/plan/PlanPanel.tsx')).PlanPanel,
+    })),
+    useIsShown: useHasPlan,
+    useCount: () => Number(useSessionPlan() !== undefined),
+  },
+  {
+    id: 'context',
+    icon: Database,
+    component: lazy(async () => ({
+      default: (await import('../components/workspace/context/ContextPanel.tsx')).ContextPanel,
+    })),
+    useCount: () => useRunningCommands().length,
   },
 ]

@@ -11,6 +11,13 @@ interface SidePanel {
 /** What can stand beside a conversation, from left to right. Buttons that open a panel show once it is here. */
 export const sidePanels: SidePanel[] = [
   {
+    id: 'detail',
+    isOpen: (ui) => ui.detailPanelOpen,
+    component: lazy(async () => ({
+      default: (await import('../components/workspace/detail/DetailPanel.tsx')).DetailPanel,
+    })),
+  },
+  {
     id: 'right',
     // Without tools there is nothing to show.
     isOpen: (ui) => ui.rightPanelOpen && ui.mode !== 'chat',

@@ -16,7 +16,9 @@ export function useNarrowWindow(): boolean {
     (state) => findOpenPage(state)?.id === 'conversation' && sidePanels.some(({ isOpen }) => isOpen(state)),
   )
   const panelLiesOver = useMedia('(width < 1000px)')
-  const isBelowFull = useMedia('(width < 1280px)')
+  // Details take a quarter more than the panel with the tabs.
+  const hasDetails = useUIStore((state) => state.detailPanelOpen)
+  const isBelowFull = useMedia(hasDetails ? '(width < 1328px)' : '(width < 1280px)')
   const listLiesOver = panelLiesOver || (hasPanel && isBelowFull)
   const isListOpen = useUIStore((state) => state.leftSidebarOpen)
   const isPanelOpen = useUIStore((state) => state.rightPanelOpen)
@@ -49,6 +51,9 @@ export function useNarrowWindow(): boolean {
     if (panelLiesOver && isPanelOpen)
       return closeWhenLeft('.window-panel', () => ui().setRightPanelOpen(false))
   }, [panelLiesOver, isPanelOpen])
+  useEffect(() => {
+    if (panelLiesOver && hasDetails) return closeWhenLeft('.window-panel', () => ui().closeDetailPanel())
+  }, [panelLiesOver, hasDetails])
   return listLiesOver
 }
 

@@ -1,10 +1,8 @@
 /** A turn in which the model works with tools: gathers what it is told and offered, then lets it work. */
 import { useAgentStore } from '../../stores/agent-store.ts'
-import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useTeamStore } from '../../stores/team-store.ts'
-import { useUIStore } from '../../stores/ui-store.ts'
 import type { ToolDefinition } from '../api/provider.ts'
 import { ipcClient } from '../ipc/ipc-client.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
@@ -13,6 +11,7 @@ import { compressDuringRun } from './compress-during-run.ts'
 import { allowNotices, tellFinished } from './desktop-notice.ts'
 import { injectDynamicContext } from './dynamic-context.ts'
 import { loadGlobalMemorySnapshot, loadProjectMemory } from './memory-files.ts'
+import { isPlanning } from './plan-mode.ts'
 import { createRunRecorder } from './run-recorder.ts'
 import { type AgentRun, getRunSteps } from './run-steps.ts'
 import type { Run } from './runs.ts'
@@ -34,7 +33,7 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
   try {
     for (const { follow } of getRunSteps()) if (follow) run.whenEnded(follow(run))
     const tools = await collectTools(run)
-    const provider = { ...turn.config, systemPrompt: await describeRun(session, tools) }
+    const provider = { ...turn.config, systemPrompt: await describeRun(run, tools) }
     if (signal.aborted) return
 
     const conversation = useChatStore
@@ -45,6 +44,7 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
     const config = {
       provider,
       tools,
+      refuseCall: (name: string) => refuseCall(name, run),
       signal,
       ...compressionFor({ ...turn, config: provider }, run, answerId),
     }
@@ -65,7 +65,13 @@ async function collectTools(run: AgentRun): Promise<ToolDefinition[]> {
   return getRunSteps().reduce(select, toolRegistry.getDefinitions())
 }
 
-async function describeRun(session: Session, toolDefs: ToolDefinition[]): Promise<string> {
+const refuseCall = (name: string, run: AgentRun): string | undefined =>
+  getRunSteps()
+    .map((step) => step.refuseCall?.(name, run))
+    .find((refusal) => refusal !== undefined)
+
+async function describeRun(run: AgentRun, toolDefs: ToolDefinition[]): Promise<string> {
+  const { session } = run
   const [agentsMemory, globalMemory] = await Promise.all([
     loadProjectMemory(ipcClient, session),
     loadGlobalMemorySnapshot(ipcClient),
@@ -76,7 +82,7 @@ async function describeRun(session: Session, toolDefs: ToolDefinition[]): Promis
     userSystemPrompt: composeUserRules(session),
     toolDefs,
     language: useSettingsStore.getState().language,
-    planMode: useUIStore.getState().planMode,
+    planMode: isPlanning(run),
     hasActiveTeam: useTeamStore.getState().getSessionTeam(session.id) !== null,
     agentsMemory,
     globalMemory: globalMemory.content,

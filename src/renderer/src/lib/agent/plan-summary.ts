@@ -2,13 +2,22 @@
 import type { Plan } from '../../stores/plan-store.ts'
 
 const LONGEST = 6
+const BULLET = /^[-*]\s+/
+const NUMBER = /^\d+\.\s+/
 
-/** The summary that was saved with the plan, else the first points of its text. */
-export function extractPlanSummaryItems({ specJson, content }: Pick<Plan, 'specJson' | 'content'>): string[] {
+type Summarized = Pick<Plan, 'specJson' | 'content'>
+
+/** For the agent: the summary that was saved with the plan, else the first points of its text. */
+export const extractPlanSummaryItems = (plan: Summarized) => summarize(plan, [BULLET, NUMBER])
+
+/** For the user, who sees numbered lines as they stand among the others. */
+export const extractPlanSummary = (plan: Summarized) => summarize(plan, [BULLET])
+
+function summarize({ specJson, content }: Summarized, markers: RegExp[]): string[] {
   const saved = readSavedSummary(specJson)
   if (saved.length) return saved.slice(0, LONGEST)
   const lines = dropBlank((content ?? '').split('\n'))
-  const points = [withoutMarker(lines, /^[-*]\s+/), withoutMarker(lines, /^\d+\.\s+/), lines]
+  const points = [...markers.map((marker) => withoutMarker(lines, marker)), lines]
   return (points.find(({ length }) => length) ?? []).slice(0, LONGEST)
 }
 

@@ -6,6 +6,7 @@
 import type { Session } from '../../stores/chat/session.ts'
 import type { TokenUsage } from '../api/messages.ts'
 import type { ToolDefinition } from '../api/provider.ts'
+import { planFirst } from './plan-mode.ts'
 import type { Run } from './runs.ts'
 import { countSubAgentUsage } from './sub-agents/run-step.ts'
 import { leadTeam } from './teams/run-step.ts'
@@ -21,6 +22,8 @@ export interface RunStep {
   prepare?(run: AgentRun): void | Promise<void>
   /** The tools that the model is offered. */
   selectTools?(tools: ToolDefinition[], run: AgentRun): ToolDefinition[]
+  /** Why the run may not call a tool any more that it was offered. The model reads it. */
+  refuseCall?(name: string, run: AgentRun): string | undefined
   /** Answers what to do when the run ends. */
   follow?(run: AgentRun): () => void
   /** The user has stopped the session's work, or the session is gone. There may be no run. */
@@ -34,4 +37,4 @@ export interface AgentRun extends Run {
 }
 
 /** A function, because the steps' own files may lead back here while they load. */
-export const getRunSteps = (): RunStep[] => [countSubAgentUsage, leadTeam]
+export const getRunSteps = (): RunStep[] => [countSubAgentUsage, leadTeam, planFirst]

@@ -9,19 +9,21 @@ import type { AgentEvent, AgentLoopConfig, ApproveToolCall, ToolCallResult } fro
 /** Answers nothing when the run was stopped. */
 export async function* runToolCalls(
   calls: GeneratedCall[],
-  { tools, signal, forceApproval }: AgentLoopConfig,
+  { tools, refuseCall, signal, forceApproval }: AgentLoopConfig,
   context: ToolContext,
   approve: ApproveToolCall | undefined,
 ): AsyncGenerator<AgentEvent, ToolCallResult[] | undefined> {
   const results: ToolCallResult[] = []
-  const caller = { tools, forceApproval, approve }
+  const refuse = ({ name, isCutOff }: GeneratedCall): string | undefined => {
+    if (isCutOff) return CUT_OFF
+    if (!tools.some((tool) => tool.name === name)) return unknownTool(name)
+    const error = refuseCall?.(name)
+    return error && JSON.stringify({ error })
+  }
   for (const { isCutOff, ...call } of calls) {
     const { id, name, input } = call
-    const refusal = isCutOff
-      ? CUT_OFF
-      : tools.some((tool) => tool.name === name)
-        ? undefined
-        : unknownTool(name)
+    const refusal = refuse({ ...call, isCutOff })
+    const caller = { tools: tools.filter((tool) => !refuseCall?.(tool.name)), forceApproval, approve }
     // What is not run anyway needs nobody's approval.
     const requiresApproval =
       !refusal && (forceApproval || toolRegistry.checkRequiresApproval(name, input, context))

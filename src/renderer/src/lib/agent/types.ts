@@ -18,6 +18,8 @@ export interface AgentLoopConfig {
   provider: ProviderConfig
   /** Offered with every request. No other tool is run, whatever the model calls. */
   tools: ToolDefinition[]
+  /** Why a tool that is offered may not be called any more. The model goes on being offered it. */
+  refuseCall?(name: string): string | undefined
   signal: AbortSignal
   /** Messages that others add while the run goes on; taken before every request. */
   messageQueue?: { drain(): UnifiedMessage[] }

@@ -6,6 +6,7 @@ import { type ToolRegistry, toolRegistry } from '../agent/tool-registry.ts'
 import { registerAskUserTools } from './ask-user-tool.ts'
 import { registerBashTools } from './bash-tool.ts'
 import { registerFsTools } from './fs-tools.ts'
+import { registerPlanTools } from './plan-tools.ts'
 import { registerPreviewTools } from './preview-tool.ts'
 import { registerSearchTools } from './search-tools.ts'
 import { registerTaskTool } from './task-tool.ts'
@@ -21,6 +22,7 @@ const toolFamilies: ToolFamily[] = [
   registerBashTools,
   registerPreviewTools,
   registerAskUserTools,
+  registerPlanTools,
   registerTaskTool,
   registerTeamTools,
 ]

@@ -20,6 +20,16 @@ export interface BackgroundProcess extends ProcessMetadata {
 
 export type BackgroundProcesses = Record<string, BackgroundProcess>
 
+/** What agents have left running for a session, or without one, for all of them; the newest first. */
+export const findRunningCommands = (
+  processes: BackgroundProcesses,
+  sessionId: string | null,
+): BackgroundProcess[] =>
+  Object.values(processes)
+    .filter(({ source, status }) => source === 'bash-tool' && status === 'running')
+    .filter((command) => !sessionId || command.sessionId === sessionId)
+    .sort((one, other) => other.createdAt - one.createdAt)
+
 const PROCESS_LIMIT = 120
 const OUTPUT_LIMIT = 20000
 

@@ -2,7 +2,7 @@ import { Square, SquareTerminal } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import { hasSidePanel } from '../../../features/side-panels.ts'
-import type { BackgroundProcess } from '../../../stores/agent/background-processes.ts'
+import { type BackgroundProcess, findRunningCommands } from '../../../stores/agent/background-processes.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
@@ -15,12 +15,7 @@ export function BackgroundCommands() {
   const { t } = useTranslation('layout')
   const sessionId = useChatStore((state) => state.activeSessionId)
   const commands = useAgentStore(
-    useShallow(({ backgroundProcesses }) =>
-      Object.values(backgroundProcesses)
-        .filter(({ source, status }) => source === 'bash-tool' && status === 'running')
-        .filter((command) => !sessionId || command.sessionId === sessionId)
-        .sort((a, b) => b.createdAt - a.createdAt),
-    ),
+    useShallow(({ backgroundProcesses }) => findRunningCommands(backgroundProcesses, sessionId)),
   )
   if (!commands.length) return null
   const title = t('topbar.backgroundCommandsTitle', { count: commands.length })

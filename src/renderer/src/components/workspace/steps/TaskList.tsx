@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import type { TaskItem } from '../../../stores/task/lists.ts'
 import { TaskRow } from '../../chat/task/TaskRow.tsx'
-import { ListProgress } from './ListProgress.tsx'
+import { ListProgress } from '../ListProgress.tsx'
 import { progressOf } from './progress.ts'
 
 export function TaskList({ tasks }: { tasks: TaskItem[] }) {

@@ -2,7 +2,7 @@ import { Bot, Link } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import type { TeamTask } from '../../../stores/team/teams.ts'
 import { TaskRow } from '../../chat/task/TaskRow.tsx'
-import { ListProgress } from './ListProgress.tsx'
+import { ListProgress } from '../ListProgress.tsx'
 import { progressOf } from './progress.ts'
 
 export function TeamTaskList({ tasks }: { tasks: TeamTask[] }) {

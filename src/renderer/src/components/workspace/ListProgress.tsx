@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import type { Tone } from '../../ui/Badge.tsx'
-import { Progress } from '../../ui/Progress.tsx'
+import type { Tone } from '../ui/Badge.tsx'
+import { Progress } from '../ui/Progress.tsx'
 
 interface ListProgressProps {
   label: string

@@ -1,0 +1,67 @@
+import { Archive } from 'lucide-react'
+import { useState } from 'react'
+import { useChatActions } from '../../../hooks/use-chat-actions.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { Button } from '../../ui/Button.tsx'
+import { Input } from '../../ui/Input.tsx'
+
+const MIN_MESSAGES = 8
+
+/** Sums the conversation up to make room, with what the user wants to keep in mind. */
+export function CompressionForm({ sessionId }: { sessionId: string }) {
+  const { manualCompressContext } = useChatActions()
+  const isLongEnough = useChatStore((state) => state.getSessionMessages(sessionId).length >= MIN_MESSAGES)
+  const [isOpen, setOpen] = useState(false)
+  const [isRunning, setRunning] = useState(false)
+  const [focus, setFocus] = useState('')
+  const close = () => {
+    setOpen(false)
+    setFocus('')
+  }
+  /** Every outcome is told by the compression itself. */
+  const compress = async () => {
+    if (isRunning) return
+    setRunning(true)
+    try {
+      await manualCompressContext(focus || undefined)
+    } finally {
+      setRunning(false)
+      close()
+    }
+  }
+  if (!isOpen)
+    return (
+      isLongEnough && (
+        <Button size="sm" className="mt-1" icon={<Archive />} onClick={() => setOpen(true)}>
+          压缩上下文
+        </Button>
+      )
+    )
+  const hint = '聚焦方向（可选），如：保留 API 相关变更'
+  return (
+    <form
+      className="mt-1 flex flex-col gap-2"
+      onSubmit={(event) => {
+        event.preventDefault()
+        void compress()
+      }}
+    >
+      <Input
+        autoFocus
+        aria-label={hint}
+        placeholder={hint}
+        disabled={isRunning}
+        value={focus}
+        onChange={(event) => setFocus(event.target.value)}
+      />
+      <div className="flex gap-2">
+        <Button type="submit" variant="primary" size="sm" icon={<Archive />} disabled={isRunning}>
+          {isRunning ? '压缩中...' : '确认压缩'}
+        </Button>
+        <Button size="sm" disabled={isRunning} onClick={close}>
+          取消
+        </Button>
+      </div>
+    </form>
+  )
+}

@@ -1,0 +1,80 @@
+import { Check, Copy, ExternalLink, Folder, FolderPlus, RefreshCw } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { ipcClient } from '../../../lib/ipc/ipc-client.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { setSessionFolder } from '../../folder-dialog/working-folder.ts'
+import { Button } from '../../ui/Button.tsx'
+import { ListRow } from '../../ui/ListRow.tsx'
+
+const COPIED_MS = 1500
+
+export function FolderSection() {
+  const { t } = useTranslation('tavrin')
+  const folder = useChatStore((state) => state.getActiveSession()?.workingFolder)
+  const isRemote = useChatStore((state) => Boolean(state.getActiveSession()?.sshConnectionId))
+  return (
+    <section className="workspace-section">
+      <h4 className="workspace-heading">{t('context.workingFolder')}</h4>
+      {folder ? (
+        <>
+          <FolderPath path={folder} />
+          <div className="mt-1 flex gap-2">
+            <Button size="sm" icon={<RefreshCw />} onClick={() => void chooseFolder()}>
+              {t('context.changeFolder')}
+            </Button>
+            {/* This machine has no such folder, or another one. */}
+            {!isRemote && (
+              <Button
+                size="sm"
+                icon={<ExternalLink />}
+                onClick={() => void ipcClient.invoke('ShellService.openLocalPath', folder)}
+              >
+                {t('context.open')}
+              </Button>
+            )}
+          </div>
+        </>
+      ) : (
+        <Button className="w-full" icon={<FolderPlus />} onClick={() => void chooseFolder()}>
+          {t('context.selectFolder')}
+        </Button>
+      )}
+    </section>
+  )
+}
+
+/** What is picked here lies on this machine, wherever the session worked before. */
+async function chooseFolder(): Promise<void> {
+  const { path } = await ipcClient.invoke('FsService.selectFolder')
+  const { activeSessionId } = useChatStore.getState()
+  if (path && activeSessionId) setSessionFolder(activeSessionId, { path })
+}
+
+function FolderPath({ path }: { path: string }) {
+  const { t } = useTranslation(['tavrin', 'chat'])
+  const [isCopied, setCopied] = useState(false)
+  const copy = async () => {
+    try {
+      await navigator.clipboard.writeText(path)
+      setCopied(true)
+      setTimeout(() => setCopied(false), COPIED_MS)
+    } catch {
+      toast.error(t('chat:answer.copyFailed'))
+    }
+  }
+  return (
+    <ListRow
+      className="-mx-2"
+      title={
+        <span className="path block" title={t('context.clickToCopy')}>
+          <bdi>{path}</bdi>
+        </span>
+      }
+      icon={<Folder aria-hidden />}
+      end={isCopied ? <Check aria-hidden /> : <Copy aria-hidden className="under-pointer" />}
+      onChoose={() => void copy()}
+    />
+  )
+}

@@ -1,0 +1,57 @@
+import { Brain, Clock, Cpu, MessageCircle, ShieldCheck, Wrench } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { useShallow } from 'zustand/react/shallow'
+import { useAgentStore } from '../../../stores/agent-store.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { useProviderStore } from '../../../stores/provider-store.ts'
+import { useSettingsStore } from '../../../stores/settings-store.ts'
+import { Fact } from './Fact.tsx'
+import { RunningCommands } from './RunningCommands.tsx'
+import { countMessages, describeAge, describeSpan } from './session-facts.ts'
+import { UsageBlock } from './UsageBlock.tsx'
+
+export function SessionInfo({ sessionId }: { sessionId: string }) {
+  const { t } = useTranslation(['tavrin', 'common'])
+  const { spoken, turns, toolCalls, subAgentRuns, span } = useChatStore(
+    useShallow((state) => countMessages(state.getSessionMessages(sessionId))),
+  )
+  const createdAt = useChatStore((state) => state.getActiveSession()?.createdAt ?? 0)
+  const allowed = useAgentStore((state) => state.approvedToolNames)
+  return (
+    <section className="workspace-section">
+      <h4 className="workspace-heading">{t('context.sessionInfo')}</h4>
+      <Fact icon={<MessageCircle />}>
+        {spoken} {t('common:unit.messages')}{' '}
+        <span className="text-ink-faint">
+          ({turns} {t('common:unit.turns')})
+        </span>
+      </Fact>
+      <Fact icon={<Clock />}>
+        {[
+          `Created ${new Date(createdAt).toLocaleDateString()}`,
+          describeAge(createdAt, Date.now()),
+          ...(span ? [describeSpan(span)] : []),
+        ].join(' · ')}
+      </Fact>
+      {toolCalls > 0 && <Fact icon={<Wrench />}>{t('context.toolCalls', { count: toolCalls })}</Fact>}
+      {subAgentRuns > 0 && <Fact icon={<Brain />}>{t('context.subAgentRuns', { count: subAgentRuns })}</Fact>}
+      {allowed.length > 0 && <Fact icon={<ShieldCheck />}>Auto-approved: {allowed.join(', ')}</Fact>}
+      <ModelFact />
+      <RunningCommands />
+      <UsageBlock sessionId={sessionId} />
+    </section>
+  )
+}
+
+function ModelFact() {
+  const settings = useSettingsStore(useShallow(({ provider, model }) => ({ provider, model })))
+  const provider = useProviderStore((state) => state.getActiveProvider()?.name) ?? settings.provider
+  const model = useProviderStore((state) => state.getActiveModelConfig()?.name) ?? settings.model
+  return (
+    <Fact icon={<Cpu />}>
+      <span className="block truncate">
+        {model} ({provider})
+      </span>
+    </Fact>
+  )
+}

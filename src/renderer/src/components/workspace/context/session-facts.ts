@@ -1,0 +1,51 @@
+/** Figures of a conversation. A flat record, so that the view is drawn anew only when one of them changes. */
+
+import { mergeUsage } from '../../../lib/agent/usage.ts'
+import type { TokenUsage, UnifiedMessage } from '../../../lib/api/messages.ts'
+import type { Team } from '../../../stores/team/teams.ts'
+
+export function countMessages(messages: UnifiedMessage[]) {
+  const calls = messages.flatMap(({ content }) =>
+    typeof content === 'string' ? [] : content.filter((block) => block.type === 'tool_use'),
+  )
+  const first = messages[0]?.createdAt ?? 0
+  const last = messages.at(-1)?.createdAt ?? 0
+  return {
+    spoken: messages.filter(({ role }) => role !== 'system').length,
+    turns: messages.filter(({ role }) => role === 'user').length,
+    toolCalls: calls.length,
+    subAgentRuns: calls.filter(({ name }) => name === 'Task').length,
+    /** From the first message to the last. */
+    span: messages.length > 1 && first && last > first ? last - first : 0,
+  }
+}
+
+const NOTHING: TokenUsage = { inputTokens: 0, outputTokens: 0 }
+
+/** Each answer has used a context of its own, which no sum can tell. */
+const sum = (usages: (TokenUsage | undefined)[]): TokenUsage =>
+  usages.reduce<TokenUsage>((total, usage) => (usage ? mergeUsage(total, usage) : total), NOTHING)
+
+export const sumMessageUsage = (messages: UnifiedMessage[]) => sum(messages.map(({ usage }) => usage))
+
+export const sumTeamUsage = (teams: Team[]) =>
+  sum(teams.flatMap(({ members }) => members.map(({ usage }) => usage)))
+
+const MINUTE = 60_000
+
+/** "just now", "12m ago", "3h ago", "2d ago" */
+export function describeAge(since: number, now: number): string {
+  const minutes = Math.floor((now - since) / MINUTE)
+  if (minutes < 1) return 'just now'
+  if (minutes < 60) return `${minutes}m ago`
+  const hours = Math.floor(minutes / 60)
+  return hours < 24 ? `${hours}h ago` : `${Math.floor(hours / 24)}d ago`
+}
+
+/** "42s session", "12m session", "1h2m session" */
+export function describeSpan(ms: number): string {
+  const minutes = Math.floor(ms / MINUTE)
+  if (minutes < 1) return `${Math.floor(ms / 1000)}s session`
+  if (minutes < 60) return `${minutes}m session`
+  return `${Math.floor(minutes / 60)}h${minutes % 60}m session`
+}

@@ -1,0 +1,68 @@
+import { Bot, History } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { SubAgentState } from '../../../stores/agent/sub-agents.ts'
+import { useAgentStore } from '../../../stores/agent-store.ts'
+import { Badge } from '../../ui/Badge.tsx'
+import { EmptyState } from '../../ui/EmptyState.tsx'
+import { PanelCaption } from '../../ui/PanelHeader.tsx'
+import { SubAgentDetailItem } from './SubAgentDetailItem.tsx'
+
+/** The run that was asked for, else those of this turn; below them the earlier ones. */
+export function SubAgentDetailView({ toolUseId }: { toolUseId?: string }) {
+  const { t } = useTranslation('layout')
+  const active = useAgentStore((state) => state.activeSubAgents)
+  const completed = useAgentStore((state) => state.completedSubAgents)
+  const history = useAgentStore((state) => state.subAgentHistory)
+  const [expanded, setExpanded] = useState(toolUseId)
+
+  const current = [...Object.values(active), ...Object.values(completed)]
+  const isTarget = (run: SubAgentState) => run.toolUseId === toolUseId
+  const target = current.find(isTarget) ?? history.findLast(isTarget)
+  const list = (runs: SubAgentState[]) => (
+    <div className="ui-steps workspace-steps">
+      {runs.map((run) => (
+        <SubAgentDetailItem
+          key={run.toolUseId}
+          run={run}
+          isExpanded={run.toolUseId === expanded}
+          onToggle={() => setExpanded(run.toolUseId === expanded ? undefined : run.toolUseId)}
+        />
+      ))}
+    </div>
+  )
+
+  if (!target && !current.length && !history.length)
+    return (
+      <EmptyState
+        icon={<Bot />}
+        title={t('detailPanel.noSubAgentRecords')}
+        description={t('detailPanel.subAgentActivity')}
+      />
+    )
+  return (
+    <>
+      {target && <section className="workspace-section">{list([target])}</section>}
+      {!target && current.length > 0 && (
+        <section className="workspace-section">
+          <ListTitle icon={<Bot />} title={t('detailPanel.current')} count={current.length} />
+          {list(current)}
+        </section>
+      )}
+      {history.length > 0 && (
+        <section className="workspace-section">
+          <ListTitle icon={<History />} title={t('detailPanel.history')} count={history.length} />
+          {list(history.toReversed())}
+        </section>
+      )}
+    </>
+  )
+}
+
+function ListTitle({ icon, title, count }: { icon: ReactNode; title: string; count: number }) {
+  return (
+    <PanelCaption icon={icon} title={title}>
+      <Badge>{count}</Badge>
+    </PanelCaption>
+  )
+}

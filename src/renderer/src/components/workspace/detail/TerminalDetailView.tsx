@@ -1,0 +1,95 @@
+import { Send, Square, SquareTerminal } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useAgentStore } from '../../../stores/agent-store.ts'
+import { toPlainText } from '../../chat/tool-output/shell-result.ts'
+import { useFollowEnd } from '../../chat/use-follow-end.ts'
+import { Badge } from '../../ui/Badge.tsx'
+import { Button } from '../../ui/Button.tsx'
+import { EmptyState } from '../../ui/EmptyState.tsx'
+import { Input } from '../../ui/Input.tsx'
+import { isSubmitKey } from '../../ui/typing-keys.ts'
+
+const CTRL_C = '\u0003'
+const STATUS_TONES = { running: 'info', error: 'danger', exited: undefined, stopped: undefined } as const
+
+/** A command in the background: what it prints, and what can be said to it. */
+export function TerminalDetailView({ processId }: { processId: string }) {
+  const { t } = useTranslation('layout', { keyPrefix: 'detailPanel' })
+  const process = useAgentStore((state) => state.backgroundProcesses[processId])
+  const { sendBackgroundProcessInput, stopBackgroundProcess } = useAgentStore.getState()
+  const [input, setInput] = useState('')
+  const output = useFollowEnd<HTMLPreElement>(`${process?.status} ${process?.output}`, true)
+  if (!process) return <EmptyState icon={<SquareTerminal />} title={t('terminalNotFound')} />
+
+  const { status, command, cwd } = process
+  const isRunning = status === 'running'
+  const send = () => {
+    if (!isRunning || !input) return
+    setInput('')
+    void sendBackgroundProcessInput(processId, input, true)
+  }
+  return (
+    <div className="flex flex-col gap-3 p-3">
+      <div className="flex flex-col gap-1 text-xs text-ink-soft">
+        <p className="flex flex-wrap items-center gap-2">
+          <Badge tone={STATUS_TONES[status]} live={isRunning}>
+            {t(status)}
+          </Badge>
+          <span>
+            {t('processId')}: <code>{processId}</code>
+          </span>
+        </p>
+        <p className="max-h-32 overflow-y-auto">
+          {t('command')}: <code className="whitespace-pre-wrap">{command}</code>
+        </p>
+        {cwd && (
+          <p>
+            {t('workingDirectory')}: <code>{cwd}</code>
+          </p>
+        )}
+      </div>
+      <div className="ui-terminal">
+        <div className="dark">
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by keyboard. */}
+          <pre ref={output} tabIndex={0} className="workspace-terminal">
+            {toPlainText(process.output) || '[no output yet]'}
+          </pre>
+        </div>
+      </div>
+      <div className="flex gap-2">
+        <Input
+          aria-label={t('inputPlaceholder')}
+          placeholder={t('inputPlaceholder')}
+          disabled={!isRunning}
+          value={input}
+          onChange={(event) => setInput(event.target.value)}
+          onKeyDown={(event) => {
+            if (!isSubmitKey(event)) return
+            event.preventDefault()
+            send()
+          }}
+        />
+        <Button icon={<Send />} disabled={!isRunning || !input} onClick={send}>
+          {t('sendInput')}
+        </Button>
+      </div>
+      <div className="flex gap-2">
+        <Button
+          disabled={!isRunning}
+          onClick={() => void sendBackgroundProcessInput(processId, CTRL_C, false)}
+        >
+          {t('sendCtrlC')}
+        </Button>
+        <Button
+          variant="stop"
+          icon={<Square />}
+          disabled={!isRunning}
+          onClick={() => void stopBackgroundProcess(processId)}
+        >
+          {t('stopProcess')}
+        </Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,61 @@
+import { ClipboardList, FileText, LoaderCircle } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { extractPlanSummary } from '../../../lib/agent/plan-summary.ts'
+import type { Plan, PlanStatus } from '../../../stores/plan-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import { Badge, type Tone } from '../../ui/Badge.tsx'
+import { Notice } from '../../ui/Notice.tsx'
+import { PanelCaption } from '../../ui/PanelHeader.tsx'
+import { useIsAgentRunning } from '../session-state.ts'
+import { PlanActions } from './PlanActions.tsx'
+
+const STATUS: Record<PlanStatus, { label: string; tone?: Tone }> = {
+  drafting: { label: 'Drafting', tone: 'warning' },
+  approved: { label: 'Approved', tone: 'success' },
+  implementing: { label: 'Implementing', tone: 'info' },
+  completed: { label: 'Completed' },
+  rejected: { label: 'Rejected', tone: 'danger' },
+}
+
+export function PlanContent({ plan }: { plan: Plan }) {
+  const { t } = useTranslation('tavrin')
+  const isPlanModeOn = useUIStore((state) => state.planMode)
+  const isRunning = useIsAgentRunning()
+  const { title, content, status } = plan
+  const summary = extractPlanSummary(plan)
+  const { label, tone } = STATUS[status]
+  return (
+    <>
+      <PanelCaption icon={<FileText />} title={title}>
+        <Badge tone={tone}>{label}</Badge>
+      </PanelCaption>
+      <section className="workspace-section workspace-ruled">
+        <h4 className="workspace-heading">{t('plan.summary')}</h4>
+        {summary.length > 0 ? (
+          <ul className="workspace-points">
+            {summary.map((point, place) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: two points may say the same.
+              <li key={place}>{point}</li>
+            ))}
+          </ul>
+        ) : (
+          <p className="text-ink-faint">{t('plan.noSummary')}</p>
+        )}
+        {!content && <p className="text-ink-faint">{t('plan.noContent')}</p>}
+        {status === 'rejected' && <p className="mt-2 text-danger">{t('plan.rejectedHint')}</p>}
+        <PlanActions plan={plan} />
+        {isPlanModeOn && (status === 'drafting' || status === 'rejected') && (
+          <Notice
+            tone="warning"
+            icon={
+              isRunning ? <LoaderCircle aria-hidden className="ui-spinner" /> : <ClipboardList aria-hidden />
+            }
+            className="mt-3"
+          >
+            {t('plan.drafting')}
+          </Notice>
+        )}
+      </section>
+    </>
+  )
+}

@@ -1,0 +1,45 @@
+/**
+ * Plan mode: the agent looks around and writes a plan, and changes nothing until the user has seen it. A run that
+ * plans does so to its end, and whoever works on its behalf may do no more than it.
+ */
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import type { RunStep } from './run-steps.ts'
+import { getTeam } from './teams/tasks.ts'
+
+const PLAN_MODE_ALLOWED_TOOLS = new Set([
+  ...['Read', 'LS', 'Glob', 'Grep', 'WebSearch', 'OpenPreview'],
+  ...['EnterPlanMode', 'SavePlan', 'ExitPlanMode', 'AskUserQuestion'],
+  ...['TaskCreate', 'TaskGet', 'TaskUpdate', 'TaskList', 'Task'],
+])
+
+/** What stands on a team's board is taken up by teammates that were called before and may write. */
+const BOARD_CHANGES = new Set(['TaskCreate', 'TaskUpdate'])
+
+/** By the signals of the runs. */
+const planning = new WeakSet<AbortSignal>()
+
+export const isPlanning = ({ signal }: { signal: AbortSignal }) => planning.has(signal)
+
+/** From now on the run makes no call that could change something. */
+export const beginPlanning = ({ signal }: { signal: AbortSignal }) => void planning.add(signal)
+
+/** The mode belongs to the conversation on screen, and ends when another one takes its place. */
+export const isPlanModeOn = (sessionId: string | undefined) =>
+  useUIStore.getState().planMode && useChatStore.getState().activeSessionId === sessionId
+
+export const planFirst: RunStep = {
+  selectTools(tools, run) {
+    if (!isPlanModeOn(run.session.id)) return tools
+    beginPlanning(run)
+    return tools.filter(({ name }) => !refuseWhilePlanning(name, run.session.id))
+  },
+  refuseCall: (name, run) => (isPlanning(run) ? refuseWhilePlanning(name, run.session.id) : undefined),
+}
+
+function refuseWhilePlanning(name: string, sessionId: string): string | undefined {
+  const isAllowed =
+    PLAN_MODE_ALLOWED_TOOLS.has(name) && !(BOARD_CHANGES.has(name) && getTeam(sessionId) !== null)
+  if (isAllowed) return undefined
+  return `${name} is not available while planning. Save the plan with SavePlan, call ExitPlanMode, then stop and wait for the user's review.`
+}

@@ -1,0 +1,70 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ReceivedRequest } from '../peers/model-server/script.ts'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+
+let window: AgentWindow
+beforeAll(async () => {
+  window = await openAgentWindow()
+})
+afterAll(() => window.close())
+
+const write = { tool: 'Write', input: { file_path: 'planned.txt', content: 'Written' } }
+const plan = (title: string) => ({
+  tool: 'SavePlan',
+  input: { content: `# Plan: ${title}\n\n1. Write the file`, summary: `- ${title}` },
+})
+
+const offered = ({ body }: ReceivedRequest) =>
+  (body as { tools: { function: { name: string } }[] }).tools.map((tool) => tool.function.name)
+
+test('a plan is drafted, revised, approved and carried out, and until then nothing is written', async () => {
+  const { page, model, folder, send } = window
+  const panel = page.getByRole('complementary')
+  model.setScript([
+    [{ tool: 'EnterPlanMode', input: { reason: 'one-file' } }, write],
+    // The helper may write by its own definition.
+    [
+      {
+        tool: 'Task',
+        input: { subagent_type: 'TestWriter', prompt: 'Write it for me', description: 'Help' },
+      },
+    ],
+    [write],
+    [{ text: 'I could not write.' }],
+    [plan('One file'), { tool: 'ExitPlanMode' }],
+    [{ text: 'Please look at the plan.' }],
+  ])
+  await send('Plan one file')
+  await page.getByText('Please look at the plan.').waitFor()
+  expect(await readdir(folder)).toEqual([])
+  const [, , helper] = model.requests
+  expect(helper && offered(helper)).not.toContain('Write')
+  await panel.getByText('Drafting', { exact: true }).waitFor()
+  await panel.getByRole('listitem').getByText('One file').waitFor()
+
+  model.setScript([[write], [plan('One better file')], [{ text: 'Here it is again.' }]])
+  await panel.getByRole('button', { name: 'Reject' }).click()
+  await page.getByRole('textbox', { name: 'Explain why' }).fill('Name it better')
+  await page.getByRole('button', { name: 'Reject Plan' }).click()
+  await page.getByText('Here it is again.').waitFor()
+  expect(await readdir(folder)).toEqual([])
+  const revision = model.requests[6] as ReceivedRequest
+  expect(JSON.stringify(revision.body)).toContain('Mode: Plan (ACTIVE)')
+  expect(offered(revision)).toEqual([
+    ...['TaskCreate', 'TaskGet', 'TaskUpdate', 'TaskList', 'Read', 'LS', 'Glob', 'Grep', 'OpenPreview'],
+    ...['AskUserQuestion', 'EnterPlanMode', 'SavePlan', 'ExitPlanMode', 'Task'],
+  ])
+  const message = 'The plan **One file** was rejected.\nFeedback:\nName it better\nPlease revise'
+  expect(JSON.stringify(revision.body)).toContain(JSON.stringify(message).slice(1, -1))
+
+  model.setScript([[write], [{ text: 'All done.' }]])
+  await panel.getByRole('button', { name: 'Approve' }).click()
+  await panel.getByRole('button', { name: 'Implement' }).click()
+  await page.getByText('All done.').waitFor()
+  expect(await readFile(join(folder, 'planned.txt'), 'utf8')).toBe('Written')
+  await panel.getByRole('tab', { name: 'Plan' }).click()
+  await panel.getByText('Implementing', { exact: true }).waitFor()
+  await panel.getByRole('button', { name: 'Edit Plan' }).waitFor()
+})
