@@ -15,17 +15,23 @@ export interface FileOperations<Place = unknown> {
   ): OrFailed<{ content: string }>
   /**
    * With `replaces`, the SHA-256 of a text in hexadecimal digits, the file must still hold that text, or not exist;
-   * else this fails with the code CHANGED.
+   * else this fails with the code CHANGED. With `isNew`, here and below, nothing of this name may exist yet, or it
+   * fails with the code EEXIST.
    */
-  writeFile(args: Place & { path: string; content: string; replaces?: string }): Done | Failed
+  writeFile(
+    args: Place & { path: string; content: string; replaces?: string; isNew?: boolean },
+  ): Done | Failed
   /** Base64, here and below. */
   readFileBinary(args: Place & { path: string }): OrFailed<{ data: string }>
   writeFileBinary(args: Place & { path: string; data: string }): Done | Failed
   /** The plain text of a document, be it a Word file or text already. */
   readDocument(args: Place & { path: string }): OrFailed<{ content: string; name: string }>
-  listDir(args: Place & { path: string }): OrFailed<DirEntry[]>
-  makeDir(args: Place & { path: string }): Done | Failed
+  /** A link is a file, or with `followsLinks` what it leads to. */
+  listDir(args: Place & { path: string; followsLinks?: boolean }): OrFailed<DirEntry[]>
+  makeDir(args: Place & { path: string; isNew?: boolean }): Done | Failed
+  /** Of a link only the link itself. */
   deletePath(args: Place & { path: string }): Done | Failed
+  /** Never in the place of something else: that fails with the code EEXIST. */
   movePath(args: Place & { from: string; to: string }): Done | Failed
   /** Where the path leads once all links are followed, also when nothing exists there yet. */
   realPath(args: Place & { path: string }): OrFailed<{ path: string }>

@@ -209,6 +209,41 @@ describe('writing', () => {
   })
 })
 
+describe('changing a folder', () => {
+  test('nothing takes the place of something else, also not of a link that leads nowhere', async () => {
+    await writeTree({ 'a.txt': 'a', 'b.txt': 'b', 'old/c.txt': 'c' })
+    await symlink('nowhere', file('link'))
+    await link(file('a.txt'), file('same.txt'))
+    const taken = { error: expect.stringContaining('exist'), code: 'EEXIST' }
+    for (const name of ['b.txt', 'old', 'link', 'same.txt']) {
+      const path = file(name)
+      expect(await app.invoke('FsService.movePath', { from: file('a.txt'), to: path })).toEqual(taken)
+      expect(await app.invoke('FsService.writeFile', { path, content: '', isNew: true })).toEqual(taken)
+      expect(await app.invoke('FsService.makeDir', { path, isNew: true })).toEqual(taken)
+    }
+    expect(await readFile(file('b.txt'), 'utf8')).toBe('b')
+    expect(await app.invoke('FsService.movePath', { from: file('a.txt'), to: file('A.txt') })).toEqual({
+      success: true,
+    })
+    expect(readdirSync(folder).sort()).toEqual(['A.txt', 'b.txt', 'link', 'old', 'same.txt'])
+  })
+
+  test('a link to a folder can be looked into, and is deleted without what it leads to', async () => {
+    await writeTree({ 'real/a.txt': 'a' })
+    await symlink(file('real'), file('link'))
+    const types = async (followsLinks: boolean) => {
+      const entries = await app.invoke('FsService.listDir', { path: folder, followsLinks })
+      if (entries.error !== undefined) throw new Error(entries.error)
+      return Object.fromEntries(entries.map(({ name, type }) => [name, type]))
+    }
+    expect(await types(false)).toEqual({ real: 'directory', link: 'file' })
+    expect(await types(true)).toEqual({ real: 'directory', link: 'directory' })
+    await app.invoke('FsService.deletePath', { path: file('link') })
+    expect(readdirSync(folder)).toEqual(['real'])
+    expect(await readFile(file('real/a.txt'), 'utf8')).toBe('a')
+  })
+})
+
 describe('searching', () => {
   const search = (pattern: string, include?: string, path = folder) =>
     app.invoke('FsService.grepFiles', { pattern, path, include })

@@ -1,13 +1,13 @@
 /** The page's way to the local files. Paths are taken as they come: whose they are is the caller's business. */
-import { mkdir, readdir, rename, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { mkdir, rm } from 'node:fs/promises'
 import type { Done, Failed } from '#shared/answers.ts'
-import type { DirEntry } from '#shared/services/file-operations.ts'
 import type { FileFilter, Picked } from '#shared/services/fs.ts'
 import type { Host } from '../../host.ts'
 import { realPath } from '../../real-path.ts'
 import { replaceFile } from '../../replace-file.ts'
 import { listDesktopDirectories } from './desktop-folder.ts'
+import { listDir } from './list-dir.ts'
+import { movePath } from './move-path.ts'
 import { readBytes } from './read-bytes.ts'
 import { readDocument } from './read-document.ts'
 import { readFile, readText } from './read-file.ts'
@@ -33,12 +33,12 @@ export function registerFsHandlers({ channel, desktop }: Host): void {
     writeFile: doing(writeText),
     writeFileBinary: doing(({ path, data }) => replaceFile(path, Buffer.from(data, 'base64'))),
 
-    listDir: answering(({ path }) => listDir(path)),
+    listDir: answering(listDir),
     listDesktopDirectories: answering(listDesktopDirectories),
-    makeDir: doing(({ path }) => mkdir(path, { recursive: true })),
+    makeDir: doing(({ path, isNew }) => mkdir(path, { recursive: !isNew })),
     deletePath: doing(({ path }) => rm(path, { recursive: true, force: true })),
     realPath: answering(async ({ path }) => ({ path: await realPath(path) })),
-    movePath: doing(({ from, to }) => rename(from, to)),
+    movePath: doing(movePath),
 
     globFiles: answering(globFiles),
     grepFiles: answering(grepFiles),
@@ -62,15 +62,6 @@ export function registerFsHandlers({ channel, desktop }: Host): void {
       return { success: true, filePath }
     }),
   })
-}
-
-async function listDir(path: string): Promise<DirEntry[]> {
-  const entries = await readdir(path, { withFileTypes: true })
-  return entries.map((entry) => ({
-    name: entry.name,
-    type: entry.isDirectory() ? 'directory' : 'file',
-    path: join(path, entry.name),
-  }))
 }
 
 function picked(path: string | null): Picked {

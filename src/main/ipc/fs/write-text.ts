@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { writeFile } from 'node:fs/promises'
 import { realPath } from '../../real-path.ts'
 import { replaceFile } from '../../replace-file.ts'
 import { keepUnreadable } from './keep-unreadable.ts'
@@ -8,6 +9,7 @@ interface WriteRequest {
   path: string
   content: string
   replaces?: string | undefined
+  isNew?: boolean | undefined
 }
 
 /** Several agents may change one file. Each write waits for the one before, and may ask what that has left. */
@@ -25,7 +27,8 @@ export async function writeText(request: WriteRequest): Promise<void> {
   }
 }
 
-async function writeNow({ path, content, replaces }: WriteRequest): Promise<void> {
+async function writeNow({ path, content, replaces, isNew }: WriteRequest): Promise<void> {
+  if (isNew) return writeFile(path, content, { flag: 'wx' })
   const isPartUnreadable = content.includes('\ufffd')
   const old = isPartUnreadable || replaces ? await readBytes(path).catch(unlessMissing) : null
   if (old && replaces && replaces !== createHash('sha256').update(old.toString()).digest('hex')) {
