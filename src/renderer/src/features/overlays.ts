@@ -5,6 +5,7 @@ import { CommandPalette } from '../components/command-palette/CommandPalette.tsx
 import { FileDialogHost } from '../components/dialogs/FileDialogHost.tsx'
 import { ConnectionNotice } from '../components/layout/ConnectionNotice.tsx'
 import { NotifyToastContainer } from '../components/notices/NotifyToastContainer.tsx'
+import { UnsavedChangesDialog } from '../components/preview/UnsavedChangesDialog.tsx'
 import { SettingsDialog } from '../components/settings/quick/SettingsDialog.tsx'
 import { KeyboardShortcutsDialog } from '../components/shortcuts/KeyboardShortcutsDialog.tsx'
 import { ConfirmDialogProvider } from '../components/ui/ConfirmDialogProvider.tsx'
@@ -13,6 +14,7 @@ import { ConfirmDialogProvider } from '../components/ui/ConfirmDialogProvider.ts
 export const overlays: { id: string; component: ComponentType }[] = [
   { id: 'approval', component: ApprovalDialog },
   { id: 'quick-settings', component: SettingsDialog },
+  { id: 'unsaved-changes', component: UnsavedChangesDialog },
   { id: 'confirm', component: ConfirmDialogProvider },
   { id: 'commands', component: CommandPalette },
   { id: 'account', component: LoginDialog },

@@ -11,6 +11,13 @@ interface SidePanel {
 /** What can stand beside a conversation, from left to right. Buttons that open a panel show once it is here. */
 export const sidePanels: SidePanel[] = [
   {
+    id: 'preview',
+    isOpen: (ui) => ui.previewPanelOpen,
+    component: lazy(async () => ({
+      default: (await import('../components/preview/PreviewPanel.tsx')).PreviewPanel,
+    })),
+  },
+  {
     id: 'detail',
     isOpen: (ui) => ui.detailPanelOpen,
     component: lazy(async () => ({

@@ -1,6 +1,8 @@
 import { ImageIcon } from 'lucide-react'
+import { useContext } from 'react'
 import { useTranslation } from 'react-i18next'
 import { readOutsideAddress } from '../../ui/outside-address.ts'
+import { MarkdownParts } from './markdown-parts.ts'
 import { OutsidePicture } from './OutsidePicture.tsx'
 
 const WITHIN_TEXT = /^data:image\/(?:png|jpeg|gif|webp|svg\+xml)[;,]/i
@@ -14,10 +16,12 @@ export function AnswerPicture({
   description?: string | undefined
 }) {
   const { t } = useTranslation('chat')
+  const { Picture } = useContext(MarkdownParts)
   const name = description || t('answer.picture')
   if (WITHIN_TEXT.test(address)) return <img src={address} alt={name} draggable={false} />
   const outside = readOutsideAddress(address)
   if (outside?.startsWith('http')) return <OutsidePicture address={outside} name={name} />
+  if (Picture) return <Picture address={address} name={name} />
   return (
     <span className="prose-picture" title={address}>
       <ImageIcon aria-hidden />

@@ -1,5 +1,7 @@
+import { useContext } from 'react'
 import { CodeBlock } from '../code/CodeBlock.tsx'
 import { MermaidCodeBlock } from '../diagrams/MermaidCodeBlock.tsx'
+import { MarkdownParts } from './markdown-parts.ts'
 
 export interface FencedCodeProps {
   language?: string | undefined
@@ -10,6 +12,7 @@ export interface FencedCodeProps {
 
 /** Code in an answer, by what stands behind its fence. */
 export function FencedCode({ language, text, isOpen }: FencedCodeProps) {
+  const { Diagram = MermaidCodeBlock } = useContext(MarkdownParts)
   if (!language) {
     return (
       <pre className="prose-code">
@@ -17,7 +20,7 @@ export function FencedCode({ language, text, isOpen }: FencedCodeProps) {
       </pre>
     )
   }
-  if (language.toLowerCase() === 'mermaid' && !isOpen) return <MermaidCodeBlock code={text} />
+  if (language.toLowerCase() === 'mermaid' && !isOpen) return <Diagram code={text} />
   return (
     <CodeBlock language={language} skipHighlight={isOpen}>
       {text}

@@ -9,4 +9,18 @@ export const preview = {
   unsavedChanges: 'Unsaved Changes',
   unsavedChangesDesc: 'You have unsaved changes to {{fileName}}. What would you like to do?',
   discard: 'Discard',
+  view: 'View',
+  width: 'Width of the preview',
+  reload: 'Read the file again',
+  reloadTitle: 'Discard your changes?',
+  reloadQuestion: 'Reading {{fileName}} again takes the place of what you have changed here.',
+  readFailed: 'This file cannot be shown',
+  notReadAgain: 'What you see may be outdated: {{error}}',
+  changedOutside: 'The file has changed on disk since you began to edit it.',
+  replaceTitle: 'Replace the newer version?',
+  replaceQuestion:
+    '{{fileName}} has changed on disk since you began to edit it. Saving replaces what was written there.',
+  replace: 'Replace',
+  saveFailed: '{{fileName}} was not saved',
+  readOnly: 'This is not UTF-8 text, so it can only be read here.',
 }

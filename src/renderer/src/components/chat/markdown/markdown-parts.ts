@@ -1,0 +1,8 @@
+import { type ComponentType, createContext } from 'react'
+
+/** What a text draws in its own way that is no answer, such as a file. */
+export const MarkdownParts = createContext<{
+  /** For pictures on this machine, which an answer only names. */
+  Picture?: ComponentType<{ address: string; name: string }>
+  Diagram?: ComponentType<{ code: string }>
+}>({})

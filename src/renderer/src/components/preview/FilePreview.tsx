@@ -1,0 +1,69 @@
+import { Suspense } from 'react'
+import { useTranslation } from 'react-i18next'
+import { viewers } from '../../features/viewers.ts'
+import type { PreviewPanelState } from '../../stores/ui/preview.ts'
+import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
+import { Spinner } from '../ui/Spinner.tsx'
+import { FileNotices } from './FileNotices.tsx'
+import { keyOf } from './file-name.ts'
+import { happen, type OpenFile } from './open-files.ts'
+import { PreviewHeader } from './PreviewHeader.tsx'
+import { reloadFile } from './show-file.ts'
+import { useFileWatcher } from './use-file-watcher.ts'
+
+export function FilePreview(state: PreviewPanelState) {
+  const viewer = viewers.find(({ type }) => type === state.viewerType)
+  const file = useFileWatcher(state, viewer?.readsBytes?.(state.filePath) ?? false)
+  return (
+    <aside className="preview-content">
+      <PreviewHeader state={state} file={file} />
+      {file && <FileNotices file={file} />}
+      <div className="preview-body">
+        <FileView state={state} file={file} />
+      </div>
+    </aside>
+  )
+}
+
+function FileView({ state, file }: { state: PreviewPanelState; file: OpenFile | undefined }) {
+  const { t } = useTranslation('layout')
+  const Viewer = viewers.find(({ type }) => type === state.viewerType)?.component
+  if (!Viewer || !state.filePath) return <EmptyState className="h-full" title={t('preview.noViewer')} />
+  // No text of the last file may stand under this one's name, and nothing be typed before its own is there.
+  const isRead = file && (file.readsBytes ? file.version > 0 : file.saved !== undefined)
+  if (!isRead) {
+    if (!file?.error) return <Loading />
+    return (
+      <ErrorState
+        className="h-full"
+        title={t('preview.readFailed')}
+        description={<span className="break-all">{file.error}</span>}
+        onRetry={() => void reloadFile(file)}
+      />
+    )
+  }
+  return (
+    <Suspense fallback={<Loading />}>
+      <Viewer
+        key={keyOf(file)}
+        filePath={file.filePath}
+        sshConnectionId={file.sshConnectionId}
+        content={file.text}
+        viewMode={state.viewMode}
+        version={file.version}
+        changedBytes={file.changedBytes}
+        onContentChange={file.isReadOnly ? undefined : (text) => happen(file, { type: 'edited', text })}
+        onBytesChange={(changed) => happen(file, { type: 'bytesEdited', changed })}
+      />
+    </Suspense>
+  )
+}
+
+/** For a moment only, which would be no more than a flicker. */
+function Loading() {
+  return (
+    <div className="preview-loading">
+      <Spinner />
+    </div>
+  )
+}

@@ -1,0 +1,59 @@
+import { CodeXml, Eye, RefreshCw, Save, X } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { PreviewPanelState, ViewerType } from '../../stores/ui/preview.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { Button, IconButton } from '../ui/Button.tsx'
+import { PanelHeader } from '../ui/PanelHeader.tsx'
+import { SegmentedControl } from '../ui/RadioGroup.tsx'
+import { shortName } from './file-name.ts'
+import { leavePreview } from './leave-file.ts'
+import type { OpenFile } from './open-files.ts'
+import { saveFile } from './save-file.ts'
+import { reloadFile } from './show-file.ts'
+
+const WITH_TWO_VIEWS: ViewerType[] = ['html', 'markdown']
+
+export function PreviewHeader({ state, file }: { state: PreviewPanelState; file: OpenFile | undefined }) {
+  const { t } = useTranslation('layout')
+  const [isSaving, setSaving] = useState(false)
+  const save = async (changed: OpenFile) => {
+    setSaving(true)
+    await saveFile(changed)
+    setSaving(false)
+  }
+  return (
+    <PanelHeader
+      title={
+        <span className="preview-title">
+          <span title={state.filePath}>{shortName(state.filePath)}</span>
+          {file?.isModified && <small>{t('preview.modified')}</small>}
+        </span>
+      }
+    >
+      {WITH_TWO_VIEWS.includes(state.viewerType) && (
+        <SegmentedControl
+          aria-label={t('preview.view')}
+          className="preview-views"
+          value={state.viewMode}
+          onValueChange={useUIStore.getState().setPreviewViewMode}
+          options={[
+            { value: 'preview', label: t('preview.preview'), icon: <Eye aria-hidden /> },
+            { value: 'code', label: t('preview.code'), icon: <CodeXml aria-hidden /> },
+          ]}
+        />
+      )}
+      {file?.isModified && (
+        <Button variant="ghost" icon={<Save aria-hidden />} busy={isSaving} onClick={() => void save(file)}>
+          {t('action.save', { ns: 'common' })}
+        </Button>
+      )}
+      <IconButton
+        label={t('preview.reload')}
+        icon={<RefreshCw />}
+        onClick={() => file && void reloadFile(file)}
+      />
+      <IconButton label={t('action.close', { ns: 'common' })} icon={<X />} onClick={leavePreview} />
+    </PanelHeader>
+  )
+}

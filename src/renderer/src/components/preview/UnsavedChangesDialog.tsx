@@ -1,0 +1,72 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { Button } from '../ui/Button.tsx'
+import { Dialog } from '../ui/Dialog.tsx'
+import { keyOf, shortName } from './file-name.ts'
+import { isShown } from './leave-file.ts'
+import { markLeaving, type OpenFile, useOpenFiles } from './open-files.ts'
+import { saveFile } from './save-file.ts'
+import { discardEdits } from './show-file.ts'
+
+/**
+ * Asks what becomes of unsaved edits: when the user closes their file, and when another conversation or file has
+ * taken its place. Whoever does not answer gets the file back as they left it.
+ */
+export function UnsavedChangesDialog() {
+  const { t } = useTranslation('layout')
+  const ui = useUIStore()
+  const left = useOpenFiles((files) =>
+    Object.values(files).find((file) => file.isModified && (file.isLeaving || !isShown(file, ui))),
+  )
+  // While the dialog fades out it goes on naming the file.
+  const [shown, setShown] = useState(left)
+  if (left && left !== shown) setShown(left)
+  const [isSaving, setSaving] = useState(false)
+
+  const stay = (file: OpenFile) => {
+    markLeaving(file, false)
+    if (!isShown(file, ui)) ui.openFilePreview(file.filePath, 'code', file.sshConnectionId)
+  }
+  const leave = (file: OpenFile) => {
+    if (isShown(file, useUIStore.getState())) ui.closePreviewPanel()
+  }
+  const discard = (file: OpenFile) => {
+    leave(file)
+    discardEdits(file)
+  }
+  const save = async (file: OpenFile) => {
+    setSaving(true)
+    const isSaved = await saveFile(file)
+    setSaving(false)
+    if (isSaved) leave(file)
+    // The question may only go when the edits are safe.
+    else if (isShown(file, useUIStore.getState())) markLeaving(file, false)
+  }
+
+  return (
+    <Dialog
+      open={left !== undefined}
+      onOpenChange={() => left && !isSaving && stay(left)}
+      size="sm"
+      title={t('preview.unsavedChanges')}
+      footer={
+        left && (
+          <>
+            <Button disabled={isSaving} onClick={() => discard(left)}>
+              {t('preview.discard')}
+            </Button>
+            <Button variant="primary" busy={isSaving} onClick={() => void save(left)}>
+              {t('action.save', { ns: 'common' })}
+            </Button>
+          </>
+        )
+      }
+    >
+      {/* It may open while the user types: keys that were meant for the file must not answer it. */}
+      <p key={left && keyOf(left)} tabIndex={-1} className="outline-none" ref={(text) => text?.focus()}>
+        {t('preview.unsavedChangesDesc', { fileName: shortName(shown?.filePath ?? '') })}
+      </p>
+    </Dialog>
+  )
+}

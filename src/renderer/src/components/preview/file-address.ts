@@ -1,0 +1,57 @@
+import type { OrFailed } from '#shared/answers.ts'
+import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { sessionFiles } from '../../lib/ipc/session-files.ts'
+import type { FileName } from './file-name.ts'
+
+export interface FileAddress {
+  address: string
+  close(): void
+}
+
+/** Where an `img`, a frame or `fetch` finds the file's bytes, until it is closed. */
+export async function openFileAddress(name: FileName): Promise<OrFailed<FileAddress>> {
+  const { filePath, sshConnectionId } = name
+  if (sshConnectionId) {
+    const read = await sessionFiles(name)('readFileBinary', { path: filePath })
+    if (read.error !== undefined) return read
+    const bytes = Uint8Array.from(atob(read.data), (character) => character.charCodeAt(0))
+    const type = filePath.toLowerCase().endsWith('.svg') ? 'image/svg+xml' : ''
+    const address = URL.createObjectURL(new Blob([bytes], { type }))
+    return { address, close: () => URL.revokeObjectURL(address) }
+  }
+  return openPreviewAddress({ path: filePath })
+}
+
+/** The same for what only the host's own files allow, such as a page with the pictures beside it. */
+export async function openPreviewAddress(
+  request: Parameters<typeof ipcClient.invoke<'PreviewService.open'>>[1],
+): Promise<OrFailed<FileAddress>> {
+  const opened = await ipcClient.invoke('PreviewService.open', request)
+  if (opened.error !== undefined) return opened
+  const { address } = opened
+  return {
+    address,
+    close() {
+      ipcClient.invoke('PreviewService.close', { address }).catch((error) => {
+        console.error('[Preview] An address stays open:', error)
+      })
+    },
+  }
+}
+
+/** Whether the file holds the text that was read from it, and not another encoding or no text at all. */
+export async function isUtf8(name: FileName, text: string): Promise<boolean> {
+  if (text.includes('\0')) return false
+  if (!text.includes('\ufffd')) return true
+  const file = await openFileAddress(name)
+  if (file.error !== undefined) return false
+  try {
+    const bytes = await (await fetch(file.address)).arrayBuffer()
+    new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+    return true
+  } catch {
+    return false
+  } finally {
+    file.close()
+  }
+}

@@ -1,0 +1,81 @@
+/** How a file that is shown, and perhaps edited, goes on when something happens to it on either side. */
+import type { ChangedBytes } from '../../features/viewers.ts'
+
+export interface FileState {
+  /** What is shown: the file's text, or what the user has made of it. */
+  text: string
+  /** What the disk held when it was last heard of; undefined until the file has been read. */
+  saved?: string | undefined
+  isModified: boolean
+  /** Somebody else has changed the file since the user began to. */
+  isChangedOutside: boolean
+  /** No UTF-8 text: saved as one, it would be destroyed. */
+  isReadOnly: boolean
+  isReading: boolean
+  error?: string | undefined
+  changedBytes?: ChangedBytes | undefined
+  version: number
+}
+
+export type FileEvent =
+  | { type: 'reading' }
+  | { type: 'failed'; error: string }
+  /** `isWanted`: the user has asked for what is on disk, in place of their own edits. */
+  | { type: 'read'; text: string; isReadOnly: boolean; isWanted: boolean }
+  | { type: 'bytesRead'; hasChanged: boolean; isWanted: boolean }
+  | { type: 'edited'; text: string }
+  | { type: 'bytesEdited'; changed: ChangedBytes }
+  | { type: 'discarded' }
+  /** What was written, which may be older by now than what is shown. */
+  | { type: 'saved'; text: string; changedBytes: ChangedBytes | undefined }
+
+export const UNREAD: FileState = {
+  text: '',
+  isModified: false,
+  isChangedOutside: false,
+  isReadOnly: false,
+  isReading: false,
+  version: 0,
+}
+
+const AS_ON_DISK = { isModified: false, isChangedOutside: false, changedBytes: undefined }
+
+export function nextFileState(file: FileState, event: FileEvent): FileState {
+  switch (event.type) {
+    case 'reading':
+      return { ...file, isReading: true }
+    case 'failed':
+      return { ...file, isReading: false, error: event.error }
+    case 'read': {
+      const { text, isReadOnly } = event
+      const read = { ...file, isReading: false, error: undefined, saved: text, isReadOnly }
+      if (!file.isModified || event.isWanted || text === file.text) return { ...read, ...AS_ON_DISK, text }
+      // What the user types is theirs, whoever else writes.
+      return { ...read, isChangedOutside: file.isChangedOutside || text !== file.saved }
+    }
+    case 'bytesRead': {
+      const read = { ...file, isReading: false, error: undefined }
+      if (event.isWanted || !file.version) return { ...read, ...AS_ON_DISK, version: file.version + 1 }
+      if (!event.hasChanged) return read
+      return file.isModified ? { ...read, isChangedOutside: true } : { ...read, version: file.version + 1 }
+    }
+    case 'edited':
+      return event.text === file.text ? file : { ...file, text: event.text, isModified: true }
+    case 'bytesEdited':
+      return { ...file, changedBytes: event.changed, isModified: true }
+    case 'discarded':
+      return { ...file, ...AS_ON_DISK, text: file.saved ?? '', version: file.version + 1 }
+    case 'saved': {
+      const isModified = event.text !== file.text || event.changedBytes !== file.changedBytes
+      const changedBytes = isModified ? file.changedBytes : undefined
+      return {
+        ...file,
+        saved: event.text,
+        isModified,
+        changedBytes,
+        isChangedOutside: false,
+        error: undefined,
+      }
+    }
+  }
+}

@@ -1,0 +1,16 @@
+import type { UIState } from '../../stores/ui-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { type FileName, keyOf } from './file-name.ts'
+import { findFile, markLeaving } from './open-files.ts'
+
+/** Also while another page covers it, from which the user comes back to it. */
+export function isShown(file: FileName, { previewPanelOpen, previewPanelState }: UIState): boolean {
+  return previewPanelOpen && previewPanelState !== null && keyOf(previewPanelState) === keyOf(file)
+}
+
+/** By the panel's own button: with unsaved edits it stays until the user has said what becomes of them. */
+export function leavePreview(): void {
+  const { previewPanelState, closePreviewPanel } = useUIStore.getState()
+  if (previewPanelState && findFile(previewPanelState)?.isModified) markLeaving(previewPanelState, true)
+  else closePreviewPanel()
+}

@@ -1,0 +1,61 @@
+/**
+ * The files that are shown beside a conversation, and those with unsaved edits: these stay after their panel has
+ * gone, whoever has closed it or opened another file in it.
+ */
+import { create } from 'zustand'
+import { type FileName, keyOf } from './file-name.ts'
+import { type FileEvent, type FileState, nextFileState, UNREAD } from './file-state.ts'
+
+export interface OpenFile extends FileName, FileState {
+  /** Its viewer does; the text is never loaded. */
+  readsBytes: boolean
+  /** How many views show it. */
+  views: number
+  /** The user is being asked what becomes of their edits. */
+  isLeaving?: boolean
+}
+
+export const useOpenFiles = create<Record<string, OpenFile>>()(() => ({}))
+
+export const findFile = (name: FileName): OpenFile | undefined => useOpenFiles.getState()[keyOf(name)]
+
+export function happen(name: FileName, event: FileEvent): void {
+  const file = findFile(name)
+  if (file) useOpenFiles.setState({ [keyOf(name)]: { ...file, ...nextFileState(file, event) } })
+}
+
+export function countView(name: FileName, readsBytes: boolean, change: 1 | -1): number {
+  const file = findFile(name) ?? { ...name, ...UNREAD, readsBytes, views: 0 }
+  const views = file.views + change
+  useOpenFiles.setState({ [keyOf(name)]: { ...file, views } })
+  dropUnused(name)
+  return views
+}
+
+export function markLeaving(name: FileName, isLeaving: boolean): void {
+  const file = findFile(name)
+  if (file) useOpenFiles.setState({ [keyOf(name)]: { ...file, isLeaving } })
+}
+
+/** Lets go of a file that nobody looks at and that holds nothing of the user's. */
+export function dropUnused(name: FileName): void {
+  const file = findFile(name)
+  if (!file || file.views || file.isModified) return
+  const { [keyOf(name)]: _, ...others } = useOpenFiles.getState()
+  useOpenFiles.setState(others, true)
+}
+
+/** Reads and writes of one file wait for each other, so that no older text arrives after a newer one. */
+const lastWork = new Map<string, Promise<unknown>>()
+
+export async function inTurn<Result>(name: FileName, work: () => Promise<Result>): Promise<Result> {
+  const key = keyOf(name)
+  const turn = (lastWork.get(key) ?? Promise.resolve()).then(work)
+  const settled = turn.catch(() => undefined)
+  lastWork.set(key, settled)
+  try {
+    return await turn
+  } finally {
+    if (lastWork.get(key) === settled) lastWork.delete(key)
+  }
+}

@@ -1,0 +1,66 @@
+import type { Failed } from '#shared/answers.ts'
+import { sessionFiles } from '../../lib/ipc/session-files.ts'
+import { hashText } from '../../lib/tools/known-texts.ts'
+import { isUtf8 } from './file-address.ts'
+import { type FileName, keyOf } from './file-name.ts'
+import type { FileEvent } from './file-state.ts'
+import { findFile, happen, inTurn } from './open-files.ts'
+import { orFailed } from './watch-file.ts'
+
+/** On its way into the editor a text stands several times in memory. */
+const LARGEST_TEXT = 32 * 1024 * 1024
+
+interface Reading {
+  hasChanged?: boolean
+  /** In place of the user's own edits. */
+  isWanted?: boolean
+}
+
+/** Answers whether it could be read. */
+export function readFile(name: FileName, reading: Reading = {}): Promise<boolean> {
+  return inTurn(name, async () => {
+    happen(name, { type: 'reading' })
+    const event = await orFailed(() => (findFile(name)?.readsBytes ? lookAtBytes : readText)(name, reading))
+    if ('error' in event) {
+      console.error('[useFileWatcher] Failed to read file:', event.error)
+      happen(name, { type: 'failed', error: event.error })
+      return false
+    }
+    happen(name, event)
+    return true
+  })
+}
+
+async function readText(name: FileName, { isWanted = false }: Reading): Promise<FileEvent | Failed> {
+  const read = await sessionFiles(name)('readText', { path: name.filePath, most: LARGEST_TEXT })
+  if (read.error !== undefined) return read
+  const isReadOnly = !(await isUtf8(name, read.content))
+  return { type: 'read', text: read.content, isReadOnly, isWanted }
+}
+
+/** The viewer reads them; here it only matters that they are there, and that they are others than before. */
+async function lookAtBytes(
+  name: FileName,
+  { hasChanged = false, isWanted = false }: Reading,
+): Promise<FileEvent | Failed> {
+  // Whoever wants no byte at all is told that there are too many, or else what is wrong with the file.
+  const found = await sessionFiles(name)('readText', { path: name.filePath, most: 0 })
+  if (found.error !== undefined && found.code !== 'EFBIG') return found
+  const isOwnWrite = hasChanged && (await isLastWritten(name))
+  return { type: 'bytesRead', hasChanged: hasChanged && !isOwnWrite, isWanted }
+}
+
+/** By file, the hash of the bytes that were saved last. */
+const lastWritten = new Map<string, string>()
+
+/** The disk will tell of it as of any other change. */
+export async function rememberWritten(name: FileName, data: string): Promise<void> {
+  lastWritten.set(keyOf(name), await hashText(data))
+}
+
+async function isLastWritten(name: FileName): Promise<boolean> {
+  const hash = lastWritten.get(keyOf(name))
+  if (!hash) return false
+  const read = await sessionFiles(name)('readFileBinary', { path: name.filePath })
+  return read.error === undefined && (await hashText(read.data)) === hash
+}

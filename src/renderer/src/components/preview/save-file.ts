@@ -1,0 +1,53 @@
+import { toast } from 'sonner'
+import type { Done, Failed } from '#shared/answers.ts'
+import { sessionFiles } from '../../lib/ipc/session-files.ts'
+import { hashText } from '../../lib/tools/known-texts.ts'
+import { texts } from '../../locales/texts.ts'
+import { confirm } from '../ui/confirm.ts'
+import { type FileName, shortName } from './file-name.ts'
+import { dropUnused, findFile, happen, inTurn } from './open-files.ts'
+import { readFile, rememberWritten } from './read-file.ts'
+import { orFailed } from './watch-file.ts'
+
+/** Answers whether nothing is left to save. A failure is shown, and the edits stay. */
+export async function saveFile(name: FileName): Promise<boolean> {
+  const fileName = shortName(name.filePath)
+  const isSure =
+    !findFile(name)?.isChangedOutside ||
+    (await confirm({
+      title: texts.t('preview.replaceTitle', { ns: 'layout' }),
+      description: texts.t('preview.replaceQuestion', { ns: 'layout', fileName }),
+      confirmLabel: texts.t('preview.replace', { ns: 'layout' }),
+      variant: 'destructive',
+    }))
+  if (!isSure) return false
+  const written = await inTurn(name, () => orFailed(() => write(name)))
+  if (written.error === undefined) {
+    const isAllSaved = !findFile(name)?.isModified
+    dropUnused(name)
+    return isAllSaved
+  }
+  console.error('[PreviewPanel] Save failed:', written.error)
+  // What somebody else has written meanwhile is read, so that the user can see and decide.
+  if (written.code === 'CHANGED') await readFile(name)
+  const reason =
+    written.code === 'CHANGED' ? texts.t('preview.changedOutside', { ns: 'layout' }) : written.error
+  toast.error(texts.t('preview.saveFailed', { ns: 'layout', fileName }), { description: reason })
+  return false
+}
+
+async function write(name: FileName): Promise<Done | Failed> {
+  const file = findFile(name)
+  if (!file?.isModified) return { success: true }
+  const { filePath: path, text, saved = '', changedBytes } = file
+  let written: Done | Failed
+  if (changedBytes) {
+    const data = await changedBytes.build()
+    await rememberWritten(name, data)
+    written = await sessionFiles(name)('writeFileBinary', { path, data })
+  } else {
+    written = await sessionFiles(name)('writeFile', { path, content: text, replaces: await hashText(saved) })
+  }
+  if (written.error === undefined) happen(name, { type: 'saved', text, changedBytes })
+  return written
+}

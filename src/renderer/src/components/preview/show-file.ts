@@ -1,0 +1,43 @@
+import { texts } from '../../locales/texts.ts'
+import { confirm } from '../ui/confirm.ts'
+import { type FileName, keyOf, shortName } from './file-name.ts'
+import { countView, dropUnused, findFile, happen } from './open-files.ts'
+import { readFile } from './read-file.ts'
+import { watchFile } from './watch-file.ts'
+
+/** One for all views of a file: the host, too, watches a path once. */
+const watches = new Map<string, () => void>()
+
+/** Keeps the file as the disk has it until the last view of it is gone. */
+export function showFile(name: FileName, readsBytes: boolean): () => void {
+  const key = keyOf(name)
+  if (countView(name, readsBytes, 1) === 1) {
+    watches.set(
+      key,
+      watchFile(name, (hasChanged) => readFile(name, { hasChanged })),
+    )
+  }
+  return () => {
+    if (countView(name, readsBytes, -1)) return
+    watches.get(key)?.()
+    watches.delete(key)
+  }
+}
+
+/** By the reload button. What the user has typed goes only when they say so. */
+export async function reloadFile(name: FileName): Promise<void> {
+  const isSure =
+    !findFile(name)?.isModified ||
+    (await confirm({
+      title: texts.t('preview.reloadTitle', { ns: 'layout' }),
+      description: texts.t('preview.reloadQuestion', { ns: 'layout', fileName: shortName(name.filePath) }),
+      confirmLabel: texts.t('preview.discard', { ns: 'layout' }),
+      variant: 'destructive',
+    }))
+  if (isSure) await readFile(name, { isWanted: true })
+}
+
+export function discardEdits(name: FileName): void {
+  happen(name, { type: 'discarded' })
+  dropUnused(name)
+}

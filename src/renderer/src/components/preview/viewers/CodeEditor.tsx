@@ -1,0 +1,119 @@
+/** A text as it is, to be read and changed. */
+import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
+import { bracketMatching, indentOnInput, indentUnit, LanguageDescription } from '@codemirror/language'
+import { languages } from '@codemirror/language-data'
+import { highlightSelectionMatches, search, searchKeymap } from '@codemirror/search'
+import { Annotation, Compartment, EditorState, type Extension } from '@codemirror/state'
+import {
+  drawSelection,
+  EditorView,
+  highlightActiveLine,
+  highlightSpecialChars,
+  keymap,
+  lineNumbers,
+} from '@codemirror/view'
+import { useEffect, useRef } from 'react'
+import type { ViewerProps } from '../../../features/viewers.ts'
+import { shortName } from '../file-name.ts'
+import { codeTheme } from './code-theme.ts'
+import { keepLineEnds, withoutMark } from './line-ends.ts'
+
+/** Marks what the disk has changed: it is no edit, and goes back to nobody. */
+const fromOutside = Annotation.define<boolean>()
+
+export function CodeEditor({ filePath, content, onContentChange }: ViewerProps) {
+  const place = useRef<HTMLDivElement>(null)
+  const editor = useRef<{ view: EditorView; text: string; access: Compartment }>(undefined)
+  const latest = useRef(onContentChange)
+  latest.current = onContentChange
+  const isReadOnly = !onContentChange
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text that follows is put in below
+  useEffect(() => {
+    if (!place.current) return
+    const [language, access] = [new Compartment(), new Compartment()]
+    const view = new EditorView({
+      parent: place.current,
+      state: EditorState.create({
+        doc: withoutMark(content),
+        extensions: [
+          ...EXTENSIONS,
+          language.of([]),
+          access.of(accessTo(isReadOnly)),
+          EditorView.contentAttributes.of({ 'aria-label': shortName(filePath) }),
+          EditorView.updateListener.of(({ docChanged, transactions, state }) => {
+            const { current } = editor
+            if (!current || !docChanged || transactions.some((step) => step.annotation(fromOutside))) return
+            current.text = keepLineEnds(current.text, state.doc.toString())
+            latest.current?.(current.text)
+          }),
+        ],
+      }),
+    })
+    editor.current = { view, text: content, access }
+    loadLanguage(filePath).then(
+      (support) => support && view.dispatch({ effects: language.reconfigure(support) }),
+      (error) => console.error('[Preview] The text stays without colours:', error),
+    )
+    return () => {
+      editor.current = undefined
+      view.destroy()
+    }
+  }, [filePath])
+
+  useEffect(() => {
+    const { current } = editor
+    if (!current || current.text === content) return
+    current.text = content
+    const changes = findChange(
+      current.view.state.doc.toString(),
+      withoutMark(content).replace(/\r\n?/g, '\n'),
+    )
+    current.view.dispatch({ changes, annotations: fromOutside.of(true) })
+  }, [content])
+
+  useEffect(() => {
+    const { current } = editor
+    current?.view.dispatch({ effects: current.access.reconfigure(accessTo(isReadOnly)) })
+  }, [isReadOnly])
+
+  return <div ref={place} className="code-editor" />
+}
+
+const EXTENSIONS: Extension[] = [
+  lineNumbers(),
+  highlightSpecialChars(),
+  history(),
+  drawSelection(),
+  EditorState.allowMultipleSelections.of(true),
+  EditorState.tabSize.of(2),
+  indentUnit.of('  '),
+  indentOnInput(),
+  bracketMatching(),
+  highlightActiveLine(),
+  highlightSelectionMatches(),
+  search({ top: true }),
+  EditorView.lineWrapping,
+  keymap.of([...defaultKeymap, ...historyKeymap, ...searchKeymap, indentWithTab]),
+  codeTheme,
+]
+
+const accessTo = (isReadOnly: boolean) => EditorState.readOnly.of(isReadOnly)
+
+async function loadLanguage(filePath: string) {
+  return LanguageDescription.matchFilename(languages, shortName(filePath))?.load()
+}
+
+/** Only what differs, so that the cursor and the lines on screen stay where they are. */
+function findChange(before: string, after: string) {
+  const most = Math.min(before.length, after.length)
+  let from = 0
+  while (from < most && before.charCodeAt(from) === after.charCodeAt(from)) from++
+  let end = 0
+  while (
+    end < most - from &&
+    before.charCodeAt(before.length - 1 - end) === after.charCodeAt(after.length - 1 - end)
+  )
+    end++
+  return { from, to: before.length - end, insert: after.slice(from, after.length - end) }
+}

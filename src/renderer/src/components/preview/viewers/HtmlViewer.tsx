@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ViewerProps } from '../../../features/viewers.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { ErrorState } from '../../ui/EmptyState.tsx'
+import { openPreviewAddress } from '../file-address.ts'
+import { orFailed } from '../watch-file.ts'
+import { CodeEditor } from './code-editor.ts'
+
+/** The page as it is edited, saved or not. Its scripts run on an origin that reaches nothing. */
+export function HtmlViewer(props: ViewerProps) {
+  return props.viewMode === 'code' ? <CodeEditor {...props} /> : <PageFrame {...props} />
+}
+
+function PageFrame({ filePath, sshConnectionId, content }: ViewerProps) {
+  const { t } = useTranslation('layout')
+  const folder = useChatStore((state) => state.getActiveSession()?.workingFolder)
+  const [opened, setOpened] = useState<{ address?: string; error?: string }>({})
+  useEffect(() => {
+    let close: (() => void) | undefined
+    let isOver = false
+    // What lies beside a remote page cannot be had from here, and must not be taken from this machine.
+    const request = sshConnectionId ? { text: content } : { path: filePath, folder, text: content }
+    void orFailed(() => openPreviewAddress(request)).then((answer) => {
+      if (answer.error !== undefined) return isOver || setOpened(answer)
+      if (isOver) return answer.close()
+      close = answer.close
+      setOpened(answer)
+    })
+    return () => {
+      isOver = true
+      close?.()
+    }
+  }, [filePath, sshConnectionId, folder, content])
+  if (opened.error) return <ErrorState title={t('preview.readFailed')} description={opened.error} />
+  if (!opened.address) return null
+  return (
+    <iframe title="HTML Preview" className="preview-frame" sandbox="allow-scripts" src={opened.address} />
+  )
+}

@@ -1,0 +1,38 @@
+import { createContext, useContext } from 'react'
+import type { ViewerProps } from '../../../features/viewers.ts'
+import { MermaidBlock } from '../../chat/diagrams/MermaidBlock.tsx'
+import { MarkdownContent } from '../../chat/markdown/MarkdownContent.tsx'
+import { MarkdownParts } from '../../chat/markdown/markdown-parts.ts'
+import type { FileName } from '../file-name.ts'
+import { useFileAddress } from '../use-file-address.ts'
+import { CodeEditor } from './code-editor.ts'
+import { findPicturePath } from './picture-path.ts'
+
+export function MarkdownViewer(props: ViewerProps) {
+  if (props.viewMode === 'code') return <CodeEditor {...props} />
+  return (
+    <MarkdownFile value={props}>
+      <MarkdownParts value={PARTS}>
+        <div className="preview-document">
+          <MarkdownContent text={props.content} />
+        </div>
+      </MarkdownParts>
+    </MarkdownFile>
+  )
+}
+
+const MarkdownFile = createContext<FileName>({ filePath: '' })
+
+const PARTS = { Picture: FilePicture, Diagram: MermaidBlock }
+
+/** A picture that lies beside the text. */
+function FilePicture({ address, name }: { address: string; name: string }) {
+  const { filePath, sshConnectionId } = useContext(MarkdownFile)
+  const path = findPicturePath(address, filePath)
+  return path ? <LocalPicture filePath={path} sshConnectionId={sshConnectionId} name={name} /> : name
+}
+
+function LocalPicture({ name, ...file }: FileName & { name: string }) {
+  const { address } = useFileAddress(file)
+  return <img src={address} alt={name} title={file.filePath} loading="lazy" draggable={false} />
+}

@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { keepLineEnds } from './line-ends.ts'
+
+test.each([
+  ['line feeds stay', 'a\nb\n', 'a\nx\nb\n', 'a\nx\nb\n'],
+  ['new lines end as the others do', 'a\r\nb\r\n', 'a\nx\ny\nb\n', 'a\r\nx\r\ny\r\nb\r\n'],
+  ['each line keeps its own end', 'a\r\nb\nc\rd', 'a\nb2\nc\nd', 'a\r\nb2\nc\rd'],
+  ['also when lines are gone', 'a\r\nb\nc\rd\n', 'a\nd\n', 'a\r\nd\n'],
+  ['a byte-order mark stays', '\ufeffa\r\nb', 'a!\nb', '\ufeffa!\r\nb'],
+  ['and the last line may go', 'a\r\nb', 'a', 'a'],
+])('%s', (_name, before, edited, kept) => expect(keepLineEnds(before, edited)).toBe(kept))

@@ -1,0 +1,33 @@
+/**
+ * The editor knows line feeds only, and no byte-order mark. What it gives back gets the ends that the lines had:
+ * lines that were there keep theirs, new ones take that of the first line.
+ */
+export function keepLineEnds(before: string, edited: string): string {
+  const mark = before.startsWith(MARK) ? MARK : ''
+  if (!before.includes('\r')) return mark + edited
+  const old = before.slice(mark.length).split(/(\r\n?|\n)/)
+  const lines = edited.split('\n')
+  const oldCount = (old.length + 1) / 2
+  const most = Math.min(oldCount, lines.length)
+  let same = 0
+  while (same < most && old[same * 2] === lines[same]) same++
+  let sameAtEnd = 0
+  while (sameAtEnd < most - same && old.at(-1 - sameAtEnd * 2) === lines.at(-1 - sameAtEnd)) sameAtEnd++
+
+  const moved = oldCount - lines.length
+  return (
+    mark +
+    lines
+      .map((line, index) => {
+        if (index === lines.length - 1) return line
+        const place =
+          index >= lines.length - sameAtEnd ? index + moved : index < oldCount - sameAtEnd ? index : 0
+        return line + (old[place * 2 + 1] ?? old[1])
+      })
+      .join('')
+  )
+}
+
+export const withoutMark = (text: string) => (text.startsWith(MARK) ? text.slice(1) : text)
+
+const MARK = '\ufeff'

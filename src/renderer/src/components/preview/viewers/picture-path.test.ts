@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { findPicturePath } from './picture-path.ts'
+
+test.each([
+  ['./img/a.png', '/docs/guide.md', '/docs/./img/a.png'],
+  ['../a%20b%20%23.png?raw=true', '/docs/guide.md', '/docs/../a b #.png'],
+  ['100%.png', '/guide.md', '/100%.png'],
+  ['图.png', 'C:\\docs\\guide.md', 'C:\\docs\\图.png'],
+  ['/pictures/a.png', '/docs/guide.md', '/pictures/a.png'],
+  ['file:///C:/a%20b.png', '/docs/guide.md', 'C:/a b.png'],
+  ['file://server/share/a.png', '/docs/guide.md', undefined],
+  ['file:////server/share/a.png', '/docs/guide.md', undefined],
+  ['//server/share/a.png', 'C:\\guide.md', undefined],
+  ['%5C%5Cserver/a.png', 'C:\\guide.md', undefined],
+  ['ftp://server/a.png', '/docs/guide.md', undefined],
+])('the picture %s in %s is %s', (address, markdownPath, path) =>
+  expect(findPicturePath(address, markdownPath)).toBe(path),
+)

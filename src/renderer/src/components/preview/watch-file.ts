@@ -1,0 +1,47 @@
+import type { Failed } from '#shared/answers.ts'
+import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { sessionFiles } from '../../lib/ipc/session-files.ts'
+import type { FileName } from './file-name.ts'
+
+/** Some programs remove a file before they write it anew, and one that is gone cannot be watched. */
+const LOOK_AGAIN_MS = 2000
+
+/**
+ * Reads the file now and after each change on disk, until the answered function is called. `read` says whether it
+ * could. Changes to remote files are not reported.
+ */
+export function watchFile(name: FileName, read: (hasChanged: boolean) => Promise<boolean>): () => void {
+  if (name.sshConnectionId) {
+    void read(false)
+    return () => undefined
+  }
+  const path = name.filePath
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let isOver = false
+  const look = async (hasChanged: boolean) => {
+    clearTimeout(timer)
+    // Watched first, so that no change falls between the two.
+    await orFailed(() => sessionFiles(name)('watchFile', { path }))
+    if (isOver || (await read(hasChanged)) || isOver) return
+    timer = setTimeout(look, LOOK_AGAIN_MS, true)
+  }
+  const stopListening = ipcClient.on('FsService.fileChanged', (changed) => {
+    if (changed.path === path) void look(true)
+  })
+  void look(false)
+  return () => {
+    isOver = true
+    clearTimeout(timer)
+    stopListening()
+    void orFailed(() => sessionFiles(name)('unwatchFile', { path }))
+  }
+}
+
+/** A connection that breaks is one more reason why a file cannot be had. */
+export async function orFailed<Answer>(request: () => Promise<Answer>): Promise<Answer | Failed> {
+  try {
+    return await request()
+  } catch (error) {
+    return { error: error instanceof Error ? error.message : String(error) }
+  }
+}
