@@ -241,6 +241,26 @@ test('the model gets the words of a sub-agent, the views how it came to them', a
   expect(meta?.toolCalls[0]?.output).toContain('what stands in the file')
 })
 
+test('behind another conversation, sub-agents and teammates stay with the provider of their own', async () => {
+  play({
+    lead: [[call('TeamCreate', { team_name: 'own', description: 'All' }), spawn('jo'), search('Where?')]],
+  })
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  const lead = open()
+  open()
+  const [ours] = parts.useProviderStore.getState().providers
+  if (!ours) throw new Error('No provider')
+  const theirs = { ...ours, id: 'theirs', baseUrl: `${page.model.address}/theirs/v1` }
+  parts.useProviderStore.setState({ providers: [ours, theirs], activeProviderId: 'theirs' })
+  const first = page.model.requests.length
+  await send('Go', lead)
+  await until(() => said(lead).includes('**jo** finished'))
+  const requests = page.model.requests.slice(first)
+  expect(new Set(requests.map(actorOf))).toEqual(new Set(['lead', 'jo', 'CodeSearch']))
+  expect(new Set(requests.map(({ path }) => path))).toEqual(new Set(['/v1/chat/completions']))
+  parts.useProviderStore.setState({ activeProviderId: 'ours' })
+})
+
 test.each([
   ['who only reads has nobody write for it', {}, ['Read'], undefined],
   [

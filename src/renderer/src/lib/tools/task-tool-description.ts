@@ -43,7 +43,8 @@ export const buildTaskSchema = (agentNames: string[]): JsonSchema => ({
       properties: {
         subagent_type: {
           type: 'string',
-          enum: agentNames,
+          // Some servers refuse a list without entries, and with it every request.
+          ...(agentNames.length > 0 && { enum: agentNames }),
           description: 'The type of specialized agent to use for this task',
         },
         description: DESCRIPTION,

@@ -1,15 +1,18 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useTaskStore } from '../../../stores/task-store.ts'
+import { type TeamState, useTeamStore } from '../../../stores/team-store.ts'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
 import type { ToolCallView } from '../tool-call/call-view.ts'
 import { TaskRow } from './TaskRow.tsx'
 
-/** The conversation's task list as it is now, wherever the agent has added to it or moved it on. */
-export function TaskCard({ name, input }: Pick<ToolCallView, 'name' | 'input'>) {
+/** The task list as it is now, wherever the agent has added to it or moved it on. */
+export function TaskCard({ name, input, output }: Pick<ToolCallView, 'name' | 'input' | 'output'>) {
   const { t } = useTranslation('chat')
-  const tasks = useTaskStore((state) => state.tasks)
+  const ownTasks = useTaskStore((state) => state.tasks)
+  const taskId = useMemo(() => readTaskId(output), [output])
+  const tasks = useTeamStore((state) => findTeamTasks(state, taskId)) ?? ownTasks
   const [isWhole, setWhole] = useState(false)
   const isNew = name === 'TaskCreate' && Boolean(input.subject)
   if (!tasks.length && !isNew) return null
@@ -42,4 +45,15 @@ export function TaskCard({ name, input }: Pick<ToolCallView, 'name' | 'input'>) 
       )}
     </Step>
   )
+}
+
+function readTaskId(output: ToolCallView['output']): string | undefined {
+  return typeof output === 'string' ? /"task_id":"([^"]+)"/.exec(output)?.[1] : undefined
+}
+
+/** A call that was made for a team concerns the team's board, also when the team has finished. */
+function findTeamTasks({ activeTeam, backgroundTeams, teamHistory }: TeamState, taskId: string | undefined) {
+  if (taskId === undefined) return undefined
+  const teams = [...(activeTeam ? [activeTeam] : []), ...backgroundTeams, ...teamHistory]
+  return teams.find(({ tasks }) => tasks.some(({ id }) => id === taskId))?.tasks
 }
