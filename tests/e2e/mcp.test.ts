@@ -73,3 +73,14 @@ test('a server is set up, connected with what was typed last, and used by the ag
     ],
   ])
 })
+
+test('in the composer a connected server is taken from the agent again', async () => {
+  const { page, model, send } = work
+  model.setScript([{ text: 'Without it' }])
+  await page.getByRole('button', { name: 'Active MCP servers: Desk' }).click()
+  await page.getByRole('menuitemcheckbox', { name: 'Desk' }).click()
+  await page.keyboard.press('Escape')
+  await send('Again')
+  await page.getByText('Without it').waitFor()
+  expect(offered()).toEqual([])
+})

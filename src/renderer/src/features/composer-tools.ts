@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { McpServersButton } from '../components/chat/composer/McpServersButton.tsx'
 
 export interface ComposerToolProps {
   /** While the agent works. */
@@ -13,4 +14,4 @@ interface ComposerTool {
 }
 
 /** What features add to the composer's toolbar, in this order, wherever agents have tools. */
-export const composerTools: ComposerTool[] = []
+export const composerTools: ComposerTool[] = [{ id: 'mcp', component: McpServersButton }]

@@ -110,6 +110,8 @@ export const useMcpStore = create<McpState & McpActions>()((set, get) => {
         check(await ipcClient.invoke('McpService.connectServer', id))
       } catch (error) {
         const reason = errorMessage(error) || 'Unknown error'
+        // The user has given up waiting.
+        if (get().serverStatuses[id] === 'disconnected') return reason
         noteStatus(id, 'error', reason)
         return reason
       }

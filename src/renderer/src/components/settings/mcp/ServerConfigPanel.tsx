@@ -30,7 +30,9 @@ export function ServerConfigPanel({ server, ...offer }: ServerConfigPanelProps) 
 
   const setEnabled = async (isOn: boolean) => {
     await changeServer(id, { enabled: isOn })
-    if (!isOn && isConnected) await useMcpStore.getState().disconnectServer(id)
+    const { serverStatuses, disconnectServer } = useMcpStore.getState()
+    // Also one that never finishes connecting.
+    if (!isOn && ['connected', 'connecting'].includes(serverStatuses[id] ?? '')) await disconnectServer(id)
   }
 
   return (
