@@ -1,0 +1,28 @@
+import { afterAll, beforeAll, test } from 'vitest'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+
+let work: AgentWindow
+beforeAll(async () => {
+  work = await openAgentWindow()
+})
+afterAll(() => work.close())
+
+test('deleting a conversation at work ends its run first, and Undo brings back what was said', async () => {
+  const { page, model, send } = work
+  model.setScript([[{ text: 'Beginning to' }, { wait: 'forever' }]])
+  await send('Go')
+  await page.getByRole('main').getByText('Beginning to').waitFor()
+
+  const row = page.getByRole('listitem').getByRole('button', { name: 'Work' })
+  await row.click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  const question = page.getByRole('alertdialog', { name: 'Delete Conversation' })
+  await question.getByText('will be stopped: running agent.').waitFor()
+  await question.getByRole('button', { name: 'Stop & Delete' }).click()
+  await row.waitFor({ state: 'detached' })
+  await model.requests.at(-1)?.hungUp
+
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await row.waitFor()
+  await page.getByRole('main').getByText('Beginning to').waitFor()
+})
