@@ -1,11 +1,12 @@
 /** Agents that hand on work, as their user meets them: real stores, tools and host, and a model that plays every part. */
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { SOON } from '#tests/support/soon.ts'
+import type { ProviderType } from '../api/provider.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 
 let page: ModelPage
@@ -83,8 +84,13 @@ const spawn = (name: string) =>
   call('Task', { run_in_background: true, name, description: name, prompt: `Help as ${name}` })
 const bash = (command: string) => call('Bash', { command })
 
+const opened: string[] = []
+// Reports that still come would take up the lines of the next play.
+afterEach(() => opened.splice(0).forEach(parts.abortSession))
+
 function open() {
   const id = parts.useChatStore.getState().createSession('tavrin')
+  opened.push(id)
   parts.useChatStore.getState().setWorkingFolder(id, page.app.home)
   return id
 }
@@ -216,30 +222,36 @@ test('teammates hear from each other while they wait, and whoever is stopped mak
   ])
 })
 
-test('the model gets the words of a sub-agent, the views how it came to them', async () => {
-  play({
-    lead: [[search('What stands there?')], [{ text: 'Thanks.' }]],
-    CodeSearch: [
-      [{ text: 'Let me see. ' }, call('Read', { file_path: 'a.txt' })],
-      [{ text: 'It is short.' }],
-    ],
-  })
-  const lead = open()
-  await send('Go', lead)
-  await until(() => said(lead).includes('Thanks.') && !parts.hasActiveSessionRun(lead))
-  const request = page.model.requests.at(-1) as ReceivedRequest
-  expect(readConversation(request).result).toBe('Let me see. It is short.')
+test.each<ProviderType>(['anthropic', 'openai-responses', 'openai-chat'])(
+  '%s: the model gets the words of a sub-agent, the views how it came to them',
+  async (type) => {
+    parts.useProviderStore.setState(({ providers }) => ({
+      providers: providers.map((provider) => ({ ...provider, type })),
+    }))
+    play({
+      lead: [[search('What stands there?')], [{ text: 'Thanks.' }]],
+      CodeSearch: [
+        [{ text: 'Let me see. ' }, call('Read', { file_path: 'a.txt' })],
+        [{ text: 'It is short.' }],
+      ],
+    })
+    const lead = open()
+    await send('Go', lead)
+    await until(() => said(lead).includes('Thanks.') && !parts.hasActiveSessionRun(lead))
+    const request = page.model.requests.at(-1) as ReceivedRequest
+    expect(readConversation(request).result).toBe('Let me see. It is short.')
 
-  const results = parts.useChatStore
-    .getState()
-    .getSessionMessages(lead)
-    .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
-    .filter((block) => block.type === 'tool_result')
-  const { meta, text } = parts.parseSubAgentMeta(String(results[0]?.content))
-  expect(text).toBe('Let me see. It is short.')
-  expect(meta).toMatchObject({ iterations: 2, toolCalls: [{ name: 'Read', status: 'completed' }] })
-  expect(meta?.toolCalls[0]?.output).toContain('what stands in the file')
-})
+    const results = parts.useChatStore
+      .getState()
+      .getSessionMessages(lead)
+      .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
+      .filter((block) => block.type === 'tool_result')
+    const { meta, text } = parts.parseSubAgentMeta(String(results[0]?.content))
+    expect(text).toBe('Let me see. It is short.')
+    expect(meta).toMatchObject({ iterations: 2, toolCalls: [{ name: 'Read', status: 'completed' }] })
+    expect(meta?.toolCalls[0]?.output).toContain('what stands in the file')
+  },
+)
 
 test('behind another conversation, sub-agents and teammates stay with the provider of their own', async () => {
   play({
