@@ -1,4 +1,4 @@
-import { ClipboardList, Database, ListChecks, type LucideIcon } from 'lucide-react'
+import { ClipboardList, Database, FolderTree, ListChecks, type LucideIcon } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
 import { useHasPlan, useRunningCommands, useSessionPlan } from '../components/workspace/session-state.ts'
 import { useTaskStore } from '../stores/task-store.ts'
@@ -34,6 +34,13 @@ export const panelTabs: PanelTab[] = [
     })),
     useIsShown: useHasPlan,
     useCount: () => Number(useSessionPlan() !== undefined),
+  },
+  {
+    id: 'files',
+    icon: FolderTree,
+    component: lazy(async () => ({
+      default: (await import('../components/workspace/files/FilesPanel.tsx')).FilesPanel,
+    })),
   },
   {
     id: 'context',

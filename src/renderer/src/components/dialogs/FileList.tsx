@@ -2,14 +2,13 @@ import { File, Folder } from 'lucide-react'
 import { type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import type { DirEntry } from '#shared/services/file-operations.ts'
 import { isComposing } from '../ui/typing-keys.ts'
-import { findByTyping } from './folder-entries.ts'
+import { addTyped, findByTyping } from './folder-entries.ts'
 
 const ROW = 26
 /** Above the first row and below the last one. */
 const PADDING = 6
 /** Rows drawn beyond the visible ones, so that quick scrolling shows no gap. */
 const SPARE = 12
-const TYPING_PAUSE_MS = 800
 
 export interface FileListHandle {
   focus(): void
@@ -80,9 +79,7 @@ export function FileList({
     else if (event.key === 'Enter' && entry) onOpen(entry)
     else if (event.key === 'Backspace' || (event.altKey && event.key === 'ArrowUp')) onUp()
     else if (event.key.length === 1 && !event.altKey && !(event.key === ' ' && !typed.current.text)) {
-      const isNew = event.timeStamp - typed.current.at > TYPING_PAUSE_MS
-      typed.current = { text: (isNew ? '' : typed.current.text) + event.key, at: event.timeStamp }
-      select(findByTyping(entries, typed.current.text, current))
+      select(findByTyping(entries, addTyped(typed.current, event), current))
     } else return
     event.preventDefault()
   }

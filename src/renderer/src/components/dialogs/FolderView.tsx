@@ -5,6 +5,7 @@ import type { DirEntry } from '#shared/services/file-operations.ts'
 import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
 import { FileList, type FileListHandle } from './FileList.tsx'
+import { folderFailure } from './folder-failure.ts'
 import { nameOf } from './local-paths.ts'
 import type { OpenFolder } from './use-folder.ts'
 
@@ -21,18 +22,9 @@ export interface FolderViewProps {
   onRetry(path: string): void
 }
 
-/** The system's codes that the user is told in words; the others come with a text of their own. */
-const REASONS: Record<string, 'notThere' | 'notAllowed' | 'notFolder'> = {
-  ENOENT: 'notThere',
-  EACCES: 'notAllowed',
-  EPERM: 'notAllowed',
-  ENOTDIR: 'notFolder',
-}
-
 /** The list stays in place whatever the folder holds, and with it the focus. */
 export function FolderView({ kind, folder, isReading, entries, onRetry, ...list }: FolderViewProps) {
   const { t } = useTranslation(['dialogs', 'controls'])
-  const reason = REASONS[folder?.code ?? '']
   const contents = folder ? t('file.contents', { name: nameOf(folder.path) || '/' }) : t('controls:loading')
   const whyEmpty = () => {
     if (!folder || folder.error || entries.length) return undefined
@@ -57,7 +49,7 @@ export function FolderView({ kind, folder, isReading, entries, onRetry, ...list 
       {folder?.error && (
         <ErrorState
           title={t('file.unreadable')}
-          description={reason ? t(`file.${reason}`) : folder.error}
+          description={folderFailure({ error: folder.error, code: folder.code })}
           onRetry={() => onRetry(folder.path)}
         />
       )}

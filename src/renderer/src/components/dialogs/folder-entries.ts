@@ -32,8 +32,21 @@ export function completeName(name: string, filter?: FileFilter): string {
   return !extension || extension === '*' || /[^.]\.[^.]+$/.test(name) ? name : `${name}.${extension}`
 }
 
+const TYPING_PAUSE_MS = 800
+
+/** What has been typed with this key, without a longer pause. */
+export function addTyped(
+  typed: { text: string; at: number },
+  press: { key: string; timeStamp: number },
+): string {
+  const isNew = press.timeStamp - typed.at > TYPING_PAUSE_MS
+  typed.text = (isNew ? '' : typed.text) + press.key
+  typed.at = press.timeStamp
+  return typed.text
+}
+
 /** Typing in the list: the next entry that begins so. One letter again and again walks through its entries. */
-export function findByTyping(entries: DirEntry[], typed: string, current: number): number {
+export function findByTyping(entries: { name: string }[], typed: string, current: number): number {
   const isRepeated = typed.length > 1 && [...typed].every((letter) => letter === typed[0])
   const prefix = (isRepeated ? typed.slice(0, 1) : typed).toLowerCase()
   const first = typed.length === 1 || isRepeated ? current + 1 : Math.max(current, 0)

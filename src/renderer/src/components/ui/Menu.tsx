@@ -38,12 +38,25 @@ export function DropdownMenu({
   )
 }
 
-export function ContextMenu({ entries, children, onOpenChange }: MenuProps) {
+export function ContextMenu({
+  entries,
+  children,
+  onOpenChange,
+  onCloseAutoFocus,
+}: MenuProps & {
+  /** When the menu is gone and gives the focus back, unless this prevents it. */
+  onCloseAutoFocus?(event: Event): void
+}) {
   return (
     <ContextPrimitive.Root onOpenChange={onOpenChange}>
       <ContextPrimitive.Trigger asChild>{children}</ContextPrimitive.Trigger>
       <ContextPrimitive.Portal>
-        <ContextPrimitive.Content loop collisionPadding={8} className="ui-popup ui-menu">
+        <ContextPrimitive.Content
+          loop
+          collisionPadding={8}
+          className="ui-popup ui-menu"
+          onCloseAutoFocus={onCloseAutoFocus}
+        >
           <Entries of={entries} parts={ContextPrimitive} />
         </ContextPrimitive.Content>
       </ContextPrimitive.Portal>

@@ -10,4 +10,6 @@ export const fileTree = {
   closePreview: 'Close preview',
   unableToRead: '(Unable to read file)',
   stats: '{{folders}} folders · {{files}} files',
+  notAllowed: 'You have no permission to change this.',
+  remoteUnreachable: 'The files of this conversation are on an SSH host that cannot be reached yet',
 }

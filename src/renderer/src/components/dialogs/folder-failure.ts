@@ -1,0 +1,16 @@
+import type { Failed } from '#shared/answers.ts'
+import { texts } from '../../locales/texts.ts'
+
+/** The system's codes that the user is told in words; the others come with a text of their own. */
+const REASONS: Record<string, 'notThere' | 'notAllowed' | 'notFolder'> = {
+  ENOENT: 'notThere',
+  EACCES: 'notAllowed',
+  EPERM: 'notAllowed',
+  ENOTDIR: 'notFolder',
+}
+
+/** Why a folder cannot be looked into. */
+export function folderFailure({ error, code }: Failed): string {
+  const reason = REASONS[code ?? '']
+  return reason ? texts.t(`file.${reason}`, { ns: 'dialogs' }) : error
+}

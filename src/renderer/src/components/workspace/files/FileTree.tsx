@@ -1,0 +1,123 @@
+/** The rows of the working folder, with their keys and their menu. */
+import { type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import { addTyped, findByTyping } from '../../dialogs/folder-entries.ts'
+import { ContextMenu } from '../../ui/Menu.tsx'
+import { isComposing } from '../../ui/typing-keys.ts'
+import { type Edit, fieldOf, fileEdits } from './file-edits.ts'
+import { fileMenu } from './file-menu.tsx'
+import { type EntryRow, isIgnored, listRows, type TreeRow } from './file-tree.ts'
+import { InlineInput } from './InlineInput.tsx'
+import { TreeItem } from './TreeItem.tsx'
+import { neighbourOf, walkTree } from './tree-keys.ts'
+import { useCopyPath } from './use-copy-path.ts'
+import type { useFileTree } from './use-file-tree.ts'
+import { findIndex, useTreeRows } from './use-tree-rows.ts'
+
+interface FileTreeProps {
+  label: string
+  root: string
+  files: ReturnType<typeof useFileTree>
+}
+
+export function FileTree({ label, root, files }: FileTreeProps) {
+  const { tree, toggle } = files
+  const [edit, setEdit] = useState<Edit>()
+  const [menuRow, setMenuRow] = useState<EntryRow>()
+  const afterMenu = useRef<() => void>(undefined)
+  const typed = useRef({ text: '', at: 0 })
+  const { copied, copy } = useCopyPath(tree, root)
+
+  const newItemParent = edit?.newItemParent
+  const rows = useMemo(() => listRows(tree, root, newItemParent), [tree, root, newItemParent])
+  const { area, first, height, shown, rowsInSight, focusPath, onFocus } = useTreeRows(rows)
+  const edits = fileEdits({ files, edit, setEdit, focusPath })
+
+  const choose = ({ entry }: EntryRow) => {
+    if (entry.type === 'file') useUIStore.getState().openFilePreview(entry.path)
+    else if (!isIgnored(entry)) void toggle(entry.path)
+  }
+  const remove = (row: EntryRow) => {
+    // The dialog gives the focus back to the newest place that is left: the tree, when the row has gone.
+    area.current?.focus()
+    void edits.remove(row, neighbourOf(rows, row))
+  }
+
+  const pressKey = (event: KeyboardEvent) => {
+    const index = findIndex(event.target)
+    const row = rows[index]
+    const isCommand = event.ctrlKey || event.metaKey || event.altKey || event.shiftKey
+    if (!row || isCommand || isComposing(event) || event.target instanceof HTMLInputElement) return
+    const way = walkTree(rows, index, event.key, Math.max(rowsInSight - 1, 1))
+    if (typeof way === 'number') focusIndex(way)
+    else if (!row.entry) return
+    else if (way === 'toggle' || event.key === 'Enter') choose(row)
+    else if (event.key === 'F2') edits.rename(row)
+    else if (event.key === 'Delete') remove(row)
+    else if (event.key.length === 1) {
+      const names = rows.map(({ entry }) => ({ name: entry?.name ?? '' }))
+      focusIndex(findByTyping(names, addTyped(typed.current, event), index))
+    } else return
+    event.preventDefault()
+  }
+  const focusIndex = (index: number) => rows[index] && focusPath(rows[index].path)
+
+  const openMenu = (event: MouseEvent) => {
+    const row = rows[findIndex(event.target)]
+    if (row?.entry && !(event.target instanceof HTMLInputElement)) setMenuRow(row)
+    else event.preventDefault()
+  }
+  const runLater = (action: () => void) => {
+    afterMenu.current = action
+  }
+  const isEdited = (row: TreeRow) =>
+    row.entry ? edit?.renaming?.path === row.path : row.failure === undefined
+
+  return (
+    // One menu for all rows. It acts when it is gone: until then it would take the focus from a field.
+    <ContextMenu
+      entries={() => (menuRow ? fileMenu(menuRow, { ...edits, copy, remove }, runLater) : [])}
+      onCloseAutoFocus={(event) => {
+        setMenuRow(undefined)
+        if (!afterMenu.current) return
+        event.preventDefault()
+        afterMenu.current()
+        afterMenu.current = undefined
+      }}
+    >
+      <div
+        ref={area}
+        role="tree"
+        tabIndex={-1}
+        aria-label={label}
+        className="file-rows"
+        onKeyDown={pressKey}
+        onFocus={onFocus}
+        onContextMenu={openMenu}
+      >
+        <div style={{ height }}>
+          {shown.map(({ row, index, top }) => (
+            <TreeItem
+              key={row.entry ? row.path : `in ${row.path}`}
+              row={row}
+              index={index}
+              top={top}
+              isFirst={index === first}
+              hasMenu={row.entry !== undefined && row.path === menuRow?.path}
+              isCopied={row.path === copied}
+              isNewFolder={edit?.newItemType === 'directory'}
+              field={
+                edit &&
+                isEdited(row) && (
+                  <InlineInput {...fieldOf(edit)} onConfirm={edits.confirm} onCancel={edits.cancel} />
+                )
+              }
+              onChoose={choose}
+              onCopy={copy}
+            />
+          ))}
+        </div>
+      </div>
+    </ContextMenu>
+  )
+}

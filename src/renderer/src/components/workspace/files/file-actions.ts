@@ -1,0 +1,58 @@
+/** Changes of the working folder that the user asks for. What stands against one comes as words for the user. */
+import type { Done, Failed, OrFailed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import type { DirEntry } from '#shared/services/file-operations.ts'
+import { sessionFiles } from '../../../lib/ipc/session-files.ts'
+import { texts } from '../../../locales/texts.ts'
+import { joinPath } from '../../dialogs/local-paths.ts'
+
+/** The path of the entry from then on. */
+type Changed = Promise<OrFailed<{ path: string }>>
+
+export async function createEntry(folder: string, name: string, type: DirEntry['type']): Changed {
+  const path = joinPath(folder, name)
+  return attempt('Create', { path, name }, () =>
+    type === 'directory'
+      ? sessionFiles({})('makeDir', { path, isNew: true })
+      : sessionFiles({})('writeFile', { path, content: '', isNew: true }),
+  )
+}
+
+export async function renameEntry(entry: DirEntry, name: string): Changed {
+  // The host lists a path as that of the folder with the name at its end.
+  const path = entry.path.slice(0, entry.path.length - entry.name.length) + name
+  return attempt('Rename', { path, name }, () => sessionFiles({})('movePath', { from: entry.path, to: path }))
+}
+
+export const deleteEntry = ({ path, name }: DirEntry): Changed =>
+  attempt('Delete', { path, name }, () => sessionFiles({})('deletePath', { path }))
+
+async function attempt(
+  action: 'Create' | 'Rename' | 'Delete',
+  { path, name }: { path: string; name: string },
+  request: () => Promise<Done | Failed>,
+): Changed {
+  // It would lead into another folder. On Linux a backslash is a letter like others.
+  if (name.includes('/') || (!path.startsWith('/') && name.includes('\\'))) {
+    return { error: texts.t('file.badName', { ns: 'dialogs' }) }
+  }
+  const answer = await request().catch((error): Failed => ({ error: errorMessage(error) }))
+  if (answer.error === undefined) return { path }
+  console.error(`${action} failed:`, answer.error)
+  return { error: explain(answer, name) }
+}
+
+function explain({ code, error }: Failed, name: string): string {
+  switch (code) {
+    case 'EEXIST':
+      return texts.t('file.taken', { ns: 'dialogs', name })
+    case 'ENOENT':
+      return texts.t('file.notThere', { ns: 'dialogs' })
+    case 'EACCES':
+    case 'EPERM':
+    case 'EROFS':
+      return texts.t('fileTree.notAllowed', { ns: 'tavrin' })
+    default:
+      return error
+  }
+}

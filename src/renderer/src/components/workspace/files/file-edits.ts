@@ -1,0 +1,78 @@
+import type { Dispatch, SetStateAction } from 'react'
+import { toast } from 'sonner'
+import type { DirEntry } from '#shared/services/file-operations.ts'
+import { texts } from '../../../locales/texts.ts'
+import { confirm } from '../../ui/confirm.ts'
+import { createEntry, deleteEntry, renameEntry } from './file-actions.ts'
+import type { EntryRow } from './file-tree.ts'
+import type { useFileTree } from './use-file-tree.ts'
+
+/** The name that is being typed: that of an entry, or of a new one in a folder. There is one at most. */
+export type Edit =
+  | { renaming: EntryRow; newItemParent?: undefined; newItemType?: undefined }
+  | { renaming?: undefined; newItemParent: string; newItemType: DirEntry['type'] }
+
+/** What the field for it holds to begin with. */
+export function fieldOf({ renaming, newItemType }: Edit) {
+  const t = texts.getFixedT(null, ['tavrin', 'common'])
+  const isFolder = (renaming?.entry.type ?? newItemType) === 'directory'
+  if (renaming) {
+    const { name } = renaming.entry
+    return { label: t('common:action.rename'), name, selectsAll: isFolder, isRename: true }
+  }
+  return isFolder
+    ? { label: t('fileTree.newFolder'), name: 'new-folder', selectsAll: true, isRename: false }
+    : { label: t('fileTree.newFile'), name: 'untitled', selectsAll: false, isRename: false }
+}
+
+interface FileEdits {
+  files: Pick<ReturnType<typeof useFileTree>, 'expand' | 'refreshDir'>
+  edit: Edit | undefined
+  setEdit: Dispatch<SetStateAction<Edit | undefined>>
+  /** Gives the keyboard to the row of a path as soon as there is one. */
+  focusPath(path: string): void
+}
+
+/** What the user can change in the tree. */
+export function fileEdits({ files: { expand, refreshDir }, edit, setEdit, focusPath }: FileEdits) {
+  return {
+    async create({ path }: EntryRow, newItemType: DirEntry['type']) {
+      const problem = await expand(path)
+      if (problem) toast.error(problem)
+      else setEdit({ newItemParent: path, newItemType })
+    },
+
+    rename: (row: EntryRow) => setEdit({ renaming: row }),
+
+    /** `byKey`: the keyboard goes on from the row. */
+    cancel(byKey: boolean) {
+      if (byKey && edit) focusPath(edit.renaming ? edit.renaming.path : edit.newItemParent)
+      setEdit(undefined)
+    },
+
+    /** Answers what stands against the name, or nothing when it has been given. */
+    async confirm(name: string): Promise<string | undefined> {
+      if (!edit) return undefined
+      const changed = edit.renaming
+        ? await renameEntry(edit.renaming.entry, name)
+        : await createEntry(edit.newItemParent, name, edit.newItemType)
+      if (changed.error !== undefined) return changed.error
+      setEdit((current) => (current === edit ? undefined : current))
+      focusPath(changed.path)
+      await refreshDir(edit.renaming ? edit.renaming.parent : edit.newItemParent)
+      return undefined
+    },
+
+    /** `next` has the keyboard afterwards. */
+    async remove({ entry, parent }: EntryRow, next: string | undefined) {
+      const t = texts.getFixedT(null, 'tavrin')
+      const type = t(entry.type === 'directory' ? 'fileTree.folder' : 'fileTree.file')
+      const title = t('fileTree.deleteConfirm', { type, name: entry.name })
+      if (!(await confirm({ title, variant: 'destructive' }))) return
+      const { error } = await deleteEntry(entry)
+      if (error !== undefined) return void toast.error(error)
+      if (next !== undefined) focusPath(next)
+      await refreshDir(parent)
+    },
+  }
+}

@@ -1,0 +1,94 @@
+/**
+ * The listed folders of a tree, by their paths, and the rows that they make. Paths are taken as the host lists them
+ * and never put together from a folder that somebody chose: "C:/x" is listed as "C:\x".
+ */
+import type { DirEntry } from '#shared/services/file-operations.ts'
+
+export interface Folder {
+  entries: DirEntry[]
+  /** Why it could not be listed. */
+  failure?: string | undefined
+  isOpen: boolean
+  /** Counts up with everything that the user does: of two answers that overlap, the later wish holds. */
+  wish: number
+}
+
+export type FileTree = ReadonlyMap<string, Folder>
+
+/** Built or fetched by programs, and often huge. */
+const IGNORED_DIRS = new Set(
+  (
+    'node_modules .git .next .nuxt dist build out __pycache__ .venv venv .cache .idea .vscode target coverage ' +
+    '.turbo .parcel-cache'
+  ).split(' '),
+)
+
+export const isIgnored = ({ name, type }: DirEntry) => type === 'directory' && IGNORED_DIRS.has(name)
+
+export function sortEntries(entries: DirEntry[]): DirEntry[] {
+  return entries.toSorted((a, b) =>
+    a.type === b.type ? a.name.localeCompare(b.name) : a.type === 'directory' ? -1 : 1,
+  )
+}
+
+/** Takes a listing in. The folders below begin closed, but for those that were opened since it was asked for. */
+export function putFolder(tree: FileTree, path: string, folder: Folder): FileTree {
+  const old = tree.get(path)
+  if (old && old.wish > folder.wish) return tree
+  const next = new Map(tree).set(path, folder)
+  const forget = (entries: DirEntry[]) => {
+    for (const { path: below, type } of entries) {
+      const known = type === 'directory' && below !== path ? next.get(below) : undefined
+      if (!known) continue
+      if (known.wish < folder.wish) next.delete(below)
+      forget(known.entries)
+    }
+  }
+  forget(old?.entries ?? [])
+  return next
+}
+
+export function setOpen(tree: FileTree, path: string, isOpen: boolean, wish: number): FileTree {
+  const folder = tree.get(path)
+  return folder ? new Map(tree).set(path, { ...folder, isOpen, wish }) : tree
+}
+
+interface RowPlace {
+  /** Of the entry, or of the folder that a field or a notice stands in. */
+  path: string
+  /** The folder that it is listed in. */
+  parent: string
+  /** 0 at the top. */
+  depth: number
+  /** From 1, and among how many. */
+  position: number
+  siblings: number
+}
+
+export interface EntryRow extends RowPlace {
+  entry: DirEntry
+  isOpen: boolean
+  failure?: undefined
+}
+
+/** Besides the entries there is the field for the name of a new one, and the reason why a folder shows none. */
+export type TreeRow = EntryRow | (RowPlace & { entry?: undefined; isOpen?: undefined; failure?: string })
+
+export function listRows(tree: FileTree, root: string, newItemParent?: string): TreeRow[] {
+  const rows: TreeRow[] = []
+  const add = (parent: string, depth: number) => {
+    const { entries, failure } = tree.get(parent) ?? { entries: [] }
+    const lines = newItemParent === parent ? 1 : 0
+    const siblings = entries.length + lines
+    if (lines) rows.push({ path: parent, parent, depth, position: 1, siblings })
+    if (failure) rows.push({ path: parent, parent, depth, position: 1, siblings: 1, failure })
+    entries.forEach((entry, index) => {
+      const { path } = entry
+      const isOpen = entry.type === 'directory' && (tree.get(path)?.isOpen ?? false)
+      rows.push({ path, parent, depth, position: index + lines + 1, siblings, entry, isOpen })
+      if (isOpen) add(path, depth + 1)
+    })
+  }
+  add(root, 0)
+  return rows
+}

@@ -1,0 +1,71 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { Failed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import { sessionFiles } from '../../../lib/ipc/session-files.ts'
+import { folderFailure } from '../../dialogs/folder-failure.ts'
+import { type FileTree, type Folder, putFolder, setOpen, sortEntries } from './file-tree.ts'
+
+/** The folders that have been listed. Nothing watches them: each stays as it was until it is asked for again. */
+export function useFileTree(root: string) {
+  const [tree, setTree] = useState<FileTree>(new Map())
+  const [failure, setFailure] = useState<string>()
+  const [isLoading, setLoading] = useState(false)
+  const wishes = useRef(0)
+
+  const loadRoot = useCallback(async () => {
+    setLoading(true)
+    setFailure(undefined)
+    const wish = ++wishes.current
+    const folder = await loadDir(root, wish)
+    if (folder.failure === undefined) setTree((known) => putFolder(known, root, folder))
+    setFailure(folder.failure)
+    setLoading(false)
+  }, [root])
+
+  useEffect(() => void loadRoot(), [loadRoot])
+
+  return {
+    tree,
+    failure,
+    isLoading,
+    loadRoot,
+
+    /** Lists a folder when it is opened for the first time. One that cannot be listed opens too, and says why. */
+    async toggle(path: string) {
+      const wish = ++wishes.current
+      const known = tree.get(path)
+      if (known) return setTree((current) => setOpen(current, path, !known.isOpen, wish))
+      const folder = await loadDir(path, wish)
+      setTree((current) => putFolder(current, path, folder))
+    },
+
+    /** Answers why it stays closed, if it does. */
+    async expand(path: string): Promise<string | undefined> {
+      const wish = ++wishes.current
+      if (tree.has(path)) return void setTree((current) => setOpen(current, path, true, wish))
+      const folder = await loadDir(path, wish)
+      if (folder.failure === undefined) setTree((current) => putFolder(current, path, folder))
+      return folder.failure
+    },
+
+    /** After a change in it. A folder that cannot be listed any more stays as it was. */
+    async refreshDir(path: string) {
+      if (path === root) return loadRoot()
+      const folder = await loadDir(path, ++wishes.current)
+      if (folder.failure === undefined) setTree((current) => putFolder(current, path, folder))
+    },
+  }
+}
+
+async function loadDir(path: string, wish: number): Promise<Folder> {
+  const answer = await sessionFiles({})('listDir', { path, followsLinks: true }).catch(
+    (error): Failed => ({ error: errorMessage(error) }),
+  )
+  const failed = answer.error === undefined ? undefined : (answer as Failed)
+  return {
+    entries: failed ? [] : sortEntries(answer as Exclude<typeof answer, Failed>),
+    failure: failed && folderFailure(failed),
+    isOpen: true,
+    wish,
+  }
+}

@@ -1,0 +1,72 @@
+/**
+ * Of the rows only those in sight are drawn: a folder of 50,000 files opens as fast as one of ten. The one that has the
+ * keyboard is always among them, or scrolling would take the focus away, and with it a name that is being typed.
+ */
+import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual'
+import { type FocusEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { TreeRow } from './file-tree.ts'
+
+const ROW = 28
+/** Of rows beyond the edge, so that scrolling shows no gap. */
+const OVERSCAN = 10
+
+export function useTreeRows(rows: TreeRow[]) {
+  const area = useRef<HTMLDivElement>(null)
+  const [focusedKey, setFocusedKey] = useState<string>()
+  const focused = useMemo(() => rows.findIndex((row) => rowKey(row) === focusedKey), [rows, focusedKey])
+  /** Where the keyboard enters. */
+  const first = Math.max(focused, 0)
+
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    overscan: OVERSCAN,
+    getScrollElement: () => area.current,
+    estimateSize: () => ROW,
+    // A new function makes it ask for all keys again.
+    getItemKey: useCallback((index: number) => (rows[index] ? rowKey(rows[index]) : index), [rows]),
+    rangeExtractor: (range: Range) =>
+      [...new Set([...defaultRangeExtractor(range), ...(rows[first] ? [first] : [])])].sort((a, b) => a - b),
+  })
+
+  const takeFocus = () => area.current?.querySelector<HTMLElement>(`[data-index="${first}"]`)?.focus()
+  const isWanted = useRef(false)
+  // A row that is to have the focus may still have to be listed. By then the user may be writing elsewhere.
+  useLayoutEffect(() => {
+    if (!isWanted.current || focused < 0) return
+    isWanted.current = false
+    const { activeElement } = document
+    if (activeElement === document.body || area.current?.contains(activeElement)) takeFocus()
+  })
+
+  return {
+    area,
+    first,
+    height: virtualizer.getTotalSize(),
+    shown: virtualizer.getVirtualItems().flatMap(({ index, start }) => {
+      const row = rows[index]
+      return row ? { row, index, top: start } : []
+    }),
+    rowsInSight: Math.floor((area.current?.clientHeight ?? 0) / ROW),
+
+    /** As soon as there is a row for this path. */
+    focusPath(path: string) {
+      setFocusedKey(path)
+      isWanted.current = true
+    },
+    /** The tree itself hands the focus on to a row: dialogs give it back to the tree when the row has gone. */
+    onFocus({ target, currentTarget }: FocusEvent) {
+      const row = rows[findIndex(target)]
+      if (target === currentTarget) takeFocus()
+      else if (row) setFocusedKey(rowKey(row))
+    },
+  }
+}
+
+/** The row that an event belongs to, or -1. */
+export function findIndex(target: EventTarget): number {
+  const row = target instanceof Element ? target.closest<HTMLElement>('[data-index]') : null
+  return Number(row?.dataset.index ?? -1)
+}
+
+/** Paths begin with a separator or a drive. */
+const rowKey = ({ entry, path }: TreeRow) => (entry ? path : `in ${path}`)

@@ -1,0 +1,162 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+
+let work: AgentWindow
+beforeAll(async () => {
+  work = await openAgentWindow()
+  await work.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const elsewhere = { id: 'ssh', title: 'Elsewhere', mode: 'tavrin', workingFolder: work.folder }
+  await work.app.invoke('DbService.createSession', {
+    ...elsewhere,
+    sshConnectionId: 'server',
+    createdAt: 1,
+    updatedAt: 1,
+  })
+  await work.page.reload()
+  await conversation('Work').click()
+  await work.page.getByRole('tab', { name: 'Files' }).click()
+})
+afterAll(() => work.close())
+
+beforeEach(async () => {
+  for (const name of readdirSync(work.folder)) await rm(inFolder(name), { recursive: true })
+})
+
+const inFolder = (name: string) => join(work.folder, name)
+const conversation = (name: string) =>
+  work.page.getByRole('navigation').getByRole('button', { name, exact: true })
+const row = (name: string) => work.page.getByRole('treeitem', { name, exact: true })
+const focused = () => work.page.evaluate(() => document.activeElement?.getAttribute('aria-label'))
+const press = async (...keys: string[]) => {
+  for (const key of keys) await work.page.keyboard.press(key)
+}
+
+async function show(files: Record<string, string>) {
+  for (const [name, content] of Object.entries(files)) {
+    await mkdir(join(inFolder(name), '..'), { recursive: true })
+    await writeFile(inFolder(name), content)
+  }
+  await work.page.getByRole('button', { name: 'Refresh' }).click()
+  await work.page.getByRole('button', { name: 'Refresh', disabled: false }).waitFor()
+}
+
+test('a name that is taken, leads elsewhere or was not changed moves nothing', async () => {
+  await show({ 'a.txt': 'a', 'b.txt': 'b', 'line\nbreak.txt': 'c', 'sub/d.txt': 'd' })
+  const before = readdirSync(work.folder)
+  await row('a.txt').focus()
+  for (const [name, problem] of [
+    ['b.txt', /already something called/],
+    ['sub', /already something called/],
+    ['..', /already something called/],
+    ['sub/a.txt', /cannot contain/],
+  ] as const) {
+    await press('F2')
+    const field = work.page.getByRole('textbox', { name: 'Rename' })
+    await field.fill(name)
+    await press('Enter')
+    await work.page.getByRole('alert').getByText(problem).waitFor()
+    expect(await field.inputValue()).toBe(name)
+    await press('Escape')
+    await expect.poll(focused).toBe('a.txt')
+  }
+  await row('line\nbreak.txt').focus()
+  await press('F2', 'Enter')
+  await expect.poll(focused).toBe('line\nbreak.txt')
+  expect(readdirSync(work.folder)).toEqual(before)
+
+  await row('a.txt').focus()
+  await press('F2')
+  await work.page.keyboard.type('A')
+  await press('Enter')
+  await expect.poll(focused).toBe('A.txt')
+  expect(await readFile(inFolder('A.txt'), 'utf8')).toBe('a')
+})
+
+test('only the button that agrees deletes, and the keyboard goes on from the next row', async () => {
+  await show({ 'a.txt': 'a', 'real/b.txt': 'b', 'z.txt': 'z' })
+  await symlink('real', inFolder('link'))
+  await show({})
+  await row('link').click()
+  await row('b.txt').waitFor()
+  const question = work.page.getByRole('alertdialog', { name: 'Delete folder "link"?' })
+  for (const decline of [() => press('Escape'), () => question.getByText('Cancel').click()]) {
+    await row('link').focus()
+    await press('Delete')
+    await question.waitFor()
+    await decline()
+    await question.waitFor({ state: 'detached' })
+    expect(existsSync(inFolder('link'))).toBe(true)
+    expect(await focused()).toBe('link')
+  }
+  await row('link').click({ button: 'right' })
+  await work.page.getByRole('menuitem', { name: 'Delete' }).click()
+  await question.getByText('Confirm').click()
+  await row('link').waitFor({ state: 'detached' })
+  await question.waitFor({ state: 'detached' })
+  await expect.poll(focused).toBe('real')
+  expect(readdirSync(work.folder)).toEqual(['a.txt', 'real', 'z.txt'])
+  expect(readdirSync(inFolder('real'))).toEqual(['b.txt'])
+})
+
+test('new entries are made in a folder, and paths go to the message and the clipboard', async () => {
+  await show({ 'sub/deep/a.txt': 'a' })
+  const create = async (entry: string, folder: string) => {
+    await row(folder).click({ button: 'right' })
+    await work.page.getByRole('menuitem', { name: entry }).click()
+    await work.page.getByRole('textbox', { name: entry }).and(work.page.locator(':focus')).waitFor()
+  }
+  await create('New Folder', 'sub')
+  await press('Enter')
+  await expect.poll(focused).toBe('new-folder')
+  await create('New File', 'deep')
+  await work.page.keyboard.type('  a.txt ')
+  await press('Enter')
+  await work.page.getByRole('alert').getByText('already something called').waitFor()
+  expect(await readFile(inFolder('sub/deep/a.txt'), 'utf8')).toBe('a')
+  await work.page.keyboard.type('b')
+  await press('Enter')
+  await expect.poll(() => readdirSync(inFolder('sub/deep')).length).toBe(2)
+
+  await row('a.txt').getByRole('button', { name: 'Copy path' }).click()
+  const composer = work.page.getByRole('textbox').last()
+  await expect.poll(() => composer.inputValue()).toBe('sub/deep/a.txt')
+  expect(await work.page.evaluate(() => navigator.clipboard.readText())).toBe(inFolder('sub/deep/a.txt'))
+})
+
+test('a folder that cannot be read says so', async () => {
+  await show({ 'gone/a.txt': 'a' })
+  await rm(inFolder('gone'), { recursive: true })
+  await row('gone').click()
+  await row('There is nothing at this path.').waitFor()
+})
+
+test('fifty thousand files are there at once, and each can be reached by keyboard', async () => {
+  await mkdir(inFolder('many'))
+  const names = Array.from({ length: 50_000 }, (_, index) => `file-${String(index).padStart(5, '0')}.txt`)
+  for (let start = 0; start < names.length; start += 1000) {
+    await Promise.all(names.slice(start, start + 1000).map((name) => writeFile(inFolder(`many/${name}`), '')))
+  }
+  await show({ 'z.txt': 'z' })
+  await row('many').focus()
+  await press('ArrowRight')
+  await row('file-00000.txt').waitFor()
+  await press('End', 'ArrowUp')
+  await expect.poll(focused).toBe('file-49999.txt')
+  const { top, bottom } = await row('file-49999.txt').evaluate((element) => element.getBoundingClientRect())
+  expect(top > 0 && bottom < 800).toBe(true)
+  expect(await work.page.getByRole('treeitem').count()).toBeLessThan(100)
+  await press('ArrowLeft')
+  await expect.poll(focused).toBe('many')
+})
+
+test('a conversation on another machine never shows the files of this one', async () => {
+  await show({ 'a.txt': 'a' })
+  await conversation('Elsewhere').click()
+  await work.page.getByText('cannot be reached yet').waitFor()
+  expect(await work.page.getByRole('treeitem').count()).toBe(0)
+  await conversation('Work').click()
+  await row('a.txt').waitFor()
+})
