@@ -1,5 +1,7 @@
 import { Wrench, Zap } from 'lucide-react'
+import { createElement } from 'react'
 import { useTranslation } from 'react-i18next'
+import { toolCards } from '../../../features/tool-cards.ts'
 import { Spinner } from '../../ui/Spinner.tsx'
 import { Step } from '../../ui/Step.tsx'
 import { MarkdownContent } from '../markdown/MarkdownContent.tsx'
@@ -72,9 +74,13 @@ function Calls({ toolCalls, isRunning }: Pick<SubAgentRunView, 'toolCalls'> & { 
   return (
     <div ref={box} className="sub-agent-calls">
       <div className="ui-steps">
-        {toolCalls.map((call) => (
-          <ToolCallCard key={call.toolUseId} {...call} />
-        ))}
+        {toolCalls.map((call) =>
+          createElement(toolCards.get(call.name) ?? ToolCallCard, {
+            ...call,
+            key: call.toolUseId,
+            isLive: isRunning,
+          }),
+        )}
       </div>
     </div>
   )
