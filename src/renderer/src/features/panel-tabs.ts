@@ -1,7 +1,17 @@
-import { ClipboardList, Database, FolderTree, ListChecks, type LucideIcon } from 'lucide-react'
+import {
+  ClipboardList,
+  Database,
+  FolderTree,
+  ListChecks,
+  type LucideIcon,
+  Sparkles,
+  Users,
+} from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
 import { useHasPlan, useRunningCommands, useSessionPlan } from '../components/workspace/session-state.ts'
+import { useSettingsStore } from '../stores/settings-store.ts'
 import { useTaskStore } from '../stores/task-store.ts'
+import { useTeamStore } from '../stores/team-store.ts'
 import type { RightPanelTab } from '../stores/ui-store.ts'
 
 export interface PanelTab {
@@ -36,6 +46,15 @@ export const panelTabs: PanelTab[] = [
     useCount: () => Number(useSessionPlan() !== undefined),
   },
   {
+    id: 'team',
+    icon: Users,
+    component: lazy(async () => ({
+      default: (await import('../components/workspace/team/TeamPanel.tsx')).TeamPanel,
+    })),
+    useIsShown: () => useSettingsStore((state) => state.teamToolsEnabled),
+    useCount: () => useTeamStore((state) => state.activeTeam?.members.length ?? 0),
+  },
+  {
     id: 'files',
     icon: FolderTree,
     component: lazy(async () => ({
@@ -49,5 +68,13 @@ export const panelTabs: PanelTab[] = [
       default: (await import('../components/workspace/context/ContextPanel.tsx')).ContextPanel,
     })),
     useCount: () => useRunningCommands().length,
+  },
+  {
+    id: 'skills',
+    icon: Sparkles,
+    component: lazy(async () => ({
+      default: (await import('../components/workspace/tools/SkillsPanel.tsx')).SkillsPanel,
+    })),
+    useIsShown: () => useSettingsStore((state) => state.devMode),
   },
 ]

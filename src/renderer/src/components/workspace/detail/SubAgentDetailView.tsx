@@ -1,11 +1,10 @@
 import { Bot, History } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SubAgentState } from '../../../stores/agent/sub-agents.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
-import { Badge } from '../../ui/Badge.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
-import { PanelCaption } from '../../ui/PanelHeader.tsx'
+import { SectionHeader } from '../SectionHeader.tsx'
 import { SubAgentDetailItem } from './SubAgentDetailItem.tsx'
 
 /** The run that was asked for, else those of this turn; below them the earlier ones. */
@@ -45,24 +44,16 @@ export function SubAgentDetailView({ toolUseId }: { toolUseId?: string }) {
       {target && <section className="workspace-section">{list([target])}</section>}
       {!target && current.length > 0 && (
         <section className="workspace-section">
-          <ListTitle icon={<Bot />} title={t('detailPanel.current')} count={current.length} />
+          <SectionHeader icon={<Bot />} label={t('detailPanel.current')} count={current.length} />
           {list(current)}
         </section>
       )}
       {history.length > 0 && (
         <section className="workspace-section">
-          <ListTitle icon={<History />} title={t('detailPanel.history')} count={history.length} />
+          <SectionHeader icon={<History />} label={t('detailPanel.history')} count={history.length} />
           {list(history.toReversed())}
         </section>
       )}
     </>
-  )
-}
-
-function ListTitle({ icon, title, count }: { icon: ReactNode; title: string; count: number }) {
-  return (
-    <PanelCaption icon={icon} title={title}>
-      <Badge>{count}</Badge>
-    </PanelCaption>
   )
 }

@@ -1,0 +1,129 @@
+import { Bot, ClipboardList, Clock, Square, Wrench, Zap } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { abortTeammate } from '../../../lib/agent/teams/team-context.ts'
+import { formatTokens } from '../../../lib/api/usage.ts'
+import type { TeamTask } from '../../../stores/team/teams.ts'
+import { useFollowEnd } from '../../chat/use-follow-end.ts'
+import { Badge, type Tone } from '../../ui/Badge.tsx'
+import { Button } from '../../ui/Button.tsx'
+import { Collapsible } from '../../ui/Collapsible.tsx'
+import { Spinner } from '../../ui/Spinner.tsx'
+import { ToolCallList } from '../ToolCallList.tsx'
+import type { MemberDetailRowProps } from './MemberDetailRow.tsx'
+import { MessageInput } from './MessageInput.tsx'
+
+const THINKING_SHOWN = 600
+const OUTPUT_SHOWN = 300
+
+const TASK_STATUS: Record<TeamTask['status'], { label: string; tone?: Tone }> = {
+  pending: { label: 'pending' },
+  in_progress: { label: 'active', tone: 'info' },
+  completed: { label: 'done', tone: 'success' },
+}
+
+export function MemberDetails({
+  sessionId,
+  member,
+  task,
+  elapsed,
+}: MemberDetailRowProps & { elapsed: string }) {
+  const { t } = useTranslation('tavrin')
+  const { id, name, status, toolCalls, streamingText: text } = member
+  const isWorking = status === 'working'
+  return (
+    <div className="flex flex-col gap-2">
+      <MemberFacts member={member} elapsed={elapsed} />
+      {task && <CurrentTask task={task} />}
+      {isWorking && text && <Thinking text={text} />}
+      {isWorking && !text && !toolCalls.length && (
+        <p className="flex items-center gap-2 text-ink-faint">
+          <Spinner className="size-3.5" /> {t('team.working')}
+        </p>
+      )}
+      {toolCalls.length > 0 && (
+        <Collapsible
+          title={
+            <span className="flex items-center gap-2">
+              <Wrench aria-hidden className="size-3.5 text-ink-faint" />
+              {t('team.toolCallsLabel')} <Badge>{toolCalls.length}</Badge>
+            </span>
+          }
+        >
+          <ToolCallList calls={toolCalls} />
+        </Collapsible>
+      )}
+      {isWorking && (
+        <>
+          <MessageInput sessionId={sessionId} target={name} />
+          <Button
+            variant="stop"
+            size="sm"
+            className="self-start"
+            icon={<Square />}
+            onClick={() => abortTeammate(id)}
+          >
+            {t('team.stopMember', { name })}
+          </Button>
+        </>
+      )}
+      {status === 'stopped' && text && (
+        <div>
+          <h5 className="workspace-heading">{t('team.lastOutput')}</h5>
+          <p className="workspace-text">
+            {text.length > OUTPUT_SHOWN ? `${text.slice(-OUTPUT_SHOWN)}…` : text}
+          </p>
+        </div>
+      )}
+    </div>
+  )
+}
+
+function MemberFacts({ member, elapsed }: Pick<MemberDetailRowProps, 'member'> & { elapsed: string }) {
+  const { model, iteration, toolCalls, usage } = member
+  const tokens = usage ? usage.inputTokens + usage.outputTokens : 0
+  return (
+    <p className="workspace-facts">
+      {model !== 'default' && (
+        <span>
+          <Bot aria-hidden /> {model}
+        </span>
+      )}
+      {iteration > 0 && <span>Iter {iteration}</span>}
+      <span>{toolCalls.length} tool calls</span>
+      <span>
+        <Clock aria-hidden /> {elapsed}
+      </span>
+      {tokens > 0 && (
+        <span>
+          <Zap aria-hidden /> {formatTokens(tokens)} tokens
+        </span>
+      )}
+    </p>
+  )
+}
+
+function CurrentTask({ task: { status, subject } }: { task: TeamTask }) {
+  const { label, tone } = TASK_STATUS[status]
+  return (
+    <div>
+      <p className="flex items-center gap-1.5 text-xs text-ink-faint">
+        <ClipboardList aria-hidden className="size-3.5" /> Task <Badge tone={tone}>{label}</Badge>
+      </p>
+      <p className="mt-0.5">{subject}</p>
+    </div>
+  )
+}
+
+function Thinking({ text }: { text: string }) {
+  const box = useFollowEnd<HTMLParagraphElement>(text, true)
+  return (
+    <div>
+      <h5 className="workspace-heading flex items-center gap-1.5">
+        <Spinner className="size-3" /> Thinking
+      </h5>
+      <p ref={box} className="workspace-text max-h-32">
+        {text.length > THINKING_SHOWN ? `…${text.slice(-THINKING_SHOWN)}` : text}
+      </p>
+    </div>
+  )
+}

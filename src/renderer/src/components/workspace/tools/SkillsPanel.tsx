@@ -1,0 +1,113 @@
+/** For developers: all that agents can call. */
+import { Brain, Sparkles, Users, Wrench } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { subAgentRegistry } from '../../../lib/agent/sub-agents/registry.ts'
+import { TEAM_TOOL_NAMES } from '../../../lib/agent/teams/tool-names.ts'
+import { toolRegistry } from '../../../lib/agent/tool-registry.ts'
+import { useSettingsStore } from '../../../stores/settings-store.ts'
+import { Badge, type Tone } from '../../ui/Badge.tsx'
+import { EmptyState } from '../../ui/EmptyState.tsx'
+import { SectionHeader } from '../SectionHeader.tsx'
+import { ToolItem } from './ToolItem.tsx'
+import { groupTools } from './tool-groups.ts'
+
+const APPROVAL: Record<string, Tone> = {
+  Bash: 'danger',
+  Write: 'warning',
+  Edit: 'warning',
+  MultiEdit: 'warning',
+  Delete: 'warning',
+  TeamDelete: 'warning',
+}
+
+export function SkillsPanel() {
+  const { t } = useTranslation('tavrin')
+  const isDeveloper = useSettingsStore((state) => state.devMode)
+  const hasTeams = useSettingsStore((state) => state.teamToolsEnabled)
+  if (!isDeveloper) return null
+
+  const isOfTeam = ({ name }: { name: string }) => TEAM_TOOL_NAMES.includes(name)
+  const tools = toolRegistry.getDefinitions()
+  const builtIn = tools.filter((tool) => tool.name !== 'Task' && !isOfTeam(tool))
+  const teamTools = hasTeams ? tools.filter(isOfTeam) : []
+  const subAgents = subAgentRegistry.getAll()
+  if (!builtIn.length && !subAgents.length)
+    return (
+      <EmptyState icon={<Sparkles />} title={t('skills.noSkills')} description={t('skills.noSkillsDesc')} />
+    )
+  return (
+    <>
+      <section className="workspace-section">
+        <SectionHeader icon={<Wrench />} label={t('skills.builtInTools')} count={builtIn.length} />
+        {groupTools(builtIn).map(([{ label, icon: Icon }, group]) => (
+          <div key={label}>
+            <h4 className="workspace-heading flex items-center gap-1.5">
+              <Icon aria-hidden className="size-3.5" /> {label} ({group.length})
+            </h4>
+            <ul>
+              {group.map(({ name, description, inputSchema }) => (
+                <ToolItem
+                  key={name}
+                  name={name}
+                  description={description}
+                  tags={<ApprovalTag name={name} />}
+                  chips={Array.isArray(inputSchema.required) ? inputSchema.required : []}
+                />
+              ))}
+            </ul>
+          </div>
+        ))}
+      </section>
+      {subAgents.length > 0 && (
+        <section className="workspace-section">
+          <SectionHeader
+            icon={<Brain />}
+            label={t('skills.taskSubAgents')}
+            count={subAgents.length}
+            tone="agent"
+          />
+          <ul>
+            {subAgents.map(({ name, description, maxIterations, allowedTools }) => (
+              <ToolItem
+                key={name}
+                name={name}
+                description={description}
+                tags={<Badge tone="agent">agent</Badge>}
+                end={`max ${maxIterations} iter`}
+                chips={allowedTools}
+              />
+            ))}
+          </ul>
+        </section>
+      )}
+      {teamTools.length > 0 && (
+        <section className="workspace-section">
+          <SectionHeader
+            icon={<Users />}
+            label={t('skills.teamTools')}
+            count={teamTools.length}
+            tone="info"
+          />
+          <ul>
+            {teamTools.map(({ name, description }) => (
+              <ToolItem
+                key={name}
+                name={name}
+                description={description}
+                tags={
+                  <>
+                    <Badge tone="info">team</Badge>
+                    <ApprovalTag name={name} />
+                  </>
+                }
+              />
+            ))}
+          </ul>
+        </section>
+      )}
+    </>
+  )
+}
+
+const ApprovalTag = ({ name }: { name: string }) =>
+  APPROVAL[name] && <Badge tone={APPROVAL[name]}>approval</Badge>
