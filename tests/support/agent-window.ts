@@ -34,7 +34,8 @@ export async function openAgentWindow(moreSettings?: object): Promise<AgentWindo
     page,
     folder,
     async send(text) {
-      await page.getByRole('textbox').last().fill(text)
+      // Panels beside the conversation have fields of their own.
+      await page.getByRole('main').getByRole('textbox').last().fill(text)
       await page.keyboard.press('Enter')
     },
     async close() {

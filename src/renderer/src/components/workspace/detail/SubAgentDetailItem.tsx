@@ -1,6 +1,7 @@
 import { Bot } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import type { SubAgentState } from '../../../stores/agent/sub-agents.ts'
+import { useFollowEnd } from '../../chat/use-follow-end.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { Step } from '../../ui/Step.tsx'
 import { formatElapsed } from '../format-elapsed.ts'
@@ -19,6 +20,7 @@ export function SubAgentDetailItem({ run, isExpanded, onToggle }: SubAgentDetail
   const { name, isRunning, iteration, toolCalls, streamingText, startedAt, completedAt } = run
   const elapsed = completedAt ? formatElapsed(completedAt - startedAt) : undefined
   const text = streamingText.length > SHOWN_TEXT ? `${streamingText.slice(-SHOWN_TEXT)}…` : streamingText
+  const box = useFollowEnd<HTMLParagraphElement>(text, isRunning)
   return (
     <Step
       mark={<Bot aria-hidden />}
@@ -45,7 +47,11 @@ export function SubAgentDetailItem({ run, isExpanded, onToggle }: SubAgentDetail
           ...(elapsed ? [elapsed] : []),
         ].join(' · ')}
       </p>
-      {text && <p className="workspace-text max-h-48">{text}</p>}
+      {text && (
+        <p ref={box} className="workspace-text max-h-48">
+          {text}
+        </p>
+      )}
       {toolCalls.length > 0 && (
         <>
           <h4 className="workspace-heading mt-3">{t('detailPanel.toolCallsLabel')}</h4>

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { extractPlanSummary, extractPlanSummaryItems } from '../../lib/agent/plan-summary.ts'
+import { describeAge, describeSpan } from './context/session-facts.ts'
+import { formatElapsed } from './format-elapsed.ts'
+
+const MINUTE = 60_000
+
+test.each([
+  [formatElapsed, 999, '999ms'],
+  [formatElapsed, 12_340, '12.3s'],
+  [formatElapsed, 59_960, '1m0s'],
+  [formatElapsed, 119_600, '2m0s'],
+  [(age: number) => describeAge(0, age), 59_000, 'just now'],
+  [(age: number) => describeAge(0, age), 90 * MINUTE, '1h ago'],
+  [(age: number) => describeAge(0, age), 47 * 60 * MINUTE, '1d ago'],
+  [describeSpan, 3_725_000, '1h2m session'],
+])('a time in words', (describe, ms, words) => expect(describe(ms)).toBe(words))
+
+test.each([
+  ['bullets', 'Intro\n- a\n* b\n**bold**\n1. x', ['a', 'b'], ['a', 'b']],
+  ['numbers', '1. x\n\n 2. y', ['1. x', '2. y'], ['x', 'y']],
+])('a plan of %s, summed up for its reader and for the agent', (_name, content, shown, sent) => {
+  const plan = { content, specJson: 'damaged' }
+  expect([extractPlanSummary(plan), extractPlanSummaryItems(plan)]).toEqual([shown, sent])
+})

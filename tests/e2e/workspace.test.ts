@@ -1,0 +1,67 @@
+import { afterEach, expect, test } from 'vitest'
+import type { ReceivedRequest } from '../peers/model-server/script.ts'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+
+let window: AgentWindow
+afterEach(() => window.close())
+
+test('a command in the background is watched, answered and stopped beside the conversation', async () => {
+  window = await openAgentWindow({ autoApprove: true })
+  const { page, model, send } = window
+  const command = 'while read line; do echo "heard [$line]"; done'
+  model.setScript([
+    [{ tool: 'Bash', input: { command, run_in_background: true } }],
+    [{ text: 'It listens.' }],
+  ])
+  await send('Listen')
+  await page.getByText('It listens.').waitFor()
+  const panel = page.getByRole('complementary')
+  await panel.getByRole('tab', { name: 'Context' }).click()
+  await panel.getByRole('button', { name: 'Open Session' }).click()
+
+  const input = panel.getByRole('textbox')
+  await input.fill('  ')
+  await input.press('Enter')
+  await input.fill('two words')
+  await input.press('Enter')
+  await panel.getByText('heard [two words]').waitFor()
+  await panel.getByRole('button', { name: 'Stop Process' }).click()
+  await panel.getByText('Stopped', { exact: true }).waitFor()
+  expect(await input.isDisabled()).toBe(true)
+  await page.getByRole('button', { name: '1 bg' }).waitFor({ state: 'detached' })
+})
+
+test('a team hears its user, and ends as a whole', async () => {
+  window = await openAgentWindow({ autoApprove: true, teamToolsEnabled: true })
+  const { page, model, send } = window
+  const said = ({ body }: ReceivedRequest) => JSON.stringify(body)
+  const isLead = (request: ReceivedRequest) => said(request).includes('Gather a team')
+  const steps = [
+    [{ tool: 'TeamCreate', input: { team_name: 'pair', description: 'Two at work' } }],
+    ['one', 'two'].map((name) => ({
+      tool: 'Task',
+      input: { run_in_background: true, name, prompt: `You are ${name}`, description: name },
+    })),
+    [{ text: 'They work.' }],
+  ]
+  model.setScript((request) => {
+    if (isLead(request)) return steps.shift() ?? [{ text: 'Nothing more.' }]
+    if (said(request).includes('from user')) return [{ text: 'I hear you' }, { wait: 'forever' }]
+    return [{ delay: 300 }, { tool: 'LS', input: { path: '.' } }]
+  })
+  await send('Gather a team')
+  const panel = page.getByRole('complementary')
+  await panel.getByText('2 working').waitFor()
+  await panel.getByPlaceholder('Broadcast').fill('Look at the tests')
+  await panel.getByPlaceholder('Broadcast').press('Enter')
+  await panel.getByText('Look at the tests').waitFor()
+  const heard = () => model.requests.filter((request) => !isLead(request) && /from user/.test(said(request)))
+  await expect.poll(() => heard().length).toBe(2)
+
+  await panel.getByRole('button', { name: 'Stop all teammates' }).click()
+  await panel.getByText('No active team').waitFor()
+  await Promise.all(heard().map(({ hungUp }) => hungUp))
+  const asked = model.requests.length
+  await page.waitForTimeout(1500)
+  expect(model.requests.length).toBe(asked)
+})
