@@ -63,9 +63,10 @@ test('a team and its sub-agents work beside another conversation, until a click 
   // The lead's own sub-agent and that of a teammate; the other teammate works on as well.
   await expect.poll(() => page.getByText('CodeSearch, CodeSearch').count()).toBe(1)
   await expect.poll(() => forever.length).toBe(3)
-  await page.getByRole('button', { name: 'Stop' }).click()
+  const conversation = page.getByRole('main')
+  await conversation.getByRole('button', { name: 'Stop' }).click()
   await Promise.all(forever)
-  await page.getByText('stopped', { exact: true }).waitFor()
+  await conversation.getByText('stopped', { exact: true }).waitFor()
   const count = model.requests.length
   await page.waitForTimeout(1500)
   expect(model.requests.length).toBe(count)
