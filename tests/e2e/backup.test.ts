@@ -34,7 +34,12 @@ beforeAll(async () => {
   }
   const [first, second] = await Promise.all(apps.map((app) => openWindow(browser, app.address)))
   if (first && second) pages = [first, second]
-  await pages[0].getByText('Boat').waitFor()
+  // From the first listener on the dialog opens here and not on the screen, which takes a moment to begin.
+  for (const page of pages) page.on('filechooser', () => undefined)
+  await Promise.all([
+    pages[0].getByText('Boat').waitFor(),
+    pages[1].getByText('No conversations yet').waitFor(),
+  ])
 })
 afterAll(() => Promise.all([browser.close(), ...apps.map((app) => app.close())]))
 

@@ -11,10 +11,15 @@ export function chooseFileToImport(): void {
   const input = document.createElement('input')
   input.type = 'file'
   input.accept = '.json'
+  input.hidden = true
+  input.addEventListener('cancel', () => input.remove())
   input.addEventListener('change', () => {
     const file = input.files?.[0]
+    input.remove()
     if (file) void importSessions(file)
   })
+  // Outside the page nothing would hold it while the user looks for the file.
+  document.body.append(input)
   input.click()
 }
 
