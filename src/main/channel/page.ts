@@ -86,7 +86,7 @@ function contentPolicy(host: string, previewOrigin: string): string {
     `media-src 'self' data: blob: ${previewOrigin}`,
     `frame-src ${previewOrigin}`,
     "font-src 'self' data:",
-    `connect-src 'self' ws://${host} ${previewOrigin}`,
+    `connect-src 'self' blob: ws://${host} ${previewOrigin}`,
     "worker-src 'self' blob:",
     "object-src 'none'",
     "base-uri 'none'",

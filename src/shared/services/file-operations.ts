@@ -24,8 +24,11 @@ export interface FileOperations<Place = unknown> {
   /** Base64, here and below. */
   readFileBinary(args: Place & { path: string }): OrFailed<{ data: string }>
   writeFileBinary(args: Place & { path: string; data: string }): Done | Failed
-  /** The plain text of a document, be it a Word file or text already. */
-  readDocument(args: Place & { path: string }): OrFailed<{ content: string; name: string }>
+  /**
+   * The plain text of a document, be it a Word file or text already. `asHtml` gives a Word file with its headings,
+   * tables and pictures, in markup that is as harmless as whoever wrote the file.
+   */
+  readDocument(args: Place & { path: string; asHtml?: boolean }): OrFailed<{ content: string; name: string }>
   /** A link is a file, or with `followsLinks` what it leads to. */
   listDir(args: Place & { path: string; followsLinks?: boolean }): OrFailed<DirEntry[]>
   makeDir(args: Place & { path: string; isNew?: boolean }): Done | Failed

@@ -1,4 +1,4 @@
-/** Takes the plain text out of a Word file, which is an archive of texts and pictures. */
+/** Takes the text out of a Word file, an archive of texts and pictures: plain, or as HTML with the pictures. */
 import { readFile } from 'node:fs/promises'
 import JSZip from 'jszip'
 import mammoth from 'mammoth'
@@ -10,10 +10,10 @@ import { answerWith } from './run-program.ts'
  */
 const LARGEST_TEXT = 100 * 1024 * 1024
 
-await answerWith(async ([path = '']) => {
+await answerWith(async ([path = '', form]) => {
   const buffer = await readFile(path)
   await checkContent(buffer)
-  return (await mammoth.extractRawText({ buffer })).value
+  return (await (form === 'html' ? mammoth.convertToHtml : mammoth.extractRawText)({ buffer })).value
 })
 
 /** Counts what really comes out, since an archive may say anything about it. */

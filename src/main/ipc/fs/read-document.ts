@@ -4,14 +4,16 @@ import { runProgram } from './run-program.ts'
 
 const WORD_READER = new URL('./document-program.ts', import.meta.url)
 
-/** The plain text of a document, be it a Word file or text already. */
 export async function readDocument(
-  { path }: { path: string },
+  { path, asHtml }: { path: string; asHtml?: boolean },
   signal: AbortSignal,
 ): Promise<{ content: string; name: string }> {
   const name = basename(path)
   if (extname(path).toLowerCase() !== '.docx') return { content: (await readBytes(path)).toString(), name }
   await sizeOfFile(path)
   const tooMuch = `${name} is too large to be read as a document.`
-  return { content: await runProgram(WORD_READER, [path], { signal, tooMuch }), name }
+  return {
+    content: await runProgram(WORD_READER, [path, asHtml ? 'html' : 'text'], { signal, tooMuch }),
+    name,
+  }
 }

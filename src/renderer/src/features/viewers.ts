@@ -51,6 +51,27 @@ export const viewers: ViewerDefinition[] = [
     })),
   },
   {
+    type: 'image',
+    readsBytes: () => true,
+    component: lazy(async () => ({
+      default: (await import('../components/preview/viewers/ImageViewer.tsx')).ImageViewer,
+    })),
+  },
+  {
+    type: 'docx',
+    readsBytes: () => true,
+    component: lazy(async () => ({
+      default: (await import('../components/preview/viewers/DocxViewer.tsx')).DocxViewer,
+    })),
+  },
+  {
+    type: 'pdf',
+    readsBytes: () => true,
+    component: lazy(async () => ({
+      default: (await import('../components/preview/viewers/pdf/PdfViewer.tsx')).PdfViewer,
+    })),
+  },
+  {
     type: 'fallback',
     component: lazy(async () => ({
       default: (await import('../components/preview/viewers/CodeEditor.tsx')).CodeEditor,

@@ -1,4 +1,4 @@
-import { Suspense } from 'react'
+import { type KeyboardEvent, Suspense } from 'react'
 import { useTranslation } from 'react-i18next'
 import { viewers } from '../../features/viewers.ts'
 import type { PreviewPanelState } from '../../stores/ui/preview.ts'
@@ -8,14 +8,21 @@ import { FileNotices } from './FileNotices.tsx'
 import { keyOf } from './file-name.ts'
 import { happen, type OpenFile } from './open-files.ts'
 import { PreviewHeader } from './PreviewHeader.tsx'
+import { saveFile } from './save-file.ts'
 import { reloadFile } from './show-file.ts'
 import { useFileWatcher } from './use-file-watcher.ts'
 
 export function FilePreview(state: PreviewPanelState) {
   const viewer = viewers.find(({ type }) => type === state.viewerType)
   const file = useFileWatcher(state, viewer?.readsBytes?.(state.filePath) ?? false)
+  const saveByKey = (event: KeyboardEvent) => {
+    if (event.key !== 's' || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey) return
+    // The browser would save the window as a page.
+    event.preventDefault()
+    if (file) void saveFile(file)
+  }
   return (
-    <aside className="preview-content">
+    <aside className="preview-content" onKeyDown={saveByKey}>
       <PreviewHeader state={state} file={file} />
       {file && <FileNotices file={file} />}
       <div className="preview-body">

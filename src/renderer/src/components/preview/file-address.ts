@@ -1,6 +1,7 @@
 import type { OrFailed } from '#shared/answers.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
 import { sessionFiles } from '../../lib/ipc/session-files.ts'
+import { texts } from '../../locales/texts.ts'
 import type { FileName } from './file-name.ts'
 
 export interface FileAddress {
@@ -39,18 +40,17 @@ export async function openPreviewAddress(
   }
 }
 
-/** Whether the file holds the text that was read from it, and not another encoding or no text at all. */
-export async function isUtf8(name: FileName, text: string): Promise<boolean> {
-  if (text.includes('\0')) return false
-  if (!text.includes('\ufffd')) return true
+/** The file's own bytes, and no more of them than `most`. */
+export async function fetchBytes(name: FileName, most: number): Promise<OrFailed<{ bytes: ArrayBuffer }>> {
   const file = await openFileAddress(name)
-  if (file.error !== undefined) return false
+  if (file.error !== undefined) return file
   try {
-    const bytes = await (await fetch(file.address)).arrayBuffer()
-    new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-    return true
-  } catch {
-    return false
+    const answer = await fetch(file.address)
+    const size = Number(answer.headers.get('Content-Length'))
+    if (!answer.ok) return { error: texts.t('preview.readFailed', { ns: 'layout' }) }
+    if (size <= most) return { bytes: await answer.arrayBuffer() }
+    await answer.body?.cancel()
+    return { error: texts.t('preview.tooLarge', { ns: 'layout', size: most / 1024 ** 2 }) }
   } finally {
     file.close()
   }

@@ -1,7 +1,7 @@
 import type { Failed } from '#shared/answers.ts'
 import { sessionFiles } from '../../lib/ipc/session-files.ts'
 import { hashText } from '../../lib/tools/known-texts.ts'
-import { isUtf8 } from './file-address.ts'
+import { fetchBytes } from './file-address.ts'
 import { type FileName, keyOf } from './file-name.ts'
 import type { FileEvent } from './file-state.ts'
 import { findFile, happen, inTurn } from './open-files.ts'
@@ -9,6 +9,8 @@ import { orFailed } from './watch-file.ts'
 
 /** On its way into the editor a text stands several times in memory. */
 const LARGEST_TEXT = 32 * 1024 * 1024
+/** Beyond it the channel, whose messages are decoded on the page's main thread, would hold up the window. */
+const LARGEST_MESSAGE = 256 * 1024
 
 interface Reading {
   hasChanged?: boolean
@@ -32,10 +34,26 @@ export function readFile(name: FileName, reading: Reading = {}): Promise<boolean
 }
 
 async function readText(name: FileName, { isWanted = false }: Reading): Promise<FileEvent | Failed> {
-  const read = await sessionFiles(name)('readText', { path: name.filePath, most: LARGEST_TEXT })
-  if (read.error !== undefined) return read
-  const isReadOnly = !(await isUtf8(name, read.content))
-  return { type: 'read', text: read.content, isReadOnly, isWanted }
+  const read = await sessionFiles(name)('readText', { path: name.filePath, most: LARGEST_MESSAGE })
+  const isLarge = read.error !== undefined && read.code === 'EFBIG'
+  if (read.error !== undefined && !isLarge) return read
+  // A sign that stands for what could not be read may also stand in the file itself.
+  if (read.error === undefined && !/[\0\ufffd]/.test(read.content)) {
+    return { type: 'read', text: read.content, isReadOnly: false, isWanted }
+  }
+  const file = await fetchBytes(name, LARGEST_TEXT)
+  return file.error === undefined ? { type: 'read', ...decode(file.bytes), isWanted } : file
+}
+
+/** What is no UTF-8 would be destroyed if it were saved as such. */
+function decode(bytes: ArrayBuffer): { text: string; isReadOnly: boolean } {
+  const read = (fatal: boolean) => new TextDecoder('utf-8', { fatal, ignoreBOM: true }).decode(bytes)
+  try {
+    const text = read(true)
+    return { text, isReadOnly: text.includes('\0') }
+  } catch {
+    return { text: read(false), isReadOnly: true }
+  }
 }
 
 /** The viewer reads them; here it only matters that they are there, and that they are others than before. */

@@ -15,6 +15,7 @@ export const preview = {
   reloadTitle: 'Discard your changes?',
   reloadQuestion: 'Reading {{fileName}} again takes the place of what you have changed here.',
   readFailed: 'This file cannot be shown',
+  tooLarge: 'Text of more than {{size}} MB cannot be shown.',
   notReadAgain: 'What you see may be outdated: {{error}}',
   changedOutside: 'The file has changed on disk since you began to edit it.',
   replaceTitle: 'Replace the newer version?',
@@ -23,4 +24,18 @@ export const preview = {
   replace: 'Replace',
   saveFailed: '{{fileName}} was not saved',
   readOnly: 'This is not UTF-8 text, so it can only be read here.',
+  picture: {
+    tools: 'Picture',
+    smaller: 'Zoom out',
+    larger: 'Zoom in',
+    rotate: 'Rotate',
+    reset: 'Reset',
+    failed: 'Failed to read image file',
+  },
+  pdf: {
+    pages: 'Pages',
+    previous: 'Previous page',
+    next: 'Next page',
+    openPlace: 'Go to another place in the document',
+  },
 }

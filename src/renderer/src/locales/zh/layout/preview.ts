@@ -17,6 +17,7 @@ export const preview: typeof en.preview = {
   reloadTitle: '丢弃你的更改？',
   reloadQuestion: '重新读取 {{fileName}} 会覆盖你在这里所做的更改。',
   readFailed: '无法显示此文件',
+  tooLarge: '无法显示超过 {{size}} MB 的文本。',
   notReadAgain: '显示的内容可能已过期：{{error}}',
   changedOutside: '你开始编辑后，该文件已在磁盘上被更改。',
   replaceTitle: '覆盖较新的版本？',
@@ -24,4 +25,18 @@ export const preview: typeof en.preview = {
   replace: '覆盖',
   saveFailed: '{{fileName}} 未能保存',
   readOnly: '该文件不是 UTF-8 文本，只能在此查看。',
+  picture: {
+    tools: '图片',
+    smaller: '缩小',
+    larger: '放大',
+    rotate: '旋转',
+    reset: '重置',
+    failed: '无法读取图片文件',
+  },
+  pdf: {
+    pages: '页面',
+    previous: '上一页',
+    next: '下一页',
+    openPlace: '转到文档中的其他位置',
+  },
 }

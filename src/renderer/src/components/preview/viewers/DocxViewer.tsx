@@ -1,0 +1,46 @@
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ViewerProps } from '../../../features/viewers.ts'
+import { sessionFiles } from '../../../lib/ipc/session-files.ts'
+import '../../chat/markdown/markdown.css'
+import { ErrorState } from '../../ui/EmptyState.tsx'
+import { Spinner } from '../../ui/Spinner.tsx'
+import { orFailed } from '../watch-file.ts'
+import { cleanDocument } from './clean-document.ts'
+import { followLink } from './follow-link.ts'
+
+/** The host converts it, in a process with limits: a small file of this kind may unpack to a huge one. */
+export function DocxViewer({ filePath, sshConnectionId, version }: ViewerProps) {
+  const { t } = useTranslation('layout')
+  const [shown, setShown] = useState<{ html?: string; error?: string }>({})
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new version is another text at the same path
+  useEffect(() => {
+    const leave = new AbortController()
+    const read = () =>
+      sessionFiles({ sshConnectionId })('readDocument', { path: filePath, asHtml: true }, leave.signal)
+    void orFailed(read).then((answer) => {
+      if (leave.signal.aborted) return
+      setShown(answer.error === undefined ? { html: cleanDocument(answer.content) } : answer)
+    })
+    return () => leave.abort()
+  }, [filePath, sshConnectionId, version])
+
+  if (shown.error) {
+    return <ErrorState className="h-full" title={t('preview.readFailed')} description={shown.error} />
+  }
+  if (shown.html === undefined) {
+    return (
+      <div className="preview-loading">
+        <Spinner />
+      </div>
+    )
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the links in it are what is clicked
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the browser makes a click of Enter on a link
+    <div className="preview-document" onClick={followLink} onAuxClick={followLink}>
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned above */}
+      <div className="prose prose-part" dangerouslySetInnerHTML={{ __html: shown.html }} />
+    </div>
+  )
+}

@@ -1,0 +1,22 @@
+import type { MouseEvent } from 'react'
+import { ipcClient } from '../../../lib/ipc/ipc-client.ts'
+import { readOutsideAddress } from '../../ui/outside-address.ts'
+import { PLACE_PREFIX } from './clean-document.ts'
+
+/** For clicks in markup that somebody else wrote: the window itself follows no link in it. */
+export function followLink(event: MouseEvent<HTMLElement>): void {
+  const link = event.target instanceof Element ? event.target.closest('a') : null
+  if (!link || event.button === 2) return
+  event.preventDefault()
+  const target = link.getAttribute('href') ?? ''
+  if (target.startsWith('#')) {
+    const place = CSS.escape(PLACE_PREFIX + target.slice(1))
+    event.currentTarget.querySelector(`#${place}`)?.scrollIntoView()
+    return
+  }
+  const address = readOutsideAddress(target)
+  if (!address) return
+  ipcClient.invoke('ShellService.openUrl', address).catch((error) => {
+    console.error('[Preview] The address could not be opened:', error)
+  })
+}

@@ -1,0 +1,45 @@
+import type { PageViewport, PDFPageProxy } from 'pdfjs-dist'
+import { AnnotationMode, RenderingCancelledException, TextLayer } from 'pdfjs-dist'
+
+/** What one page may take of the memory, at four bytes for each pixel; a file may claim any size. */
+const MOST_PIXELS = 16_000_000
+const LONGEST_SIDE = 16_000
+
+/** Puts the page's picture into `place`, with its text above it for selecting. The page before stays until then. */
+export function drawPage(page: PDFPageProxy, viewport: PageViewport, place: HTMLElement): () => void {
+  const canvas = document.createElement('canvas')
+  const { width, height } = viewport
+  const sharpness = Math.min(
+    devicePixelRatio,
+    Math.sqrt(MOST_PIXELS / (width * height)),
+    LONGEST_SIDE / Math.max(width, height),
+  )
+  canvas.width = Math.max(1, Math.floor(width * sharpness))
+  canvas.height = Math.max(1, Math.floor(height * sharpness))
+  const drawing = page.render({
+    canvas,
+    viewport,
+    transform: [sharpness, 0, 0, sharpness, 0, 0],
+    // Filled-in forms are shown. Typing into them would lead nowhere, since the file is not saved.
+    annotationMode: AnnotationMode.ENABLE,
+  })
+  const layer = document.createElement('div')
+  layer.className = 'pdf-text'
+  const text = new TextLayer({ textContentSource: page.streamTextContent(), container: layer, viewport })
+
+  drawing.promise
+    .then(
+      () => {
+        place.replaceChildren(canvas, layer)
+        return text.render()
+      },
+      (error) => {
+        if (!(error instanceof RenderingCancelledException)) throw error
+      },
+    )
+    .catch((error) => console.error('[Preview] A page was not drawn whole:', error))
+  return () => {
+    drawing.cancel()
+    text.cancel()
+  }
+}
