@@ -1,6 +1,6 @@
 import { Bot, Folder, Shield, ShieldAlert } from 'lucide-react'
 import { AlertDialog } from 'radix-ui'
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Fragment, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 import { Badge } from '../../ui/Badge.tsx'
@@ -22,6 +22,9 @@ const RISKS = {
 
 /** Their effect depends on where they work. */
 const TOOLS_OF_FOLDER = new Set(['Bash', 'Write', 'Edit', 'MultiEdit', 'Delete', 'LS', 'Glob', 'Grep'])
+
+/** What they write is decided on as much as where. */
+const TOOLS_OF_CONTENT = new Set(['Write', 'Edit', 'MultiEdit'])
 
 export interface PermissionDialogProps {
   /** The dialog is open as long as there is one. */
@@ -140,7 +143,7 @@ function Question({
 
   const meta = toolMeta.get(name)
   const Icon = meta?.icon ?? Shield
-  const summary = formatToolSummary(name, input)
+  const summary = formatToolSummary(name, input, t)
   return (
     <div ref={body} tabIndex={-1} role="document" className="approval">
       {children}
@@ -161,7 +164,7 @@ function Question({
           )}
           <div className="approval-tool" data-tone={meta?.tone}>
             <Icon aria-hidden />
-            <span className="truncate">{meta?.label ?? name}</span>
+            <span className="truncate">{meta ? t(`permission.toolLabels.${meta.label}`) : name}</span>
             <code className="truncate">{name}</code>
             {meta && <Badge tone={RISKS[meta.risk].badge}>{t(RISKS[meta.risk].label)}</Badge>}
           </div>
@@ -176,15 +179,25 @@ function Question({
           )}
         </div>
       </AlertDialog.Description>
-      <Collapsible title={t('permission.showFullInput')}>
+      {summary ? (
+        <Collapsible title={t('permission.showFullInput')} defaultOpen={TOOLS_OF_CONTENT.has(name)}>
+          <FullInput input={input} />
+        </Collapsible>
+      ) : (
         <FullInput input={input} />
-      </Collapsible>
+      )}
     </div>
   )
 }
 
+/** Field by field: text keeps its lines, and none can look as if it were a field of its own. */
 const FullInput = ({ input }: { input: Record<string, unknown> }) => (
-  <pre className="approval-subject" data-is-whole>
-    {showHidden(JSON.stringify(input, null, 2))}
-  </pre>
+  <dl className="approval-subject approval-input">
+    {Object.entries(input).map(([name, value]) => (
+      <Fragment key={name}>
+        <dt>{showHidden(name)}</dt>
+        <dd>{showHidden(typeof value === 'string' ? value : JSON.stringify(value, null, 2))}</dd>
+      </Fragment>
+    ))}
+  </dl>
 )

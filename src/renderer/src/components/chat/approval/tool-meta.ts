@@ -14,58 +14,63 @@ import {
   Terminal,
   Trash2,
 } from 'lucide-react'
+import type { permission } from '../../../locales/en/chat/permission.ts'
 import type { Tone } from '../../ui/Badge.tsx'
 
 export interface ToolMeta {
   icon: LucideIcon
   /** Without one it is grey: the tool only looks at something. */
   tone?: Tone | undefined
-  label: string
+  label: keyof typeof permission.toolLabels
   risk: 'low' | 'medium' | 'high'
 }
 
+type Look = Omit<ToolMeta, 'label'>
+
+const looksOfTools: Record<ToolMeta['label'], Look> = {
+  Read: looks(Eye),
+  Write: { ...changes(FilePen), tone: 'info' },
+  Edit: changes(FilePen),
+  MultiEdit: changes(FilePen),
+  Bash: endangers(Terminal),
+  LS: looks(FolderOpen),
+  Glob: looks(FileSearch),
+  Grep: looks(Search),
+  TaskCreate: looks(ListChecks, 'info'),
+  TaskGet: looks(ListChecks),
+  TaskUpdate: looks(ListChecks, 'info'),
+  TaskList: looks(ListChecks),
+  Delete: endangers(Trash2),
+  PluginSendMessage: changes(MessageCircle),
+  PluginReplyMessage: changes(MessageCircle),
+  PluginGetGroupMessages: looks(MessageCircle),
+  PluginGetCurrentChatMessages: looks(MessageCircle),
+  FeishuSendImage: changes(MessageCircle),
+  FeishuSendFile: changes(MessageCircle),
+  FeishuListChatMembers: looks(MessageCircle),
+  FeishuAtMember: changes(AtSign),
+  FeishuSendUrgent: endangers(Bell),
+  FeishuBitableListApps: looks(Table),
+  FeishuBitableListTables: looks(Table),
+  FeishuBitableListFields: looks(Table),
+  FeishuBitableGetRecords: looks(Table),
+  FeishuBitableCreateRecords: changes(Table),
+  FeishuBitableUpdateRecords: changes(Table),
+  FeishuBitableDeleteRecords: endangers(Table),
+}
+
 export const toolMeta: ReadonlyMap<string, ToolMeta> = new Map(
-  Object.entries({
-    Read: looks(Eye, 'Read File'),
-    Write: { ...changes(FilePen, 'Write File'), tone: 'info' },
-    Edit: changes(FilePen, 'Edit File'),
-    MultiEdit: changes(FilePen, 'Multi-Edit File'),
-    Bash: endangers(Terminal, 'Shell Command'),
-    LS: looks(FolderOpen, 'List Directory'),
-    Glob: looks(FileSearch, 'Find Files'),
-    Grep: looks(Search, 'Search in Files'),
-    TaskCreate: looks(ListChecks, 'Create Task', 'info'),
-    TaskGet: looks(ListChecks, 'Get Task'),
-    TaskUpdate: looks(ListChecks, 'Update Task', 'info'),
-    TaskList: looks(ListChecks, 'List Tasks'),
-    Delete: endangers(Trash2, 'Delete'),
-    PluginSendMessage: changes(MessageCircle, 'Send Plugin Message'),
-    PluginReplyMessage: changes(MessageCircle, 'Reply via Plugin'),
-    PluginGetGroupMessages: looks(MessageCircle, 'Read Group Messages'),
-    PluginGetCurrentChatMessages: looks(MessageCircle, 'Read Current Chat'),
-    FeishuSendImage: changes(MessageCircle, 'Send Feishu Image'),
-    FeishuSendFile: changes(MessageCircle, 'Send Feishu File'),
-    FeishuListChatMembers: looks(MessageCircle, 'List Feishu Members'),
-    FeishuAtMember: changes(AtSign, 'Mention Feishu Member'),
-    FeishuSendUrgent: endangers(Bell, 'Send Urgent Push'),
-    FeishuBitableListApps: looks(Table, 'List Bitable Apps'),
-    FeishuBitableListTables: looks(Table, 'List Bitable Tables'),
-    FeishuBitableListFields: looks(Table, 'List Bitable Fields'),
-    FeishuBitableGetRecords: looks(Table, 'Get Bitable Records'),
-    FeishuBitableCreateRecords: changes(Table, 'Create Bitable Records'),
-    FeishuBitableUpdateRecords: changes(Table, 'Update Bitable Records'),
-    FeishuBitableDeleteRecords: endangers(Table, 'Delete Bitable Records'),
-  } satisfies Record<string, ToolMeta>),
+  Object.entries(looksOfTools).map(([name, look]) => [name, { ...look, label: name as ToolMeta['label'] }]),
 )
 
-function looks(icon: LucideIcon, label: string, tone?: Tone): ToolMeta {
-  return { icon, tone, label, risk: 'low' }
+function looks(icon: LucideIcon, tone?: Tone): Look {
+  return { icon, tone, risk: 'low' }
 }
 
-function changes(icon: LucideIcon, label: string): ToolMeta {
-  return { icon, tone: 'warning', label, risk: 'medium' }
+function changes(icon: LucideIcon): Look {
+  return { icon, tone: 'warning', risk: 'medium' }
 }
 
-function endangers(icon: LucideIcon, label: string): ToolMeta {
-  return { icon, tone: 'danger', label, risk: 'high' }
+function endangers(icon: LucideIcon): Look {
+  return { icon, tone: 'danger', risk: 'high' }
 }

@@ -1,35 +1,35 @@
+import type { TFunction } from 'i18next'
+
 /** What a call is about to do, in one text that the user decides on; nothing for tools that are not known here. */
-export function formatToolSummary(name: string, input: Record<string, unknown>): string | undefined {
+export function formatToolSummary(
+  name: string,
+  input: Record<string, unknown>,
+  t: TFunction<'chat'>,
+): string | undefined {
   const text = (field: string, missing = '') => String(input[field] ?? missing)
-  const file = text('file_path', text('path'))
-  const folder = text('path', '.')
   switch (name) {
     case 'Bash':
       return text('command')
     case 'Write':
-      return `Create/overwrite: ${file}`
     case 'Edit':
-      return `Edit: ${file}`
     case 'MultiEdit':
-      return `Multi-edit: ${file}`
     case 'Read':
-      return `Read: ${file}`
-    case 'Glob':
-      return `Pattern: ${text('pattern')} in ${folder}`
-    case 'Grep':
-      return `Search: "${text('pattern')}" in ${folder}`
-    case 'LS':
-      return `List: ${folder}`
     case 'Delete':
-      return `Delete: ${file}`
+      return t(`permission.summaries.${name}`, { file: text('file_path', text('path')) })
+    case 'Glob':
+    case 'Grep':
+    case 'LS':
+      return t(`permission.summaries.${name}`, { pattern: text('pattern'), folder: text('path', '.') })
     case 'TaskCreate':
-      return `Create task: ${text('subject')}`
+      return t('permission.summaries.TaskCreate', { subject: text('subject') })
     case 'TaskGet':
-      return `Get task: #${text('taskId')}`
-    case 'TaskUpdate':
-      return `Update task: #${text('taskId')}${input.status ? ` → ${text('status')}` : ''}`
+      return t('permission.summaries.TaskGet', { taskId: text('taskId') })
+    case 'TaskUpdate': {
+      const status = input.status ? ` → ${text('status')}` : ''
+      return t('permission.summaries.TaskUpdate', { taskId: text('taskId'), status })
+    }
     case 'TaskList':
-      return 'List all tasks'
+      return t('permission.summaries.TaskList')
     case 'Task':
       if (input.run_in_background) return `${text('name', '?')}: ${text('description')}\n\n${text('prompt')}`
       return `[${text('subagent_type', '?')}] ${text('description')}`
