@@ -45,8 +45,8 @@ test('values are filled in once and as they are', () => {
     '[Previous tool result (error): <b>{{error}} $& $t(x)]',
     '[Previous tool result: <b>{{error}} $& $t(x)]',
     '[Previous tool result: <b>{{error}} $& $t(x)]',
-    '1 error(s)',
-    '{{count}} error(s)',
+    '1 error',
+    '{{count}} errors',
     'Are you sure you want to delete ""?',
   ])
 })

@@ -2,6 +2,7 @@
 import { create } from 'zustand'
 import { createJSONStorage, persist } from 'zustand/middleware'
 import type { Done, Failed } from '#shared/answers.ts'
+import { texts } from '../locales/texts.ts'
 import { type AccountUser, authApi } from './auth/account-api.ts'
 
 export interface AuthState {
@@ -38,13 +39,14 @@ export const useAuthStore = create<AuthState & AuthActions>()(
         set({ isLoading: true })
         try {
           const { success, user, error } = await authApi.login(email, code, nickname)
-          if (!success || !user) return { success: false, error: error || '登录失败' }
+          if (!success || !user)
+            return { success: false, error: error || texts.t('account.signInFailed', { ns: 'layout' }) }
           set({ user })
           get().closeLoginDialog()
           return { success: true }
         } catch (error) {
           console.error('[Account] Sign-in failed:', error)
-          return { success: false, error: '网络错误' }
+          return { success: false, error: texts.t('account.networkError', { ns: 'layout' }) }
         } finally {
           set({ isLoading: false })
         }

@@ -1,4 +1,5 @@
 import { type ChangeEvent, type KeyboardEvent, useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { authApi } from '../../stores/auth/account-api.ts'
 import { useAuthStore } from '../../stores/auth-store.ts'
@@ -11,9 +12,7 @@ const CODE_LENGTH = 6
 /** Before another code may be asked for. */
 const WAIT_SECONDS = 60
 
-const REASONS: Record<string, string> = { publish: '发布技能需要登录', delete: '删除技能需要登录' }
-
-/** Signs in to the account service, which speaks Chinese only, with a code that it sends by e-mail. */
+/** Signs in to the account service with a code that it sends by e-mail. */
 export function LoginDialog() {
   const isOpen = useAuthStore((state) => state.showLoginDialog)
   // Each opening begins with empty fields, whatever still arrives for the last one.
@@ -23,6 +22,8 @@ export function LoginDialog() {
 }
 
 function SignIn({ isOpen }: { isOpen: boolean }) {
+  const { t } = useTranslation('layout', { keyPrefix: 'account' })
+  const { t: common } = useTranslation('common')
   const { loginIntent, isLoading, login, closeLoginDialog } = useAuthStore()
   const [email, setEmail] = useState('')
   const [nickname, setNickname] = useState('')
@@ -32,12 +33,12 @@ function SignIn({ isOpen }: { isOpen: boolean }) {
     // The code is good for one attempt: a second one would report a failure after the first has succeeded.
     if (isLoading) return
     if (!code) {
-      toast.error('请输入验证码')
+      toast.error(t('codeMissing'))
       return
     }
     const answer = await login(email, code, nickname.trim() || undefined)
-    if (answer.success) toast.success('登录成功')
-    else toast.error(answer.error || '登录失败')
+    if (answer.success) toast.success(t('signedIn'))
+    else toast.error(answer.error || t('signInFailed'))
   }
   const codeRequest = useCodeRequest(email, isOpen)
 
@@ -46,38 +47,38 @@ function SignIn({ isOpen }: { isOpen: boolean }) {
       open={isOpen}
       onOpenChange={closeLoginDialog}
       size="sm"
-      title="登录"
-      description={REASONS[loginIntent ?? '']}
+      title={t('signIn')}
+      description={(loginIntent === 'publish' || loginIntent === 'delete') && t(`reason.${loginIntent}`)}
       onSubmit={() => void signIn()}
       className="grid gap-2.5"
       footer={
         <>
-          <Button onClick={closeLoginDialog}>取消</Button>
+          <Button onClick={closeLoginDialog}>{common('action.cancel')}</Button>
           <Button type="submit" variant="primary" disabled={isLoading || code.length !== CODE_LENGTH}>
-            {isLoading ? '登录中...' : '登录'}
+            {isLoading ? t('signingIn') : t('signIn')}
           </Button>
         </>
       }
     >
       <Input
         type="email"
-        aria-label="邮箱地址"
-        placeholder="邮箱地址"
+        aria-label={t('email')}
+        placeholder={t('email')}
         value={email}
         onChange={(event) => setEmail(event.target.value)}
         onKeyDown={onEnter(() => codeRequest.isPossible && void codeRequest.send())}
       />
       <Input
-        aria-label="昵称"
-        placeholder="昵称（可选，首次登录时使用）"
+        aria-label={t('nickname')}
+        placeholder={t('nicknameHint')}
         value={nickname}
         onChange={(event) => setNickname(event.target.value)}
         onKeyDown={onEnter(() => undefined)}
       />
       <div className="flex gap-2">
         <Input
-          aria-label="验证码"
-          placeholder="6位验证码"
+          aria-label={t('code')}
+          placeholder={t('codeHint')}
           inputMode="numeric"
           autoComplete="one-time-code"
           className="min-w-0 flex-1 text-center tracking-[0.3em] placeholder:tracking-normal"
@@ -96,6 +97,7 @@ function SignIn({ isOpen }: { isOpen: boolean }) {
 }
 
 function useCodeRequest(email: string, isOpen: boolean) {
+  const { t } = useTranslation('layout', { keyPrefix: 'account' })
   const [isSending, setSending] = useState(false)
   const [isSent, setSent] = useState(false)
   const [secondsLeft, setSecondsLeft] = useState(0)
@@ -108,30 +110,30 @@ function useCodeRequest(email: string, isOpen: boolean) {
 
   const send = async () => {
     if (!email.trim()) {
-      toast.error('请输入邮箱')
+      toast.error(t('emailMissing'))
       return
     }
     if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) {
-      toast.error('邮箱格式不正确')
+      toast.error(t('emailWrong'))
       return
     }
     setSending(true)
     try {
       const { success, error } = await authApi.sendCode(email)
       if (success) {
-        toast.success('验证码已发送')
+        toast.success(t('codeSent'))
         setSent(true)
         setSecondsLeft(WAIT_SECONDS)
-      } else toast.error(error || '发送失败')
+      } else toast.error(error || t('sendFailed'))
     } catch (error) {
       console.error('[Account] No code could be requested:', error)
-      toast.error('网络错误')
+      toast.error(t('networkError'))
     } finally {
       setSending(false)
     }
   }
-  const waiting = secondsLeft > 0 ? `${secondsLeft}s` : isSent ? '重新发送' : '获取验证码'
-  return { isPossible: !isSending && !secondsLeft, label: isSending ? '发送中...' : waiting, send }
+  const waiting = secondsLeft > 0 ? `${secondsLeft}s` : t(isSent ? 'sendAgain' : 'getCode')
+  return { isPossible: !isSending && !secondsLeft, label: isSending ? t('sending') : waiting, send }
 }
 
 /** Each field has a use of its own for the key, which would otherwise press the form's button. */

@@ -15,7 +15,7 @@ export function CommandPalette() {
       open={isOpen}
       onOpenChange={closePalette}
       title={t('settings:shortcuts.commandPalette')}
-      description="Search for a command to run..."
+      description={t('commandPalette.placeholder')}
       label={t('commandPalette.placeholder')}
       emptyText={t('commandPalette.noResults')}
       searchesItself

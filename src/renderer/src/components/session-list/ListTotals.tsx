@@ -19,7 +19,8 @@ export function ListTotals() {
   const messages = sessions.reduce((total, { messageCount }) => total + messageCount, 0)
   return (
     <footer className="truncate">
-      {sessions.length} {t('sidebar.sessions')} · {messages} {t('sidebar.msgs')}
+      {sessions.length} {t('sidebar.sessions', { count: sessions.length })} · {messages}{' '}
+      {t('sidebar.msgs', { count: messages })}
       {tokens > 0 && ` · ${formatTokens(tokens)} tokens`}
     </footer>
   )

@@ -41,7 +41,9 @@ export function toggleTheme(): void {
   const theme = getResolvedTheme() === 'dark' ? 'light' : 'dark'
   settings().updateSettings({ theme })
   chooseTheme(theme)
-  toast.success(`${texts.t('layout.theme', { ns: 'layout' })}: ${theme}`)
+  toast.success(
+    `${texts.t('layout.theme', { ns: 'layout' })}: ${texts.t(`general.${theme}`, { ns: 'settings' })}`,
+  )
 }
 
 /** The first region that scrolls, as the window is laid out: the session list, else what the page shows. */

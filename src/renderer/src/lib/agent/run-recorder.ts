@@ -4,6 +4,8 @@
  * on disk before that begins, and nobody has to wait for it.
  */
 import { toast } from 'sonner'
+import type { enNotices } from '../../locales/en/notices.ts'
+import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
@@ -134,7 +136,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         keepDebugInfo(event.debugInfo)
         break
       case 'context_compression_start':
-        toast.info('正在压缩上下文...', { description: '历史消息将被压缩为记忆摘要' })
+        toast.info(compressionText('began'), { description: compressionText('beganDescription') })
         break
       case 'context_compressed':
         tellCompressed(event)
@@ -162,6 +164,11 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
   return { record, fail, addUsage: (added) => setUsage(mergeUsage(usage, added)) }
 }
 
+export const compressionText = (
+  key: keyof typeof enNotices.compression,
+  values?: Record<string, number>,
+): string => texts.t(`compression.${key}`, { ns: 'notices', ...values })
+
 export function tellCompressed({
   originalCount,
   newCount,
@@ -169,8 +176,8 @@ export function tellCompressed({
   originalCount: number
   newCount: number
 }): void {
-  const description = `${originalCount} 条消息 → ${newCount} 条（核心信息已保留）`
-  toast.success('上下文已压缩', { description })
+  const description = compressionText('doneDescription', { from: originalCount, to: newCount })
+  toast.success(compressionText('done'), { description })
 }
 
 /** A card must not wait for a call whose run is over. */

@@ -6,6 +6,7 @@ import { fileChange } from './chat/file-change.ts'
 import { input } from './chat/input.ts'
 import { messageList } from './chat/message-list.ts'
 import { permission } from './chat/permission.ts'
+import { question } from './chat/question.ts'
 import { skills } from './chat/skills.ts'
 import { subAgent } from './chat/sub-agent.ts'
 import { teamEvent } from './chat/team-event.ts'
@@ -20,6 +21,7 @@ export const enChat = {
   composer,
   input,
   permission,
+  question,
   toolCall,
   subAgent,
   teamEvent,

@@ -53,8 +53,8 @@ export const enCommon = {
     tokens: 'tokens',
     cached: 'cached',
     reasoning: 'reasoning',
-    messages: 'messages',
-    turns: 'turns',
+    messages: 'message(s)',
+    turns: 'turn(s)',
     members: 'members',
     tasks: 'tasks',
     items: 'items',
@@ -84,4 +84,5 @@ export const enCommon = {
     code: 'Code',
   },
   contextWindow: 'Context window',
+  contextLeft: '{{tokens}} remaining',
 }

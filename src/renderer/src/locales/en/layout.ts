@@ -1,3 +1,4 @@
+import { account } from './layout/account.ts'
 import { commandPalette } from './layout/command-palette.ts'
 import { detailPanel } from './layout/detail-panel.ts'
 import { layout } from './layout/layout.ts'
@@ -12,6 +13,7 @@ import { topbar } from './layout/topbar.ts'
 import { translatePage } from './layout/translate-page.ts'
 
 export const enLayout = {
+  account,
   sessionFiles,
   sidebar,
   sidebar_toast,

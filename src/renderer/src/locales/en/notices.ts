@@ -21,4 +21,20 @@ export const enNotices = {
     secretsRefusedDescription:
       'The system has not opened its protected storage. Until you unlock it, saved keys are missing and new ones are not kept.',
   },
+  unhandled: 'Something went wrong',
+  compression: {
+    began: 'Compressing the context...',
+    beganDescription: 'Earlier messages become a summary',
+    beganByHandDescription: 'The main model writes a detailed summary',
+    done: 'Context compressed',
+    doneDescription: '{{from}} messages → {{to}} (what matters is kept)',
+    failed: 'Compression failed',
+    refused: 'The context cannot be compressed now',
+    noSession: 'No conversation is open',
+    isRunning: 'The agent is still working. Wait until it has finished.',
+    tooShort: 'It takes at least {{least}} messages (now {{count}})',
+    tooSoon: 'Little was said since the last time. Go on with the conversation first.',
+    needless: 'Nothing to compress',
+    needlessDescription: 'There are too few messages to gain anything',
+  },
 }

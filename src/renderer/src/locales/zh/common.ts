@@ -86,4 +86,5 @@ export const zhCommon: typeof enCommon = {
     code: '编程',
   },
   contextWindow: '上下文窗口',
+  contextLeft: '剩余 {{tokens}}',
 }

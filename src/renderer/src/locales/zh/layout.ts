@@ -1,4 +1,5 @@
 import type { enLayout } from '../en/layout.ts'
+import { account } from './layout/account.ts'
 import { commandPalette } from './layout/command-palette.ts'
 import { detailPanel } from './layout/detail-panel.ts'
 import { layout } from './layout/layout.ts'
@@ -13,6 +14,7 @@ import { topbar } from './layout/topbar.ts'
 import { translatePage } from './layout/translate-page.ts'
 
 export const zhLayout: typeof enLayout = {
+  account,
   sessionFiles,
   sidebar,
   sidebar_toast,

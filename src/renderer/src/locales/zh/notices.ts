@@ -22,4 +22,20 @@ export const zhNotices: typeof enNotices = {
     secretsRefusedDescription:
       '系统未打开受保护的存储。解锁之前，已保存的密钥无法使用，新输入的密钥也不会保留。',
   },
+  unhandled: '出现意外错误',
+  compression: {
+    began: '正在压缩上下文...',
+    beganDescription: '历史消息将被压缩为记忆摘要',
+    beganByHandDescription: '使用主模型生成详细记忆摘要',
+    done: '上下文已压缩',
+    doneDescription: '{{from}} 条消息 → {{to}} 条（核心信息已保留）',
+    failed: '压缩失败',
+    refused: '无法压缩',
+    noSession: '没有活跃的会话',
+    isRunning: 'Agent 正在运行中，请等待完成后再手动压缩',
+    tooShort: '至少需要 {{least}} 条消息才能进行压缩（当前 {{count}} 条）',
+    tooSoon: '上次压缩后消息过少，请继续对话后再尝试',
+    needless: '无需压缩',
+    needlessDescription: '当前消息数量不足以进行有效压缩',
+  },
 }

@@ -14,6 +14,7 @@ interface ComposerNoticesProps {
 /** What the user has to know before sending, each with the way there. */
 export function ComposerNotices({ needsFolder, onSelectFolder }: ComposerNoticesProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
+  const { t: common } = useTranslation('common')
   const mode = useUIStore((state) => state.mode)
   const isPlanning = useUIStore((state) => state.planMode) && mode !== 'chat'
   const lacksKey = useLackOfKey()
@@ -27,7 +28,7 @@ export function ComposerNotices({ needsFolder, onSelectFolder }: ComposerNotices
       )}
       {needsFolder && onSelectFolder && (
         <Notice tone="warning" icon={<FolderOpen aria-hidden />} onClick={onSelectFolder}>
-          {t('noWorkingFolder', { mode })}
+          {t('noWorkingFolder', { mode: common(`mode.${mode}`) })}
         </Notice>
       )}
       {isPlanning && (

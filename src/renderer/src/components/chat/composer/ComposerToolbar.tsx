@@ -73,12 +73,12 @@ function PlanModeToggle({ disabled }: { disabled: boolean }) {
     <ToolButton
       hint={t(isOn ? 'exitPlanMode' : 'enterPlanMode')}
       icon={<ClipboardList aria-hidden />}
-      aria-label="Plan"
+      aria-label={t('plan')}
       aria-pressed={isOn}
       disabled={disabled}
       onClick={isOn ? exitPlanMode : enterPlanMode}
     >
-      {isOn && 'Plan'}
+      {isOn && t('plan')}
     </ToolButton>
   )
 }

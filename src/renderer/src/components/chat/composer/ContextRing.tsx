@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import { formatTokens } from '../../../lib/api/usage.ts'
 import { Tooltip } from '../../ui/Tooltip.tsx'
 import { useContextShare } from '../use-context-share.ts'
@@ -9,13 +10,14 @@ const CIRCUMFERENCE = 2 * Math.PI * RADIUS
 
 /** How full the model's context was at the last request. */
 export function ContextRing({ sessionId }: { sessionId: string }) {
+  const { t } = useTranslation('common')
   const share = useContextShare(sessionId)
   if (!share) return null
   const { used, limit, percent, tone } = share
   const lines = [
-    'Context Window',
+    t('contextWindow'),
     `${formatTokens(used)} / ${formatTokens(limit)} (${percent.toFixed(1)}%)`,
-    `${formatTokens(Math.max(0, limit - used))} remaining`,
+    t('contextLeft', { tokens: formatTokens(Math.max(0, limit - used)) }),
   ]
   const circle = { cx: SIZE / 2, cy: SIZE / 2, r: RADIUS, strokeWidth: LINE }
   return (

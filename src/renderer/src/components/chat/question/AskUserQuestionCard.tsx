@@ -30,7 +30,7 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
   }
   if (status === 'completed' && output?.length) {
     return (
-      <ToneBox tone="success" mark={<Check aria-hidden />} title="Questions answered">
+      <ToneBox tone="success" mark={<Check aria-hidden />} title={t('question.answered')}>
         {outputAsString(output)}
       </ToneBox>
     )
@@ -64,6 +64,7 @@ interface QuestionsProps {
 }
 
 function Questions({ questions, isWaiting, onSubmit }: QuestionsProps) {
+  const { t } = useTranslation('chat')
   const [answers, setAnswers] = useState<Answer[]>([])
   const [position, setPosition] = useState(0)
   const [hasMoved, setMoved] = useState(false)
@@ -90,7 +91,7 @@ function Questions({ questions, isWaiting, onSubmit }: QuestionsProps) {
         {isWaiting && (
           <>
             <i className="ui-live" />
-            Waiting
+            {t('question.waiting')}
           </>
         )}
       </header>
@@ -108,7 +109,7 @@ function Questions({ questions, isWaiting, onSubmit }: QuestionsProps) {
         <footer>
           {position > 0 && (
             <Button icon={<ChevronLeft aria-hidden />} onClick={() => move(position - 1)}>
-              Previous
+              {t('question.previous')}
             </Button>
           )}
           {isLast ? (
@@ -118,7 +119,7 @@ function Questions({ questions, isWaiting, onSubmit }: QuestionsProps) {
               disabled={!questions.every((each, index) => isAnswered(each, answerOf(index)))}
               onClick={() => onSubmit(answers)}
             >
-              Submit <ChevronRight aria-hidden className="inline" />
+              {t('question.submit')} <ChevronRight aria-hidden className="inline" />
             </Button>
           ) : (
             <Button
@@ -127,7 +128,7 @@ function Questions({ questions, isWaiting, onSubmit }: QuestionsProps) {
               disabled={!isAnswered(question, answerOf(position))}
               onClick={() => move(position + 1)}
             >
-              Next <ChevronRight aria-hidden className="inline" />
+              {t('question.next')} <ChevronRight aria-hidden className="inline" />
             </Button>
           )}
         </footer>

@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react'
 import { useEffect, useId, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
 import type { AskedQuestion } from '../../../lib/tools/ask-user-tool.ts'
 import { Textarea } from '../../ui/Textarea.tsx'
 import { type Answer, OTHER, takesText, togglePick } from './answers.ts'
@@ -14,13 +15,16 @@ export interface QuestionBlockProps {
 }
 
 export function QuestionBlock({ question, answer, onAnswer, disabled, takesFocus }: QuestionBlockProps) {
+  const { t } = useTranslation('chat', { keyPrefix: 'question' })
   const id = useId()
   const heading = useRef<HTMLHeadingElement>(null)
   useEffect(() => {
     if (takesFocus) heading.current?.focus()
   }, [takesFocus])
 
-  const options: Option[] = question.options?.length ? [...question.options, OTHER_OPTION] : []
+  const options: Option[] = question.options?.length
+    ? [...question.options, { label: t('other'), value: OTHER }]
+    : []
   return (
     <fieldset disabled={disabled} aria-labelledby={id}>
       <h4 id={id} ref={heading} tabIndex={-1}>
@@ -45,7 +49,7 @@ export function QuestionBlock({ question, answer, onAnswer, disabled, takesFocus
       {takesText(question, answer) && (
         <Textarea
           aria-labelledby={id}
-          placeholder="Type your answer..."
+          placeholder={t('typeAnswer')}
           minRows={2}
           className="mx-2 mt-1 w-[calc(100%-16px)]"
           value={answer.text}
@@ -62,5 +66,3 @@ interface Option {
   /** Its label, if it has none. */
   value?: string
 }
-
-const OTHER_OPTION: Option = { label: 'Other', value: OTHER }

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { hasOverlay } from '../../../features/overlays.ts'
 import { useAuthStore } from '../../../stores/auth-store.ts'
 import { Popover } from '../../ui/Popover.tsx'
@@ -10,6 +11,7 @@ const LEAVING_MS = 150
 
 /** The card opens under the pointer, which takes no focus, or by a press, which does. */
 export function AccountButton() {
+  const { t } = useTranslation('layout')
   const user = useAuthStore((state) => state.user)
   const [isOpen, setOpen] = useState(false)
   const byPointer = useRef(false)
@@ -26,7 +28,7 @@ export function AccountButton() {
   }
   return (
     <Popover
-      label={user?.nickname || user?.email || '未登录'}
+      label={user?.nickname || user?.email || t('account.notSignedIn')}
       open={isOpen}
       onOpenChange={(next) => {
         byPointer.current = false
@@ -37,7 +39,7 @@ export function AccountButton() {
       trigger={
         <button
           type="button"
-          aria-label={user?.nickname || user?.email || '未登录'}
+          aria-label={user?.nickname || user?.email || t('account.notSignedIn')}
           className="grid size-7 place-content-center overflow-hidden rounded-full text-ink-soft hover:bg-hover"
           onPointerEnter={enter}
           onPointerLeave={leave}

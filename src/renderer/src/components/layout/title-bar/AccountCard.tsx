@@ -44,23 +44,28 @@ export function AccountCard({ user: { avatar, nickname, email } }: { user: Accou
           onClick={() => updateSettings({ language: language === 'zh' ? 'en' : 'zh' })}
         />
         <CardRow icon={<Settings />} label={t('topbar.settings')} onClick={openSettings} />
-        <CardRow icon={<LogOut />} label="登出" onClick={() => void useAuthStore.getState().logout()} />
+        <CardRow
+          icon={<LogOut />}
+          label={t('account.signOut')}
+          onClick={() => void useAuthStore.getState().logout()}
+        />
       </div>
     </>
   )
 }
 
 export function SignInCard() {
+  const { t } = useTranslation('layout')
   return (
     <div className="flex flex-col items-center gap-2 p-4 text-center">
       <CircleUserRound aria-hidden className="size-8 text-ink-faint" />
-      <b>未登录</b>
-      <p className="text-xs text-ink-faint">登录后可以发布技能</p>
+      <b>{t('account.notSignedIn')}</b>
+      <p className="text-xs text-ink-faint">{t('account.toPublish')}</p>
       <Button variant="primary" className="w-full" onClick={() => useAuthStore.getState().openLoginDialog()}>
-        登录
+        {t('account.signIn')}
       </Button>
       <Button className="w-full" onClick={openSettings}>
-        设置
+        {t('topbar.settings')}
       </Button>
     </div>
   )

@@ -7,10 +7,10 @@ import { PanelHeading } from '../page/PanelHeading.tsx'
 import { RELEASES, REPOSITORY } from './project-pages.ts'
 
 const FEATURES = [
-  { icon: Sparkles, title: '多 Agent 编排', text: '以团队模式运行多个智能体，拆解复杂任务。' },
-  { icon: ShieldCheck, title: '本地安全沙盒', text: '所有文件与秘钥均在本地处理，可控可审计。' },
-  { icon: Layers, title: 'MCP / 插件体系', text: '无缝连接 MCP 服务器、Skills 与第三方插件。' },
-]
+  { icon: Sparkles, name: 'orchestration' },
+  { icon: ShieldCheck, name: 'sandbox' },
+  { icon: Layers, name: 'plugins' },
+] as const
 
 const open = (address: string) => void ipcClient.invoke('ShellService.openUrl', address)
 
@@ -32,9 +32,7 @@ export function AboutPanel() {
         <Product />
         <Workflow />
         <p className="col-span-full rounded-md border border-dashed border-line-strong p-3.5 text-ink-soft">
-          Quorvane 是 AI 协作平台，致力于将多模型、MCP 服务器、Skills
-          与自定义插件汇聚到同一个桌面工作流中。你可以根据不同任务模式（Chat / Tavrin /
-          Code）自由切换，并保留全部本地控制权。
+          {t('summary')}
         </p>
       </div>
     </>
@@ -56,11 +54,11 @@ function Product() {
           Z
         </span>
         <div className="min-w-0">
-          <div className="text-xs text-ink-faint uppercase">AI 协作工作台</div>
+          <div className="text-xs text-ink-faint uppercase">{t('heroTagline')}</div>
           <h3 className="text-lg font-semibold">Zenthari</h3>
         </div>
       </div>
-      <p className="mt-2 text-ink-soft">多模型、多 Agent、多技能在同一桌面原生体验中协同运作。</p>
+      <p className="mt-2 text-ink-soft">{t('heroDescription')}</p>
       <dl className="mt-3.5 grid grid-cols-2 gap-3 border-t border-line pt-3.5">
         {facts.map(([name, value]) => (
           <div key={name}>
@@ -74,26 +72,25 @@ function Product() {
 }
 
 function Workflow() {
+  const { t } = useTranslation('settings', { keyPrefix: 'about' })
   return (
     <section className="flex flex-col gap-3 rounded-md border border-line p-3.5">
       <div>
-        <div className="text-xs text-ink-faint">WORKFLOW</div>
-        <h3 className="font-semibold">智能体加速你的工程节奏</h3>
-        <p className="mt-1 text-xs text-ink-soft">
-          在一个窗口里完成代码、文件、Shell、MCP 工具与插件调度，保持上下文与安全边界。
-        </p>
+        <div className="text-xs text-ink-faint">{t('workflowLabel')}</div>
+        <h3 className="font-semibold">{t('workflowTitle')}</h3>
+        <p className="mt-1 text-xs text-ink-soft">{t('workflowDescription')}</p>
       </div>
-      {FEATURES.map(({ icon: Icon, title, text }) => (
-        <div key={title} className="flex gap-2">
+      {FEATURES.map(({ icon: Icon, name }) => (
+        <div key={name} className="flex gap-2">
           <Icon aria-hidden className="mt-0.5 size-4 shrink-0 text-ink-faint" />
           <div>
-            <b className="font-medium">{title}</b>
-            <p className="text-xs text-ink-faint">{text}</p>
+            <b className="font-medium">{t(`featureCards.${name}.title`)}</b>
+            <p className="text-xs text-ink-faint">{t(`featureCards.${name}.desc`)}</p>
           </div>
         </div>
       ))}
       <Button icon={<LinkIcon aria-hidden />} className="mt-auto w-full" onClick={() => open(RELEASES)}>
-        查看发布历史
+        {t('workflowCta')}
       </Button>
     </section>
   )

@@ -7,11 +7,12 @@ import { Button } from '../../ui/Button.tsx'
 
 export function AccountRow() {
   const { t } = useTranslation('settings')
+  const { t: account } = useTranslation('layout', { keyPrefix: 'account' })
   const user = useAuthStore((state) => state.user)
   if (!user && !hasOverlay('account')) return null
   const signOut = async () => {
     await useAuthStore.getState().logout()
-    toast.success('已退出登录')
+    toast.success(account('signedOut'))
   }
   return (
     <div className="ui-field">
@@ -23,21 +24,23 @@ export function AccountRow() {
           <UserRound aria-hidden className="size-4" />
         </span>
         <div className="min-w-0 flex-1">
-          <div className="truncate">{user ? user.nickname || '用户' : '未登录'}</div>
+          <div className="truncate">
+            {user ? user.nickname || user.email.split('@')[0] : account('notSignedIn')}
+          </div>
           <div className="truncate text-xs text-ink-faint">
-            {user ? user.email : '登录后可发布技能到共享空间'}
+            {user ? user.email : account('toPublishShared')}
           </div>
         </div>
         {user ? (
           <Button icon={<LogOut aria-hidden />} onClick={() => void signOut()}>
-            退出登录
+            {account('signOut')}
           </Button>
         ) : (
           <Button
             icon={<UserRound aria-hidden />}
             onClick={() => useAuthStore.getState().openLoginDialog('settings')}
           >
-            登录
+            {account('signIn')}
           </Button>
         )}
       </div>

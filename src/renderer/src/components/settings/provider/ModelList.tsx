@@ -32,6 +32,7 @@ export function ModelList({ provider }: { provider: ProviderRecord }) {
           <h4>{t('provider.modelList')}</h4>
           <small>
             {t('provider.modelCount', {
+              count: models.length,
               total: models.length,
               enabled: models.filter(({ enabled }) => enabled).length,
             })}

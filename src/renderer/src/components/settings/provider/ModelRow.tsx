@@ -28,8 +28,8 @@ export const ModelRow = memo(function ModelRow({
   const { t: common } = useTranslation('common')
   const { id, name, icon, enabled, supportsThinking } = model
   const { removeModel, toggleModelEnabled } = useProviderStore.getState()
-  const cachePrices = listCachePrices(model)
-  const facts = [listContext(model), listPrices(model)].filter(Boolean)
+  const cachePrices = listCachePrices(model, t)
+  const facts = [listContext(model, t), listPrices(model)].filter(Boolean)
 
   const remove = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     focusSameButton(currentTarget)

@@ -1,5 +1,8 @@
+import type { TFunction } from 'i18next'
 import type { ModelPrices } from '../../../lib/api/usage.ts'
 import type { ModelRecord } from '../../../stores/provider/records.ts'
+
+type SettingsText = TFunction<'settings'>
 
 /** Prices are in dollars for a million tokens. */
 export function listPrices({ inputPrice, outputPrice }: ModelPrices): string | undefined {
@@ -7,13 +10,18 @@ export function listPrices({ inputPrice, outputPrice }: ModelPrices): string | u
   return `$${inputPrice ?? '?'} → $${outputPrice ?? '?'}`
 }
 
-export function listCachePrices({ cacheCreationPrice, cacheHitPrice }: ModelPrices): string | undefined {
+export function listCachePrices(
+  { cacheCreationPrice, cacheHitPrice }: ModelPrices,
+  t: SettingsText,
+): string | undefined {
   const prices = [
-    cacheCreationPrice !== undefined && `写 $${cacheCreationPrice}`,
-    cacheHitPrice !== undefined && `读 $${cacheHitPrice}`,
+    cacheCreationPrice !== undefined && t('provider.cacheWrite', { price: `$${cacheCreationPrice}` }),
+    cacheHitPrice !== undefined && t('provider.cacheRead', { price: `$${cacheHitPrice}` }),
   ].filter(Boolean)
-  return prices.length > 0 ? `cache: ${prices.join(' / ')}` : undefined
+  return prices.length > 0 ? t('provider.cachePrices', { prices: prices.join(' / ') }) : undefined
 }
 
-export const listContext = ({ contextLength }: ModelRecord) =>
-  contextLength === undefined ? undefined : `${Math.round(contextLength / 1024)}K context`
+export const listContext = ({ contextLength }: ModelRecord, t: SettingsText) =>
+  contextLength === undefined
+    ? undefined
+    : t('provider.contextSize', { size: Math.round(contextLength / 1024) })

@@ -42,7 +42,7 @@ export function ActiveModelFields() {
             <Combobox
               {...control}
               value={state.activeModelId}
-              placeholder="Select model"
+              placeholder={t('dialog.selectModel')}
               searchLabel={t('provider.searchModels')}
               emptyText={t('provider.noMatchResults')}
               onValueChange={(id) => chooseModel(active.id, id)}

@@ -42,7 +42,7 @@ export function SettingsDialog() {
             <FastModelField
               label={t('dialog.fastModel')}
               description={t('dialog.fastModelDesc')}
-              placeholder="Select fast model"
+              placeholder={t('dialog.selectFastModel')}
               emptyText={t('dialog.noModels')}
             />
           </>

@@ -18,9 +18,9 @@ export function ThemeField() {
             chooseTheme(next)
           }}
           options={[
-            { value: 'light', label: 'Light' },
-            { value: 'dark', label: 'Dark' },
-            { value: 'system', label: 'System' },
+            { value: 'light', label: t('general.light') },
+            { value: 'dark', label: t('general.dark') },
+            { value: 'system', label: t('general.system') },
           ]}
         />
       )}

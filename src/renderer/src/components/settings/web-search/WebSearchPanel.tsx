@@ -50,7 +50,11 @@ function ProviderFields() {
           <Select
             {...control}
             value={provider?.value}
-            options={searchProviders}
+            options={searchProviders.map(({ value, label }) => ({
+              value,
+              label,
+              description: t(`describe.${value}`),
+            }))}
             placeholder={t('selectProvider')}
             onValueChange={(value) => updateSettings({ webSearchProvider: value })}
           />

@@ -1,14 +1,23 @@
+import type { websearch } from '../../../locales/en/settings/websearch.ts'
+
+interface SearchProvider {
+  value: keyof typeof websearch.describe
+  label: string
+  needsKey?: boolean
+  isLocal?: boolean
+}
+
 /** In the order in which they are offered. */
-export const searchProviders = [
-  { value: 'tavily', label: 'Tavily', description: 'AI-powered search API', needsKey: true },
-  { value: 'searxng', label: 'Searxng', description: 'Open-source metasearch engine' },
-  { value: 'exa', label: 'Exa', description: 'AI search API', needsKey: true },
-  { value: 'exa-mcp', label: 'Exa MCP', description: 'Exa via MCP server' },
-  { value: 'bocha', label: 'Bocha', description: 'Chinese search engine', needsKey: true },
-  { value: 'zhipu', label: 'Zhipu', description: 'ZhiPu AI search', needsKey: true },
-  { value: 'google', label: 'Google', description: 'Local search via browser', isLocal: true },
-  { value: 'bing', label: 'Bing', description: 'Local search via browser', isLocal: true },
-  { value: 'baidu', label: 'Baidu', description: 'Local search via browser', isLocal: true },
+export const searchProviders: SearchProvider[] = [
+  { value: 'tavily', label: 'Tavily', needsKey: true },
+  { value: 'searxng', label: 'Searxng' },
+  { value: 'exa', label: 'Exa', needsKey: true },
+  { value: 'exa-mcp', label: 'Exa MCP' },
+  { value: 'bocha', label: 'Bocha', needsKey: true },
+  { value: 'zhipu', label: 'Zhipu', needsKey: true },
+  { value: 'google', label: 'Google', isLocal: true },
+  { value: 'bing', label: 'Bing', isLocal: true },
+  { value: 'baidu', label: 'Baidu', isLocal: true },
 ]
 
 export const findSearchProvider = (value: string) =>

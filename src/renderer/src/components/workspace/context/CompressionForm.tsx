@@ -1,5 +1,6 @@
 import { Archive } from 'lucide-react'
 import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { useChatActions } from '../../../hooks/use-chat-actions.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { Button } from '../../ui/Button.tsx'
@@ -9,6 +10,8 @@ const MIN_MESSAGES = 8
 
 /** Sums the conversation up to make room, with what the user wants to keep in mind. */
 export function CompressionForm({ sessionId }: { sessionId: string }) {
+  const { t } = useTranslation('tavrin', { keyPrefix: 'context' })
+  const { t: common } = useTranslation('common')
   const { manualCompressContext } = useChatActions()
   const isLongEnough = useChatStore((state) => state.getSessionMessages(sessionId).length >= MIN_MESSAGES)
   const [isOpen, setOpen] = useState(false)
@@ -33,11 +36,11 @@ export function CompressionForm({ sessionId }: { sessionId: string }) {
     return (
       isLongEnough && (
         <Button size="sm" className="mt-1" icon={<Archive />} onClick={() => setOpen(true)}>
-          压缩上下文
+          {t('compress')}
         </Button>
       )
     )
-  const hint = '聚焦方向（可选），如：保留 API 相关变更'
+  const hint = t('compressFocus')
   return (
     <form
       className="mt-1 flex flex-col gap-2"
@@ -56,10 +59,10 @@ export function CompressionForm({ sessionId }: { sessionId: string }) {
       />
       <div className="flex gap-2">
         <Button type="submit" variant="primary" size="sm" icon={<Archive />} disabled={isRunning}>
-          {isRunning ? '压缩中...' : '确认压缩'}
+          {t(isRunning ? 'compressing' : 'confirmCompress')}
         </Button>
         <Button size="sm" disabled={isRunning} onClick={close}>
-          取消
+          {common('action.cancel')}
         </Button>
       </div>
     </form>

@@ -12,6 +12,7 @@ import { UsageBlock } from './UsageBlock.tsx'
 
 export function SessionInfo({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation(['tavrin', 'common'])
+  const { t: common } = useTranslation('common')
   const { spoken, turns, toolCalls, subAgentRuns, span } = useChatStore(
     useShallow((state) => countMessages(state.getSessionMessages(sessionId))),
   )
@@ -21,21 +22,23 @@ export function SessionInfo({ sessionId }: { sessionId: string }) {
     <section className="workspace-section">
       <h4 className="workspace-heading">{t('context.sessionInfo')}</h4>
       <Fact icon={<MessageCircle />}>
-        {spoken} {t('common:unit.messages')}{' '}
+        {spoken} {t('common:unit.messages', { count: spoken })}{' '}
         <span className="text-ink-faint">
-          ({turns} {t('common:unit.turns')})
+          ({turns} {t('common:unit.turns', { count: turns })})
         </span>
       </Fact>
       <Fact icon={<Clock />}>
         {[
-          `Created ${new Date(createdAt).toLocaleDateString()}`,
-          describeAge(createdAt, Date.now()),
-          ...(span ? [describeSpan(span)] : []),
+          t('context.created', { time: new Date(createdAt).toLocaleDateString() }),
+          describeAge(createdAt, Date.now(), common),
+          ...(span ? [describeSpan(span, common)] : []),
         ].join(' · ')}
       </Fact>
       {toolCalls > 0 && <Fact icon={<Wrench />}>{t('context.toolCalls', { count: toolCalls })}</Fact>}
       {subAgentRuns > 0 && <Fact icon={<Brain />}>{t('context.subAgentRuns', { count: subAgentRuns })}</Fact>}
-      {allowed.length > 0 && <Fact icon={<ShieldCheck />}>Auto-approved: {allowed.join(', ')}</Fact>}
+      {allowed.length > 0 && (
+        <Fact icon={<ShieldCheck />}>{t('context.autoApproved', { count: allowed.join(', ') })}</Fact>
+      )}
       <ModelFact />
       <RunningCommands />
       <UsageBlock sessionId={sessionId} />

@@ -1,5 +1,5 @@
 /** Figures of a conversation. A flat record, so that the view is drawn anew only when one of them changes. */
-
+import type { TFunction } from 'i18next'
 import { mergeUsage } from '../../../lib/agent/usage.ts'
 import type { TokenUsage, UnifiedMessage } from '../../../lib/api/messages.ts'
 import type { Team } from '../../../stores/team/teams.ts'
@@ -34,18 +34,18 @@ export const sumTeamUsage = (teams: Team[]) =>
 const MINUTE = 60_000
 
 /** "just now", "12m ago", "3h ago", "2d ago" */
-export function describeAge(since: number, now: number): string {
+export function describeAge(since: number, now: number, t: TFunction): string {
   const minutes = Math.floor((now - since) / MINUTE)
-  if (minutes < 1) return 'just now'
-  if (minutes < 60) return `${minutes}m ago`
+  if (minutes < 1) return t('time.justNow')
+  if (minutes < 60) return t('time.mAgo', { count: minutes })
   const hours = Math.floor(minutes / 60)
-  return hours < 24 ? `${hours}h ago` : `${Math.floor(hours / 24)}d ago`
+  return hours < 24 ? t('time.hAgo', { count: hours }) : t('time.dAgo', { count: Math.floor(hours / 24) })
 }
 
 /** "42s session", "12m session", "1h2m session" */
-export function describeSpan(ms: number): string {
+export function describeSpan(ms: number, t: TFunction): string {
   const minutes = Math.floor(ms / MINUTE)
-  if (minutes < 1) return `${Math.floor(ms / 1000)}s session`
-  if (minutes < 60) return `${minutes}m session`
-  return `${Math.floor(minutes / 60)}h${minutes % 60}m session`
+  if (minutes < 1) return t('time.sSession', { count: Math.floor(ms / 1000) })
+  if (minutes < 60) return t('time.mSession', { count: minutes })
+  return t('time.hmSession', { h: Math.floor(minutes / 60), m: minutes % 60 })
 }

@@ -1,7 +1,7 @@
 /** What an answer is made of: code, pictures, diagrams. */
 export const answer = {
   copyFailed: 'The clipboard refused the text',
-  showRest: 'Show the rest ({{count}} characters)',
+  showRest: 'Show the rest ({{count}} character(s))',
   footnotes: 'Footnotes',
   picture: 'Picture',
   loadPicture: 'Load the picture from {{host}}',

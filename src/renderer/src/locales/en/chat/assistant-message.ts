@@ -1,6 +1,6 @@
 export const assistantMessage = {
-  showToolCalls: 'Show {{count}} tool calls',
-  collapseToolCalls: 'Collapse {{count}} tool calls',
+  showToolCalls: 'Show {{count}} tool call(s)',
+  collapseToolCalls: 'Collapse {{count}} tool call(s)',
   totalDuration: 'Total: {{duration}}',
   req: 'Req {{count}}',
   ttft: 'TTFT',

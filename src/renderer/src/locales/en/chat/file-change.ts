@@ -2,6 +2,6 @@ export const fileChange = {
   new: 'new',
   deleted: 'deleted',
   fileWillBeDeleted: 'File will be deleted',
-  moreLines: '+{{count}} more lines',
-  unchangedLines: '··· {{count}} unchanged lines ···',
+  moreLines: '+{{count}} more line(s)',
+  unchangedLines: '··· {{count}} unchanged line(s) ···',
 }

@@ -19,6 +19,7 @@ export const input = {
   noWorkingFolder: 'Please select a working folder before using {{mode}} mode. Click here to select.',
   enterPlanMode: 'Enter Plan Mode',
   exitPlanMode: 'Exit Plan Mode',
+  plan: 'Plan',
   planModeActive: 'Plan Mode — exploring codebase, no file changes',
   webSearch: 'Web Search',
   disableWebSearch: 'Disable web search',

@@ -17,6 +17,6 @@ export const skills = {
   configureMcps: 'Add servers in Settings → MCP',
   configureMcpServers: 'Configure...',
   activeMcpServers: 'Active MCP servers:',
-  mcpToolCount: '{{count}} tools',
+  mcpToolCount: '{{count}} tool(s)',
   mcpCount: '{{count}} MCP',
 }

@@ -1,5 +1,5 @@
 export const todo = {
   tasksDone: '{{completed}} / {{total}} tasks done',
-  moreTasks: '{{count}} more tasks...',
+  moreTasks: '{{count}} more task(s)...',
   showLess: 'Show less',
 }

@@ -27,9 +27,9 @@ export const sidebar = {
   pinToTop: 'Pin to Top',
   switchMode: 'Switch Mode',
   deleteAllSessions: 'Delete All Sessions',
-  deleteAllConfirm: 'Delete all {{count}} sessions? This cannot be undone.',
-  sessions: 'sessions',
-  msgs: 'msgs',
+  deleteAllConfirm: 'Delete all {{count}} session(s)? This cannot be undone.',
+  sessions: 'session(s)',
+  msgs: 'msg(s)',
 }
 
 export const sidebar_toast = {

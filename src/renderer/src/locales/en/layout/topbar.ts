@@ -3,7 +3,7 @@ export const topbar = {
   autoApproveOn: 'Auto-approve is ON — all tools run without confirmation',
   pendingCount: '{{count}} pending',
   toolCallAwaiting: 'Tool call awaiting approval — press Y to allow, N to deny',
-  subAgentsRunning: '{{count}} sub-agents running',
+  subAgentsRunning: '{{count}} sub-agent(s) running',
   errorsCount: '{{count}} error(s)',
   toolCallsFailed: '{{count}} tool call(s) failed',
   toggleTheme: 'Toggle Theme',

@@ -15,7 +15,7 @@ export const translatePage = {
   clear: 'Clear',
   copy: 'Copy',
   copied: 'Copied!',
-  characters: '{{count}} chars',
+  characters: '{{count}} char(s)',
   aiOnlyNotice: 'Translation is performed exclusively by AI',
   noModel: 'No model selected',
   noModels: 'No enabled models',

@@ -30,5 +30,5 @@ export const about = {
     },
   },
   summary:
-    'Zenthari unifies multi-model workflows, MCP servers, skills, and custom plugins inside one desktop experience so you can switch between Chat, Tavrin, or Code modes while staying in control.',
+    'Zenthari unifies multi-model workflows, MCP servers, skills, and custom plugins inside one desktop experience so you can switch between Chat, Create, or Code modes while staying in control.',
 }

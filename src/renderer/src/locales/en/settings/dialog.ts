@@ -4,6 +4,8 @@ export const dialog = {
   provider: 'AI Provider',
   selectProvider: 'Select provider',
   model: 'Model',
+  selectModel: 'Select model',
+  selectFastModel: 'Select fast model',
   noModels: 'No models available',
   fastModel: 'Fast Model',
   fastModelDesc: 'For title generation and SubAgent tasks',

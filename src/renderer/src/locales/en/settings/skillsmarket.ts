@@ -19,7 +19,7 @@ export const skillsmarket = {
   test: 'Test Connection',
   testing: 'Testing...',
   testDesc: 'Verify that the market provider is reachable and your API key is valid',
-  testSuccess: 'Connection successful! Found {{count}} skills.',
+  testSuccess: 'Connection successful! Found {{count}} skill(s).',
   testFailed: 'Connection failed: {{error}}',
   configSummary: 'Configuration Summary',
   notSet: 'Not set',

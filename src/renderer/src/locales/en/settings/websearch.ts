@@ -26,6 +26,17 @@ export const websearch = {
   notSet: 'Not set',
   disabledError: 'Web search is disabled. Please enable it in settings.',
   apiKeyRequired: 'API key is required for this provider.',
-  testSuccess: 'Web search test successful! Found {{count}} results.',
+  testSuccess: 'Web search test successful! Found {{count}} result(s).',
   testFailed: 'Web search test failed: {{error}}',
+  describe: {
+    tavily: 'AI-powered search API',
+    searxng: 'Open-source metasearch engine',
+    exa: 'AI search API',
+    'exa-mcp': 'Exa via MCP server',
+    bocha: 'Chinese search engine',
+    zhipu: 'ZhiPu AI search',
+    google: 'Local search via browser',
+    bing: 'Local search via browser',
+    baidu: 'Local search via browser',
+  },
 }

@@ -6,7 +6,7 @@ export const team = {
   broadcastPlaceholder: 'Broadcast to all teammates...',
   messagePlaceholder: 'Message {{name}}...',
   iter: 'Iter {{count}}',
-  toolCalls: '{{count}} tool calls',
+  toolCalls: '{{count}} tool call(s)',
   thinking: 'Thinking',
   workingStatus: 'Working...',
   toolCallsLabel: 'Tool Calls',

@@ -6,7 +6,7 @@ export const teammateCard = {
     stopped: 'stopped',
   },
   iter: 'iter {{count}}',
-  calls: '{{count}} calls',
+  calls: '{{count}} call(s)',
   tools: 'Tools',
   working: 'Working...',
   message: 'Message',

@@ -21,6 +21,7 @@ export const input: typeof en.input = {
   noWorkingFolder: '使用 {{mode}} 模式前请先选择工作目录，点击此处选择。',
   enterPlanMode: '进入计划模式',
   exitPlanMode: '退出计划模式',
+  plan: '计划',
   planModeActive: '计划模式 — 仅浏览代码库，不修改文件',
   webSearch: '联网',
   disableWebSearch: '关闭联网搜索',

@@ -31,5 +31,5 @@ export const about: typeof en.about = {
     },
   },
   summary:
-    'Zenthari 将多模型工作流、MCP 服务器、Skills 与自定义插件统一在一个桌面体验里，你可以在 Chat / Tavrin / Code 模式间自由切换，并保持对所有数据的本地掌控。',
+    'Zenthari 将多模型工作流、MCP 服务器、Skills 与自定义插件统一在一个桌面体验里，你可以在 对话、创作、代码 模式间自由切换，并保持对所有数据的本地掌控。',
 }

@@ -22,7 +22,7 @@ export const model: typeof en.model = {
   speechModelDesc: '用于语音转写的模型（OpenAI 兼容）',
   selectSpeechModel: '选择语音模型',
   speechModelNoProviders: '未启用 OpenAI 兼容的服务商',
-  temperature: 'Temperature',
+  temperature: '温度',
   temperatureDesc: '控制生成文本的随机性',
   precise: '精确',
   balanced: '平衡',

@@ -191,4 +191,8 @@ export const provider: typeof en.provider = {
   channelRequired: '请先完成渠道商验证',
   incompleteAddress: '请输入以 https:// 或 http:// 开头的完整地址',
   modelExists: '该服务商已有此 ID 的模型',
+  contextSize: '{{size}}K 上下文',
+  cachePrices: '缓存：{{prices}}',
+  cacheWrite: '写 {{price}}',
+  cacheRead: '读 {{price}}',
 }

@@ -30,4 +30,15 @@ export const websearch: typeof en.websearch = {
   apiKeyRequired: '此提供商需要 API 密钥。',
   testSuccess: '联网搜索测试成功！找到 {{count}} 条结果。',
   testFailed: '联网搜索测试失败：{{error}}',
+  describe: {
+    tavily: 'AI 搜索 API',
+    searxng: '开源元搜索引擎',
+    exa: 'AI 搜索 API',
+    'exa-mcp': '通过 MCP 服务器使用 Exa',
+    bocha: '中文搜索引擎',
+    zhipu: '智谱 AI 搜索',
+    google: '通过浏览器本地搜索',
+    bing: '通过浏览器本地搜索',
+    baidu: '通过浏览器本地搜索',
+  },
 }

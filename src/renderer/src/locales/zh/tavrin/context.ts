@@ -14,6 +14,10 @@ export const context: typeof en.context = {
   openSession: '进入会话',
   stopCommand: '停止命令',
   autoApproved: '自动批准：{{count}}',
+  compress: '压缩上下文',
+  compressFocus: '聚焦方向（可选），如：保留 API 相关变更',
+  compressing: '压缩中...',
+  confirmCompress: '确认压缩',
   noContext: '未加载上下文',
   noContextDesc: '选择工作目录以允许助手访问你的项目',
 }

@@ -1,0 +1,11 @@
+import type * as en from '../../en/chat/question.ts'
+
+export const question: typeof en.question = {
+  waiting: '等待回答',
+  answered: '已回答',
+  previous: '上一个',
+  next: '下一个',
+  submit: '提交',
+  other: '其他',
+  typeAnswer: '输入你的回答...',
+}

@@ -1,0 +1,28 @@
+import type * as en from '../../en/layout/account.ts'
+
+export const account: typeof en.account = {
+  signIn: '登录',
+  signingIn: '登录中...',
+  signedIn: '登录成功',
+  signInFailed: '登录失败',
+  signOut: '退出登录',
+  signedOut: '已退出登录',
+  notSignedIn: '未登录',
+  toPublish: '登录后可以发布技能',
+  toPublishShared: '登录后可发布技能到共享空间',
+  reason: { publish: '发布技能需要登录', delete: '删除技能需要登录' },
+  email: '邮箱地址',
+  nickname: '昵称',
+  nicknameHint: '昵称（可选，首次登录时使用）',
+  code: '验证码',
+  codeHint: '6位验证码',
+  getCode: '获取验证码',
+  sendAgain: '重新发送',
+  sending: '发送中...',
+  codeSent: '验证码已发送',
+  sendFailed: '发送失败',
+  codeMissing: '请输入验证码',
+  emailMissing: '请输入邮箱',
+  emailWrong: '邮箱格式不正确',
+  networkError: '网络错误',
+}
