@@ -1,19 +1,25 @@
+import type { TFunction } from 'i18next'
 import { expect, test } from 'vitest'
 import { extractPlanSummary, extractPlanSummaryItems } from '../../lib/agent/plan-summary.ts'
+import { enCommon } from '../../locales/en/common.ts'
+import { fillText } from '../../locales/fill.ts'
 import { describeAge, describeSpan } from './context/session-facts.ts'
 import { formatElapsed } from './format-elapsed.ts'
 
 const MINUTE = 60_000
+
+const t = ((key: string, values: Record<string, unknown> = {}) =>
+  fillText(enCommon.time[key.replace('time.', '') as 'justNow'], values)) as unknown as TFunction
 
 test.each([
   [formatElapsed, 999, '999ms'],
   [formatElapsed, 12_340, '12.3s'],
   [formatElapsed, 59_960, '1m0s'],
   [formatElapsed, 119_600, '2m0s'],
-  [(age: number) => describeAge(0, age), 59_000, 'just now'],
-  [(age: number) => describeAge(0, age), 90 * MINUTE, '1h ago'],
-  [(age: number) => describeAge(0, age), 47 * 60 * MINUTE, '1d ago'],
-  [describeSpan, 3_725_000, '1h2m session'],
+  [(age: number) => describeAge(0, age, t), 59_000, 'just now'],
+  [(age: number) => describeAge(0, age, t), 90 * MINUTE, '1h ago'],
+  [(age: number) => describeAge(0, age, t), 47 * 60 * MINUTE, '1d ago'],
+  [(span: number) => describeSpan(span, t), 3_725_000, '1h2m session'],
 ])('a time in words', (describe, ms, words) => expect(describe(ms)).toBe(words))
 
 test.each([
