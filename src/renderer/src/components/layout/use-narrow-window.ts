@@ -40,7 +40,8 @@ export function useNarrowWindow(): boolean {
     )
     return () => {
       stop()
-      setRightPanelOpen(rightPanelOpen)
+      // What was opened meanwhile has its place now.
+      setRightPanelOpen(rightPanelOpen || ui().rightPanelOpen)
     }
   }, [panelLiesOver])
 

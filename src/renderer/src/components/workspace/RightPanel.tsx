@@ -22,10 +22,15 @@ export function RightPanel() {
     button?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [id])
   return (
-    <aside ref={panel} className="workspace-panel" data-compact={isCompact || undefined}>
+    <aside
+      ref={panel}
+      aria-label={t('rightPanel.label')}
+      className="workspace-panel"
+      data-compact={isCompact || undefined}
+    >
       <PanelTabs
         className="h-full"
-        label={t('topbar.togglePanel')}
+        label={t('rightPanel.label')}
         value={id}
         onValueChange={useUIStore.getState().setRightPanelTab}
         tabs={panelTabs.map((tab) => <TabButton key={tab.id} tab={tab} />)}

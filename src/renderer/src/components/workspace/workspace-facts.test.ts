@@ -4,7 +4,6 @@ import { extractPlanSummary, extractPlanSummaryItems } from '../../lib/agent/pla
 import { enCommon } from '../../locales/en/common.ts'
 import { fillText } from '../../locales/fill.ts'
 import { describeAge, describeSpan } from './context/session-facts.ts'
-import { formatElapsed } from './format-elapsed.ts'
 
 const MINUTE = 60_000
 
@@ -12,10 +11,6 @@ const t = ((key: string, values: Record<string, unknown> = {}) =>
   fillText(enCommon.time[key.replace('time.', '') as 'justNow'], values)) as unknown as TFunction
 
 test.each([
-  [formatElapsed, 999, '999ms'],
-  [formatElapsed, 12_340, '12.3s'],
-  [formatElapsed, 59_960, '1m0s'],
-  [formatElapsed, 119_600, '2m0s'],
   [(age: number) => describeAge(0, age, t), 59_000, 'just now'],
   [(age: number) => describeAge(0, age, t), 90 * MINUTE, '1h ago'],
   [(age: number) => describeAge(0, age, t), 47 * 60 * MINUTE, '1d ago'],

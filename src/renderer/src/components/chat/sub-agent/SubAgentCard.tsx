@@ -1,8 +1,9 @@
 import { BrainCircuit, Maximize2 } from 'lucide-react'
-import { useContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useContext, useMemo, useState, useSyncExternalStore } from 'react'
 import { useTranslation } from 'react-i18next'
 import { hasSidePanel } from '../../../features/side-panels.ts'
 import type { ToolCardProps } from '../../../features/tool-cards.ts'
+import { useNow } from '../../../hooks/use-now.ts'
 import { subAgentRegistry } from '../../../lib/agent/sub-agents/registry.ts'
 import { formatTokens } from '../../../lib/api/usage.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
@@ -12,9 +13,9 @@ import { IconButton } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
 import { RunBox } from '../../ui/ToneBox.tsx'
 import { useNamedIcons } from '../../ui/use-named-icons.ts'
+import { formatElapsed } from '../format-elapsed.ts'
 import { textOf } from '../tool-call/tool-input.ts'
 import { FollowsEndContext, useOpenWhile } from '../use-open-while.ts'
-import { formatElapsed } from './format-elapsed.ts'
 import { SubAgentWork } from './SubAgentWork.tsx'
 import { type SubAgentRunView, viewSubAgentRun } from './sub-agent-run.ts'
 import './sub-agent.css'
@@ -118,15 +119,4 @@ function RunFacts({ run }: { run: SubAgentRunView }) {
     usage && `${formatTokens(usage.inputTokens + usage.outputTokens)} ${t('subAgent.tok')}`,
   ]
   return facts.filter(Boolean).join(' · ')
-}
-
-/** Goes on by the second as long as somebody counts. */
-function useNow(isCounting: boolean): number {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    if (!isCounting) return
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [isCounting])
-  return now
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { writeSubAgentHeader } from '../../../lib/agent/sub-agents/meta.ts'
 import type { SubAgentState } from '../../../stores/agent/sub-agents.ts'
-import { formatElapsed } from './format-elapsed.ts'
+import { formatElapsed } from '../format-elapsed.ts'
 import { viewSubAgentRun } from './sub-agent-run.ts'
 
 const header = writeSubAgentHeader(
@@ -45,6 +45,6 @@ test.each<[string, Parameters<typeof viewSubAgentRun>, object]>([
 test.each([
   [850, '850ms'],
   [12_340, '12.3s'],
-  [60_000, '1m0s'],
+  [59_960, '1m0s'],
   [119_600, '2m0s'],
 ])('%d ms read %s', (ms, text) => expect(formatElapsed(ms)).toBe(text))

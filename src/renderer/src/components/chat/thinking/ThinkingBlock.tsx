@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useNow } from '../../../hooks/use-now.ts'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
 import { StreamingMarkdownContent } from '../markdown/StreamingMarkdownContent.tsx'
@@ -21,7 +21,8 @@ export function ThinkingBlock({ thinking, isStreaming = false, startedAt, comple
   const { t } = useTranslation('chat')
   const isThinking = isStreaming && thinking !== '' && !completedAt
   const [isOpen, setOpen] = useOpenWhile(isThinking)
-  const liveSeconds = useSecondsSince(isThinking ? startedAt : undefined)
+  const now = useNow(isThinking && startedAt !== undefined)
+  const liveSeconds = startedAt ? Math.max(0, toSeconds(now - startedAt)) : 0
   const label = () => {
     if (startedAt && completedAt) {
       return t('thinking.thoughtFor', { seconds: toSeconds(completedAt - startedAt) })
@@ -51,13 +52,3 @@ function Thoughts({ text, isThinking }: { text: string; isThinking: boolean }) {
 }
 
 const toSeconds = (ms: number) => Math.round(ms / 1000)
-
-function useSecondsSince(startedAt: number | undefined): number {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    if (!startedAt) return
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [startedAt])
-  return startedAt ? Math.max(0, toSeconds(now - startedAt)) : 0
-}

@@ -1,24 +1,16 @@
 import { Square } from 'lucide-react'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { Button } from '../../ui/Button.tsx'
-import { Input } from '../../ui/Input.tsx'
-import { isSubmitKey } from '../../ui/typing-keys.ts'
+import { ProcessInput } from './ProcessInput.tsx'
 
 const CTRL_C = '\u0003'
 
 /** What the user can do with a command that runs in the background. */
 export function ProcessControls({ id, isRunning }: { id: string; isRunning: boolean }) {
   const { t } = useTranslation('chat')
-  const [input, setInput] = useState('')
   const { sendBackgroundProcessInput, stopBackgroundProcess } = useAgentStore.getState()
-  const send = () => {
-    if (!isRunning || !input) return
-    setInput('')
-    void sendBackgroundProcessInput(id, input)
-  }
   return (
     <>
       <Button
@@ -45,21 +37,12 @@ export function ProcessControls({ id, isRunning }: { id: string; isRunning: bool
       >
         {t('toolCall.stopProcess')}
       </Button>
-      <Input
-        aria-label={t('toolCall.inputPlaceholder')}
-        placeholder={t('toolCall.inputPlaceholder')}
-        disabled={!isRunning}
-        value={input}
-        onChange={(event) => setInput(event.target.value)}
-        onKeyDown={(event) => {
-          if (!isSubmitKey(event)) return
-          event.preventDefault()
-          send()
-        }}
+      <ProcessInput
+        id={id}
+        isRunning={isRunning}
+        hint={t('toolCall.inputPlaceholder')}
+        button={{ variant: 'ghost', size: 'sm', children: t('toolCall.sendInput') }}
       />
-      <Button variant="ghost" size="sm" disabled={!isRunning || !input} onClick={send}>
-        {t('toolCall.sendInput')}
-      </Button>
     </>
   )
 }

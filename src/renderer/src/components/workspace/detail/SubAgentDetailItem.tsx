@@ -1,10 +1,10 @@
 import { Bot } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import type { SubAgentState } from '../../../stores/agent/sub-agents.ts'
+import { formatElapsed } from '../../chat/format-elapsed.ts'
 import { useFollowEnd } from '../../chat/use-follow-end.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { Step } from '../../ui/Step.tsx'
-import { formatElapsed } from '../format-elapsed.ts'
 import { ToolCallList } from '../ToolCallList.tsx'
 
 const SHOWN_TEXT = 1000

@@ -1,14 +1,12 @@
 import { Send, Square, SquareTerminal } from 'lucide-react'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useAgentStore } from '../../../stores/agent-store.ts'
+import { ProcessInput } from '../../chat/tool-output/ProcessInput.tsx'
 import { toPlainText } from '../../chat/tool-output/shell-result.ts'
 import { useFollowEnd } from '../../chat/use-follow-end.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
-import { Input } from '../../ui/Input.tsx'
-import { isSubmitKey } from '../../ui/typing-keys.ts'
 
 const CTRL_C = '\u0003'
 const STATUS_TONES = { running: 'info', error: 'danger', exited: undefined, stopped: undefined } as const
@@ -18,17 +16,11 @@ export function TerminalDetailView({ processId }: { processId: string }) {
   const { t } = useTranslation('layout', { keyPrefix: 'detailPanel' })
   const process = useAgentStore((state) => state.backgroundProcesses[processId])
   const { sendBackgroundProcessInput, stopBackgroundProcess } = useAgentStore.getState()
-  const [input, setInput] = useState('')
   const output = useFollowEnd<HTMLPreElement>(`${process?.status} ${process?.output}`, true)
   if (!process) return <EmptyState icon={<SquareTerminal />} title={t('terminalNotFound')} />
 
   const { status, command, cwd } = process
   const isRunning = status === 'running'
-  const send = () => {
-    if (!isRunning || !input) return
-    setInput('')
-    void sendBackgroundProcessInput(processId, input, true)
-  }
   return (
     <div className="flex flex-col gap-3 p-3">
       <div className="flex flex-col gap-1 text-xs text-ink-soft">
@@ -58,21 +50,12 @@ export function TerminalDetailView({ processId }: { processId: string }) {
         </div>
       </div>
       <div className="flex gap-2">
-        <Input
-          aria-label={t('inputPlaceholder')}
-          placeholder={t('inputPlaceholder')}
-          disabled={!isRunning}
-          value={input}
-          onChange={(event) => setInput(event.target.value)}
-          onKeyDown={(event) => {
-            if (!isSubmitKey(event)) return
-            event.preventDefault()
-            send()
-          }}
+        <ProcessInput
+          id={processId}
+          isRunning={isRunning}
+          hint={t('inputPlaceholder')}
+          button={{ icon: <Send />, children: t('sendInput') }}
         />
-        <Button icon={<Send />} disabled={!isRunning || !input} onClick={send}>
-          {t('sendInput')}
-        </Button>
       </div>
       <div className="flex gap-2">
         <Button

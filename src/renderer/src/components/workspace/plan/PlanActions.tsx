@@ -4,21 +4,21 @@ import { useTranslation } from 'react-i18next'
 import { sendImplementPlan, sendPlanRevision } from '../../../lib/agent/plan-messages.ts'
 import { type Plan, usePlanStore } from '../../../stores/plan-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
+import { usePause } from '../../chat/approval/use-pause.ts'
 import { Button } from '../../ui/Button.tsx'
 import { useIsAgentRunning } from '../session-state.ts'
 import { RejectPlanDialog } from './RejectPlanDialog.tsx'
 
 /** What the user can decide now; nothing while the agent works. */
-export function PlanActions({ plan: { id, content, status } }: { plan: Plan }) {
+export function PlanActions({ plan }: { plan: Plan }) {
   const { t } = useTranslation('tavrin')
   const isPlanModeOn = useUIStore((state) => state.planMode)
   const isRunning = useIsAgentRunning()
+  const { id, content, status } = plan
+  const canReview = Boolean(content) && (status === 'drafting' || status === 'rejected')
+  const canEdit = !isPlanModeOn && (status === 'approved' || status === 'implementing')
   const [isRejecting, setRejecting] = useState(false)
   const [feedback, setFeedback] = useState('')
-  const canReview = !isRunning && Boolean(content) && (status === 'drafting' || status === 'rejected')
-  const canImplement = !isRunning && status === 'approved'
-  const canEdit = !isRunning && !isPlanModeOn && (status === 'approved' || status === 'implementing')
-
   const reject = async () => {
     setRejecting(false)
     // What could not be sent is there again when the dialog reopens.
@@ -31,20 +31,9 @@ export function PlanActions({ plan: { id, content, status } }: { plan: Plan }) {
   return (
     <>
       <div className="mt-3 flex flex-wrap gap-2 empty:hidden">
-        {canReview && (
-          <>
-            <Button variant="primary" onClick={() => usePlanStore.getState().approvePlan(id)}>
-              {t('plan.approve')}
-            </Button>
-            <Button onClick={() => setRejecting(true)}>{t('plan.reject')}</Button>
-          </>
-        )}
-        {canImplement && (
-          <Button variant="primary" icon={<Play />} onClick={() => void sendImplementPlan(id)}>
-            {t('plan.implement')}
-          </Button>
-        )}
-        {canEdit && (
+        {!isRunning && (canReview || status === 'approved') && <NextStep plan={plan} />}
+        {!isRunning && canReview && <Button onClick={() => setRejecting(true)}>{t('plan.reject')}</Button>}
+        {!isRunning && canEdit && (
           <Button icon={<Pencil />} onClick={edit}>
             {t('plan.edit')}
           </Button>
@@ -58,5 +47,25 @@ export function PlanActions({ plan: { id, content, status } }: { plan: Plan }) {
         onReject={() => void reject()}
       />
     </>
+  )
+}
+
+/**
+ * One button for both steps, so that the keyboard stays on it. The second half of a double click on "Approve" must not
+ * let the agent begin.
+ */
+function NextStep({ plan: { id, status } }: { plan: Plan }) {
+  const { t } = useTranslation('tavrin')
+  const isApproved = status === 'approved'
+  const isReady = usePause(status)
+  const go = () => {
+    if (!isReady) return
+    if (isApproved) void sendImplementPlan(id)
+    else usePlanStore.getState().approvePlan(id)
+  }
+  return (
+    <Button variant="primary" icon={isApproved && <Play />} aria-disabled={!isReady} onClick={go}>
+      {t(isApproved ? 'plan.implement' : 'plan.approve')}
+    </Button>
   )
 }

@@ -1,7 +1,8 @@
-import { memo, useEffect, useState } from 'react'
+import { memo } from 'react'
+import { useNow } from '../../../hooks/use-now.ts'
 import type { TeamMember, TeamTask } from '../../../stores/team/teams.ts'
+import { formatElapsed } from '../../chat/format-elapsed.ts'
 import { Step } from '../../ui/Step.tsx'
-import { formatElapsed } from '../format-elapsed.ts'
 import { MemberDetails } from './MemberDetails.tsx'
 
 export interface MemberDetailRowProps {
@@ -38,15 +39,4 @@ function currentAction({ status, toolCalls, streamingText }: TeamMember): string
   const call = toolCalls.at(-1)
   if (call?.status === 'running') return call.name
   return streamingText ? 'thinking...' : 'working...'
-}
-
-/** Stands still when nothing is measured any more. */
-function useNow(isRunning: boolean): number {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    if (!isRunning) return
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [isRunning])
-  return now
 }

@@ -1,4 +1,5 @@
 export const rightPanel = {
+  label: 'Work of the agent',
   steps: 'Steps',
   plan: 'Plan',
   team: 'Team',

@@ -1,6 +1,7 @@
 import type * as en from '../../en/layout/right-panel.ts'
 
 export const rightPanel: typeof en.rightPanel = {
+  label: '代理的工作',
   steps: '步骤',
   plan: '计划',
   team: '团队',

@@ -1,0 +1,40 @@
+import { useState } from 'react'
+import { useAgentStore } from '../../../stores/agent-store.ts'
+import { Button, type ButtonProps } from '../../ui/Button.tsx'
+import { Input } from '../../ui/Input.tsx'
+import { isSubmitKey } from '../../ui/typing-keys.ts'
+
+interface ProcessInputProps {
+  id: string
+  isRunning: boolean
+  hint: string
+  /** How the button that sends looks. */
+  button: ButtonProps
+}
+
+/** What is typed here goes to the command as it stands, blanks included. */
+export function ProcessInput({ id, isRunning, hint, button }: ProcessInputProps) {
+  const [input, setInput] = useState('')
+  const send = () => {
+    if (!isRunning || !input) return
+    setInput('')
+    void useAgentStore.getState().sendBackgroundProcessInput(id, input)
+  }
+  return (
+    <>
+      <Input
+        aria-label={hint}
+        placeholder={hint}
+        disabled={!isRunning}
+        value={input}
+        onChange={(event) => setInput(event.target.value)}
+        onKeyDown={(event) => {
+          if (!isSubmitKey(event)) return
+          event.preventDefault()
+          send()
+        }}
+      />
+      <Button {...button} disabled={!isRunning || !input} onClick={send} />
+    </>
+  )
+}
