@@ -1,12 +1,16 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ReceivedRequest } from '../peers/model-server/script.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 
 let window: AgentWindow
-afterEach(() => window.close())
+beforeAll(async () => {
+  window = await openAgentWindow({ autoApprove: true, teamToolsEnabled: true })
+})
+afterAll(() => window.close())
+
+const panelNamed = (name: string) => window.page.getByRole('complementary', { name })
 
 test('a command in the background is watched, answered and stopped beside the conversation', async () => {
-  window = await openAgentWindow({ autoApprove: true })
   const { page, model, send } = window
   const command = 'while read line; do echo "heard [$line]"; done'
   model.setScript([
@@ -15,10 +19,10 @@ test('a command in the background is watched, answered and stopped beside the co
   ])
   await send('Listen')
   await page.getByText('It listens.').waitFor()
-  const panel = page.getByRole('complementary')
-  await panel.getByRole('tab', { name: 'Context' }).click()
-  await panel.getByRole('button', { name: 'Open Session' }).click()
+  await page.getByRole('tab', { name: 'Context' }).click()
+  await panelNamed('Work of the agent').getByRole('button', { name: 'Open Session' }).click()
 
+  const panel = panelNamed('Terminal Session')
   const input = panel.getByRole('textbox')
   await input.fill('  ')
   await input.press('Enter')
@@ -32,7 +36,6 @@ test('a command in the background is watched, answered and stopped beside the co
 })
 
 test('a team hears its user, and ends as a whole', async () => {
-  window = await openAgentWindow({ autoApprove: true, teamToolsEnabled: true })
   const { page, model, send } = window
   const said = ({ body }: ReceivedRequest) => JSON.stringify(body)
   const isLead = (request: ReceivedRequest) => said(request).includes('Gather a team')
@@ -50,7 +53,7 @@ test('a team hears its user, and ends as a whole', async () => {
     return [{ delay: 300 }, { tool: 'LS', input: { path: '.' } }]
   })
   await send('Gather a team')
-  const panel = page.getByRole('complementary')
+  const panel = panelNamed('Work of the agent')
   await panel.getByText('2 working').waitFor()
   await panel.getByPlaceholder('Broadcast').fill('Look at the tests')
   await panel.getByPlaceholder('Broadcast').press('Enter')
