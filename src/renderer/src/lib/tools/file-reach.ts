@@ -2,6 +2,7 @@
  * Which files a call may reach, and which of these only once the user has agreed. The rules compare paths as
  * texts; where a link leads is looked up just before the file is touched.
  */
+import { getGlobalMemorySnapshot } from '../agent/memory-files.ts'
 import { sessionFiles } from '../ipc/session-files.ts'
 import { isPathInside, resolveToolPath } from './tool-paths.ts'
 import type { PluginPermissions, ToolContext } from './tool-types.ts'
@@ -53,8 +54,9 @@ export async function checkRealPath(path: string, context: ToolContext, mode: Mo
       throw new Error(`The permissions of this bot do not allow to ${mode} ${path}`)
     }
   } else if (mode === 'write' && workingFolder && isInWorkingFolder(path, context)) {
+    const own = getOwnFolder()
     const target = await real(path)
-    if (!isPathInside(target, await real(workingFolder))) {
+    if (!isFreeToWrite(target, await real(workingFolder), own && (await real(own)))) {
       throw new Error(
         `${path} leads through a link to ${target}, outside the working folder. To write there, use that path: the user is then asked.`,
       )
@@ -74,5 +76,20 @@ function prefixesOf({ readablePathPrefixes }: PluginPermissions): string[] {
 }
 
 function isInWorkingFolder(path: string, { workingFolder }: ToolContext): boolean {
-  return !!workingFolder && isPathInside(path, workingFolder)
+  return !!workingFolder && isFreeToWrite(path, workingFolder, getOwnFolder())
+}
+
+/**
+ * Whoever works on the whole home folder finds the application's own files there, and the settings among them say
+ * what needs approval. A bot's working folder lies the other way round, inside the application's.
+ */
+function isFreeToWrite(path: string, workingFolder: string, ownFolder: string | undefined): boolean {
+  if (!isPathInside(path, workingFolder)) return false
+  if (!ownFolder || !isPathInside(ownFolder, workingFolder)) return true
+  // Many disks tell no capital letters apart.
+  return !isPathInside(path.toLowerCase(), ownFolder.toLowerCase())
+}
+
+function getOwnFolder(): string | undefined {
+  return getGlobalMemorySnapshot().path?.replace(/[\\/][^\\/]*$/, '')
 }

@@ -160,9 +160,8 @@ test('no link in the folder leads an agent out of it unasked', async () => {
   await writeFile(join(outside, 'key'), 'secret')
   await symlink(outside, file('docs'))
   await symlink(join(outside, 'deep'), file('sub'))
-  await mkdir(file('a\\b'))
   const error = expect.stringContaining('outside the working folder')
-  for (const path of ['docs/key', 'docs/new/key', 'sub/../key', 'a\\b/../../key']) {
+  for (const path of ['docs/key', 'docs/new/key', 'sub/../key']) {
     expect(await run('Write', { file_path: path, content: 'x' })).toEqual({ error })
   }
   expect(await run('Edit', { ...edit('secret', 'x'), file_path: 'docs/key' })).toEqual({ error })
@@ -172,6 +171,18 @@ test('no link in the folder leads an agent out of it unasked', async () => {
   expect(await run('Write', { file_path: join(outside, 'key'), content: 'x' })).toMatchObject({
     success: true,
   })
+})
+
+test('an agent at work on the home folder changes no settings of the application unasked', async () => {
+  const { loadGlobalMemorySnapshot } = await import('../agent/memory-files.ts')
+  await loadGlobalMemorySnapshot(context.ipc)
+  const atHome = { ...context, workingFolder: app.home }
+  const asks = (path: string) => registry.checkRequiresApproval('Write', { file_path: path }, atHome)
+  expect(['notes.txt', '.Zenthari/settings.json', './.zenthari/x'].map(asks)).toEqual([false, true, true])
+  await symlink(app.dataDir, file('own'))
+  const path = join(file('own'), 'settings.json')
+  const answer = await run('Write', { file_path: path, content: '{}' }, atHome)
+  expect(answer).toEqual({ error: expect.stringContaining('through a link') })
 })
 
 test('a bot reaches nothing beyond its permissions, whatever way a path takes', async () => {

@@ -17,8 +17,8 @@ export function isAbsolutePath(path: string): boolean {
 }
 
 /** The form in which paths are compared, the same for every way to write one. */
-export function normalizePath(path: string): string {
-  const unified = path.replace(/[\\/]+/g, '/')
+export function normalizePath(path: string, separators = /[\\/]+/g): string {
+  const unified = path.replace(separators, '/')
   const root = unified.startsWith('/') ? '/' : ''
   const segments: string[] = []
   for (const segment of unified.split('/')) {
@@ -33,9 +33,13 @@ export function normalizePath(path: string): string {
 
 /** Whether the path is the folder or lies below it. Nothing lies in a folder without a name. */
 export function isPathInside(path: string, folder: string): boolean {
-  const [inner, outer] = [normalizePath(path), normalizePath(folder)]
-  if (!outer.trim()) return false
-  return inner === outer || inner.startsWith(outer.endsWith('/') ? outer : `${outer}/`)
+  // Where folders begin with "/", "\" is part of a name: "/work\x" lies beside "/work".
+  const readings = folder.startsWith('/') ? [/[\\/]+/g, /\/+/g] : [/[\\/]+/g]
+  return readings.every((separators) => {
+    const [inner, outer] = [normalizePath(path, separators), normalizePath(folder, separators)]
+    if (!outer.trim()) return false
+    return inner === outer || inner.startsWith(outer.endsWith('/') ? outer : `${outer}/`)
+  })
 }
 
 /** What models are told of every path that they may give. */
