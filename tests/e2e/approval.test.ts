@@ -41,7 +41,7 @@ test('what is typed while the question appears answers nothing; then one key ans
 
 test('the whole command is there to be read, also what would not be seen', async () => {
   const { page, model, send } = work
-  const command = `echo ${'long '.repeat(4000)}\u202E; rm -rf ~`
+  const command = `echo ${'long '.repeat(4000)}\u202E;${'\n'.repeat(300)}rm -rf ~`
   model.setScript([[run(command)], [{ text: 'After all' }]])
   await send('Go')
   const question = page.getByRole('alertdialog')
@@ -49,7 +49,7 @@ test('the whole command is there to be read, also what would not be seen', async
   const read = await description.evaluate(
     (dialog) => document.getElementById(dialog.getAttribute('aria-describedby') ?? '')?.textContent,
   )
-  expect(read).toContain(`${'long '.repeat(4000)}⟨U+202E⟩; rm -rf ~`)
+  expect(read).toContain(`${'long '.repeat(4000)}⟨U+202E⟩;\n⟨U+000A × 300⟩\nrm -rf ~`)
 
   await expect.poll(() => question.getByRole('button', { name: 'Deny' }).isEnabled()).toBe(true)
   await page.keyboard.press('Escape')

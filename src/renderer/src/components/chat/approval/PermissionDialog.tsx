@@ -154,7 +154,7 @@ function Question({
               {askedBy && (
                 <Badge tone="agent">
                   <Bot aria-hidden />
-                  {t('permission.askedBy', { name: askedBy })}
+                  {t('permission.askedBy', { name: showHidden(askedBy) })}
                 </Badge>
               )}
               {conversation && (
