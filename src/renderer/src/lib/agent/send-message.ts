@@ -75,7 +75,7 @@ export function beginTurn({ session, config, contextLength }: Turn, message?: Wr
       ? runSimpleChat(sessionId, answerId, withChatPrompt(config), run.signal)
       : runAgent(run, answerId, { session, config, contextLength })
   void work.finally(() => endRun(run))
-  if (message) void nameSession(sessionId, message.text)
+  if (message) void nameSession(sessionId, message.text, run.signal)
 }
 
 const withChatPrompt = (config: ProviderConfig): ProviderConfig => ({

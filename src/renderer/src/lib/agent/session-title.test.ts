@@ -25,6 +25,8 @@ beforeAll(async () => {
 afterAll(() => page.close())
 beforeEach(() => void page.model.requests.splice(0))
 
+const { signal } = new AbortController()
+
 const WEEKLY = { title: 'Weekly sales report', icon: 'chart-bar' }
 
 test.each([
@@ -44,12 +46,12 @@ test.each([
   ['thoughts that break off', '<think>The user wants', undefined],
 ])('%s as the answer of the model', async (_name, text, title) => {
   page.model.setScript([{ text }])
-  expect(await titles.generateSessionTitle('Numbers, please')).toEqual(title)
+  expect(await titles.generateSessionTitle('Numbers, please', signal)).toEqual(title)
 })
 
 test('the fast model gets the beginning of the message, and nothing when there is no text', async () => {
   page.model.setScript([{ text: 'Long' }])
-  await titles.generateSessionTitle('x'.repeat(600))
+  await titles.generateSessionTitle('x'.repeat(600), signal)
   expect(page.model.requests[0]?.body).toMatchObject({
     model: 'small',
     temperature: 0.3,
@@ -58,7 +60,7 @@ test('the fast model gets the beginning of the message, and nothing when there i
       { role: 'user', content: 'x'.repeat(500) },
     ],
   })
-  expect(await titles.generateSessionTitle(' ')).toBeUndefined()
+  expect(await titles.generateSessionTitle(' ', signal)).toBeUndefined()
   expect(page.model.requests).toHaveLength(1)
 })
 
@@ -67,20 +69,29 @@ test('a name that the user typed meanwhile stays', async () => {
   const sessionId = createSession('chat')
   const titleOf = () => chat.getState().sessions.find(({ id }) => id === sessionId)?.title
   page.model.setScript([{ status: 500, body: 'broken' }])
-  await titles.nameSession(sessionId, 'Hello')
+  await titles.nameSession(sessionId, 'Hello', signal)
   expect(titleOf()).toBe('New Conversation')
 
   page.model.setScript([{ text: 'Named' }])
-  await titles.nameSession(sessionId, 'Hello')
+  await titles.nameSession(sessionId, 'Hello', signal)
   expect(titleOf()).toBe('Named')
 
   updateSessionTitle(sessionId, 'New Conversation')
   page.model.setScript([{ delay: 300 }, { text: 'Too late' }])
-  const naming = titles.nameSession(sessionId, 'Hello')
+  const naming = titles.nameSession(sessionId, 'Hello', signal)
   await vi.waitFor(() => expect(page.model.requests).toHaveLength(3), SOON)
   updateSessionTitle(sessionId, 'Mine')
   await naming
   expect(titleOf()).toBe('Mine')
+})
+
+test('who stops the answer stops the search for a name too', async () => {
+  const stop = new AbortController()
+  page.model.setScript([{ wait: 'forever' }])
+  const naming = titles.nameSession(chat.getState().createSession('chat'), 'Hello', stop.signal)
+  const [request] = await page.model.received(1)
+  stop.abort()
+  await Promise.all([request?.hungUp, naming])
 })
 
 test('every icon that a conversation can get can be drawn', () => {

@@ -28,10 +28,10 @@ Reply with ONLY a JSON object in this exact format (no markdown, no explanation)
 {"title":"your title here","icon":"icon-name"}`
 
 /** The user may have typed a name of his own before the answer comes, and that one stays. */
-export async function nameSession(sessionId: string, message: string): Promise<void> {
+export async function nameSession(sessionId: string, message: string, signal: AbortSignal): Promise<void> {
   const isUnnamed = () => findSession(useChatStore.getState(), sessionId)?.title === UNTITLED
   if (!isUnnamed()) return
-  const named = await generateSessionTitle(message)
+  const named = await generateSessionTitle(message, signal)
   if (!named || !isUnnamed()) return
   const { updateSessionTitle, updateSessionIcon } = useChatStore.getState()
   updateSessionTitle(sessionId, named.title)
@@ -39,20 +39,23 @@ export async function nameSession(sessionId: string, message: string): Promise<v
 }
 
 /** Answers nothing when the model cannot be asked or gives no usable answer; the next message tries again. */
-export async function generateSessionTitle(message: string): Promise<SessionTitle | undefined> {
+export async function generateSessionTitle(
+  message: string,
+  signal: AbortSignal,
+): Promise<SessionTitle | undefined> {
   const text = cut(message, LONGEST_MESSAGE)
   if (!text.trim()) return undefined
   try {
     const config = await findFastConfig()
-    return config && readTitle(await ask(config, text))
+    return config && readTitle(await ask(config, text, signal))
   } catch {
     // Whatever keeps the model from answering, the user learns it from the answer to the message itself.
     return undefined
   }
 }
 
-async function ask(config: ProviderConfig, text: string): Promise<string> {
-  const signal = AbortSignal.timeout(TIME_LIMIT_MS)
+async function ask(config: ProviderConfig, text: string, stopped: AbortSignal): Promise<string> {
+  const signal = AbortSignal.any([AbortSignal.timeout(TIME_LIMIT_MS), stopped])
   const question = { id: 'title-req', role: 'user' as const, content: text, createdAt: Date.now() }
   let answer = ''
   for await (const event of createProvider(config).sendMessage([question], [], config, signal)) {
