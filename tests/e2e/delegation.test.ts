@@ -72,3 +72,25 @@ test('a team and its sub-agents work beside another conversation, until a click 
   expect(model.requests.length).toBe(count)
   expect(await page.getByText('CodeSearch, CodeSearch').count()).toBe(0)
 })
+
+test('while only its team works, a conversation is stopped in the same way', async () => {
+  const { page, model, send } = work
+  const forever: Promise<void>[] = []
+  model.setScript((request) => {
+    const { system, result } = readConversation(request)
+    if (system.includes('You are "cy"')) {
+      forever.push(request.hungUp)
+      return [{ wait: 'forever' }]
+    }
+    if (result) return [{ text: 'Others work for me.' }]
+    return [{ tool: 'TeamCreate', input: { team_name: 'second', description: 'One' } }, spawn('cy')]
+  })
+  await send('Let others work')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Allow' }).click()
+  await page.getByText('Others work for me.').waitFor()
+  await expect.poll(() => forever.length).toBe(1)
+  const stop = page.getByRole('button', { name: 'Stop' })
+  await stop.click()
+  await forever[0]
+  await stop.waitFor({ state: 'detached' })
+})

@@ -24,6 +24,7 @@ import { backUpSessions } from '../lib/session-backup/back-up-sessions.ts'
 import { chooseFileToImport } from '../lib/session-backup/import-sessions.ts'
 import type { shortcuts as texts } from '../locales/en/settings/shortcuts.ts'
 import { useChatStore } from '../stores/chat-store.ts'
+import { hasTeamAtWork, useTeamStore } from '../stores/team-store.ts'
 import { useUIStore } from '../stores/ui-store.ts'
 import { hasSidePanel } from './side-panels.ts'
 
@@ -46,7 +47,10 @@ export const isShown = (shortcut: Shortcut) => shortcut.isShown?.() ?? true
 
 const ui = useUIStore.getState
 const hasRightPanel = () => hasSidePanel('right')
-const isStreaming = () => useChatStore.getState().streamingMessageId !== null
+const isAtWork = () => {
+  const { activeSessionId, streamingMessageId } = useChatStore.getState()
+  return streamingMessageId !== null || hasTeamAtWork(useTeamStore.getState(), activeSessionId)
+}
 
 export const shortcuts: Shortcut[] = [
   { group: 'general', keys: 'Ctrl+N', label: 'newConversation', run: startConversation },
@@ -83,7 +87,7 @@ export const shortcuts: Shortcut[] = [
 
   { group: 'chatGroup', keys: 'Enter', label: 'sendMessage' },
   { group: 'chatGroup', keys: 'Shift+Enter', label: 'newLine' },
-  { group: 'chatGroup', keys: 'Escape', label: 'stopStreaming', run: stopStreaming, isUseful: isStreaming },
+  { group: 'chatGroup', keys: 'Escape', label: 'stopStreaming', run: stopStreaming, isUseful: isAtWork },
   { group: 'chatGroup', keys: 'Ctrl+L', label: 'clearConversation', run: clearConversation },
   { group: 'chatGroup', keys: 'Ctrl+Shift+E', label: 'exportConversation', run: exportConversation },
   { group: 'chatGroup', keys: 'Ctrl+Shift+C', label: 'copyConversation', run: copyWholeConversation },

@@ -95,6 +95,13 @@ export const useTeamStore = create<TeamState & TeamActions>()(
   ),
 )
 
+/** Whether somebody works for the session, though its own agent may rest. */
+export function hasTeamAtWork({ activeTeam, backgroundTeams }: TeamState, sessionId: string | null): boolean {
+  return [activeTeam, ...backgroundTeams].some(
+    (team) => team?.sessionId === sessionId && team?.members.some(({ status }) => status !== 'stopped'),
+  )
+}
+
 function arrange(teams: Team[], shownSessionId: string | null) {
   const activeTeam = teams.find(({ sessionId }) => sessionId === shownSessionId) ?? teams.at(-1) ?? null
   return { activeTeam, backgroundTeams: teams.filter((team) => team !== activeTeam) }

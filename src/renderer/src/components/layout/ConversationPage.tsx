@@ -3,6 +3,7 @@ import { Suspense, useState } from 'react'
 import { sidePanels } from '../../features/side-panels.ts'
 import { useChatActions } from '../../hooks/use-chat-actions.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { hasTeamAtWork, useTeamStore } from '../../stores/team-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { InputArea } from '../chat/composer/InputArea.tsx'
 import { beginConversation } from '../chat/home/begin-conversation.ts'
@@ -29,6 +30,7 @@ function Conversation() {
   const { sendMessage, stopStreaming } = useChatActions()
   const sessionId = useChatStore((state) => state.activeSessionId)
   const isStreaming = useChatStore((state) => state.streamingMessageId !== null)
+  const hasTeam = useTeamStore((state) => hasTeamAtWork(state, sessionId))
   const path = useChatStore((state) => state.getActiveSession()?.workingFolder)
   const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)
   const usesFolder = useUIStore((state) => state.mode !== 'chat')
@@ -49,7 +51,7 @@ function Conversation() {
               ? { sessionId, isAccepted: await sendMessage(text, images, undefined, sessionId) }
               : beginConversation(text, images)
           }
-          onStop={stopStreaming}
+          onStop={isStreaming || hasTeam ? stopStreaming : undefined}
         />
       </div>
       {usesFolder && (

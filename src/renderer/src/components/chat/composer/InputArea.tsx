@@ -18,7 +18,8 @@ export interface InputAreaProps {
   /** Null where the message begins a conversation. */
   sessionId: string | null
   onSend(text: string, images: ImageAttachment[]): Promise<Delivery>
-  onStop?(): void
+  /** There while something works for the conversation, be it only its team. */
+  onStop?: (() => void) | undefined
   /** Without it no folder is asked for. */
   onSelectFolder?: (() => void) | undefined
   workingFolder?: string | undefined
@@ -100,7 +101,7 @@ function Composer({ id, ...props }: InputAreaProps & { id: string }) {
             canSend={!needsFolder && hasContent(draft)}
             isStreaming={isStreaming}
             onSend={send}
-            onStop={stop}
+            onStop={onStop && stop}
           />
         </div>
       </DropArea>

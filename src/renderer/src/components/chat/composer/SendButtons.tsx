@@ -16,7 +16,7 @@ interface SendButtonsProps {
   canSend: boolean
   isStreaming: boolean
   onSend(): void
-  onStop(): void
+  onStop?: (() => void) | undefined
 }
 
 /** The right end of the composer: how much there is, and what becomes of it. */
@@ -34,7 +34,7 @@ export function SendButtons({ sessionId, draft, canSend, isStreaming, onSend, on
         </span>
       )}
       {sessionId && !isStreaming && <ClearButton sessionId={sessionId} />}
-      {isStreaming && (
+      {onStop && (
         <IconButton
           variant="stop"
           label={t('input.stopTooltip')}
