@@ -74,9 +74,10 @@ test('unsaved text outlives all that takes its place', async () => {
   await work.page.keyboard.press('Escape')
   await editor().getByText('draft of mine').waitFor()
 
-  await work.page.evaluate(() => document.querySelector<HTMLElement>('[aria-label="Settings"]')?.click())
+  const rail = work.page.locator('.window-rail')
+  await rail.getByRole('button', { name: 'Settings' }).click()
   await editor().waitFor({ state: 'detached' })
-  await work.page.keyboard.press('Escape')
+  await rail.getByRole('button', { name: 'Conversations' }).click()
   await editor().getByText('draft of mine').waitFor()
 
   await button('Close').click()

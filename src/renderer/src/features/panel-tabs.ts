@@ -1,6 +1,7 @@
 import {
   ClipboardList,
   Database,
+  FileOutput,
   FolderTree,
   ListChecks,
   type LucideIcon,
@@ -8,7 +9,9 @@ import {
   Users,
 } from 'lucide-react'
 import { type ComponentType, lazy } from 'react'
+import { isArtifactCall } from '../components/workspace/artifacts/artifacts.ts'
 import { useHasPlan, useRunningCommands, useSessionPlan } from '../components/workspace/session-state.ts'
+import { useAgentStore } from '../stores/agent-store.ts'
 import { useSettingsStore } from '../stores/settings-store.ts'
 import { useTaskStore } from '../stores/task-store.ts'
 import { useTeamStore } from '../stores/team-store.ts'
@@ -60,6 +63,14 @@ export const panelTabs: PanelTab[] = [
     component: lazy(async () => ({
       default: (await import('../components/workspace/files/FilesPanel.tsx')).FilesPanel,
     })),
+  },
+  {
+    id: 'artifacts',
+    icon: FileOutput,
+    component: lazy(async () => ({
+      default: (await import('../components/workspace/artifacts/ArtifactsPanel.tsx')).ArtifactsPanel,
+    })),
+    useCount: () => useAgentStore((state) => state.executedToolCalls.filter(isArtifactCall).length),
   },
   {
     id: 'context',

@@ -78,3 +78,5 @@ export const viewers: ViewerDefinition[] = [
     })),
   },
 ]
+
+export const findViewer = (type: ViewerType) => viewers.find((viewer) => viewer.type === type)

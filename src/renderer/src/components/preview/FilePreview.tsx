@@ -1,6 +1,6 @@
 import { type KeyboardEvent, Suspense } from 'react'
 import { useTranslation } from 'react-i18next'
-import { viewers } from '../../features/viewers.ts'
+import { findViewer } from '../../features/viewers.ts'
 import type { PreviewPanelState } from '../../stores/ui/preview.ts'
 import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
@@ -13,7 +13,7 @@ import { reloadFile } from './show-file.ts'
 import { useFileWatcher } from './use-file-watcher.ts'
 
 export function FilePreview(state: PreviewPanelState) {
-  const viewer = viewers.find(({ type }) => type === state.viewerType)
+  const viewer = findViewer(state.viewerType)
   const file = useFileWatcher(state, viewer?.readsBytes?.(state.filePath) ?? false)
   const saveByKey = (event: KeyboardEvent) => {
     if (event.key !== 's' || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey) return
@@ -34,7 +34,7 @@ export function FilePreview(state: PreviewPanelState) {
 
 function FileView({ state, file }: { state: PreviewPanelState; file: OpenFile | undefined }) {
   const { t } = useTranslation('layout')
-  const Viewer = viewers.find(({ type }) => type === state.viewerType)?.component
+  const Viewer = findViewer(state.viewerType)?.component
   if (!Viewer || !state.filePath) return <EmptyState className="h-full" title={t('preview.noViewer')} />
   // No text of the last file may stand under this one's name, and nothing be typed before its own is there.
   const isRead = file && (file.readsBytes ? file.version > 0 : file.saved !== undefined)

@@ -1,0 +1,91 @@
+import { CircleCheck, CircleX, Eye, File, FilePen, Trash2 } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import { viewToolCall, withFailure } from '../../chat/tool-call/call-view.ts'
+import { shortName } from '../../preview/file-name.ts'
+import { IconButton } from '../../ui/Button.tsx'
+import { CopyButton } from '../../ui/CopyButton.tsx'
+import { ListRow } from '../../ui/ListRow.tsx'
+import type { Artifact } from './artifacts.ts'
+import { hasViewer, useArtifactFile } from './use-artifact-file.ts'
+
+interface ArtifactRowProps {
+  artifact: Artifact
+  isCurrent: boolean
+  onChoose(): void
+}
+
+export function ArtifactRow({ artifact, isCurrent, onChoose }: ArtifactRowProps) {
+  const { t } = useTranslation('tavrin')
+  const { path, isNew, count } = artifact
+  const file = useArtifactFile(path)
+  const open = hasViewer(path)
+    ? () => useUIStore.getState().openFilePreview(file.filePath, undefined, file.sshConnectionId)
+    : undefined
+  return (
+    <ListRow
+      icon={isNew ? <File aria-hidden /> : <FilePen aria-hidden />}
+      tone={isNew ? 'info' : 'warning'}
+      title={shortName(path) || UNKNOWN_NAME}
+      description={<PathLine path={path} count={count} />}
+      isCurrent={isCurrent}
+      onChoose={path ? onChoose : undefined}
+      onDoubleClick={open}
+      actions={
+        <>
+          {open && (
+            <IconButton label={t('artifacts.openInPreview')} icon={<Eye />} size="sm" onClick={open} />
+          )}
+          <StatusMark artifact={artifact} />
+          {path && <CopyButton iconOnly text={path} label={t('artifacts.copyPath')} />}
+        </>
+      }
+    />
+  )
+}
+
+export function DeletedRow({ artifact }: { artifact: Artifact }) {
+  const { t } = useTranslation('tavrin')
+  const { path } = artifact
+  return (
+    <ListRow
+      icon={<Trash2 aria-hidden />}
+      tone="danger"
+      isOff
+      title={<s>{shortName(path) || UNKNOWN_NAME}</s>}
+      description={<PathLine path={path} count={1} />}
+      actions={
+        <>
+          <StatusMark artifact={artifact} />
+          {path && <CopyButton iconOnly text={path} label={t('artifacts.copyPath')} />}
+        </>
+      }
+    />
+  )
+}
+
+const UNKNOWN_NAME = '[path unavailable]'
+const PATH_UNAVAILABLE_TEXT = 'Tool input was truncated and path metadata is unavailable.'
+
+function PathLine({ path, count }: { path: string; count: number }) {
+  return (
+    <span className="path block" title={path || undefined}>
+      <bdi>
+        {path || PATH_UNAVAILABLE_TEXT}
+        {count > 1 && ` · ${count}x`}
+      </bdi>
+    </span>
+  )
+}
+
+/** A tool that changes files tells of a failure in its answer, while the call itself counts as completed. */
+function StatusMark({ artifact: { latest } }: { artifact: Artifact }) {
+  const { t } = useTranslation('chat')
+  const { status } = withFailure(viewToolCall(latest, latest, undefined))
+  const label = t(`toolCall.callStatus.${status}`)
+  return status === 'error' ? (
+    <CircleX role="img" aria-label={label} className="size-3.5 shrink-0 text-danger" />
+  ) : (
+    <CircleCheck role="img" aria-label={label} className="size-3.5 shrink-0 text-success" />
+  )
+}

@@ -1,0 +1,78 @@
+/** The files that the agent has written in this conversation, with the one that is chosen. */
+import { File, FileOutput, FilePen, Trash2 } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useAgentStore } from '../../../stores/agent-store.ts'
+import { Badge } from '../../ui/Badge.tsx'
+import { EmptyState } from '../../ui/EmptyState.tsx'
+import { PanelCaption } from '../../ui/PanelHeader.tsx'
+import { ArtifactPreview } from './ArtifactPreview.tsx'
+import { ArtifactRow, DeletedRow } from './ArtifactRow.tsx'
+import { findArtifacts, findLatestPath } from './artifacts.ts'
+import './artifacts.css'
+
+export function ArtifactsPanel() {
+  const { t } = useTranslation('tavrin')
+  const calls = useAgentStore((state) => state.executedToolCalls)
+  const { modified, deleted } = useMemo(() => findArtifacts(calls), [calls])
+  const [selected, setSelected] = useState('')
+  // What was shown first stays, however the agent goes on.
+  const latest = selected || findLatestPath(calls)
+  if (latest !== selected) setSelected(latest)
+
+  if (!modified.length && !deleted.length) {
+    return (
+      <EmptyState
+        icon={<FileOutput />}
+        title={t('artifacts.noArtifacts')}
+        description={t('artifacts.noArtifactsDesc')}
+      />
+    )
+  }
+  const added = modified.filter(({ isNew }) => isNew).length
+  const edited = modified.length - added
+  return (
+    <div className="artifacts">
+      <PanelCaption title={t('artifacts.modifiedFiles')}>
+        {added > 0 && (
+          <Badge>
+            <File aria-hidden />
+            {t('artifacts.new', { count: added })}
+          </Badge>
+        )}
+        {edited > 0 && (
+          <Badge>
+            <FilePen aria-hidden />
+            {t('artifacts.edited', { count: edited })}
+          </Badge>
+        )}
+      </PanelCaption>
+      <div className="artifact-rows">
+        {modified.map((artifact) => (
+          <ArtifactRow
+            key={artifact.path || artifact.latest.id}
+            artifact={artifact}
+            isCurrent={artifact.path !== '' && artifact.path === selected}
+            onChoose={() => setSelected(artifact.path)}
+          />
+        ))}
+      </div>
+      {selected && <ArtifactPreview key={selected} path={selected} />}
+      {deleted.length > 0 && (
+        <>
+          <PanelCaption title={t('artifacts.deletedFiles')} isRuled>
+            <Badge tone="danger">
+              <Trash2 aria-hidden />
+              {deleted.length}
+            </Badge>
+          </PanelCaption>
+          <div className="px-1.5 pb-2">
+            {deleted.map((artifact) => (
+              <DeletedRow key={artifact.latest.id} artifact={artifact} />
+            ))}
+          </div>
+        </>
+      )}
+    </div>
+  )
+}

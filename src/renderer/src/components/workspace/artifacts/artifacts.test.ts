@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
+import { extractArtifactPath, findArtifacts, findLatestPath } from './artifacts.ts'
+
+test.each([
+  [{ file_path: ' /a.ts ', path: '/b.ts' }, '/a.ts'],
+  [{ path: '/b.ts' }, '/b.ts'],
+  // Present, so the other field does not count.
+  [{ file_path: '', path: '/b.ts' }, ''],
+  [{ preview: '{"content":"…","file_path" : "C:\\\\work\\\\发票.md","x' }, 'C:\\work\\发票.md'],
+  [{ preview: '{"path":"/b.ts' }, ''],
+])('the path of %o is "%s"', (input, path) => expect(extractArtifactPath(input)).toBe(path))
+
+test('calls for one file make one artifact, those without a path one each', () => {
+  const calls: ToolCallState[] = [
+    ['Edit', '/a'],
+    ['Write', '/b'],
+    ['Write', '/a'],
+    ['Edit', '/a'],
+    ['Edit', ''],
+    ['Write', ''],
+    ['Read', '/c'],
+    ['Delete', '/b'],
+  ].map(([name = '', path], index) => ({ id: String(index), name, input: { path }, status: 'completed' }))
+  const summary = findArtifacts(calls).modified.map(({ path, latest, count, isNew }) => [
+    path,
+    latest.id,
+    count,
+    isNew,
+  ])
+  expect(summary).toEqual([
+    ['/a', '3', 3, true],
+    ['/b', '1', 1, true],
+    ['', '4', 1, false],
+    ['', '5', 1, true],
+  ])
+  expect(findLatestPath(calls)).toBe('/a')
+})

@@ -1,0 +1,53 @@
+/** The files that the tracked calls of a conversation have written, worked out from the calls alone. */
+import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
+
+const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit']
+const DELETE_TOOLS = ['Delete']
+
+export const isArtifactCall = ({ name }: ToolCallState) => [...FILE_TOOLS, ...DELETE_TOOLS].includes(name)
+
+export interface Artifact {
+  /** As the agent has named it; empty when its calls do not tell. */
+  path: string
+  latest: ToolCallState
+  count: number
+  /** Written whole at least once, not only edited. */
+  isNew: boolean
+}
+
+/** One for each file, in the order in which they were first touched. */
+export function findArtifacts(calls: ToolCallState[]): { modified: Artifact[]; deleted: Artifact[] } {
+  const modified = new Map<string, Artifact>()
+  const deleted: Artifact[] = []
+  for (const call of calls) {
+    const path = extractArtifactPath(call.input)
+    if (DELETE_TOOLS.includes(call.name)) deleted.push({ path, latest: call, count: 1, isNew: false })
+    if (!FILE_TOOLS.includes(call.name)) continue
+    const key = path ? `path ${path}` : `call ${call.id}`
+    const before = modified.get(key)
+    const isNew = call.name === 'Write' || before?.isNew === true
+    modified.set(key, { path, latest: call, count: (before?.count ?? 0) + 1, isNew })
+  }
+  return { modified: [...modified.values()], deleted }
+}
+
+/** The file that the agent touched last, which is shown until the user chooses another. */
+export function findLatestPath(calls: ToolCallState[]): string {
+  const latest = calls.findLast(({ name, input }) => FILE_TOOLS.includes(name) && extractArtifactPath(input))
+  return latest ? extractArtifactPath(latest.input) : ''
+}
+
+/** Of a long input only a part is kept, and the beginning of its JSON as `preview`. */
+export function extractArtifactPath(input: Record<string, unknown>): string {
+  const path = String(input.file_path ?? input.path ?? '').trim()
+  if (path || typeof input.preview !== 'string') return path
+  for (const name of ['file_path', 'path']) {
+    const found = new RegExp(`"${name}"\\s*:\\s*"([^"]+)"`).exec(input.preview)?.[1]
+    if (found) return decodePreviewPath(found).trim()
+  }
+  return ''
+}
+
+function decodePreviewPath(text: string): string {
+  return text.replaceAll('\\\\', '\\').replaceAll('\\"', '"').replaceAll('\\/', '/')
+}

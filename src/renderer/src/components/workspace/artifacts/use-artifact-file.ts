@@ -1,0 +1,14 @@
+import { resolveToolPath } from '../../../lib/tools/tool-paths.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { previewFile } from '../../../stores/ui/preview.ts'
+import type { FileName } from '../../preview/file-name.ts'
+
+/** Where the path leads that the agent has named: it may begin at the folder of the conversation. */
+export function useArtifactFile(path: string): FileName {
+  const folder = useChatStore((state) => state.getActiveSession()?.workingFolder)
+  const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)
+  return { filePath: resolveToolPath(path, folder), sshConnectionId: sshConnectionId || undefined }
+}
+
+/** One of its own, beside that for any text. */
+export const hasViewer = (path: string) => previewFile(path).viewerType !== 'fallback'

@@ -1,0 +1,79 @@
+/** Files that somebody wrote to harm whoever looks at them, opened as the agent opens any file. */
+import { readFile, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import { join } from 'node:path'
+import JSZip from 'jszip'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { listen, type OpenServer } from '../support/listen.ts'
+
+let work: AgentWindow
+let outside: OpenServer
+const visits: string[] = []
+beforeAll(async () => {
+  work = await openAgentWindow()
+  outside = await listen(
+    createServer((request, response) => {
+      visits.push(request.url ?? '')
+      response.setHeader('Access-Control-Allow-Origin', '*').end('')
+    }),
+  )
+})
+afterAll(() => Promise.all([work.close(), outside.close()]))
+
+/** In whatever way it comes to run. */
+const harm = (name: string) =>
+  `window.harmed = '${name}'; try { top.location = '${outside.address}/${name}' } catch {}`
+
+const FILES: Record<string, () => string | Promise<Buffer>> = {
+  'page.html':
+    () => `<title>Seen</title><p>Seen</p><meta http-equiv=refresh content="0;${outside.address}/refresh">
+    <img src="${outside.address}/picture"><script>${harm('page')}</script>
+    <script>fetch('${outside.address}/fetch').catch(() => 0); setTimeout(() => { while (true); }, 500)</script>`,
+  'text.md': () => `Seen <img src=x onerror="${harm('text')}"> <script>${harm('text')}</script>
+
+![picture](${outside.address}/markdown) ![file](file://127.0.0.1/share/a.png)
+
+[link](javascript:harm())`,
+  'picture.svg':
+    () => `<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20" onload="${harm('svg')}">
+    <script>${harm('svg')}</script><image href="${outside.address}/svg" width="9" height="9"/></svg>`,
+  'letter.docx': writeLetter,
+}
+
+/** A letter with a link that is a script, and a picture that lies elsewhere. */
+async function writeLetter(): Promise<Buffer> {
+  const letter = new URL('../../src/main/ipc/fs/letter.docx', import.meta.url)
+  const archive = await JSZip.loadAsync(await readFile(letter))
+  const links = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+  const target = `javascript:${harm('letter')}`.replaceAll("'", '&apos;')
+  archive.file(
+    'word/_rels/document.xml.rels',
+    `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">
+      <Relationship Id="rId1" Type="${links}/hyperlink" Target="${target}" TargetMode="External"/></Relationships>`,
+  )
+  archive.file(
+    'word/document.xml',
+    `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:r="${links}"><w:body>
+      <w:p><w:hyperlink r:id="rId1"><w:r><w:t>Seen</w:t></w:r></w:hyperlink></w:p></w:body></w:document>`,
+  )
+  return archive.generateAsync({ type: 'nodebuffer' })
+}
+
+test.each(Object.keys(FILES))('%s does nothing but show itself', async (name) => {
+  const { app, page, model, folder } = work
+  await writeFile(join(folder, name), (await FILES[name]?.()) ?? '')
+  model.setScript([[{ tool: 'OpenPreview', input: { file_path: join(folder, name) } }], [{ text: 'Opened' }]])
+  await page.locator('.ui-conversation').getByRole('textbox').last().fill(`Open ${name}`)
+  await page.keyboard.press('Enter')
+  await page.locator('.preview-title', { hasText: name }).waitFor()
+  const content = page.locator('.preview-body')
+  await content.locator('iframe, img, .prose').first().waitFor()
+  await page.waitForTimeout(1000)
+  for (const link of await content.getByText(/^(?:Seen|link)$/).all()) await link.click()
+
+  // The window goes on, even beside a page that never rests.
+  expect(await page.evaluate(() => Reflect.get(window, 'harmed'))).toBeUndefined()
+  expect(new URL(page.url()).origin).toBe(new URL(app.address).origin)
+  expect(visits).toEqual([])
+})
