@@ -126,11 +126,32 @@ test('new entries are made in a folder, and paths go to the message and the clip
   expect(await work.page.evaluate(() => navigator.clipboard.readText())).toBe(inFolder('sub/deep/a.txt'))
 })
 
-test('a folder that cannot be read says so', async () => {
-  await show({ 'gone/a.txt': 'a' })
+test('a folder that cannot be read says so, to the keyboard too', async () => {
+  await show({ 'gone/a.txt': 'a', 'z.txt': 'z' })
   await rm(inFolder('gone'), { recursive: true })
-  await row('gone').click()
+  await row('gone').focus()
+  await press('Enter')
   await row('There is nothing at this path.').waitFor()
+  await press('ArrowDown')
+  await expect.poll(focused).toBe('There is nothing at this path.')
+  await press('ArrowDown')
+  await expect.poll(focused).toBe('z.txt')
+})
+
+test('names that are no valid text are all shown, and none is said to be deleted', async () => {
+  // As an archive leaves them that was packed under Chinese Windows.
+  const files = [0xc4, 0xc5].map((letter) =>
+    Buffer.concat([Buffer.from(`${work.folder}/`), Buffer.from([letter, 0xe3])]),
+  )
+  for (const file of files) await writeFile(file, '')
+  await show({ 'z.txt': 'z' })
+  expect(await row('\ufffd\ufffd').count()).toBe(2)
+  await row('\ufffd\ufffd').first().focus()
+  await press('Delete')
+  await work.page.getByRole('alertdialog').getByText('Confirm').click()
+  await work.page.getByText('could not be deleted').waitFor()
+  expect(await row('\ufffd\ufffd').count()).toBe(2)
+  for (const file of files) await rm(file)
 })
 
 test('fifty thousand files are there at once, and each can be reached by keyboard', async () => {

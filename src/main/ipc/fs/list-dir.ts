@@ -8,18 +8,20 @@ interface ListRequest {
 }
 
 export async function listDir({ path, followsLinks }: ListRequest): Promise<DirEntry[]> {
-  const entries = await readdir(path, { withFileTypes: true })
-  return Promise.all(
-    entries.map((entry): DirEntry | Promise<DirEntry> => {
-      const found = { name: entry.name, path: join(path, entry.name) }
-      if (followsLinks && entry.isSymbolicLink()) return followLink(found)
-      return { ...found, type: entry.isDirectory() ? 'directory' : 'file' }
-    }),
-  )
+  const found = await readdir(path, { withFileTypes: true })
+  // Joined once: for a folder of 50,000 files that would take longer than reading it.
+  const start = join(path, '-').slice(0, -1)
+  const entries = found.map((entry): DirEntry => {
+    const type = entry.isDirectory() ? 'directory' : 'file'
+    return { name: entry.name, type, path: start + entry.name }
+  })
+  const links = entries.filter((_, index) => followsLinks && found[index]?.isSymbolicLink())
+  await Promise.all(links.map(followLink))
+  return entries
 }
 
-async function followLink(link: { name: string; path: string }): Promise<DirEntry> {
+async function followLink(link: DirEntry): Promise<void> {
   // One that leads nowhere is still there to be seen.
   const target = await stat(link.path).catch(() => null)
-  return { ...link, type: target?.isDirectory() ? 'directory' : 'file' }
+  if (target?.isDirectory()) link.type = 'directory'
 }

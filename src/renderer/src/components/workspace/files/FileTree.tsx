@@ -12,7 +12,8 @@ import { TreeItem } from './TreeItem.tsx'
 import { neighbourOf, walkTree } from './tree-keys.ts'
 import { useCopyPath } from './use-copy-path.ts'
 import type { useFileTree } from './use-file-tree.ts'
-import { findIndex, useTreeRows } from './use-tree-rows.ts'
+import { useFolding } from './use-folding.ts'
+import { findIndex, rowKey, useTreeRows } from './use-tree-rows.ts'
 
 interface FileTreeProps {
   label: string
@@ -30,19 +31,28 @@ export function FileTree({ label, root, files }: FileTreeProps) {
 
   const newItemParent = edit?.newItemParent
   const rows = useMemo(() => listRows(tree, root, newItemParent), [tree, root, newItemParent])
-  const { area, first, height, shown, rowsInSight, focusPath, onFocus } = useTreeRows(rows)
-  const edits = fileEdits({ files, edit, setEdit, focusPath })
+  const { area, first, height, shown, rowsInSight, focusRow, onFocus } = useTreeRows(rows)
+  const { isFolding, drawn, fold } = useFolding(shown)
+  const edits = fileEdits({ files, edit, setEdit, focusRow })
 
-  const choose = ({ entry }: EntryRow) => {
+  const choose = (row: EntryRow) => {
+    const { entry } = row
     if (entry.type === 'file') useUIStore.getState().openFilePreview(entry.path)
-    else if (!isIgnored(entry)) void toggle(entry.path)
+    else if (!isIgnored(entry)) void fold(row, () => toggle(entry.path))
   }
   const remove = (row: EntryRow) => {
     // The dialog gives the focus back to the newest place that is left: the tree, when the row has gone.
     area.current?.focus()
-    void edits.remove(row, neighbourOf(rows, row))
+    const next = neighbourOf(rows, row)
+    void edits.remove(row, next && rowKey(next))
   }
 
+  const click = ({ target }: MouseEvent) => {
+    const row = rows[findIndex(target)]
+    if (!row?.entry || target instanceof HTMLInputElement) return
+    if (target instanceof Element && target.closest('button')) void copy(row)
+    else choose(row)
+  }
   const pressKey = (event: KeyboardEvent) => {
     const index = findIndex(event.target)
     const row = rows[index]
@@ -60,7 +70,7 @@ export function FileTree({ label, root, files }: FileTreeProps) {
     } else return
     event.preventDefault()
   }
-  const focusIndex = (index: number) => rows[index] && focusPath(rows[index].path)
+  const focusIndex = (index: number) => rows[index] && focusRow(rowKey(rows[index]))
 
   const openMenu = (event: MouseEvent) => {
     const row = rows[findIndex(event.target)]
@@ -71,7 +81,7 @@ export function FileTree({ label, root, files }: FileTreeProps) {
     afterMenu.current = action
   }
   const isEdited = (row: TreeRow) =>
-    row.entry ? edit?.renaming?.path === row.path : row.failure === undefined
+    row.entry ? edit?.renaming && rowKey(edit.renaming) === rowKey(row) : row.failure === undefined
 
   return (
     // One menu for all rows. It acts when it is gone: until then it would take the focus from a field.
@@ -91,19 +101,21 @@ export function FileTree({ label, root, files }: FileTreeProps) {
         tabIndex={-1}
         aria-label={label}
         className="file-rows"
+        data-folding={isFolding || undefined}
+        onClick={click}
         onKeyDown={pressKey}
         onFocus={onFocus}
         onContextMenu={openMenu}
       >
         <div style={{ height }}>
-          {shown.map(({ row, index, top }) => (
+          {drawn.map(({ row, index, top }) => (
             <TreeItem
-              key={row.entry ? row.path : `in ${row.path}`}
+              key={rowKey(row)}
               row={row}
               index={index}
               top={top}
               isFirst={index === first}
-              hasMenu={row.entry !== undefined && row.path === menuRow?.path}
+              hasMenu={menuRow !== undefined && rowKey(menuRow) === rowKey(row)}
               isCopied={row.path === copied}
               isNewFolder={edit?.newItemType === 'directory'}
               field={
@@ -112,8 +124,6 @@ export function FileTree({ label, root, files }: FileTreeProps) {
                   <InlineInput {...fieldOf(edit)} onConfirm={edits.confirm} onCancel={edits.cancel} />
                 )
               }
-              onChoose={choose}
-              onCopy={copy}
             />
           ))}
         </div>

@@ -1,14 +1,15 @@
 import { Check, ChevronRight, Copy, File, Folder, FolderOpen, TriangleAlert } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import { IconButton } from '../../ui/Button.tsx'
+import { Button } from '../../ui/Button.tsx'
 import { iconOf } from './file-icons.ts'
-import { type EntryRow, isIgnored, type TreeRow } from './file-tree.ts'
+import { isIgnored, type TreeRow } from './file-tree.ts'
 
 const INDENT = 14
 
 interface TreeItemProps {
   row: TreeRow
+  /** -1 while it goes with its folder. */
   index: number
   /** In the list, in pixels. */
   top: number
@@ -22,11 +23,10 @@ interface TreeItemProps {
   field: ReactNode
   /** A name without an entry is that of a new folder. */
   isNewFolder: boolean
-  onChoose(row: EntryRow): void
-  onCopy(row: EntryRow): void
 }
 
-export function TreeItem({
+/** Has no handlers: the tree listens for all rows, so that scrolling draws only those that come into sight. */
+export const TreeItem = memo(function TreeItem({
   row,
   index,
   top,
@@ -35,16 +35,12 @@ export function TreeItem({
   isCopied,
   field,
   isNewFolder,
-  onChoose,
-  onCopy,
 }: TreeItemProps) {
   const { t } = useTranslation('tavrin')
   const { entry, depth, position, siblings, isOpen, failure } = row
   const isFolder = entry ? entry.type === 'directory' : isNewFolder
   const canOpen = entry?.type === 'directory' && !isIgnored(entry)
   return (
-    // The tree takes the keys for all rows.
-    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
     <div
       role="treeitem"
       tabIndex={isFirst ? 0 : -1}
@@ -55,12 +51,12 @@ export function TreeItem({
       aria-expanded={canOpen ? isOpen : undefined}
       title={field ? undefined : entry?.path}
       data-index={index}
+      inert={index < 0}
       data-has-menu={hasMenu || undefined}
       data-kind={failure ? 'failure' : isFolder ? 'folder' : 'file'}
       data-ignored={(entry && isIgnored(entry)) || undefined}
       className="ui-row file-row"
       style={{ top }}
-      onClick={() => row.entry && !field && onChoose(row)}
     >
       <div className="ui-row-main" style={{ paddingLeft: 4 + depth * INDENT }}>
         {canOpen ? <ChevronRight aria-hidden data-open={isOpen || undefined} /> : <span />}
@@ -68,21 +64,20 @@ export function TreeItem({
         {field || <span className="truncate">{entry?.name ?? failure}</span>}
       </div>
       {row.entry && !isFolder && !field && (
-        <IconButton
+        <Button
+          variant="ghost"
           size="sm"
           tabIndex={-1}
           className="under-pointer"
-          label={t('fileTree.copyPath')}
+          aria-label={t('fileTree.copyPath')}
+          title={t('fileTree.copyPath')}
           icon={isCopied ? <Check className="text-success" /> : <Copy />}
-          onClick={(event) => {
-            event.stopPropagation()
-            onCopy(row)
-          }}
+          data-icon-only
         />
       )}
     </div>
   )
-}
+})
 
 interface EntryIconProps {
   name: string | undefined

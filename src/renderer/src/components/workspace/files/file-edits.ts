@@ -29,12 +29,12 @@ interface FileEdits {
   files: Pick<ReturnType<typeof useFileTree>, 'expand' | 'refreshDir'>
   edit: Edit | undefined
   setEdit: Dispatch<SetStateAction<Edit | undefined>>
-  /** Gives the keyboard to the row of a path as soon as there is one. */
-  focusPath(path: string): void
+  /** Gives the keyboard to a row, which mostly goes by its path, as soon as there is one. */
+  focusRow(key: string): void
 }
 
 /** What the user can change in the tree. */
-export function fileEdits({ files: { expand, refreshDir }, edit, setEdit, focusPath }: FileEdits) {
+export function fileEdits({ files: { expand, refreshDir }, edit, setEdit, focusRow }: FileEdits) {
   return {
     async create({ path }: EntryRow, newItemType: DirEntry['type']) {
       const problem = await expand(path)
@@ -46,7 +46,7 @@ export function fileEdits({ files: { expand, refreshDir }, edit, setEdit, focusP
 
     /** `byKey`: the keyboard goes on from the row. */
     cancel(byKey: boolean) {
-      if (byKey && edit) focusPath(edit.renaming ? edit.renaming.path : edit.newItemParent)
+      if (byKey && edit) focusRow(edit.renaming ? edit.renaming.path : edit.newItemParent)
       setEdit(undefined)
     },
 
@@ -57,9 +57,10 @@ export function fileEdits({ files: { expand, refreshDir }, edit, setEdit, focusP
         ? await renameEntry(edit.renaming.entry, name)
         : await createEntry(edit.newItemParent, name, edit.newItemType)
       if (changed.error !== undefined) return changed.error
-      setEdit((current) => (current === edit ? undefined : current))
-      focusPath(changed.path)
+      focusRow(changed.path)
       await refreshDir(edit.renaming ? edit.renaming.parent : edit.newItemParent)
+      // Until the new name is listed, the field shows it.
+      setEdit((current) => (current === edit ? undefined : current))
       return undefined
     },
 
@@ -71,8 +72,11 @@ export function fileEdits({ files: { expand, refreshDir }, edit, setEdit, focusP
       if (!(await confirm({ title, variant: 'destructive' }))) return
       const { error } = await deleteEntry(entry)
       if (error !== undefined) return void toast.error(error)
-      if (next !== undefined) focusPath(next)
-      await refreshDir(parent)
+      if (next !== undefined) focusRow(next)
+      const left = await refreshDir(parent)
+      // No path leads to a name that is no valid text on the disk, and what is not there counts as deleted.
+      const isLeft = left.some(({ path }) => path === entry.path)
+      if (isLeft) toast.error(t('fileTree.notDeleted', { name: entry.name }))
     },
   }
 }

@@ -37,8 +37,8 @@ export function walkTree(
 }
 
 /** Where the keyboard goes on when the row has gone, with all that is in it. */
-export function neighbourOf(rows: TreeRow[], { path, depth }: EntryRow): string | undefined {
+export function neighbourOf(rows: TreeRow[], { path, depth }: EntryRow): TreeRow | undefined {
   const index = rows.findIndex((row) => row.entry && row.path === path)
   const isOutside = (row: TreeRow) => row.depth <= depth
-  return (rows.slice(index + 1).find(isOutside) ?? rows.slice(0, index).findLast(isOutside))?.path
+  return rows.slice(index + 1).find(isOutside) ?? rows.slice(0, index).findLast(isOutside)
 }

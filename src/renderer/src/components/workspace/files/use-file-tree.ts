@@ -20,6 +20,7 @@ export function useFileTree(root: string) {
     if (folder.failure === undefined) setTree((known) => putFolder(known, root, folder))
     setFailure(folder.failure)
     setLoading(false)
+    return folder.entries
   }, [root])
 
   useEffect(() => void loadRoot(), [loadRoot])
@@ -48,11 +49,12 @@ export function useFileTree(root: string) {
       return folder.failure
     },
 
-    /** After a change in it. A folder that cannot be listed any more stays as it was. */
+    /** After a change in it; answers what is there now. A folder that cannot be listed any more stays as it was. */
     async refreshDir(path: string) {
       if (path === root) return loadRoot()
       const folder = await loadDir(path, ++wishes.current)
       if (folder.failure === undefined) setTree((current) => putFolder(current, path, folder))
+      return folder.entries
     },
   }
 }

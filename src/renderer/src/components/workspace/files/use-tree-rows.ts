@@ -3,12 +3,19 @@
  * keyboard is always among them, or scrolling would take the focus away, and with it a name that is being typed.
  */
 import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual'
-import { type FocusEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type FocusEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { TreeRow } from './file-tree.ts'
 
 const ROW = 28
 /** Of rows beyond the edge, so that scrolling shows no gap. */
 const OVERSCAN = 10
+
+export interface DrawnRow {
+  row: TreeRow
+  index: number
+  /** In the list, in pixels. */
+  top: number
+}
 
 export function useTreeRows(rows: TreeRow[]) {
   const area = useRef<HTMLDivElement>(null)
@@ -22,8 +29,6 @@ export function useTreeRows(rows: TreeRow[]) {
     overscan: OVERSCAN,
     getScrollElement: () => area.current,
     estimateSize: () => ROW,
-    // A new function makes it ask for all keys again.
-    getItemKey: useCallback((index: number) => (rows[index] ? rowKey(rows[index]) : index), [rows]),
     rangeExtractor: (range: Range) =>
       [...new Set([...defaultRangeExtractor(range), ...(rows[first] ? [first] : [])])].sort((a, b) => a - b),
   })
@@ -42,15 +47,15 @@ export function useTreeRows(rows: TreeRow[]) {
     area,
     first,
     height: virtualizer.getTotalSize(),
-    shown: virtualizer.getVirtualItems().flatMap(({ index, start }) => {
+    shown: virtualizer.getVirtualItems().flatMap(({ index, start }): DrawnRow[] => {
       const row = rows[index]
-      return row ? { row, index, top: start } : []
+      return row ? [{ row, index, top: start }] : []
     }),
     rowsInSight: Math.floor((area.current?.clientHeight ?? 0) / ROW),
 
-    /** As soon as there is a row for this path. */
-    focusPath(path: string) {
-      setFocusedKey(path)
+    /** As soon as there is one with this key. */
+    focusRow(key: string) {
+      setFocusedKey(key)
       isWanted.current = true
     },
     /** The tree itself hands the focus on to a row: dialogs give it back to the tree when the row has gone. */
@@ -68,5 +73,11 @@ export function findIndex(target: EventTarget): number {
   return Number(row?.dataset.index ?? -1)
 }
 
-/** Paths begin with a separator or a drive. */
-const rowKey = ({ entry, path }: TreeRow) => (entry ? path : `in ${path}`)
+/**
+ * The path of an entry. Names that are no valid text on the disk can all look the same, and have their place before
+ * it; paths begin with a separator or a drive.
+ */
+export function rowKey({ entry, path, position }: TreeRow): string {
+  if (!entry) return `in ${path}`
+  return entry.name.includes('\ufffd') ? `${position} ${path}` : path
+}

@@ -13,5 +13,6 @@ export const fileTree: typeof en.fileTree = {
   unableToRead: '（无法读取文件）',
   stats: '{{folders}} 个文件夹 · {{files}} 个文件',
   notAllowed: '你没有权限更改此项。',
+  notDeleted: '无法删除「{{name}}」。',
   remoteUnreachable: '此对话的文件位于 SSH 主机上，目前还无法访问',
 }
