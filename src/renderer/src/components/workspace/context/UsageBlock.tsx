@@ -33,7 +33,7 @@ export function UsageBlock({ sessionId }: { sessionId: string }) {
   return (
     <>
       <Fact icon={<Zap />}>
-        {formatTokens(inputTokens + outputTokens)} tokens
+        {formatTokens(inputTokens + outputTokens)} {t('unit.tokens')}
         <span className="text-ink-faint">
           {' '}
           ({formatTokens(inputTokens)}↓ {formatTokens(outputTokens)}↑)

@@ -16,7 +16,7 @@ interface SubAgentDetailItemProps {
 }
 
 export function SubAgentDetailItem({ run, isExpanded, onToggle }: SubAgentDetailItemProps) {
-  const { t } = useTranslation('layout')
+  const { t } = useTranslation(['layout', 'common'])
   const { name, isRunning, iteration, toolCalls, streamingText, startedAt, completedAt } = run
   const elapsed = completedAt ? formatElapsed(completedAt - startedAt) : undefined
   const text = streamingText.length > SHOWN_TEXT ? `${streamingText.slice(-SHOWN_TEXT)}…` : streamingText
@@ -28,12 +28,14 @@ export function SubAgentDetailItem({ run, isExpanded, onToggle }: SubAgentDetail
       name={name}
       badge={
         <Badge tone={isRunning ? 'agent' : undefined} live={isRunning}>
-          {isRunning ? 'running' : 'done'}
+          {t(isRunning ? 'common:status.running' : 'common:status.done')}
         </Badge>
       }
       facts={
         <>
-          <span>{toolCalls.length} calls</span>
+          <span>
+            {toolCalls.length} {t('common:unit.calls')}
+          </span>
           {elapsed && <span>{elapsed}</span>}
         </>
       }

@@ -14,6 +14,7 @@ const STATUS_TONES = { running: 'info', error: 'danger', exited: undefined, stop
 /** A command in the background: what it prints, and what can be said to it. */
 export function TerminalDetailView({ processId }: { processId: string }) {
   const { t } = useTranslation('layout', { keyPrefix: 'detailPanel' })
+  const { t: chat } = useTranslation('chat')
   const process = useAgentStore((state) => state.backgroundProcesses[processId])
   const { sendBackgroundProcessInput, stopBackgroundProcess } = useAgentStore.getState()
   const output = useFollowEnd<HTMLPreElement>(`${process?.status} ${process?.output}`, true)
@@ -45,7 +46,7 @@ export function TerminalDetailView({ processId }: { processId: string }) {
         <div className="dark">
           {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by keyboard. */}
           <pre ref={output} tabIndex={0} className="workspace-terminal">
-            {toPlainText(process.output) || '[no output yet]'}
+            {toPlainText(process.output) || chat('toolCall.noOutputYet')}
           </pre>
         </div>
       </div>

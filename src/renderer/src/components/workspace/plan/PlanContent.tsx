@@ -9,12 +9,12 @@ import { PanelCaption } from '../../ui/PanelHeader.tsx'
 import { useIsAgentRunning } from '../session-state.ts'
 import { PlanActions } from './PlanActions.tsx'
 
-const STATUS: Record<PlanStatus, { label: string; tone?: Tone }> = {
-  drafting: { label: 'Drafting', tone: 'warning' },
-  approved: { label: 'Approved', tone: 'success' },
-  implementing: { label: 'Implementing', tone: 'info' },
-  completed: { label: 'Completed' },
-  rejected: { label: 'Rejected', tone: 'danger' },
+const TONES: Record<PlanStatus, Tone | undefined> = {
+  drafting: 'warning',
+  approved: 'success',
+  implementing: 'info',
+  completed: undefined,
+  rejected: 'danger',
 }
 
 export function PlanContent({ plan }: { plan: Plan }) {
@@ -23,11 +23,10 @@ export function PlanContent({ plan }: { plan: Plan }) {
   const isRunning = useIsAgentRunning()
   const { title, content, status } = plan
   const summary = extractPlanSummary(plan)
-  const { label, tone } = STATUS[status]
   return (
     <>
       <PanelCaption icon={<FileText />} title={title}>
-        <Badge tone={tone}>{label}</Badge>
+        <Badge tone={TONES[status]}>{t(`plan.status.${status}`)}</Badge>
       </PanelCaption>
       <section className="workspace-section workspace-ruled">
         <h4 className="workspace-heading">{t('plan.summary')}</h4>

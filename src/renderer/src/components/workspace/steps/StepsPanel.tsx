@@ -14,7 +14,7 @@ import { TaskList } from './TaskList.tsx'
 import { TeamTaskList } from './TeamTaskList.tsx'
 
 export function StepsPanel() {
-  const { t } = useTranslation('tavrin')
+  const { t } = useTranslation(['tavrin', 'layout'])
   const tasks = useTaskStore((state) => state.tasks)
   const team = useTeamStore((state) => state.activeTeam)
   const plan = useSessionPlan()
@@ -46,7 +46,7 @@ export function StepsPanel() {
       )}
       {team && team.tasks.length > 0 && (
         <section className="workspace-section">
-          <ListTitle icon={<Users />} title={team.name || 'Team'} tasks={team.tasks} />
+          <ListTitle icon={<Users />} title={team.name || t('layout:rightPanel.team')} tasks={team.tasks} />
           <TeamTaskList tasks={team.tasks} />
         </section>
       )}

@@ -6,7 +6,7 @@ import { ListProgress } from '../ListProgress.tsx'
 import { progressOf } from './progress.ts'
 
 export function TeamTaskList({ tasks }: { tasks: TeamTask[] }) {
-  const { t } = useTranslation('tavrin')
+  const { t } = useTranslation(['tavrin', 'common'])
   const { percent } = progressOf(tasks)
   return (
     <>
@@ -27,7 +27,7 @@ export function TeamTaskList({ tasks }: { tasks: TeamTask[] }) {
                 )}
                 {dependsOn.length > 0 && (
                   <span>
-                    <Link aria-hidden /> {dependsOn.length} deps
+                    <Link aria-hidden /> {dependsOn.length} {t('common:unit.deps')}
                   </span>
                 )}
               </span>

@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { useTranslation } from 'react-i18next'
 import { useNow } from '../../../hooks/use-now.ts'
 import type { TeamMember, TeamTask } from '../../../stores/team/teams.ts'
 import { formatElapsed } from '../../chat/format-elapsed.ts'
@@ -17,6 +18,7 @@ export const MemberDetailRow = memo(function MemberDetailRow({
   member,
   task,
 }: MemberDetailRowProps) {
+  const { t } = useTranslation(['tavrin', 'common'])
   const { name, status, startedAt, completedAt } = member
   const now = useNow(status === 'working')
   const elapsed = formatElapsed(Math.max(0, (completedAt ?? now) - startedAt))
@@ -26,7 +28,7 @@ export const MemberDetailRow = memo(function MemberDetailRow({
         <span className="ui-dot workspace-member" data-status={status === 'working' ? 'running' : status} />
       }
       name={name}
-      summary={currentAction(member)}
+      summary={currentCall(member) ?? t(currentAction(member))}
       facts={elapsed}
     >
       <MemberDetails sessionId={sessionId} member={member} task={task} elapsed={elapsed} />
@@ -34,9 +36,12 @@ export const MemberDetailRow = memo(function MemberDetailRow({
   )
 })
 
-function currentAction({ status, toolCalls, streamingText }: TeamMember): string {
-  if (status !== 'working') return status
+function currentCall({ status, toolCalls }: TeamMember): string | undefined {
   const call = toolCalls.at(-1)
-  if (call?.status === 'running') return call.name
-  return streamingText ? 'thinking...' : 'working...'
+  return status === 'working' && call?.status === 'running' ? call.name : undefined
+}
+
+function currentAction({ status, streamingText }: TeamMember) {
+  if (status !== 'working') return `common:status.${status}` as const
+  return streamingText ? 'team.thinkingNow' : 'team.workingNow'
 }

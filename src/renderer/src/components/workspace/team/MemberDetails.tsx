@@ -4,7 +4,7 @@ import { abortTeammate } from '../../../lib/agent/teams/team-context.ts'
 import { formatTokens } from '../../../lib/api/usage.ts'
 import type { TeamTask } from '../../../stores/team/teams.ts'
 import { useFollowEnd } from '../../chat/use-follow-end.ts'
-import { Badge, type Tone } from '../../ui/Badge.tsx'
+import { Badge } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { Collapsible } from '../../ui/Collapsible.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
@@ -15,11 +15,11 @@ import { MessageInput } from './MessageInput.tsx'
 const THINKING_SHOWN = 600
 const OUTPUT_SHOWN = 300
 
-const TASK_STATUS: Record<TeamTask['status'], { label: string; tone?: Tone }> = {
-  pending: { label: 'pending' },
+const TASK_STATUS = {
+  pending: { label: 'pending', tone: undefined },
   in_progress: { label: 'active', tone: 'info' },
   completed: { label: 'done', tone: 'success' },
-}
+} as const
 
 export function MemberDetails({
   sessionId,
@@ -79,6 +79,7 @@ export function MemberDetails({
 }
 
 function MemberFacts({ member, elapsed }: Pick<MemberDetailRowProps, 'member'> & { elapsed: string }) {
+  const { t } = useTranslation(['tavrin', 'common'])
   const { model, iteration, toolCalls, usage } = member
   const tokens = usage ? usage.inputTokens + usage.outputTokens : 0
   return (
@@ -88,14 +89,14 @@ function MemberFacts({ member, elapsed }: Pick<MemberDetailRowProps, 'member'> &
           <Bot aria-hidden /> {model}
         </span>
       )}
-      {iteration > 0 && <span>Iter {iteration}</span>}
-      <span>{toolCalls.length} tool calls</span>
+      {iteration > 0 && <span>{t('team.iter', { count: iteration })}</span>}
+      <span>{t('team.toolCalls', { count: toolCalls.length })}</span>
       <span>
         <Clock aria-hidden /> {elapsed}
       </span>
       {tokens > 0 && (
         <span>
-          <Zap aria-hidden /> {formatTokens(tokens)} tokens
+          <Zap aria-hidden /> {formatTokens(tokens)} {t('common:unit.tokens')}
         </span>
       )}
     </p>
@@ -103,11 +104,13 @@ function MemberFacts({ member, elapsed }: Pick<MemberDetailRowProps, 'member'> &
 }
 
 function CurrentTask({ task: { status, subject } }: { task: TeamTask }) {
+  const { t } = useTranslation(['tavrin', 'common'])
   const { label, tone } = TASK_STATUS[status]
   return (
     <div>
       <p className="flex items-center gap-1.5 text-xs text-ink-faint">
-        <ClipboardList aria-hidden className="size-3.5" /> Task <Badge tone={tone}>{label}</Badge>
+        <ClipboardList aria-hidden className="size-3.5" /> {t('team.task')}
+        <Badge tone={tone}>{t(`common:status.${label}`)}</Badge>
       </p>
       <p className="mt-0.5">{subject}</p>
     </div>
@@ -115,11 +118,12 @@ function CurrentTask({ task: { status, subject } }: { task: TeamTask }) {
 }
 
 function Thinking({ text }: { text: string }) {
+  const { t } = useTranslation('tavrin')
   const box = useFollowEnd<HTMLParagraphElement>(text, true)
   return (
     <div>
       <h5 className="workspace-heading flex items-center gap-1.5">
-        <Spinner className="size-3" /> Thinking
+        <Spinner className="size-3" /> {t('team.thinking')}
       </h5>
       <p ref={box} className="workspace-text max-h-32">
         {text.length > THINKING_SHOWN ? `…${text.slice(-THINKING_SHOWN)}` : text}

@@ -13,7 +13,7 @@ interface MessageInputProps {
 }
 
 export function MessageInput({ sessionId, target }: MessageInputProps) {
-  const { t } = useTranslation('tavrin')
+  const { t } = useTranslation(['tavrin', 'common'])
   const [text, setText] = useState('')
   const field = useRef<HTMLInputElement>(null)
   const isToAll = target === 'all'
@@ -44,7 +44,7 @@ export function MessageInput({ sessionId, target }: MessageInputProps) {
           send()
         }}
       />
-      <IconButton label="Send" icon={<Send />} disabled={!content} onClick={send} />
+      <IconButton label={t('common:action.send')} icon={<Send />} disabled={!content} onClick={send} />
     </div>
   )
 }

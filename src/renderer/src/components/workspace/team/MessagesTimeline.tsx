@@ -19,7 +19,7 @@ export const MessagesTimeline = memo(function MessagesTimeline({ messages }: { m
 const SHORT_LENGTH = 120
 
 const MessageRow = memo(function MessageRow({ message }: { message: TeamMessage }) {
-  const { t } = useTranslation('tavrin')
+  const { t } = useTranslation(['tavrin', 'common'])
   const [isExpanded, setExpanded] = useState(false)
   const { from, to, type, content, summary, timestamp } = message
   const isLong = content.length > SHORT_LENGTH
@@ -30,7 +30,7 @@ const MessageRow = memo(function MessageRow({ message }: { message: TeamMessage 
         <ArrowRight aria-hidden />
         <span>{to}</span>
         {type !== 'message' && <Badge>{type}</Badge>}
-        <span className="ml-auto">{timeAgo(timestamp)}</span>
+        <span className="ml-auto">{t(...timeAgo(timestamp))}</span>
       </p>
       {summary && !isExpanded ? (
         <p className="truncate">{summary}</p>
@@ -56,9 +56,9 @@ const MessageRow = memo(function MessageRow({ message }: { message: TeamMessage 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 
-function timeAgo(time: number): string {
+function timeAgo(time: number) {
   const elapsed = Date.now() - time
-  if (elapsed < MINUTE) return `${Math.round(elapsed / 1000)}s ago`
-  if (elapsed < HOUR) return `${Math.round(elapsed / MINUTE)}m ago`
-  return `${Math.round(elapsed / HOUR)}h ago`
+  if (elapsed < MINUTE) return ['common:time.sAgo', { count: Math.round(elapsed / 1000) }] as const
+  if (elapsed < HOUR) return ['common:time.mAgo', { count: Math.round(elapsed / MINUTE) }] as const
+  return ['common:time.hAgo', { count: Math.round(elapsed / HOUR) }] as const
 }

@@ -42,7 +42,7 @@ export function SkillsPanel() {
         {groupTools(builtIn).map(([{ label, icon: Icon }, group]) => (
           <div key={label}>
             <h4 className="workspace-heading flex items-center gap-1.5">
-              <Icon aria-hidden className="size-3.5" /> {label} ({group.length})
+              <Icon aria-hidden className="size-3.5" /> {t(`skills.${label}`)} ({group.length})
             </h4>
             <ul>
               {group.map(({ name, description, inputSchema }) => (
@@ -72,8 +72,8 @@ export function SkillsPanel() {
                 key={name}
                 name={name}
                 description={description}
-                tags={<Badge tone="agent">agent</Badge>}
-                end={`max ${maxIterations} iter`}
+                tags={<Badge tone="agent">{t('skills.agent')}</Badge>}
+                end={t('skills.maxIter', { count: maxIterations })}
                 chips={allowedTools}
               />
             ))}
@@ -96,7 +96,7 @@ export function SkillsPanel() {
                 description={description}
                 tags={
                   <>
-                    <Badge tone="info">team</Badge>
+                    <Badge tone="info">{t('skills.teamLabel')}</Badge>
                     <ApprovalTag name={name} />
                   </>
                 }
@@ -109,5 +109,7 @@ export function SkillsPanel() {
   )
 }
 
-const ApprovalTag = ({ name }: { name: string }) =>
-  APPROVAL[name] && <Badge tone={APPROVAL[name]}>approval</Badge>
+function ApprovalTag({ name }: { name: string }) {
+  const { t } = useTranslation('tavrin')
+  return APPROVAL[name] && <Badge tone={APPROVAL[name]}>{t('skills.approval')}</Badge>
+}

@@ -2,23 +2,24 @@ import { FolderOpen, ListChecks, type LucideIcon, Search, Sparkles, SquareTermin
 import type { ToolDefinition } from '../../../lib/api/provider.ts'
 
 interface Category {
-  label: string
+  /** A text of "tavrin:skills". */
+  label: 'fileSystem' | 'search' | 'shell' | 'taskManagement' | 'other'
   icon: LucideIcon
   tools: string[]
 }
 
-const OTHER: Category = { label: 'Other', icon: Sparkles, tools: [] }
+const OTHER: Category = { label: 'other', icon: Sparkles, tools: [] }
 
 const CATEGORIES: Category[] = [
   {
-    label: 'File System',
+    label: 'fileSystem',
     icon: FolderOpen,
     tools: ['Read', 'Write', 'Edit', 'MultiEdit', 'LS', 'Delete'],
   },
-  { label: 'Search', icon: Search, tools: ['Glob', 'Grep'] },
-  { label: 'Shell', icon: SquareTerminal, tools: ['Bash'] },
+  { label: 'search', icon: Search, tools: ['Glob', 'Grep'] },
+  { label: 'shell', icon: SquareTerminal, tools: ['Bash'] },
   {
-    label: 'Task Management',
+    label: 'taskManagement',
     icon: ListChecks,
     tools: ['TaskCreate', 'TaskGet', 'TaskUpdate', 'TaskList'],
   },

@@ -17,4 +17,11 @@ export const plan = {
   noPlan: 'No plan for this session',
   noPlanDesc: 'Enter Plan Mode to create an implementation plan before coding.',
   enterPlanMode: 'Enter Plan Mode',
+  status: {
+    drafting: 'Drafting',
+    approved: 'Approved',
+    implementing: 'Implementing',
+    completed: 'Completed',
+    rejected: 'Rejected',
+  },
 }

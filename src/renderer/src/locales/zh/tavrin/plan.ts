@@ -19,4 +19,11 @@ export const plan: typeof en.plan = {
   noPlan: '该会话暂无计划',
   noPlanDesc: '进入计划模式，在编写代码前创建详细的实现计划。',
   enterPlanMode: '进入计划模式',
+  status: {
+    drafting: '起草中',
+    approved: '已批准',
+    implementing: '实现中',
+    completed: '已完成',
+    rejected: '已驳回',
+  },
 }
