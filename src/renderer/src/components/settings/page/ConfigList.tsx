@@ -1,0 +1,75 @@
+import { Plus } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { IconButton } from '../../ui/Button.tsx'
+import { ListRow } from '../../ui/ListRow.tsx'
+import { SearchInput } from '../../ui/SearchInput.tsx'
+import { walkRows } from './walk-rows.ts'
+
+export interface ConfigListProps<Entry> {
+  entries: Entry[]
+  selectedId: string | undefined
+  onSelect(id: string): void
+  onAdd(): void
+  texts: { search: string; add: string; enabled: string; disabled: string }
+  /** What the search looks into beside the name. */
+  searchedTexts?(entry: Entry): string[]
+  icon(entry: Entry): ReactNode
+  /** How an entry does that is in use. */
+  state(entry: Entry): ReactNode
+  /** In place of the rows when there are none. */
+  empty?: ReactNode
+}
+
+/** What can be configured, in use or not. The search hides rows, never the entry that is being configured. */
+export function ConfigList<Entry extends { id: string; name: string; enabled: boolean }>({
+  entries,
+  selectedId,
+  onSelect,
+  onAdd,
+  texts,
+  searchedTexts,
+  icon,
+  state,
+  empty,
+}: ConfigListProps<Entry>) {
+  const [search, setSearch] = useState('')
+  const sought = search.trim() ? search.toLowerCase() : ''
+  const found = entries.filter((entry) =>
+    [entry.name, ...(searchedTexts?.(entry) ?? [])].some((text) => text.toLowerCase().includes(sought)),
+  )
+  const groups = [
+    { heading: texts.enabled, rows: found.filter(({ enabled }) => enabled) },
+    { heading: texts.disabled, rows: found.filter(({ enabled }) => !enabled) },
+  ].filter(({ rows }) => rows.length > 0)
+  const reachable = found.find(({ id }) => id === selectedId) ?? groups[0]?.rows[0]
+
+  return (
+    <div className="config-list">
+      <div className="flex gap-1 pt-3 pr-2 pb-1">
+        <SearchInput label={texts.search} value={search} onValueChange={setSearch} />
+        <IconButton label={texts.add} icon={<Plus />} onClick={onAdd} />
+      </div>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons in it */}
+      <div className="min-h-0 flex-1 overflow-y-auto pr-2 pb-3" onKeyDown={walkRows}>
+        {groups.map(({ heading, rows }) => (
+          <section key={heading} aria-label={heading}>
+            <h3>{heading}</h3>
+            {rows.map((entry) => (
+              <ListRow
+                key={entry.id}
+                icon={icon(entry)}
+                title={entry.name}
+                isCurrent={entry.id === selectedId}
+                isOff={!entry.enabled}
+                end={entry.enabled && state(entry)}
+                tabIndex={entry === reachable ? 0 : -1}
+                onChoose={() => onSelect(entry.id)}
+              />
+            ))}
+          </section>
+        ))}
+        {!found.length && empty}
+      </div>
+    </div>
+  )
+}
