@@ -6,8 +6,6 @@ export const answer = {
   picture: 'Picture',
   loadPicture: 'Load the picture from {{host}}',
   pictureFailed: 'The picture could not be loaded: {{error}}',
-  removedLine: 'removed',
-  addedLine: 'added',
   codeIn: 'Code in {{language}}',
   diagram: {
     name: 'Diagram',

@@ -5,8 +5,6 @@ export const answer = {
   picture: '图片',
   loadPicture: '从 {{host}} 加载图片',
   pictureFailed: '图片无法加载：{{error}}',
-  removedLine: '已删除',
-  addedLine: '已添加',
   codeIn: '{{language}} 代码',
   diagram: {
     name: '图表',
