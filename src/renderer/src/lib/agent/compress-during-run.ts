@@ -39,7 +39,7 @@ function describeActivePlan(sessionId: string): string | undefined {
  * The loop has a message of its own for each round, the store one answer for all of them. So what was kept of the
  * rounds is cut out of the stored answer, behind everything that was said before.
  */
-export function mergeCompressed(
+function mergeCompressed(
   stored: UnifiedMessage[],
   answerId: string,
   compressed: UnifiedMessage[],

@@ -83,7 +83,7 @@ function keepColours(element: SVGElement): void {
   element.style.stroke = stroke
 }
 
-export function readSize(svg: Pick<Element, 'getAttribute'>): { width: number; height: number } {
+function readSize(svg: Pick<Element, 'getAttribute'>): { width: number; height: number } {
   const read = (name: string) => svg.getAttribute(name)
   let [width, height] = [read('width'), read('height')].map((size) =>
     size?.endsWith('%') ? 0 : Number.parseFloat(size ?? ''),

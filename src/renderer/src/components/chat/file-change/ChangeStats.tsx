@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { ChangedLines } from '../diff/ChangedLines.tsx'
 import { computeDiff, countChanges } from '../diff/line-diff.ts'
 import type { ToolCallView } from '../tool-call/call-view.ts'
 import { countLines, textOf } from '../tool-call/tool-input.ts'
@@ -6,14 +7,8 @@ import { editsOf } from './edits.ts'
 
 /** "+3 -1": how many lines the call adds and removes, as its diff shows them. */
 export function ChangeStats({ name, input }: Pick<ToolCallView, 'name' | 'input'>) {
-  const { added, removed } = useMemo(() => countChange(name, input), [name, input])
-  return (
-    <span>
-      {added > 0 && <span className="text-success">+{added}</span>}
-      {added > 0 && removed > 0 && ' '}
-      {removed > 0 && <span className="text-danger">-{removed}</span>}
-    </span>
-  )
+  const change = useMemo(() => countChange(name, input), [name, input])
+  return <ChangedLines {...change} />
 }
 
 function countChange(name: string, input: ToolCallView['input']): { added: number; removed: number } {
