@@ -125,7 +125,7 @@ test('by keyboard alone a provider is added, given a model and removed again', a
   await page.keyboard.press('Enter')
   await page.keyboard.type('relay-1')
   await page.keyboard.press('Enter')
-  await page.getByText('1 models, 1 enabled').waitFor()
+  await page.getByText('1 model, 1 enabled').waitFor()
   await expect.poll(() => focused.getAttribute('aria-label')).toBe('Add Model')
 
   await page.getByRole('button', { name: 'Delete' }).first().focus()
