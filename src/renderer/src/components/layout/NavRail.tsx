@@ -2,10 +2,11 @@ import { Languages, MessageSquare, Monitor, Settings, WandSparkles } from 'lucid
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { version } from '../../../../../package.json'
-import { hasPage } from '../../features/pages.ts'
+import { findOpenPage, hasPage } from '../../features/pages.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { Tooltip } from '../ui/Tooltip.tsx'
+import { isNarrowWindow } from './use-narrow-window.ts'
 
 /** From the conversations to the full pages and back. */
 export function NavRail() {
@@ -62,11 +63,14 @@ export function NavRail() {
 function toggleConversations() {
   const ui = useUIStore.getState()
   const wasShown = ui.activeNavItem === 'chat' && ui.leftSidebarOpen
+  const page = findOpenPage(ui)?.id
+  const isBack = page !== 'home' && page !== 'conversation'
   ui.closeSettingsPage()
   ui.closeSkillsPage()
   ui.closeTranslatePage()
   ui.closeSshPage()
-  if (wasShown) ui.setLeftSidebarOpen(false)
+  // Where it lies over the page, the list would hide what the user comes back to.
+  if (wasShown || (isBack && isNarrowWindow())) ui.setLeftSidebarOpen(false)
   else ui.setActiveNavItem('chat')
 }
 

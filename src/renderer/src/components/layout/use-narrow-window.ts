@@ -10,12 +10,16 @@ import { useUIStore } from '../../stores/ui-store.ts'
 
 const ui = useUIStore.getState
 
+const NARROW = '(width < 1000px)'
+
+export const isNarrowWindow = () => matchMedia(NARROW).matches
+
 /** Answers whether the list lies over the page. */
 export function useNarrowWindow(): boolean {
   const hasPanel = useUIStore(
     (state) => findOpenPage(state)?.id === 'conversation' && sidePanels.some(({ isOpen }) => isOpen(state)),
   )
-  const panelLiesOver = useMedia('(width < 1000px)')
+  const panelLiesOver = useMedia(NARROW)
   // Details take a quarter more than the panel with the tabs.
   const hasDetails = useUIStore((state) => state.detailPanelOpen)
   const isBelowFull = useMedia(hasDetails ? '(width < 1328px)' : '(width < 1280px)')
@@ -27,7 +31,11 @@ export function useNarrowWindow(): boolean {
     if (!listLiesOver) return
     const { leftSidebarOpen, setLeftSidebarOpen } = ui()
     setLeftSidebarOpen(false)
-    return () => setLeftSidebarOpen(leftSidebarOpen)
+    return () => {
+      // The settings and their like have closed it on their own account.
+      const page = findOpenPage(ui())?.id
+      if (page === 'home' || page === 'conversation') setLeftSidebarOpen(leftSidebarOpen)
+    }
   }, [listLiesOver])
 
   useEffect(() => {
