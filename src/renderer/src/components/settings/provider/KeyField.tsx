@@ -1,12 +1,15 @@
 import { ExternalLink } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ipcClient } from '../../../lib/ipc/ipc-client.ts'
+import { findProvider } from '../../../stores/provider/choices.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Field } from '../../ui/Field.tsx'
 import { PasswordInput } from '../../ui/PasswordInput.tsx'
-import { isBrokenKey, isKnownAddress } from './provider-status.ts'
+import { adoptProvider } from './connection/adopt-provider.ts'
+import { canAnswer, isBrokenKey, isKnownAddress } from './provider-status.ts'
 
 interface KeyFieldProps {
   provider: ProviderRecord
@@ -16,6 +19,15 @@ interface KeyFieldProps {
 
 export function KeyField({ provider: { id, apiKey, requiresApiKey }, keyPage }: KeyFieldProps) {
   const { t } = useTranslation('settings')
+  const isTyped = useRef(false)
+  // Whoever types a key and goes back to the conversation expects an answer, also without having checked it.
+  useEffect(
+    () => () => {
+      const provider = findProvider(useProviderStore.getState(), id)
+      if (isTyped.current && provider && canAnswer(provider)) void adoptProvider(id)
+    },
+    [id],
+  )
   return (
     <Field label={t('provider.apiKey')} error={isBrokenKey(apiKey) && t('connection.brokenKey')}>
       {(control) => (
@@ -26,9 +38,10 @@ export function KeyField({ provider: { id, apiKey, requiresApiKey }, keyPage }: 
             value={apiKey}
             placeholder={t('provider.apiKeyPlaceholder')}
             // Copied from a web page, a key often comes with the blanks around it.
-            onChange={({ target }) =>
+            onChange={({ target }) => {
+              isTyped.current = true
               useProviderStore.getState().updateProvider(id, { apiKey: target.value.trim() })
-            }
+            }}
           />
           {requiresApiKey !== false && keyPage && isKnownAddress(keyPage) && (
             <Button variant="ghost" onClick={() => void ipcClient.invoke('ShellService.openUrl', keyPage)}>
