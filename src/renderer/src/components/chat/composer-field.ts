@@ -1,9 +1,13 @@
 /** The field in which the user writes a message, for those who have a proposal. It bears this name. */
 export const COMPOSER_FIELD = 'message'
 
+const findField = () => document.querySelector<HTMLTextAreaElement>(`textarea[name="${COMPOSER_FIELD}"]`)
+
+export const focusComposer = () => findField()?.focus()
+
 /** Puts the text in place of what is there, as if it had been typed, and leaves sending to the user. */
 export function fillComposer(text: string): void {
-  const field = document.querySelector<HTMLTextAreaElement>(`textarea[name="${COMPOSER_FIELD}"]`)
+  const field = findField()
   if (!field) return
   field.focus()
   field.select()

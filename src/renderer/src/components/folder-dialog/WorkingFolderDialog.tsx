@@ -122,7 +122,14 @@ function LocalFolders({ chosen, onChoose }: LocalFoldersProps) {
             </Button>
           ))}
           {folders?.length === 0 && <span>{t('input.noDesktopFolders')}</span>}
-          <Button size="sm" className="folder-other" icon={<FolderOpen aria-hidden />} onClick={chooseOther}>
+          <Button
+            size="sm"
+            className="folder-other"
+            icon={<FolderOpen aria-hidden />}
+            // Else the first recent folder has the focus.
+            autoFocus={recent.length === 0}
+            onClick={chooseOther}
+          >
             {t('input.selectOtherFolder')}
           </Button>
         </div>

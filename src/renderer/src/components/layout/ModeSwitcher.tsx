@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
+import { focusComposer } from '../chat/composer-field.ts'
 import { SegmentedControl } from '../ui/RadioGroup.tsx'
 import { shownModes } from './modes.ts'
 
@@ -12,7 +13,11 @@ export function ModeSwitcher() {
     <SegmentedControl
       aria-label={t('settings:shortcuts.switchMode')}
       value={mode}
-      onValueChange={useUIStore.getState().setMode}
+      onValueChange={(chosen) => {
+        useUIStore.getState().setMode(chosen)
+        // Whoever clicks here writes next; the arrow keys stay where they are.
+        if (!document.activeElement?.matches('[type=radio]:focus-visible')) setTimeout(focusComposer)
+      }}
       options={shownModes(devMode).map(({ value, labelKey, icon: Icon }, index) => ({
         value,
         label: t(labelKey),

@@ -5,6 +5,7 @@ import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Notice } from '../../ui/Notice.tsx'
+import { focusComposer } from '../composer-field.ts'
 
 interface ComposerNoticesProps {
   needsFolder: boolean
@@ -27,7 +28,15 @@ export function ComposerNotices({ needsFolder, onSelectFolder }: ComposerNotices
         </Notice>
       )}
       {needsFolder && onSelectFolder && (
-        <Notice tone="warning" icon={<FolderOpen aria-hidden />} onClick={onSelectFolder}>
+        <Notice
+          tone="warning"
+          icon={<FolderOpen aria-hidden />}
+          onClick={() => {
+            // This notice goes with the choice, so the dialog gives the focus back to the field.
+            focusComposer()
+            onSelectFolder()
+          }}
+        >
           {t('noWorkingFolder', { mode: common(`mode.${mode}`) })}
         </Notice>
       )}
