@@ -14,6 +14,7 @@ import {
   tellUnsaved,
 } from '../components/notices/storage-notices.ts'
 import { tellUnhandledFailures } from '../components/notices/unhandled-failures.ts'
+import { keepUnsaved } from '../components/preview/keep-unsaved.ts'
 import { listenForShortcuts } from '../components/shortcuts/listen-for-shortcuts.ts'
 import { watchGlobalMemory } from '../lib/agent/memory-reminder.ts'
 import { endRunsWithSessions } from '../lib/agent/run-control.ts'
@@ -42,6 +43,7 @@ const startSteps: StartStep[] = [
   () => void useAgentStore.getState().initBackgroundProcessTracking(),
   followActiveSession,
   keepDrafts,
+  keepUnsaved,
   refuseStrayFiles,
   () => void useChatStore.getState().loadFromDb(),
   () => void usePlanStore.getState().loadPlansFromDb(),

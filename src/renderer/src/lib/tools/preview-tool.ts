@@ -2,6 +2,7 @@
 import type { ViewMode } from '../../stores/ui/preview.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { resolveToolPath } from './tool-paths.ts'
 import type { ToolHandler } from './tool-types.ts'
 
 export function registerPreviewTools(registry: ToolRegistry): void {
@@ -37,12 +38,12 @@ When the user asks for a chart, visualization, single-page app, report or other 
     },
   },
 
-  async execute({ file_path, view_mode }, { sshConnectionId }) {
+  async execute({ file_path, view_mode }, { sshConnectionId, workingFolder }) {
     const path = String(file_path ?? '')
     if (!path) throw new Error('file_path is required')
     const connection = isWindowsPath(path) ? undefined : sshConnectionId
     useUIStore.getState().openFilePreview(
-      path,
+      resolveToolPath(path, workingFolder),
       VIEW_MODES.find((mode) => mode === view_mode),
       connection,
     )

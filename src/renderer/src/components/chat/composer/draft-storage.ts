@@ -1,4 +1,5 @@
 /** Unsent messages on disk. They may hold pictures, for which the browser's local storage is too small. */
+import { answerOf, openPageDatabase } from '../../../lib/page-database.ts'
 import type { Draft } from './drafts.ts'
 
 const DATABASE = 'zenthari-drafts'
@@ -12,7 +13,7 @@ const waiting = new Map<string, Draft>()
 const storedImages = new Map<string, Draft['images']>()
 
 export async function readStoredDrafts(): Promise<Map<string, Draft>> {
-  database ??= await openDatabase()
+  database ??= await openPageDatabase(DATABASE, STORES)
   addEventListener('pagehide', writeWaiting)
   const transaction = database.transaction(STORES)
   const [texts, images] = await Promise.all(
@@ -63,19 +64,4 @@ function writeWaiting(): void {
   waiting.clear()
   // Without it the browser would give up what a closing page has not finished.
   transaction.commit()
-}
-
-async function openDatabase(): Promise<IDBDatabase> {
-  const request = indexedDB.open(DATABASE, 1)
-  request.onupgradeneeded = () => {
-    for (const name of STORES) request.result.createObjectStore(name)
-  }
-  return answerOf(request)
-}
-
-function answerOf<Value>(request: IDBRequest<Value>): Promise<Value> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error)
-  })
 }
