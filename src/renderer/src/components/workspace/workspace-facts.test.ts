@@ -1,6 +1,6 @@
 import type { TFunction } from 'i18next'
 import { expect, test } from 'vitest'
-import { extractPlanSummary, extractPlanSummaryItems } from '../../lib/agent/plan-summary.ts'
+import { extractPlanSummary, extractPlanSummaryItems } from '../../lib/agent/plans/plan-summary.ts'
 import { enCommon } from '../../locales/en/common.ts'
 import { fillText } from '../../locales/fill.ts'
 import { describeAge, describeSpan } from './context/session-facts.ts'

@@ -194,7 +194,7 @@ test('a run ends at its limit, and takes in what was added meanwhile', async () 
 
 test('a long run sums itself up and still knows what the user wants', async () => {
   const compressFn = vi.fn(async (messages) => {
-    const { compressMessages } = await import('./context-compression.ts')
+    const { compressMessages } = await import('./compression/context-compression.ts')
     return (
       await compressMessages(messages, {
         type: 'openai-chat',

@@ -31,7 +31,7 @@ async function loadParts() {
     ...(await import('./pending-messages.ts')),
     ...(await import('../ipc/ipc-client.ts')),
     ...(await import('./answer-again.ts')),
-    ...(await import('./manual-compression.ts')),
+    ...(await import('./compression/manual-compression.ts')),
     ...(await import('./send-message.ts')),
   }
 }

@@ -6,7 +6,7 @@
 import type { Session } from '../../stores/chat/session.ts'
 import type { TokenUsage } from '../api/messages.ts'
 import type { ToolDefinition } from '../api/provider.ts'
-import { planFirst } from './plan-mode.ts'
+import { planFirst } from './plans/plan-mode.ts'
 import type { Run } from './runs.ts'
 import { countSubAgentUsage } from './sub-agents/run-step.ts'
 import { leadTeam } from './teams/run-step.ts'

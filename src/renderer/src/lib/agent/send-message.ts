@@ -14,11 +14,11 @@ import {
   type ImageAttachment,
   replaceSessionPendingMessages,
 } from './pending-messages.ts'
+import { buildChatPrompt } from './prompt/system-prompt.ts'
 import { getRunSteps } from './run-steps.ts'
 import { endRun, hasActiveSessionRun, type Run, startRun } from './runs.ts'
 import { nameSession } from './session-title.ts'
 import { runSimpleChat } from './simple-chat.ts'
-import { buildChatPrompt } from './system-prompt.ts'
 import { prepareTurn, type Turn } from './turn.ts'
 import { toUserMessage, type WrittenMessage } from './user-message.ts'
 

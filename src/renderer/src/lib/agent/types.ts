@@ -9,7 +9,7 @@ import type {
   UnifiedMessage,
 } from '../api/messages.ts'
 import type { ProviderConfig, RequestDebugInfo, ToolDefinition } from '../api/provider.ts'
-import type { CompressionConfig } from './context-compression.ts'
+import type { CompressionConfig } from './compression/context-compression.ts'
 
 export interface AgentLoopConfig {
   /** Without a number above 0 the run goes on until the model has no more to do. */

@@ -174,7 +174,7 @@ test('no link in the folder leads an agent out of it unasked', async () => {
 })
 
 test('an agent at work on the home folder changes no settings of the application unasked', async () => {
-  const { loadGlobalMemorySnapshot } = await import('../agent/memory-files.ts')
+  const { loadGlobalMemorySnapshot } = await import('../agent/prompt/memory-files.ts')
   await loadGlobalMemorySnapshot(context.ipc)
   const atHome = { ...context, workingFolder: app.home }
   const asks = (path: string) => registry.checkRequiresApproval('Write', { file_path: path }, atHome)

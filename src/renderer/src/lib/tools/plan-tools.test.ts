@@ -18,7 +18,7 @@ async function loadParts() {
     plans: (await import('../../stores/plan-store.ts')).usePlanStore.getState(),
     ui: (await import('../../stores/ui-store.ts')).useUIStore.getState,
     ...(await import('../agent/tool-registry.ts')),
-    ...(await import('../agent/plan-messages.ts')),
+    ...(await import('../agent/plans/plan-messages.ts')),
     ...(await import('./plan-tools.ts')),
   }
 }

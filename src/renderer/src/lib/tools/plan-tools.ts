@@ -2,7 +2,7 @@
 import { useChatStore } from '../../stores/chat-store.ts'
 import { usePlanStore } from '../../stores/plan-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
-import { beginPlanning, isPlanModeOn, isPlanning } from '../agent/plan-mode.ts'
+import { beginPlanning, isPlanModeOn, isPlanning } from '../agent/plans/plan-mode.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { inferTitleFromContent, normalizeSummary } from './plan-input.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'

@@ -1,7 +1,7 @@
 import { Pencil, Play } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { sendImplementPlan, sendPlanRevision } from '../../../lib/agent/plan-messages.ts'
+import { sendImplementPlan, sendPlanRevision } from '../../../lib/agent/plans/plan-messages.ts'
 import { type Plan, usePlanStore } from '../../../stores/plan-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { usePause } from '../../chat/approval/use-pause.ts'

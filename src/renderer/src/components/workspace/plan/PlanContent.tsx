@@ -1,6 +1,6 @@
 import { ClipboardList, FileText, LoaderCircle } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { extractPlanSummary } from '../../../lib/agent/plan-summary.ts'
+import { extractPlanSummary } from '../../../lib/agent/plans/plan-summary.ts'
 import type { Plan, PlanStatus } from '../../../stores/plan-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { Badge, type Tone } from '../../ui/Badge.tsx'

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { subAgentRegistry } from './sub-agents/registry.ts'
+import { subAgentRegistry } from '../sub-agents/registry.ts'
+import { toolRegistry } from '../tool-registry.ts'
 import { buildChatPrompt, buildSystemPrompt, type SystemPromptOptions } from './system-prompt.ts'
-import { toolRegistry } from './tool-registry.ts'
 
 subAgentRegistry.register({
   name: 'Explorer',

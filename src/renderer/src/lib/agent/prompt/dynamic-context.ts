@@ -2,16 +2,16 @@
  * What has changed since the last message, put before it in the request alone: the system prompt stays as it is
  * for a whole run, and what is stored stays as the user typed it.
  */
-import { findSession } from '../../stores/chat/state.ts'
-import { useChatStore } from '../../stores/chat-store.ts'
-import { usePlanStore } from '../../stores/plan-store.ts'
-import { useSettingsStore } from '../../stores/settings-store.ts'
-import type { TaskItem } from '../../stores/task/lists.ts'
-import { useTaskStore } from '../../stores/task-store.ts'
-import { useTeamStore } from '../../stores/team-store.ts'
-import { useUIStore } from '../../stores/ui-store.ts'
-import type { ContentBlock, UnifiedMessage } from '../api/messages.ts'
-import { extractPlanSummaryItems } from './plan-summary.ts'
+import { findSession } from '../../../stores/chat/state.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { usePlanStore } from '../../../stores/plan-store.ts'
+import { useSettingsStore } from '../../../stores/settings-store.ts'
+import type { TaskItem } from '../../../stores/task/lists.ts'
+import { useTaskStore } from '../../../stores/task-store.ts'
+import { useTeamStore } from '../../../stores/team-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import type { ContentBlock, UnifiedMessage } from '../../api/messages.ts'
+import { extractPlanSummaryItems } from '../plans/plan-summary.ts'
 import { describeToday } from './prompt-sections/today.ts'
 
 interface Options {

@@ -2,10 +2,10 @@
  * Plan mode: the agent looks around and writes a plan, and changes nothing until the user has seen it. A run that
  * plans does so to its end, and whoever works on its behalf may do no more than it.
  */
-import { useChatStore } from '../../stores/chat-store.ts'
-import { useUIStore } from '../../stores/ui-store.ts'
-import type { RunStep } from './run-steps.ts'
-import { getTeam } from './teams/tasks.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import type { RunStep } from '../run-steps.ts'
+import { getTeam } from '../teams/tasks.ts'
 
 const PLAN_MODE_ALLOWED_TOOLS = new Set([
   ...['Read', 'LS', 'Glob', 'Grep', 'WebSearch', 'OpenPreview'],

@@ -1,5 +1,5 @@
 /** The few lines that stand for a plan wherever the whole text would be too long. */
-import type { Plan } from '../../stores/plan-store.ts'
+import type { Plan } from '../../../stores/plan-store.ts'
 
 const LONGEST = 6
 const BULLET = /^[-*]\s+/

@@ -1,9 +1,9 @@
 /** What the user decides about a plan goes to its agent as a message. */
-import { useChatStore } from '../../stores/chat-store.ts'
-import { type Plan, usePlanStore } from '../../stores/plan-store.ts'
-import { useUIStore } from '../../stores/ui-store.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { type Plan, usePlanStore } from '../../../stores/plan-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import { sendMessage } from '../send-message.ts'
 import { extractPlanSummaryItems } from './plan-summary.ts'
-import { sendMessage } from './send-message.ts'
 
 /** Answers false when nothing was sent: the user knows why, and the plan is what it was. */
 export async function sendImplementPlan(planId: string): Promise<boolean> {

@@ -3,9 +3,9 @@
  * that the model sums up the middle, and the task, the summary and the latest messages remain.
  */
 import { nanoid } from 'nanoid'
-import { texts } from '../../locales/texts.ts'
-import type { ContentBlock, UnifiedMessage } from '../api/messages.ts'
-import type { ProviderConfig } from '../api/provider.ts'
+import { texts } from '../../../locales/texts.ts'
+import type { ContentBlock, UnifiedMessage } from '../../api/messages.ts'
+import type { ProviderConfig } from '../../api/provider.ts'
 import { callSummarizer, serializeMessages, serializeResult } from './conversation-summary.ts'
 import { sanitizeOrphanedToolBlocks } from './orphaned-tool-blocks.ts'
 

@@ -3,15 +3,15 @@
  * that the next turn starts from there. The answer that is being written stays, with the rounds that were kept.
  */
 
-import { stripSystemReminders } from '../../stores/chat/clean-up.ts'
-import { isToolResults } from '../../stores/chat/transcript.ts'
-import { useChatStore } from '../../stores/chat-store.ts'
-import { usePlanStore } from '../../stores/plan-store.ts'
-import type { ContentBlock, UnifiedMessage } from '../api/messages.ts'
-import type { ProviderConfig } from '../api/provider.ts'
+import { stripSystemReminders } from '../../../stores/chat/clean-up.ts'
+import { isToolResults } from '../../../stores/chat/transcript.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { usePlanStore } from '../../../stores/plan-store.ts'
+import type { ContentBlock, UnifiedMessage } from '../../api/messages.ts'
+import type { ProviderConfig } from '../../api/provider.ts'
+import { extractPlanSummaryItems } from '../plans/plan-summary.ts'
+import type { Run } from '../runs.ts'
 import { compressMessages } from './context-compression.ts'
-import { extractPlanSummaryItems } from './plan-summary.ts'
-import type { Run } from './runs.ts'
 
 export async function compressDuringRun(
   conversation: UnifiedMessage[],

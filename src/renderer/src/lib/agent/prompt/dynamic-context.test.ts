@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
-import type { UnifiedMessage } from '../api/messages.ts'
+import type { UnifiedMessage } from '../../api/messages.ts'
 
 let app: Application
 let context: typeof import('./dynamic-context.ts')
@@ -10,12 +10,12 @@ let stores: Awaited<ReturnType<typeof openStores>>
 
 async function openStores() {
   return {
-    chat: (await import('../../stores/chat-store.ts')).useChatStore.getState(),
-    plans: (await import('../../stores/plan-store.ts')).usePlanStore.getState(),
-    settings: (await import('../../stores/settings-store.ts')).useSettingsStore.getState(),
-    tasks: (await import('../../stores/task-store.ts')).useTaskStore.getState(),
-    teams: (await import('../../stores/team-store.ts')).useTeamStore.getState(),
-    ui: (await import('../../stores/ui-store.ts')).useUIStore.getState(),
+    chat: (await import('../../../stores/chat-store.ts')).useChatStore.getState(),
+    plans: (await import('../../../stores/plan-store.ts')).usePlanStore.getState(),
+    settings: (await import('../../../stores/settings-store.ts')).useSettingsStore.getState(),
+    tasks: (await import('../../../stores/task-store.ts')).useTaskStore.getState(),
+    teams: (await import('../../../stores/team-store.ts')).useTeamStore.getState(),
+    ui: (await import('../../../stores/ui-store.ts')).useUIStore.getState(),
   }
 }
 

@@ -4,12 +4,12 @@ import { startApplicationForPage } from '#tests/support/page-modules.ts'
 
 let app: Application
 let rules: typeof import('./user-rules.ts')
-let session: import('../../stores/chat/session.ts').Session
+let session: import('../../../stores/chat/session.ts').Session
 
 beforeAll(async () => {
   app = await startApplicationForPage()
   rules = await import('./user-rules.ts')
-  session = (await import('../../stores/chat/session.ts')).newSession('tavrin', {})
+  session = (await import('../../../stores/chat/session.ts')).newSession('tavrin', {})
 })
 afterAll(() => app.close())
 
@@ -38,7 +38,7 @@ MCP tools are prefixed with \`mcp__{serverId}__{toolName}\`. Call them like any 
 MCP tools require user approval before execution.`
   expect(rules.composeUserRules(session)).toBe(servers)
 
-  const { useSettingsStore } = await import('../../stores/settings-store.ts')
+  const { useSettingsStore } = await import('../../../stores/settings-store.ts')
   useSettingsStore.getState().updateSettings({ systemPrompt: 'Be kind.' })
   expect(rules.composeUserRules(session)).toBe(`Be kind.\n${servers}`)
 })

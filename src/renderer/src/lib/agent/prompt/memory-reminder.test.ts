@@ -12,7 +12,7 @@ beforeAll(async () => {
 afterAll(() => app.close())
 
 test('a conversation holds one record of the latest change that was seen while it was on screen', async () => {
-  const { useChatStore } = await import('../../stores/chat-store.ts')
+  const { useChatStore } = await import('../../../stores/chat-store.ts')
   const { getGlobalMemorySnapshot } = await import('./memory-files.ts')
   const { buildGlobalMemoryReminder, watchGlobalMemory } = await import('./memory-reminder.ts')
   const chat = useChatStore.getState()

@@ -2,8 +2,8 @@
  * The rules that a run follows beyond its system prompt: the user's own instructions, then what lies outside of the
  * application and is open to the run. The features behind those connections report them here.
  */
-import type { Session } from '../../stores/chat/session.ts'
-import { useSettingsStore } from '../../stores/settings-store.ts'
+import type { Session } from '../../../stores/chat/session.ts'
+import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { type ConnectedMcpServer, describeMcpServers } from './user-rules/mcp-servers.ts'
 import { describePluginChat } from './user-rules/plugin-chat.ts'
 import { type ConnectedPlugin, describePlugins } from './user-rules/plugins.ts'

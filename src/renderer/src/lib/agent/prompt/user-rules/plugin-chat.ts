@@ -1,5 +1,5 @@
 /** For a session that answers a bot's chat and goes on in the window. */
-import type { Session } from '../../../stores/chat/session.ts'
+import type { Session } from '../../../../stores/chat/session.ts'
 import { type ConnectedPlugin, describePluginTools, isFeishu } from './plugins.ts'
 
 /** The platform's own id of the chat. */
