@@ -8,15 +8,19 @@ let work: AgentWindow
 beforeAll(async () => {
   work = await openAgentWindow()
   await work.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-  const elsewhere = { id: 'ssh', title: 'Elsewhere', mode: 'tavrin', workingFolder: work.folder }
-  await work.app.invoke('DbService.createSession', {
-    ...elsewhere,
-    sshConnectionId: 'server',
-    createdAt: 1,
-    updatedAt: 1,
-  })
+  // Folders are chosen with and without a separator at the end.
+  const here = { id: 'here', title: 'Here', workingFolder: `${work.folder}/` }
+  const elsewhere = { id: 'ssh', title: 'Elsewhere', workingFolder: work.folder, sshConnectionId: 'server' }
+  for (const session of [here, elsewhere]) {
+    await work.app.invoke('DbService.createSession', {
+      ...session,
+      mode: 'tavrin',
+      createdAt: 1,
+      updatedAt: 1,
+    })
+  }
   await work.page.reload()
-  await conversation('Work').click()
+  await conversation('Here').click()
   await work.page.getByRole('tab', { name: 'Files' }).click()
 })
 afterAll(() => work.close())
@@ -178,6 +182,7 @@ test('a conversation on another machine never shows the files of this one', asyn
   await conversation('Elsewhere').click()
   await work.page.getByText('cannot be reached yet').waitFor()
   expect(await work.page.getByRole('treeitem').count()).toBe(0)
-  await conversation('Work').click()
-  await row('a.txt').waitFor()
+  await conversation('Here').click()
+  await row('a.txt').click()
+  await work.page.getByRole('heading', { name: 'a.txt' }).waitFor()
 })

@@ -18,7 +18,8 @@ async function isTaken({ from, to }: MoveRequest): Promise<boolean> {
   const moved = await lstat(from, { bigint: true })
   const present = await lstat(to, { bigint: true }).catch(unlessMissing)
   if (!present) return false
-  if (present.ino !== moved.ino || present.dev !== moved.dev) return true
+  // Some network drives number all their files 0.
+  if (!present.ino || present.ino !== moved.ino || present.dev !== moved.dev) return true
   // One file under two names, or a system to which "Notes" and "notes" are the same: then only one is listed.
   return (await readdir(dirname(to))).includes(basename(to))
 }
