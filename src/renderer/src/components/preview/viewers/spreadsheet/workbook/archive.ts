@@ -1,0 +1,70 @@
+/** The parts of a workbook, which is an archive of XML files that refer to each other. */
+import JSZip from 'jszip'
+import { attribute, tagsOf } from './xml.ts'
+
+/** A megabyte of nothing may unpack to a thousand; the largest sheets have a tenth of this. */
+const LARGEST_CONTENT = 400 * 1024 * 1024
+
+export interface Relation {
+  id: string
+  /** The last part of its long name, such as "worksheet". */
+  type: string
+  path: string
+}
+
+export type Archive = Awaited<ReturnType<typeof openArchive>>
+
+export async function openArchive(bytes: ArrayBuffer, mostContent = LARGEST_CONTENT) {
+  const zip = await JSZip.loadAsync(bytes)
+  // Counts what really comes out, since an archive may say anything about it.
+  let room = mostContent
+  const read = async (path: string): Promise<string> => {
+    const file = zip.file(path)
+    if (!file) return ''
+    const decoder = new TextDecoder()
+    const pieces: string[] = []
+    await new Promise<void>((resolve, reject) => {
+      const content = (file as StreamedFile).internalStream('uint8array')
+      content
+        .on('data', (bytes) => {
+          room -= bytes.length
+          if (room >= 0) pieces.push(decoder.decode(bytes, { stream: true }))
+          else {
+            content.pause()
+            reject(new Error(`This workbook is too large: it unpacks to more than ${mostContent >> 20} MB.`))
+          }
+        })
+        .on('error', reject)
+        .on('end', resolve)
+        .resume()
+    })
+    return pieces.join('') + decoder.decode()
+  }
+  return {
+    read,
+    /** What a part refers to; for the whole archive the path is empty. */
+    async relations(path: string): Promise<Relation[]> {
+      const folder = path.slice(0, path.lastIndexOf('/') + 1)
+      const xml = await read(`${folder}_rels/${path.slice(folder.length)}.rels`)
+      return tagsOf(xml, 'Relationship').flatMap((tag) => {
+        if (attribute(tag, 'TargetMode') === 'External') return []
+        const target = attribute(tag, 'Target') ?? ''
+        const type = attribute(tag, 'Type')?.split('/').at(-1) ?? ''
+        return { id: attribute(tag, 'Id') ?? '', type, path: resolvePath(folder, target) }
+      })
+    },
+    paths: () => Object.keys(zip.files),
+    write: (path: string, text: string) => void zip.file(path, text),
+    remove: (path: string) => void zip.remove(path),
+    /** Parts that nobody has written stay packed as they were. */
+    pack: () => zip.generateAsync({ type: 'base64', compression: 'DEFLATE' }),
+  }
+}
+
+/** Documented, but missing in the package's types. */
+interface StreamedFile extends JSZip.JSZipObject {
+  internalStream(type: 'uint8array'): JSZip.JSZipStreamHelper<Uint8Array>
+}
+
+const resolvePath = (folder: string, target: string) =>
+  new URL(target, `file:///${folder}`).pathname.slice(1).split('/').map(decodeURIComponent).join('/')

@@ -1,0 +1,21 @@
+/** Cells as workbooks name them, such as "AB12"; here both are counted from 0. */
+export interface CellPlace {
+  row: number
+  column: number
+}
+
+export function readCellName(name: string): CellPlace | undefined {
+  const found = /^([A-Z]{1,3})([1-9]\d{0,6})$/.exec(name)
+  if (!found) return undefined
+  const [, letters = '', digits] = found
+  let column = 0
+  for (const letter of letters) column = column * 26 + letter.charCodeAt(0) - 64
+  return { row: Number(digits) - 1, column: column - 1 }
+}
+
+export function columnLetters(column: number): string {
+  const rest = Math.floor(column / 26)
+  return (rest ? columnLetters(rest - 1) : '') + String.fromCharCode(65 + (column % 26))
+}
+
+export const cellName = (row: number, column: number) => `${columnLetters(column)}${row + 1}`

@@ -1,0 +1,115 @@
+/**
+ * Takes rows out of a sheet. What lies below moves up, and with it everything in the workbook that names a cell there:
+ * formulas, merged cells, tables, charts, notes.
+ */
+import type { Archive } from './archive.ts'
+import { cellName, readCellName } from './cell-name.ts'
+import type { SheetPart } from './read-xlsx.ts'
+import { changeReferences, createRemoval, type Removal } from './references.ts'
+import { elements, splitSheet, unshareFormulas } from './write-cells.ts'
+import { attribute, decodeXml, encodeXml, prefixOf } from './xml.ts'
+
+/** Elements that say by `ref` or `sqref` for which cells they are there. */
+const FOR_CELLS =
+  'mergeCell|hyperlink|dataValidation|conditionalFormatting|protectedRange|ignoredError|autoFilter|sortState|comment|threadedComment'
+const LISTS = 'mergeCells|hyperlinks|dataValidations|protectedRanges|ignoredErrors'
+const FORMULAS = 'f|formula|formula1|formula2|definedName|calculatedColumnFormula|totalsRowFormula'
+
+export async function deleteRows(archive: Archive, sheet: SheetPart, rows: number[]): Promise<void> {
+  const removal = createRemoval(rows)
+  const own = new Set([sheet.path])
+  archive.write(sheet.path, removeRows(unshareFormulas(await archive.read(sheet.path)), removal))
+  for (const { type, path } of await archive.relations(sheet.path)) {
+    own.add(path)
+    const move = MOVES[type]
+    if (move) archive.write(path, move(await archive.read(path), removal))
+  }
+  for (const path of archive.paths()) {
+    if (!/^xl\/(?:workbook|worksheets\/[^/]+|charts\/[^/]+|tables\/[^/]+)\.xml$/.test(path)) continue
+    const xml = await archive.read(path)
+    const moved = moveFormulas(xml, own.has(path), sheet.name, removal)
+    if (moved !== xml) archive.write(path, moved)
+  }
+}
+
+/** What belongs to one sheet alone, by the kind of its relation. */
+const MOVES: Record<string, (xml: string, removal: Removal) => string> = {
+  table: (xml, { moveArea }) =>
+    xml.replace(/(\sref=")([^"]+)"/g, (whole, start, area) => {
+      const moved = moveArea(area)
+      return moved ? `${start}${moved}"` : whole
+    }),
+  comments: moveElements,
+  threadedComment: moveElements,
+  /** Pictures and charts stay at their rows. */
+  drawing: (xml, { moveRow }) =>
+    xml.replace(/(<(?:\w+:)?row>)(\d+)</g, (_, start, row) => `${start}${moveRow(Number(row))}<`),
+  /** The frames of notes. */
+  vmlDrawing: (xml, { isRemoved, moveRow }) =>
+    xml.replace(/<v:shape[\s>][\s\S]*?<\/v:shape>/g, (shape) => {
+      const row = /<x:Row>(\d+)</.exec(shape)?.[1]
+      if (row === undefined) return shape
+      return isRemoved(Number(row)) ? '' : shape.replace(/<x:Row>\d+/, `<x:Row>${moveRow(Number(row))}`)
+    }),
+}
+
+function removeRows(sheet: string, removal: Removal): string {
+  const prefix = prefixOf(sheet, 'worksheet')
+  const { before, rows, after } = splitSheet(sheet)
+  let row = -1
+  const kept = rows.replace(elements(`${prefix}row`), (whole, tag: string, content = '') => {
+    row = Number(attribute(tag, 'r') ?? row + 2) - 1
+    if (removal.isRemoved(row)) return ''
+    const next = removal.moveRow(row)
+    if (next === row) return whole
+    const start = `<${prefix}row${tag.replace(/(\sr=["'])\d+/, `$1${next + 1}`)}`
+    const cells = content.replace(
+      new RegExp(`(<${prefix}c\\s(?:[^>]*?\\s)?r=["'])([A-Z]+)\\d+`, 'g'),
+      `$1$2${next + 1}`,
+    )
+    return `${start}>${cells}</${prefix}row>`
+  })
+  return moveView(before, removal) + kept + moveElements(after, removal)
+}
+
+/** Of what stands before the rows: how large the sheet is, and which cell is chosen. */
+const moveView = (xml: string, { moveArea }: Removal) =>
+  xml.replace(/(\s(?:ref|sqref|activeCell|topLeftCell)=")([^"]+)"/g, (_, start, areas) => {
+    const moved = areas.split(' ').map((area: string) => moveArea(area) ?? area)
+    return `${start}${moved.join(' ')}"`
+  })
+
+function moveElements(xml: string, { moveArea }: Removal): string {
+  const pattern = new RegExp(`<((?:\\w+:)?(?:${FOR_CELLS}))(?=[\\s/>])([^>]*?)(?:/>|>[\\s\\S]*?</\\1>)`, 'g')
+  const moved = xml.replace(pattern, (whole, name: string, tag: string) => {
+    const found = /(\s(?:ref|sqref)=")([^"]+)"/.exec(tag)
+    if (!found) return whole
+    const [old, start = '', areas = ''] = found
+    const left = areas.split(' ').flatMap((area) => moveArea(area) ?? [])
+    const isLoneCell = name.endsWith('mergeCell') && left.every(isSingle)
+    return left.length && !isLoneCell ? whole.replace(old, () => `${start}${left.join(' ')}"`) : ''
+  })
+  // An empty list is taken for a damaged file, and so may be one with a wrong count, which can be left out.
+  return moved
+    .replace(new RegExp(`<((?:\\w+:)?(?:${LISTS}))(?=[\\s>])[^>]*>\\s*</\\1>`, 'g'), '')
+    .replace(new RegExp(`(<(?:\\w+:)?(?:${LISTS})(?:\\s[^>]*)?)\\scount="\\d+"`, 'g'), '$1')
+}
+
+function isSingle(area: string): boolean {
+  const [first, last = first] = area.split(':')
+  const place = readCellName(first ?? '')
+  return first === last && place !== undefined && cellName(place.row, place.column) === first
+}
+
+/** Only formulas of the sheet itself name its cells without its name. */
+function moveFormulas(xml: string, isOwn: boolean, sheetName: string, { moveArea }: Removal): string {
+  const pattern = new RegExp(`(<((?:\\w+:)?(?:${FORMULAS}))(?:\\s[^>]*)?>)([^<]+)(?=</\\2>)`, 'g')
+  return xml.replace(pattern, (whole, start: string, _name, text: string) => {
+    const formula = decodeXml(text)
+    const moved = changeReferences(formula, (area, sheet) => {
+      const isMeant = sheet === undefined ? isOwn : sheet.toLowerCase() === sheetName.toLowerCase()
+      return isMeant ? moveArea(area) : area
+    })
+    return moved === formula ? whole : start + encodeXml(moved)
+  })
+}

@@ -1,0 +1,53 @@
+/** What the page asks of the worker that reads and writes workbooks. */
+import { createWatchedWorker } from '../../../../chat/watched-worker.ts'
+import type { PackedSheet } from './packed-sheet.ts'
+import type { CellTexts } from './write-cells.ts'
+
+/** Counted as in the file when it was read; texts are written first. */
+export interface ChangedSheet {
+  index: number
+  texts: CellTexts
+  deletedRows: number[]
+}
+
+/** What can be saved in the format of the file. */
+export type Editing = 'all' | 'cells' | 'none'
+
+export interface OpenedWorkbook {
+  sheetNames: string[]
+  editing: Editing
+  /** Which is what the user sees first. */
+  firstSheet: PackedSheet
+}
+
+export type WorkbookRequest =
+  | { type: 'open'; file: Blob }
+  | { type: 'sheet'; file: Blob; index: number }
+  | { type: 'save'; file: Blob; sheets: ChangedSheet[] }
+
+export type WorkbookAnswer =
+  | { error: string }
+  | { error?: undefined; opened: OpenedWorkbook }
+  | { error?: undefined; sheet: PackedSheet }
+  /** The whole file in base64. */
+  | { error?: undefined; saved: string }
+
+const askWorker = createWatchedWorker<WorkbookRequest, WorkbookAnswer>(
+  () => new Worker(new URL('./workbook-worker.ts', import.meta.url), { type: 'module' }),
+)
+
+/** Fails with what is wrong with the file. */
+export function askWorkbook<Key extends 'opened' | 'sheet' | 'saved'>(
+  key: Key,
+  request: WorkbookRequest,
+): Promise<Extract<WorkbookAnswer, Record<Key, unknown>>[Key]> {
+  return new Promise((resolve, reject) => {
+    askWorker(request, {
+      onAnswer(answer) {
+        if (answer.error !== undefined) reject(new Error(answer.error))
+        else if (key in answer) resolve((answer as Extract<WorkbookAnswer, Record<Key, unknown>>)[key])
+      },
+      onSilence: () => reject(new Error('This workbook takes too long to read.')),
+    })
+  })
+}

@@ -1,0 +1,38 @@
+/** Reads and writes workbooks beside the page. What is in a workbook is only ever data here: nothing of it is run. */
+import type { WorkerAnswer, WorkerRequest } from '../../../../chat/watched-worker.ts'
+import { partsToTransfer } from './packed-sheet.ts'
+import type { WorkbookAnswer, WorkbookRequest } from './workbook-request.ts'
+import { readXlsx, readXlsxSheet, saveXlsx } from './xlsx.ts'
+
+/** The first bytes of any archive. */
+const ARCHIVE = 0x504b
+
+addEventListener('message', async ({ data }: MessageEvent<WorkerRequest<WorkbookRequest>>) => {
+  if ('isOver' in data) return
+  let answer: WorkbookAnswer
+  try {
+    answer = await answerRequest(data.request)
+  } catch (error) {
+    answer = { error: error instanceof Error ? error.message : String(error) }
+  }
+  const message: WorkerAnswer<WorkbookAnswer> = { id: data.id, answer, isLast: true }
+  const sheet = 'opened' in answer ? answer.opened.firstSheet : 'sheet' in answer ? answer.sheet : undefined
+  postMessage(message, { transfer: sheet ? partsToTransfer(sheet) : [] })
+})
+
+async function answerRequest(request: WorkbookRequest): Promise<WorkbookAnswer> {
+  const bytes = await request.file.arrayBuffer()
+  const isArchive = bytes.byteLength > 2 && new DataView(bytes).getUint16(0) === ARCHIVE
+  // The package behind the older formats is large.
+  const xls = isArchive ? undefined : await import('./xls.ts')
+  switch (request.type) {
+    case 'open':
+      return { opened: xls ? xls.readXls(bytes) : await readXlsx(bytes) }
+    case 'sheet':
+      return {
+        sheet: xls ? xls.readXlsSheet(bytes, request.index) : await readXlsxSheet(bytes, request.index),
+      }
+    case 'save':
+      return { saved: xls ? xls.saveXls(bytes, request.sheets) : await saveXlsx(bytes, request.sheets) }
+  }
+}

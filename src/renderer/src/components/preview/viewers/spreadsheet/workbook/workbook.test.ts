@@ -1,0 +1,200 @@
+import { read, utils, write } from '@e965/xlsx'
+import { describe, expect, test } from 'vitest'
+import { makeWorkbook, readParts, SALES_ROWS } from '#tests/support/workbook.ts'
+import { openArchive } from './archive.ts'
+import { type PackedSheet, unpackSheet } from './packed-sheet.ts'
+import { changeReferences, createRemoval, moveFormula } from './references.ts'
+import { readXls, readXlsSheet, saveXls } from './xls.ts'
+import { readXlsx, readXlsxSheet, saveXlsx } from './xlsx.ts'
+
+const bytesOf = (file: Buffer) => new Uint8Array(file).buffer
+const SHEET = 'xl/worksheets/sheet1.xml'
+
+function cellsOf(sheet: PackedSheet) {
+  const { rowCount, columnCount, cell } = unpackSheet(sheet)
+  return Array.from({ length: rowCount }, (_, row) =>
+    Array.from({ length: columnCount }, (_, column) => cell(row, column)),
+  )
+}
+
+const texts = (...cells: [row: number, column: number, text: string][]) =>
+  new Map(cells.map(([row, column, text]) => [row, new Map([[column, text]])]))
+
+test('the values of each sheet as they are stored', async () => {
+  const file = bytesOf(await makeWorkbook())
+  const { firstSheet, ...opened } = await readXlsx(file)
+  expect(opened).toEqual({ sheetNames: ['Sales', '2024'], editing: 'all' })
+  expect(cellsOf(firstSheet)).toEqual([
+    ['Customer', 'Amount', 'Total'],
+    ['Harbor & Söhne', '1234.5', '2469'],
+    ['東京', '20', '40'],
+    ['001', '30', '60'],
+    ['', '2', '2569'],
+  ])
+  // Its used range begins at B3.
+  expect(cellsOf(await readXlsxSheet(file, 1))).toEqual([
+    ['30', '', 'TRUE'],
+    ['', '#DIV/0!', ''],
+  ])
+})
+
+test('two cells far apart do not fill the space between them', async () => {
+  const far = `<worksheet><sheetData><row r="1"><c r="A1"><v>1</v></c></row><row r="1048576"><c r="XFD1048576"><v>2</v></c></row></sheetData></worksheet>`
+  const { firstSheet } = await readXlsx(bytesOf(await makeWorkbook({ [SHEET]: far })))
+  const { rowCount, columnCount, cell } = unpackSheet(firstSheet)
+  expect([rowCount, columnCount, cell(1048575, 16383)]).toEqual([1048576, 16384, '2'])
+  expect(firstSheet.columns.length).toBe(2)
+})
+
+test('a small workbook that unpacks to a huge one is refused', async () => {
+  const bomb = bytesOf(await makeWorkbook({ [SHEET]: ' '.repeat(5 * 1024 * 1024) }))
+  expect(bomb.byteLength).toBeLessThan(10_000)
+  const archive = await openArchive(bomb, 4 * 1024 * 1024)
+  await expect(archive.read(SHEET)).rejects.toThrow('more than 4 MB')
+})
+
+test('saving changes the cells that were changed, and nothing else', async () => {
+  const file = await makeWorkbook()
+  const changes = texts([1, 1, '99.5'], [2, 0, '<大阪>'], [3, 0, '002'], [6, 4, '1e5 '])
+  const saved = await readParts(
+    await saveXlsx(bytesOf(file), [{ index: 0, texts: changes, deletedRows: [] }]),
+  )
+  const before = await readParts(file)
+  const [header, first, second, third, last] = SALES_ROWS.map((row) => row.replace(' spans="1:3"', ''))
+  const inline = (text: string) => `t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>`
+  const rows = [
+    SALES_ROWS[0],
+    first?.replace('<v>1234.5</v>', '<v>99.5</v>').replace(' t="shared" ref="C2:C4" si="0"', ''),
+    second
+      ?.replace('t="s"><v>4</v></c>', inline('&lt;大阪&gt;'))
+      .replace('<f t="shared" si="0"/>', '<f>B3*$B$5</f>'),
+    third
+      ?.replace('t="inlineStr"><is><t>001</t></is></c>', inline('002'))
+      .replace('<f t="shared" si="0"/>', '<f>B4*$B$5</f>'),
+    last,
+    `<row r="7"><c r="E7" ${inline('1e5 ')}</row>`,
+  ]
+  expect(header).toBeDefined()
+  expect(saved[SHEET]).toBe(
+    before[SHEET]?.replace(SALES_ROWS.join(''), rows.join('')).replace('A1:C5', 'A1:E7'),
+  )
+  const others = Object.keys(before).filter((path) => saved[path] !== before[path] && path !== SHEET)
+  // The program that opens it next is to calculate anew, in whatever order.
+  expect(others).toEqual([
+    '[Content_Types].xml',
+    'xl/workbook.xml',
+    'xl/_rels/workbook.xml.rels',
+    'xl/calcChain.xml',
+  ])
+  expect(saved['xl/workbook.xml']).toContain('<calcPr calcId="191029" fullCalcOnLoad="1"/>')
+})
+
+test('the name of a table column follows its cell', async () => {
+  const formula = '<row r="9"><c r="A9"><f>SUM(Sales[Amount])</f><v>1</v></c></row></sheetData>'
+  const file = await makeWorkbook()
+  const sheet = (await readParts(file))[SHEET]?.replace('</sheetData>', formula) ?? ''
+  const changes = [{ index: 0, texts: texts([0, 1, 'Sum <€>']), deletedRows: [] }]
+  const saved = await readParts(await saveXlsx(bytesOf(await makeWorkbook({ [SHEET]: sheet })), changes))
+  expect(saved['xl/tables/table1.xml']).toContain('<tableColumn id="2" name="Sum &lt;€&gt;"/>')
+  expect(saved[SHEET]).toContain('<f>SUM(Sales[Sum &lt;€&gt;])</f>')
+})
+
+test('of a deleted row nothing is left that names it, and all else still means the same cells', async () => {
+  const changes = [{ index: 0, texts: texts([4, 1, '3']), deletedRows: [2] }]
+  const file = await saveXlsx(bytesOf(await makeWorkbook()), changes)
+  const saved = await readParts(file)
+  expect(saved[SHEET]).toContain('<mergeCells><mergeCell ref="D3:E4"/></mergeCells>')
+  expect(saved[SHEET]).toContain('sqref="B2:B3"')
+  expect(saved[SHEET]).toContain('<formula>B2&gt;$B$4</formula>')
+  expect(saved['xl/workbook.xml']).toContain('Sales!$B$4<')
+  expect(saved['xl/tables/table1.xml']).toContain('ref="A1:C3"')
+  const { Sales, 2024: other } = read(file, { type: 'base64' }).Sheets
+  expect([Sales?.A3?.v, Sales?.C2?.f, Sales?.C3?.f, Sales?.B4?.v, Sales?.C4?.f, Sales?.A5]).toEqual([
+    '001',
+    'B2*$B$4',
+    'B3*$B$4',
+    3,
+    'SUM(C2:C3)',
+    undefined,
+  ])
+  expect(other?.B3?.f).toBe('Sales!B3+B4')
+})
+
+describe('the older format', () => {
+  const long = '長い'.repeat(6000)
+  const makeXls = (bookSST: boolean) => {
+    const book = utils.book_new()
+    const rows = [['Name', 'Amount'], ['Harbor', 12.5, true], [], ['Total', { t: 'n', v: 1, z: '0.00%' }]]
+    utils.book_append_sheet(book, utils.aoa_to_sheet(rows), 'Sales')
+    utils.book_append_sheet(book, utils.aoa_to_sheet([['other']]), '2024')
+    return write(book, { type: 'array', bookType: 'biff8', bookSST }) as ArrayBuffer
+  }
+
+  test.each([true, false])('keeps its format and all other cells (texts in a list: %s)', (bookSST) => {
+    const file = makeXls(bookSST)
+    const { firstSheet, ...opened } = readXls(file)
+    expect(opened).toEqual({ sheetNames: ['Sales', '2024'], editing: 'cells' })
+    expect(cellsOf(firstSheet)[1]).toEqual(['Harbor', '12.5', 'TRUE'])
+    const changes = new Map([
+      [
+        0,
+        new Map([
+          [0, long],
+          [5, 'new'],
+        ]),
+      ],
+      [1, new Map([[1, '13']])],
+      [2, new Map([[1, '漢字']])],
+      [9, new Map([[0, 'end']])],
+    ])
+    const saved = saveXls(file, [
+      { index: 0, texts: changes, deletedRows: [] },
+      { index: 1, texts: texts([0, 0, '']), deletedRows: [] },
+    ])
+    const bytes = bytesOf(Buffer.from(saved, 'base64'))
+    expect(new Uint8Array(bytes).subarray(0, 2)).toEqual(new Uint8Array([0xd0, 0xcf]))
+    expect(cellsOf(readXls(bytes).firstSheet)).toEqual([
+      [long, 'Amount', '', '', '', 'new'],
+      ['Harbor', '13', 'TRUE', '', '', ''],
+      ['', '漢字', '', '', '', ''],
+      ['Total', '1', '', '', '', ''],
+      ...Array(5).fill(Array(6).fill('')),
+      ['end', '', '', '', '', ''],
+    ])
+    expect(read(saved, { type: 'base64', cellNF: true }).Sheets.Sales?.B4?.z).toBe('0.00%')
+    expect(readXlsSheet(bytes, 1).rowCount).toBe(0)
+  })
+
+  test('what only has its ending can be read', () => {
+    const table = bytesOf(Buffer.from('<html><table><tr><td>a</td><td>1</td></tr></table></html>'))
+    const { editing, firstSheet } = readXls(table)
+    expect([editing, cellsOf(firstSheet)]).toEqual(['none', [['a', '1']]])
+  })
+})
+
+describe('references in formulas', () => {
+  const { moveArea } = createRemoval([2, 3])
+  test.each([
+    ['A1+$B$3*C5', 'A1+#REF!*C3'],
+    ['SUM(A3:A9,A1:A4,A3:A4)', 'SUM(A3:A7,A1:A2,#REF!)'],
+    ['SUM(5:7)+SUM(A:B)', 'SUM(3:5)+SUM(A:B)'],
+    ['"A5"&LOG10(A5)&Rate5&T[A5]&T[[#All],[A5]]', '"A5"&LOG10(A3)&Rate5&T[A5]&T[[#All],[A5]]'],
+  ])('%s without rows 3 and 4', (formula, changed) => {
+    expect(changeReferences(formula, moveArea)).toBe(changed)
+  })
+  test('of another sheet or file stay as they are', () => {
+    const sheets: (string | undefined)[] = []
+    const formula = "Other!A5+'It''s 5'!A5+[1]Other!A5"
+    changeReferences(formula, (area, sheet) => {
+      sheets.push(sheet)
+      return area
+    })
+    expect(sheets).toEqual(['Other', "It's 5", '[1]Other'])
+  })
+  test.each([
+    ['A1+$A1+A$1+$A$1', 'C4+$A4+C$1+$A$1'],
+    ['SUM(1:2,$1:$2,A:$B)', 'SUM(4:5,$1:$2,C:$B)'],
+  ])('%s three rows down and two columns on', (formula, moved) => {
+    expect(moveFormula(formula, 3, 2)).toBe(moved)
+  })
+})

@@ -1,0 +1,276 @@
+/**
+ * The records of an .xls workbook. A changed cell gets a record of its own, and all others are copied as they are: no
+ * package keeps what it does not know.
+ */
+import type { CellPlace } from './cell-name.ts'
+import type { ChangedSheet } from './workbook-request.ts'
+
+const BEGIN = 0x809
+const END = 0x0a
+const SHEET = 0x85
+const STRINGS = 0xfc
+const CONTINUE = 0x3c
+const DIMENSIONS = 0x200
+const ROW = 0x208
+const FORMULA = 0x06
+const NUMBER = 0x203
+const SHARED_TEXT = 0xfd
+const MANY_NUMBERS = 0xbd
+const SHORT_NUMBER = 0x27e
+const MANY_BLANKS = 0xbe
+const BLANK = 0x201
+const RESULT_TEXT = 0x207
+const CALCULATED_BY = 0x1c1
+const PASSWORD = 0x2f
+/** A formula for several cells, behind the first of them. */
+const FORMULA_OF_MANY = new Set([0x4bc, 0x221, 0x236])
+/** Texts, truth values and errors. */
+const OTHER_CELLS = [0x204, 0xd6, 0x205]
+const CELLS = new Set([FORMULA, NUMBER, SHARED_TEXT, SHORT_NUMBER, BLANK, ...OTHER_CELLS])
+const MANY_CELLS = new Set([MANY_NUMBERS, MANY_BLANKS])
+/** Where other records lie, which is no longer true; readers do without. */
+const PLACES = new Set([0x20b, 0xd7, 0xff])
+
+const USUAL_FORMAT = 15
+const LONGEST_RECORD = 8224
+const VALID_NUMBER = /^-?(?:0|[1-9]\d{0,14})(?:\.\d{1,14})?$/
+
+interface Record {
+  type: number
+  data: DataView
+  /** In the stream that was read; or what kind of new record it is. */
+  offset: number
+}
+
+const NEW = -1
+/** It names a text by its place among the new ones. */
+const NEW_TEXT = -2
+
+interface Cell extends CellPlace {
+  records: Record[]
+}
+
+interface ChangedCell extends CellPlace {
+  text: string
+}
+
+/** Only what is written since 1997, and not locked by a password. */
+export function canWrite(stream: Uint8Array): boolean {
+  const [first, second] = readRecords(stream)
+  return first?.type === BEGIN && first.data.getUint16(0, true) === 0x600 && second?.type !== PASSWORD
+}
+
+export function writeXlsCells(stream: Uint8Array, changed: ChangedSheet[]): Uint8Array {
+  const records = readRecords(stream)
+  const places = records.filter(({ type }) => type === SHEET)
+  const texts: string[] = []
+  const written: Record[] = []
+  for (let at = 0; at < records.length; ) {
+    const end = findEnd(records, at)
+    const part = records.slice(at, end)
+    const index = places.findIndex(({ data }) => data.getUint32(0, true) === records[at]?.offset)
+    const change = changed.find((sheet) => sheet.index === index)
+    written.push(...(change ? writeSheet(part, change.texts, texts) : part))
+    at = end
+  }
+  return joinRecords(addTexts(written, texts))
+}
+
+function readRecords(stream: Uint8Array): Record[] {
+  const view = new DataView(stream.buffer, stream.byteOffset, stream.byteLength)
+  const records: Record[] = []
+  for (let offset = 0; offset + 4 <= stream.length; ) {
+    const type = view.getUint16(offset, true)
+    const length = Math.min(view.getUint16(offset + 2, true), stream.length - offset - 4)
+    // The rest of the stream is padding.
+    if (!type && !length) break
+    records.push({ type, offset, data: new DataView(stream.buffer, stream.byteOffset + offset + 4, length) })
+    offset += 4 + length
+  }
+  return records
+}
+
+/** Charts stand within the sheet that shows them, each with a beginning and an end of its own. */
+function findEnd(records: Record[], from: number): number {
+  let depth = 0
+  for (let at = from; at < records.length; at++) {
+    if (records[at]?.type === BEGIN) depth++
+    else if (records[at]?.type === END && --depth <= 0) return at + 1
+  }
+  return records.length
+}
+
+function writeSheet(records: Record[], changes: ChangedSheet['texts'], texts: string[]): Record[] {
+  const waiting = [...changes]
+    .flatMap(([row, cells]) => [...cells].map(([column, text]) => ({ row, column, text })))
+    .sort(compare)
+  // Charts, which come behind the cells, hold copies of some.
+  const chart = records.findIndex(({ type }, at) => at > 0 && type === BEGIN)
+  const own = chart < 0 ? records : records.slice(0, chart)
+  const last = own.findLastIndex(
+    ({ type }) => CELLS.has(type) || MANY_CELLS.has(type) || type === ROW || type === DIMENSIONS,
+  )
+  const written: Record[] = []
+  const writeBefore = (place: CellPlace) => {
+    for (let next = waiting[0]; next && compare(next, place) < 0; next = waiting[0]) {
+      waiting.shift()
+      written.push(createCell(next, USUAL_FORMAT, texts))
+    }
+  }
+  for (let at = 0; at < own.length; ) {
+    const cells = readCells(own, at)
+    if (!cells.length) written.push(widen(own[at] as Record, changes))
+    for (const cell of cells) {
+      writeBefore(cell)
+      const [change] = waiting
+      if (change && compare(change, cell) === 0) {
+        waiting.shift()
+        written.push(replaceCell(cell, change, texts))
+      } else written.push(...cell.records)
+    }
+    at += cells.length === 1 ? (cells[0]?.records.length ?? 1) : 1
+    if (at > last) writeBefore({ row: Number.POSITIVE_INFINITY, column: 0 })
+  }
+  return chart < 0 ? written : [...written, ...records.slice(chart)]
+}
+
+function replaceCell({ row, records }: Cell, change: ChangedCell, texts: string[]): Record {
+  if (records.some(({ type }) => FORMULA_OF_MANY.has(type))) {
+    throw new Error(`The formula in row ${row + 1} stands for several cells and cannot be replaced here.`)
+  }
+  return createCell(change, records[0]?.data.getUint16(4, true) ?? USUAL_FORMAT, texts)
+}
+
+/** How far the sheet and its rows go. */
+function widen(record: Record, changes: ChangedSheet['texts']): Record {
+  const { type, data } = record
+  if (type !== DIMENSIONS && type !== ROW) return record
+  const copy = new DataView(copyOf(data))
+  const include = (at: number, columns: Iterable<number>) => {
+    for (const column of columns) {
+      copy.setUint16(at, Math.min(copy.getUint16(at, true), column), true)
+      copy.setUint16(at + 2, Math.max(copy.getUint16(at + 2, true), column + 1), true)
+    }
+  }
+  if (type === ROW) include(2, changes.get(data.getUint16(0, true))?.keys() ?? [])
+  else {
+    for (const [row, cells] of changes) {
+      copy.setUint32(0, Math.min(copy.getUint32(0, true), row), true)
+      copy.setUint32(4, Math.max(copy.getUint32(4, true), row + 1), true)
+      include(8, cells.keys())
+    }
+  }
+  return { ...record, data: copy }
+}
+
+const compare = (a: CellPlace, b: CellPlace) => a.row - b.row || a.column - b.column
+
+/** Those of one record, each with a record of its own; a formula is followed by what belongs to it. */
+function readCells(records: Record[], at: number): Cell[] {
+  const record = records[at]
+  if (!record) return []
+  const { type, data, offset } = record
+  if (type === MANY_NUMBERS || type === MANY_BLANKS) {
+    const size = type === MANY_NUMBERS ? 6 : 2
+    const row = data.getUint16(0, true)
+    const first = data.getUint16(2, true)
+    return Array.from({ length: Math.floor((data.byteLength - 6) / size) }, (_, index) => {
+      const single = new DataView(new ArrayBuffer(4 + size))
+      single.setUint16(0, row, true)
+      single.setUint16(2, first + index, true)
+      for (let byte = 0; byte < size; byte++)
+        single.setUint8(4 + byte, data.getUint8(4 + index * size + byte))
+      const records = [{ type: type === MANY_NUMBERS ? SHORT_NUMBER : BLANK, data: single, offset }]
+      return { row, column: first + index, records }
+    })
+  }
+  if (!CELLS.has(type)) return []
+  let end = at + 1
+  if (type === FORMULA) {
+    while (
+      FORMULA_OF_MANY.has(records[end]?.type ?? 0) ||
+      records[end]?.type === RESULT_TEXT ||
+      records[end]?.type === CONTINUE
+    )
+      end++
+  }
+  return [{ row: data.getUint16(0, true), column: data.getUint16(2, true), records: records.slice(at, end) }]
+}
+
+function createCell({ row, column, text }: ChangedCell, format: number, texts: string[]): Record {
+  const isNumber = VALID_NUMBER.test(text)
+  const data = new DataView(new ArrayBuffer(!text ? 6 : isNumber ? 14 : 10))
+  data.setUint16(0, row, true)
+  data.setUint16(2, column, true)
+  data.setUint16(4, format, true)
+  if (!text) return { type: BLANK, data, offset: NEW }
+  if (isNumber) {
+    data.setFloat64(6, Number(text), true)
+    return { type: NUMBER, data, offset: NEW }
+  }
+  // Its place among the new texts, until it is known how many there are already.
+  data.setUint32(6, texts.push(text) - 1, true)
+  return { type: SHARED_TEXT, data, offset: NEW_TEXT }
+}
+
+/** Behind those that the workbook has; each in a record of its own, or in several when it is long. */
+function addTexts(records: Record[], texts: string[]): Record[] {
+  if (!texts.length) return records
+  const found = records.findIndex(({ type }) => type === STRINGS)
+  const at = found < 0 ? records.findIndex(({ type }) => type === END) : found
+  const old = found < 0 ? undefined : records[found]
+  const strings = new DataView(old ? copyOf(old.data) : new ArrayBuffer(8))
+  const count = strings.getUint32(4, true)
+  strings.setUint32(0, strings.getUint32(0, true) + texts.length, true)
+  strings.setUint32(4, count + texts.length, true)
+  for (const { offset, data } of records) {
+    if (offset === NEW_TEXT) data.setUint32(6, data.getUint32(6, true) + count, true)
+  }
+  let end = at + (old ? 1 : 0)
+  while (old && records[end]?.type === CONTINUE) end++
+  return [
+    ...records.slice(0, at),
+    { type: STRINGS, data: strings, offset: NEW },
+    ...records.slice(at + (old ? 1 : 0), end),
+    ...texts.flatMap(writeText),
+    ...records.slice(end),
+  ]
+}
+
+const copyOf = ({ buffer, byteOffset, byteLength }: DataView) =>
+  buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer
+
+/** Two bytes for each character, which a mark says anew in every record. */
+function writeText(text: string): Record[] {
+  const most = Math.floor((LONGEST_RECORD - 3) / 2)
+  return Array.from({ length: Math.ceil(text.length / most) }, (_, index) => {
+    const piece = text.slice(index * most, (index + 1) * most)
+    const start = index ? 1 : 3
+    const data = new DataView(new ArrayBuffer(start + piece.length * 2))
+    if (!index) data.setUint16(0, text.length, true)
+    data.setUint8(start - 1, 1)
+    for (let at = 0; at < piece.length; at++) data.setUint16(start + at * 2, piece.charCodeAt(at), true)
+    return { type: CONTINUE, data, offset: NEW }
+  })
+}
+
+function joinRecords(all: Record[]): Uint8Array {
+  const records = all.filter(({ type }) => !PLACES.has(type))
+  const stream = new Uint8Array(records.reduce((length, { data }) => length + 4 + data.byteLength, 0))
+  const view = new DataView(stream.buffer)
+  const moved = new Map<number, number>()
+  const sheets: number[] = []
+  let at = 0
+  for (const { type, data, offset } of records) {
+    view.setUint16(at, type, true)
+    view.setUint16(at + 2, data.byteLength, true)
+    stream.set(new Uint8Array(data.buffer, data.byteOffset, data.byteLength), at + 4)
+    if (type === BEGIN) moved.set(offset, at)
+    if (type === SHEET) sheets.push(at + 4)
+    // The results that the file holds are those of the old values: let the program that opens it calculate them.
+    if (type === CALCULATED_BY) view.setUint32(at + 8, 0, true)
+    at += 4 + data.byteLength
+  }
+  for (const place of sheets) view.setUint32(place, moved.get(view.getUint32(place, true)) ?? 0, true)
+  return stream
+}

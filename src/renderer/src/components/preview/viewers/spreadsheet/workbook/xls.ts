@@ -1,0 +1,75 @@
+/** Workbooks of the older kind, and whatever else programs give their ending to: tables of HTML, plain text. */
+import { CFB, read, set_cptable, type WorkBook } from '@e965/xlsx'
+import * as codePages from '@e965/xlsx/dist/cpexcel.full.mjs'
+import { createPacker, type PackedSheet } from './packed-sheet.ts'
+import type { ChangedSheet, OpenedWorkbook } from './workbook-request.ts'
+import { canWrite, writeXlsCells } from './xls-records.ts'
+
+// Texts from before Unicode, such as Chinese ones of 1995.
+set_cptable(codePages)
+
+const ERRORS: Record<number, string> = {
+  0: '#NULL!',
+  7: '#DIV/0!',
+  15: '#VALUE!',
+  23: '#REF!',
+  29: '#NAME?',
+  36: '#NUM!',
+  42: '#N/A',
+}
+
+export function readXls(bytes: ArrayBuffer): OpenedWorkbook {
+  const book = readBook(bytes, 0)
+  const stream = book.cfb && CFB.find(book.cfb, 'Workbook')?.content
+  const canBeWritten = stream !== undefined && canWrite(Uint8Array.from(stream.slice(0, 1024)))
+  return {
+    sheetNames: book.SheetNames,
+    editing: canBeWritten ? 'cells' : 'none',
+    firstSheet: packSheet(book, 0),
+  }
+}
+
+export const readXlsSheet = (bytes: ArrayBuffer, index: number) => packSheet(readBook(bytes, index), index)
+
+/** With the cells of one sheet. */
+function readBook(bytes: ArrayBuffer, index: number): WorkBook & { cfb?: ReturnType<typeof CFB.read> } {
+  return read(bytes, {
+    type: 'array',
+    dense: true,
+    sheets: index,
+    bookFiles: true,
+    cellText: false,
+    cellHTML: false,
+  })
+}
+
+function packSheet({ SheetNames, Sheets }: WorkBook, index: number): PackedSheet {
+  const packer = createPacker()
+  // Sparse lists: a cell far away does not fill them.
+  Sheets[SheetNames[index] ?? '']?.['!data']?.forEach((row, rowIndex) => {
+    row?.forEach((cell, column) => {
+      if (cell?.v === undefined) return
+      const { t, v } = cell
+      const text = t === 'e' ? (ERRORS[Number(v)] ?? '#N/A') : t === 'b' ? String(v).toUpperCase() : String(v)
+      packer.addCell(rowIndex, column, packer.addText(text))
+    })
+  })
+  return packer.pack()
+}
+
+export function saveXls(bytes: ArrayBuffer, sheets: ChangedSheet[]): string {
+  const found = findStream(bytes)
+  if (!found) throw new Error('This file can only be read.')
+  found.content = writeXlsCells(found.content, sheets)
+  found.size = found.content.length
+  return CFB.write(found.container, { type: 'base64' }) as string
+}
+
+/** Its records lie in a stream of a container. */
+function findStream(bytes: ArrayBuffer) {
+  const data = new Uint8Array(bytes)
+  if (data[0] !== 0xd0 || data[1] !== 0xcf) return undefined
+  const container = CFB.read(data, { type: 'buffer' })
+  const entry = CFB.find(container, 'Workbook')
+  return entry && Object.assign(entry, { container, content: Uint8Array.from(entry.content) })
+}
