@@ -45,6 +45,14 @@ export const viewers: ViewerDefinition[] = [
     })),
   },
   {
+    type: 'spreadsheet',
+    component: lazy(async () => ({
+      default: (await import('../components/preview/viewers/spreadsheet/SpreadsheetViewer.tsx'))
+        .SpreadsheetViewer,
+    })),
+    readsBytes: (filePath) => /\.xlsx?$/i.test(filePath),
+  },
+  {
     type: 'markdown',
     component: lazy(async () => ({
       default: (await import('../components/preview/viewers/MarkdownViewer.tsx')).MarkdownViewer,

@@ -43,7 +43,8 @@ export function PreviewHeader({ state, file }: { state: PreviewPanelState; file:
           ]}
         />
       )}
-      {file?.isModified && (
+      {/* A viewer that makes the bytes has a button of its own for it. */}
+      {file?.isModified && !file.readsBytes && (
         <Button variant="ghost" icon={<Save aria-hidden />} busy={isSaving} onClick={() => void save(file)}>
           {t('action.save', { ns: 'common' })}
         </Button>

@@ -8,6 +8,7 @@ import { rightPanel } from './layout/right-panel.ts'
 import { sessionFiles } from './layout/session-files.ts'
 import { sidebar, sidebar_toast } from './layout/sidebar.ts'
 import { skillsPage } from './layout/skills-page.ts'
+import { spreadsheet } from './layout/spreadsheet.ts'
 import { titleBar } from './layout/title-bar.ts'
 import { topbar } from './layout/topbar.ts'
 import { translatePage } from './layout/translate-page.ts'
@@ -26,5 +27,6 @@ export const enLayout = {
   translatePage,
   titleBar,
   preview,
+  spreadsheet,
   skillsPage,
 }

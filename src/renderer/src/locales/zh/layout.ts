@@ -9,6 +9,7 @@ import { rightPanel } from './layout/right-panel.ts'
 import { sessionFiles } from './layout/session-files.ts'
 import { sidebar, sidebar_toast } from './layout/sidebar.ts'
 import { skillsPage } from './layout/skills-page.ts'
+import { spreadsheet } from './layout/spreadsheet.ts'
 import { titleBar } from './layout/title-bar.ts'
 import { topbar } from './layout/topbar.ts'
 import { translatePage } from './layout/translate-page.ts'
@@ -27,5 +28,6 @@ export const zhLayout: typeof enLayout = {
   translatePage,
   titleBar,
   preview,
+  spreadsheet,
   skillsPage,
 }

@@ -1,0 +1,60 @@
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { isComposing, isSubmitKey } from '../../../ui/typing-keys.ts'
+
+interface CellEditorProps {
+  label: string
+  text: string
+  onSave(text: string): void
+  onEnd(): void
+}
+
+/** In the place of a cell: Enter or leaving it stores the text once, Escape leaves the cell as it was. */
+export function CellEditor({ label, text, onSave, onEnd }: CellEditorProps) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  const isOver = useRef(false)
+  const save = useRef(onSave)
+
+  // A field that vanishes, as with a change of the conversation by a shortcut, is left without a word.
+  useLayoutEffect(() => {
+    const element = field.current
+    element?.select()
+    return () => {
+      if (!element || isOver.current || element.value === element.defaultValue) return
+      isOver.current = true
+      save.current(element.value)
+    }
+  }, [])
+
+  const end = (isSaved: boolean) => {
+    if (isOver.current || !field.current) return
+    isOver.current = true
+    // The field turns all line breaks into one kind, which is no change of the user's.
+    const { value, defaultValue } = field.current
+    if (isSaved) onSave(value === defaultValue ? text : value)
+    onEnd()
+  }
+  const keyDown = (event: KeyboardEvent) => {
+    if (isSubmitKey(event)) {
+      event.preventDefault()
+      end(true)
+    } else if (event.key === 'Escape' && !isComposing(event)) {
+      event.stopPropagation()
+      end(false)
+    }
+  }
+  return (
+    <textarea
+      ref={field}
+      // biome-ignore lint/a11y/noAutofocus: the user has just asked to type here
+      autoFocus
+      className="sheet-editor"
+      aria-label={label}
+      data-takes-escape
+      spellCheck={false}
+      rows={1}
+      defaultValue={text}
+      onKeyDown={keyDown}
+      onBlur={() => end(true)}
+    />
+  )
+}

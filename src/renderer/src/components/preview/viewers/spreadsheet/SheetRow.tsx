@@ -1,0 +1,84 @@
+import { memo } from 'react'
+import { CellEditor } from './CellEditor.tsx'
+import { columnName, type Grid } from './grid.ts'
+import { ROW_HEIGHT } from './use-cells-in-sight.ts'
+
+/** More than the widest column shows, and no more than the browser lays out at once. */
+const SHOWN_LENGTH = 300
+/** Not one that begins with zeros: that is a code. */
+const NUMBER = /^(?!0\d)[-+−]?[$€£¥]?[\d., ]*\d[\d., ]*%?$/
+
+export interface SheetChanges {
+  setCell(row: number, column: number, text: string): void
+  /** Where the format of the file allows it. */
+  deleteRow: ((row: number) => void) | undefined
+}
+
+interface SheetRowProps {
+  grid: Grid
+  row: number
+  columns: number[]
+  /** Where each column begins. */
+  edges: number[]
+  /** In small letters. */
+  search: string
+  editedColumn: number | undefined
+  /** Without it nothing can be changed. */
+  changes: SheetChanges | undefined
+  onEditEnd(): void
+  deleteLabel: string
+}
+
+export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
+  const { grid, row, columns, edges, search, editedColumn, changes, onEditEnd, deleteLabel } = props
+  const deleteRow = changes?.deleteRow
+  // What is being typed stays, however far the user scrolls meanwhile.
+  const drawn =
+    editedColumn === undefined || columns.includes(editedColumn) ? columns : [...columns, editedColumn]
+  return (
+    <tr aria-rowindex={row + 2} className="sheet-row" style={{ top: (row + 1) * ROW_HEIGHT }} data-row={row}>
+      <th scope="row" className="sheet-number">
+        {row + 1}
+      </th>
+      {drawn.map((column) => {
+        const text = grid.cell(row, column)
+        const left = edges[column] ?? 0
+        const width = (edges[column + 1] ?? 0) - left
+        const isEdited = column === editedColumn && changes
+        return (
+          <td
+            key={column}
+            aria-colindex={column + 2}
+            className="sheet-cell"
+            style={{ left, width }}
+            data-column={column}
+            data-edited={isEdited ? true : undefined}
+            data-number={NUMBER.test(text.slice(0, 40)) || undefined}
+            data-found={(search && text.toLowerCase().includes(search)) || undefined}
+          >
+            {isEdited ? (
+              <CellEditor
+                label={`${columnName(column)} ${row + 1}`}
+                text={text}
+                onSave={(next) => changes.setCell(row, column, next)}
+                onEnd={onEditEnd}
+              />
+            ) : (
+              text.slice(0, SHOWN_LENGTH)
+            )}
+          </td>
+        )
+      })}
+      {deleteRow && (
+        <td className="sheet-delete">
+          <button
+            type="button"
+            aria-label={`${deleteLabel} ${row + 1}`}
+            title={deleteLabel}
+            onClick={() => deleteRow(row)}
+          />
+        </td>
+      )}
+    </tr>
+  )
+})

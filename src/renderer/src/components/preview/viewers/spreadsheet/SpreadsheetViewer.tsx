@@ -1,0 +1,8 @@
+import type { ViewerProps } from '../../../../features/viewers.ts'
+import { TextTable } from './TextTable.tsx'
+import { WorkbookView } from './WorkbookView.tsx'
+import './spreadsheet.css'
+
+export function SpreadsheetViewer(props: ViewerProps) {
+  return /\.xlsx?$/i.test(props.filePath) ? <WorkbookView {...props} /> : <TextTable {...props} />
+}

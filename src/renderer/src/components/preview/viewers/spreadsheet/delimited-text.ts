@@ -1,0 +1,150 @@
+/**
+ * Text whose fields are parted by commas or tabs, both in every file. Each row keeps its own piece of the text, so that
+ * a change rewrites one field and leaves all others as their author wrote them.
+ */
+export interface TextRow {
+  /** With its line break, and the blank lines behind it, which are no rows. */
+  text: string
+  fieldCount: number
+}
+
+/** What stands before the first row, and the rows. */
+export interface DelimitedText {
+  head: string
+  rows: TextRow[]
+}
+
+interface Field {
+  value: string
+  /** Where it stands in the text of its row, with its quotes. */
+  start: number
+  end: number
+}
+
+const QUOTE = 34
+const COMMA = 44
+const TAB = 9
+const LINE_FEED = 10
+const CARRIAGE_RETURN = 13
+
+export function parseCSV(text: string): DelimitedText {
+  const rows: TextRow[] = []
+  const begin = text.startsWith('\ufeff') ? 1 : 0
+  let head = text
+  /** Where the last row with a content begins, and how many fields it has. */
+  let rowStart = -1
+  let rowFields = 0
+  let lineStart = begin
+  let fieldCount = 1
+  let hasContent = false
+  const endLine = (next: number) => {
+    if (hasContent) {
+      if (rowStart < 0) head = text.slice(0, lineStart)
+      else rows.push({ text: text.slice(rowStart, lineStart), fieldCount: rowFields })
+      rowStart = lineStart
+      rowFields = fieldCount
+    }
+    lineStart = next
+    fieldCount = 1
+    hasContent = false
+  }
+  for (let at = begin; at < text.length; at++) {
+    const character = text.charCodeAt(at)
+    if (character === QUOTE) {
+      const closing = findClosingQuote(text, at + 1)
+      hasContent ||= closing > at + 1
+      at = closing
+    } else if (character === COMMA || character === TAB) fieldCount++
+    else if (character === LINE_FEED || character === CARRIAGE_RETURN) {
+      if (character === CARRIAGE_RETURN && text.charCodeAt(at + 1) === LINE_FEED) at++
+      endLine(at + 1)
+    } else hasContent = true
+  }
+  endLine(text.length)
+  if (rowStart >= 0) rows.push({ text: text.slice(rowStart), fieldCount: rowFields })
+  return { head, rows }
+}
+
+/** The end of the text when there is none. */
+function findClosingQuote(text: string, from: number): number {
+  let at = text.indexOf('"', from)
+  while (at >= 0 && text.charCodeAt(at + 1) === QUOTE) at = text.indexOf('"', at + 2)
+  return at < 0 ? text.length : at
+}
+
+export function toCSV({ head, rows }: DelimitedText): string {
+  return head + rows.map(({ text }) => text).join('')
+}
+
+export function readFields(row: TextRow): Field[] {
+  const { text } = row
+  const fields: Field[] = []
+  let value = ''
+  let start = 0
+  let plainFrom = 0
+  let at = 0
+  for (; at < text.length; at++) {
+    const character = text.charCodeAt(at)
+    if (character === QUOTE) {
+      const closing = findClosingQuote(text, at + 1)
+      value += text.slice(plainFrom, at) + text.slice(at + 1, closing).replaceAll('""', '"')
+      at = closing
+      plainFrom = Math.min(closing + 1, text.length)
+    } else if (character === COMMA || character === TAB) {
+      fields.push({ value: value + text.slice(plainFrom, at), start, end: at })
+      value = ''
+      start = plainFrom = at + 1
+    } else if (character === LINE_FEED || character === CARRIAGE_RETURN) break
+  }
+  const end = Math.min(at, text.length)
+  fields.push({ value: value + text.slice(plainFrom, end), start, end })
+  return fields
+}
+
+const writeField = (value: string) => (/[",\t\r\n]/.test(value) ? `"${value.replaceAll('"', '""')}"` : value)
+
+/** A row that is too short for the column grows as far as that. */
+export function setField(row: TextRow, column: number, value: string, separator: string): TextRow {
+  const fields = readFields(row)
+  const field = fields[column]
+  if (field?.value === value) return row
+  const last = fields.at(-1)
+  const { start, end } = field ?? { start: last?.end ?? 0, end: last?.end ?? 0 }
+  const missing = Math.max(0, column + 1 - fields.length)
+  // A quote that nobody has closed would take what is added for its own.
+  const closing = missing && isOpen(row) ? '"' : ''
+  const text =
+    row.text.slice(0, start) + closing + separator.repeat(missing) + writeField(value) + row.text.slice(end)
+  return { text, fieldCount: fields.length + missing }
+}
+
+/** The row before it gets a line break if it has none; the new one then has none either, as the file ended before. */
+export function appendRow(
+  before: TextRow | undefined,
+  fieldCount: number,
+  separator: string,
+  lineBreak: string,
+) {
+  const row = { text: separator.repeat(fieldCount - 1), fieldCount }
+  if (!before) return [row]
+  if (/[\r\n]$/.test(before.text) && !isOpen(before)) return [before, { ...row, text: row.text + lineBreak }]
+  return [{ ...before, text: before.text + (isOpen(before) ? '"' : '') + lineBreak }, row]
+}
+
+const isOpen = ({ text }: TextRow) => text.split('"').length % 2 === 0
+
+/** The blank lines behind a row that goes. */
+export function blankLinesBehind(row: TextRow): string {
+  const end = readFields(row).at(-1)?.end ?? 0
+  return row.text.slice(end).replace(/^(?:\r\n|\r|\n)/, '')
+}
+
+/** As the file itself does it, by its first rows. */
+export function writingStyle({ rows }: DelimitedText, isTabbed: boolean) {
+  const first = rows.slice(0, 10)
+  const wide = first.find(({ fieldCount }) => fieldCount > 1)
+  const separator = wide ? wide.text.charAt(readFields(wide)[0]?.end ?? 0) : isTabbed ? '\t' : ','
+  const broken = first[0]
+  const end = broken ? (readFields(broken).at(-1)?.end ?? 0) : 0
+  return { separator, lineBreak: /^(?:\r\n|\r|\n)/.exec(broken?.text.slice(end) ?? '')?.[0] ?? '\n' }
+}

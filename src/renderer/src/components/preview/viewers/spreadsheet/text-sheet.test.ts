@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest'
+import { parseCSV, readFields, toCSV } from './delimited-text.ts'
+import { columnName } from './grid.ts'
+import { addRow, deleteRow, openTextSheet, redo, setCell, type TextSheet, undo } from './text-sheet.ts'
+
+const cellsOf = (text: string) => parseCSV(text).rows.map((row) => readFields(row).map(({ value }) => value))
+
+test.each([
+  [
+    'a last line break adds no row',
+    'a,b\n1,2\n',
+    [
+      ['a', 'b'],
+      ['1', '2'],
+    ],
+  ],
+  ['blank lines and lines of separators are no rows', '\n,\na\n\n,,\t\n""\nb\r\n\r\n', [['a'], ['b']]],
+  ['a lone carriage return ends a row', 'a,b\rc', [['a', 'b'], ['c']]],
+  ['commas and tabs part fields in every file', 'a,b\tc', [['a', 'b', 'c']]],
+  ['quotes hold separators and line breaks', '"a,b\tc\r\nd",e', [['a,b\tc\r\nd', 'e']]],
+  ['two quotes are one', '"say ""hi""",""""', [['say "hi"', '"']]],
+  ['a quote may start inside a field', ' a"b,c"d ,x', [[' ab,cd ', 'x']]],
+  ['a quote that is never closed goes on to the end', 'a\n"b,c\nd', [['a'], ['b,c\nd']]],
+  ['a byte-order mark is no part of the first field', '\ufeffa,b', [['a', 'b']]],
+  ['nothing', '', []],
+])('%s', (_name, text, rows) => {
+  expect(cellsOf(text)).toEqual(rows)
+  expect(toCSV(parseCSV(text))).toBe(text)
+})
+
+const set = (row: number, column: number, text: string) => (sheet: TextSheet) =>
+  setCell(sheet, row, column, text, false)
+const add = (sheet: TextSheet) => addRow(sheet, false)
+const remove = (row: number) => (sheet: TextSheet) => deleteRow(sheet, row)
+
+test.each([
+  [
+    'a changed field leaves the way in which the others are written',
+    '\ufeff"a" ,b\r\n\r\n1;2,"x"\r\n',
+    [set(1, 1, 'say "hi", twice')],
+    '\ufeff"a" ,b\r\n\r\n1;2,"say ""hi"", twice"\r\n',
+  ],
+  ['an unchanged one keeps its quotes', '"a",b', [set(0, 0, 'a')], '"a",b'],
+  ['a short row grows as far as the cell', 'a\tb\tc\nd\ne\n', [set(1, 2, 'x')], 'a\tb\tc\nd\t\tx\ne\n'],
+  ['a short row may end in an open quote', 'a,b\n"c', [set(1, 1, 'x')], 'a,b\n"c",x'],
+  [
+    'a new row is written as the others are',
+    'a\tb\r\nc\td\r\n',
+    [add, set(2, 0, 'x')],
+    'a\tb\r\nc\td\r\nx\t\r\n',
+  ],
+  ['a new row behind an open last line', 'a,b', [add, set(1, 1, 'x')], 'a,b\n,x'],
+  ['a new row in a new file', '', [add, set(0, 0, 'x'), add], 'x\n'],
+  ['of a deleted row the blank lines stay', 'a\n\nb\n\nc', [remove(1)], 'a\n\n\nc'],
+  ['the first row goes, the byte-order mark stays', '\ufeffa\n\nb', [remove(0)], '\ufeff\nb'],
+  ['the only row stays', 'a\n', [remove(0)], 'a\n'],
+])('%s', (_name, text, steps, changed) => {
+  const sheet = steps.reduce((sheet, step) => step(sheet), openTextSheet(text))
+  expect(sheet.text).toBe(changed)
+  let undone = sheet
+  while (undone.index) undone = undo(undone)
+  expect(undone.text).toBe(text)
+  let redone = undone
+  while (redone.index < redone.changes.length) redone = redo(redone)
+  expect(redone.text).toBe(changed)
+})
+
+test('a change after an undo takes the place of what was undone', () => {
+  const sheet = set(0, 0, 'c')(undo(set(0, 0, 'b')(openTextSheet('a'))))
+  expect([sheet.text, redo(sheet).text, undo(undo(sheet)).text]).toEqual(['c', 'c', 'a'])
+})
+
+test('an empty new row stays in the table until the file is read again', () => {
+  const { grid } = add(openTextSheet('a,b'))
+  expect([grid.rowCount, grid.columnCount, grid.cell(1, 0)]).toEqual([2, 2, ''])
+})
+
+test('columns behind Z count their runs', () => {
+  expect([0, 25, 26, 51, 52].map(columnName)).toEqual(['A', 'Z', 'A1', 'Z1', 'A2'])
+})

@@ -1,0 +1,121 @@
+/**
+ * A delimited text that is being edited, with its history. The history holds the rows that a change has touched, not
+ * whole texts: a hundred changes to a file of 30 MB would take 3 GB.
+ */
+import {
+  appendRow,
+  blankLinesBehind,
+  type DelimitedText,
+  parseCSV,
+  readFields,
+  setField,
+  type TextRow,
+  writingStyle,
+} from './delimited-text.ts'
+import type { Grid } from './grid.ts'
+
+interface Change {
+  row: number
+  before: TextRow[]
+  after: TextRow[]
+  /** What stands before the first row, when the change touches that too. */
+  heads?: { before: string; after: string } | undefined
+}
+
+export interface TextSheet {
+  text: string
+  grid: Grid
+  content: DelimitedText
+  changes: Change[]
+  /** How many of them the grid shows. */
+  index: number
+}
+
+export function openTextSheet(text: string): TextSheet {
+  const content = parseCSV(text)
+  return { text, content, grid: gridOf(content), changes: [], index: 0 }
+}
+
+export function setCell(sheet: TextSheet, row: number, column: number, value: string, isTabbed: boolean) {
+  const before = sheet.content.rows[row]
+  if (!before) return sheet
+  const { separator } = writingStyle(sheet.content, isTabbed)
+  return record(sheet, { row, before: [before], after: [setField(before, column, value, separator)] })
+}
+
+export function addRow(sheet: TextSheet, isTabbed: boolean): TextSheet {
+  const { rows } = sheet.content
+  const last = rows.at(-1)
+  const { separator, lineBreak } = writingStyle(sheet.content, isTabbed)
+  const after = appendRow(last, sheet.grid.columnCount, separator, lineBreak)
+  return record(sheet, { row: Math.max(0, rows.length - 1), before: last ? [last] : [], after })
+}
+
+/** The only row stays. */
+export function deleteRow(sheet: TextSheet, row: number): TextSheet {
+  const { rows, head } = sheet.content
+  const gone = rows[row]
+  if (!gone || rows.length === 1) return sheet
+  const blank = blankLinesBehind(gone)
+  const previous = rows[row - 1]
+  if (!previous) {
+    return record(sheet, { row, before: [gone], after: [], heads: { before: head, after: head + blank } })
+  }
+  const after = blank ? { ...previous, text: previous.text + blank } : previous
+  return record(sheet, { row: row - 1, before: [previous, gone], after: [after] })
+}
+
+export function undo(sheet: TextSheet): TextSheet {
+  const change = sheet.changes[sheet.index - 1]
+  if (!change) return sheet
+  const { row, before, after, heads } = change
+  const undoing = {
+    row,
+    before: after,
+    after: before,
+    heads: heads && { before: heads.after, after: heads.before },
+  }
+  return { ...apply(sheet, undoing), index: sheet.index - 1 }
+}
+
+export function redo(sheet: TextSheet): TextSheet {
+  const change = sheet.changes[sheet.index]
+  return change ? { ...apply(sheet, change), index: sheet.index + 1 } : sheet
+}
+
+function record(sheet: TextSheet, change: Change): TextSheet {
+  const changes = [...sheet.changes.slice(0, sheet.index), change]
+  return { ...apply(sheet, change), changes, index: changes.length }
+}
+
+function apply(sheet: TextSheet, { row, before, after, heads }: Change): TextSheet {
+  const { head, rows } = sheet.content
+  const content = { head: heads?.after ?? head, rows: rows.toSpliced(row, before.length, ...after) }
+  // Joining a hundred thousand rows takes longer than the user waits for a letter.
+  let start = head.length
+  for (let index = 0; index < row; index++) start += rows[index]?.text.length ?? 0
+  const end = start + lengthOf(before)
+  const text = content.head + sheet.text.slice(head.length, start) + textOf(after) + sheet.text.slice(end)
+  return { ...sheet, content, text, grid: gridOf(content) }
+}
+
+const textOf = (rows: TextRow[]) => rows.map(({ text }) => text).join('')
+const lengthOf = (rows: TextRow[]) => rows.reduce((length, { text }) => length + text.length, 0)
+
+/** Rows are taken apart when they are drawn: that is far less work than all of them, and far less memory. */
+function gridOf({ rows }: DelimitedText): Grid {
+  const known = new Map<number, string[]>()
+  const read = (index: number) => {
+    const row = rows[index]
+    if (!row) return []
+    if (known.size > 500) known.clear()
+    const cells = readFields(row).map(({ value }) => value)
+    known.set(index, cells)
+    return cells
+  }
+  return {
+    rowCount: rows.length,
+    columnCount: rows.reduce((most, { fieldCount }) => Math.max(most, fieldCount), 1),
+    cell: (row, column) => (known.get(row) ?? read(row))[column] ?? '',
+  }
+}

@@ -1,0 +1,72 @@
+import { type RefObject, useCallback, useLayoutEffect, useMemo, useState } from 'react'
+
+export const ROW_HEIGHT = 28
+/** Beyond the edge, so that scrolling shows no gap. */
+const MORE_ROWS = 6
+
+interface Sight {
+  firstRow: number
+  lastRow: number
+  firstColumn: number
+  lastColumn: number
+}
+
+/**
+ * The rows and columns to draw. All rows are equally high, so their places are known by counting: a list of a million
+ * measured ones would cost more than the sheet itself.
+ */
+export function useCellsInSight(area: RefObject<HTMLElement | null>, rowCount: number, edges: number[]) {
+  const [sight, setSight] = useState<Sight>({ firstRow: 0, lastRow: -1, firstColumn: 0, lastColumn: -1 })
+  const look = useCallback(() => {
+    const element = area.current
+    if (!element) return
+    const { scrollTop, scrollLeft, clientHeight, clientWidth } = element
+    // In steps of several rows, so that most scrolling draws nothing new.
+    const top = Math.floor(scrollTop / ROW_HEIGHT / 4) * 4
+    const next = {
+      firstRow: Math.max(0, top - MORE_ROWS),
+      lastRow: Math.min(rowCount - 1, top + Math.ceil(clientHeight / ROW_HEIGHT) + MORE_ROWS),
+      firstColumn: Math.max(0, findColumn(edges, scrollLeft) - 1),
+      lastColumn: Math.min(edges.length - 2, findColumn(edges, scrollLeft + clientWidth) + 1),
+    }
+    setSight((last) => (isSame(last, next) ? last : next))
+  }, [area, rowCount, edges])
+
+  useLayoutEffect(() => {
+    look()
+    const observer = new ResizeObserver(look)
+    if (area.current) observer.observe(area.current)
+    return () => observer.disconnect()
+  }, [area, look])
+
+  const { firstRow, lastRow, firstColumn, lastColumn } = sight
+  return {
+    look,
+    rows: useMemo(() => count(firstRow, Math.min(lastRow, rowCount - 1)), [firstRow, lastRow, rowCount]),
+    columns: useMemo(
+      () => count(firstColumn, Math.min(lastColumn, edges.length - 2)),
+      [firstColumn, lastColumn, edges],
+    ),
+  }
+}
+
+const count = (from: number, to: number) =>
+  Array.from({ length: Math.max(0, to - from + 1) }, (_, n) => from + n)
+
+const isSame = (a: Sight, b: Sight) =>
+  a.firstRow === b.firstRow &&
+  a.lastRow === b.lastRow &&
+  a.firstColumn === b.firstColumn &&
+  a.lastColumn === b.lastColumn
+
+/** The one that lies at this distance from the left. */
+function findColumn(edges: number[], distance: number): number {
+  let low = 0
+  let high = edges.length - 1
+  while (low < high) {
+    const middle = (low + high + 1) >> 1
+    if ((edges[middle] ?? 0) <= distance) low = middle
+    else high = middle - 1
+  }
+  return low
+}

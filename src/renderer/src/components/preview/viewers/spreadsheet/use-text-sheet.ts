@@ -1,0 +1,37 @@
+import { useMemo, useReducer, useRef, useState } from 'react'
+import { addRow, deleteRow, openTextSheet, redo, setCell, type TextSheet, undo } from './text-sheet.ts'
+
+/** The panel gives each text back that it gets. Another one is from the disk, and begins a history of its own. */
+export function useTextSheet(
+  content: string,
+  isTabbed: boolean,
+  onContentChange: ((text: string) => void) | undefined,
+) {
+  const [held] = useState(() => ({ sheet: openTextSheet(content) }))
+  if (held.sheet.text !== content) held.sheet = openTextSheet(content)
+  // The history can grow without a change of the text.
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const report = useRef(onContentChange)
+  report.current = onContentChange
+  const isPossible = onContentChange !== undefined
+
+  const edit = useMemo(() => {
+    const change = (step: (sheet: TextSheet) => TextSheet) => {
+      const next = step(held.sheet)
+      if (next === held.sheet) return
+      held.sheet = next
+      report.current?.(next.text)
+      redraw()
+    }
+    return {
+      isPossible,
+      setCell: (row: number, column: number, text: string) =>
+        change((sheet) => setCell(sheet, row, column, text, isTabbed)),
+      deleteRow: (row: number) => change((sheet) => deleteRow(sheet, row)),
+      addRow: () => change((sheet) => addRow(sheet, isTabbed)),
+      undo: () => change(undo),
+      redo: () => change(redo),
+    }
+  }, [held, isTabbed, isPossible])
+  return { sheet: held.sheet, edit }
+}

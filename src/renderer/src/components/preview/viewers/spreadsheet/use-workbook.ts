@@ -1,0 +1,108 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import type { ViewerProps } from '../../../../features/viewers.ts'
+import { openFileAddress } from '../../file-address.ts'
+import { addRow, changesOf, deleteRow, type EditedSheet, openSheet, setCell } from './edited-sheet.ts'
+import { askWorkbook, type OpenedWorkbook } from './workbook/workbook-request.ts'
+
+/** The file as it was read, and its sheets as far as somebody has looked at them. */
+interface Workbook extends Omit<OpenedWorkbook, 'firstSheet'> {
+  file: Blob
+  sheets: Record<number, EditedSheet>
+  active: number
+}
+
+export function useWorkbook({
+  filePath,
+  sshConnectionId,
+  version,
+  changedBytes,
+  onBytesChange,
+}: ViewerProps) {
+  const [book, setBook] = useState(changedBytes?.state as Workbook | undefined)
+  const [error, setError] = useState<string>()
+  const latest = useRef(book)
+  const shownVersion = useRef(book && version)
+  const report = useRef(onBytesChange)
+  report.current = onBytesChange
+
+  const show = useCallback((next: Workbook) => {
+    latest.current = next
+    setBook(next)
+  }, [])
+
+  useEffect(() => {
+    // It comes back with the user's changes, which the file does not have yet.
+    if (shownVersion.current === version) return
+    let isOver = false
+    const load = async () => {
+      const file = await readFile({ filePath, sshConnectionId })
+      const { firstSheet, ...opened } = await askWorkbook('opened', { type: 'open', file })
+      if (isOver) return
+      shownVersion.current = version
+      setError(undefined)
+      show({ ...opened, file, sheets: { 0: openSheet(firstSheet) }, active: 0 })
+    }
+    load().catch((error: Error) => {
+      if (!isOver) setError(error.message)
+    })
+    return () => {
+      isOver = true
+    }
+  }, [filePath, sshConnectionId, version, show])
+
+  const choose = async (active: number) => {
+    const chosen = latest.current
+    if (!chosen) return
+    show({ ...chosen, active })
+    if (chosen.sheets[active]) return
+    try {
+      const sheet = await readSheet(chosen.file, active)
+      const now = latest.current
+      if (now?.file === chosen.file) show({ ...now, sheets: { [active]: sheet, ...now.sheets } })
+    } catch (error) {
+      setError(error instanceof Error ? error.message : String(error))
+    }
+  }
+
+  const active = book?.active ?? 0
+  const edit = useMemo(() => {
+    /** In the sheet that was shown when the change began, whichever is shown when it ends. */
+    const change = (step: (sheet: EditedSheet) => EditedSheet) => {
+      const now = latest.current
+      const sheet = now?.sheets[active]
+      const next = sheet && step(sheet)
+      if (!now || !next || next === sheet) return
+      const changed = { ...now, sheets: { ...now.sheets, [active]: next } }
+      show(changed)
+      report.current({ state: changed, build: () => buildFile(changed) })
+    }
+    return {
+      setCell: (row: number, column: number, text: string) =>
+        change((sheet) => setCell(sheet, row, column, text)),
+      deleteRow: (row: number) => change((sheet) => deleteRow(sheet, row)),
+      addRow: () => change(addRow),
+    }
+  }, [active, show])
+  return { book, error, choose, edit }
+}
+
+async function readFile(name: { filePath: string; sshConnectionId?: string | undefined }): Promise<Blob> {
+  const opened = await openFileAddress(name)
+  if (opened.error !== undefined) throw new Error(opened.error || 'Failed to read file')
+  try {
+    const answer = await fetch(opened.address)
+    if (!answer.ok) throw new Error('Failed to read file')
+    return await answer.blob()
+  } finally {
+    opened.close()
+  }
+}
+
+const readSheet = async (file: Blob, index: number) =>
+  openSheet(await askWorkbook('sheet', { type: 'sheet', file, index }))
+
+/** Always from the file as it was read, with all changes since: saving again does not have to read it anew. */
+function buildFile({ file, sheets }: Workbook): Promise<string> {
+  const changed = Object.entries(sheets).flatMap(([index, sheet]) => changesOf(Number(index), sheet) ?? [])
+  return askWorkbook('saved', { type: 'save', file, sheets: changed })
+}

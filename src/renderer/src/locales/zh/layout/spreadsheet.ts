@@ -1,0 +1,16 @@
+import type * as en from '../../en/layout/spreadsheet.ts'
+
+export const spreadsheet: typeof en.spreadsheet = {
+  tools: '表格',
+  undo: '撤销',
+  redo: '重做',
+  row: '行',
+  deleteRow: '删除行',
+  search: '搜索',
+  searchPlaceholder: '搜索...',
+  saving: '保存中...',
+  loading: '正在加载表格...',
+  sheets: '工作表',
+  readFailed: '无法显示此工作簿',
+  readOnly: '这种工作簿只能在此查看。',
+}

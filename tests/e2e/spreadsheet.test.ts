@@ -1,0 +1,100 @@
+/** Tables of text files and workbooks beside the conversation. */
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { makeWorkbook, readParts } from '../support/workbook.ts'
+
+let work: AgentWindow
+beforeAll(async () => {
+  work = await openAgentWindow()
+})
+afterAll(() => work.close())
+
+const inFolder = (name: string) => join(work.folder, name)
+const panel = () => work.page.locator('.preview-content')
+const button = (name: string) => panel().getByRole('button', { name, exact: true })
+const cell = (row: number, column: number) => panel().locator(`[data-row="${row}"] [data-column="${column}"]`)
+
+async function open(name: string, content: string | Buffer) {
+  const { page, model } = work
+  await writeFile(inFolder(name), content)
+  model.setScript([
+    [{ tool: 'OpenPreview', input: { file_path: inFolder(name) } }],
+    [{ text: `${name} is open` }],
+  ])
+  await page.locator('.ui-conversation').getByRole('textbox').last().fill(`Open ${name}`)
+  await page.keyboard.press('Enter')
+  await page.locator('.preview-title', { hasText: name }).waitFor()
+  await cell(0, 0).waitFor()
+}
+
+async function type(row: number, column: number, text: string, key = 'Enter') {
+  await cell(row, column).dblclick()
+  await panel().locator('textarea').fill(text)
+  if (key) await work.page.keyboard.press(key)
+}
+
+test('a CSV file is edited cell by cell, and taken back step by step', async () => {
+  await open('prices.csv', '"Name" ;x,Price\r\n\r\nTea,"3"\r\nCake,4\r\n')
+  await type(1, 1, '3,50')
+  await type(2, 0, 'not this', 'Escape')
+  await button('Row').click()
+  await type(3, 0, 'Pie', 'Tab')
+  await panel().getByText('4×2').waitFor()
+  await panel().getByText('modified').waitFor()
+  await button('Undo').click()
+  await button('Undo').click()
+  await panel().getByText('3×2').waitFor()
+  await button('Redo').click()
+  await button('Redo').click()
+  await cell(2, 0).hover()
+  await button('Delete row 3').click()
+  await button('Save').click()
+  await button('Save').waitFor({ state: 'detached' })
+  expect(await readFile(inFolder('prices.csv'), 'utf8')).toBe('"Name" ;x,Price\r\n\r\nTea,"3,50"\r\nPie,\r\n')
+
+  // From outside, which begins a new history.
+  await writeFile(inFolder('prices.csv'), 'a,b,c')
+  await panel().getByText('1×3').waitFor()
+  expect(await button('Undo').isDisabled()).toBe(true)
+})
+
+test('a workbook keeps the edits of each sheet until they are saved', async () => {
+  await open('sales.xlsx', await makeWorkbook())
+  await type(1, 1, '99', '')
+  // Leaving a cell for another sheet stores it in its own.
+  await panel().getByRole('tab', { name: '2024' }).click()
+  await cell(0, 2).getByText('TRUE').waitFor()
+  await type(0, 0, 'text')
+  await panel().getByRole('tab', { name: 'Sales' }).click()
+  await cell(1, 1).getByText('99').waitFor()
+
+  await button('Close').click()
+  await work.page.getByRole('dialog').waitFor()
+  await work.page.keyboard.press('Escape')
+  await button('Save').click()
+  await panel().getByText('modified').waitFor({ state: 'detached' })
+  const saved = await readParts(await readFile(inFolder('sales.xlsx')))
+  expect(saved['xl/worksheets/sheet1.xml']).toContain('<c r="B2" s="2"><v>99</v></c>')
+  expect(saved['xl/worksheets/sheet2.xml']).toContain('<c r="B3" t="inlineStr">')
+
+  await writeFile(inFolder('sales.xlsx'), 'PK, and no archive')
+  await panel().getByRole('alert').waitFor()
+})
+
+test('of a hundred thousand rows only those in sight are drawn', async () => {
+  const row = (n: number) => `${n},"Customer, ${n}",2024-01-01,${n * 1.5},a somewhat longer remark,x,y,z\n`
+  await open('large.csv', Array.from({ length: 100_000 }, (_, n) => row(n)).join(''))
+  await panel().getByText('100000×8').waitFor()
+  const grid = panel().locator('.sheet-grid')
+  await cell(3, 1).dblclick()
+  await panel().locator('textarea').fill('still here')
+  await grid.evaluate((element) => element.scrollTo(0, element.scrollHeight))
+  await panel().getByText('Customer, 99999').waitFor()
+  expect(await grid.locator('[data-row]').count()).toBeLessThan(60)
+  // What is being typed is not lost with its row out of sight.
+  await panel().locator('textarea').press('Enter')
+  await grid.evaluate((element) => element.scrollTo(0, 0))
+  await cell(3, 1).getByText('still here').waitFor()
+})
