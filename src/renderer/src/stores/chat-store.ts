@@ -5,20 +5,11 @@
 import { toast } from 'sonner'
 import { create } from 'zustand'
 import { errorMessage } from '#shared/error-message.ts'
-import type { EncryptedContentProvider, ToolUseBlock, UnifiedMessage } from '../lib/api/messages.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
 import { texts } from '../locales/texts.ts'
-import { sanitizeToolBlocksForResend, stripSystemReminders } from './chat/clean-up.ts'
-import {
-  appendText,
-  appendThinking,
-  appendToolUse,
-  completeThinking,
-  setEncryptedThinking,
-  setToolUseInput,
-} from './chat/content.ts'
-import { createChatDatabase } from './chat/database.ts'
+import { createEdits } from './chat/edits.ts'
 import { mergeMessages, mergeSessions } from './chat/loading.ts'
+import { createMessageActions, type MessageActions } from './chat/message-actions.ts'
 import {
   copySession,
   isFullyLoaded,
@@ -32,26 +23,16 @@ import {
   activate,
   addSession,
   type ChatState,
-  changeMessage,
   changeSession,
   findSession,
   removeSession,
-  setStreamingMessage,
 } from './chat/state.ts'
-import {
-  addMessage,
-  cutMessages,
-  findLastAnswer,
-  findLastUserText,
-  replaceMessages,
-} from './chat/transcript.ts'
 import { useProviderStore } from './provider-store.ts'
 import { useSettingsStore } from './settings-store.ts'
 import { useUIStore, type WorkMode } from './ui-store.ts'
 
-export interface ChatActions {
+export interface ChatActions extends MessageActions {
   getActiveSession(): Session | undefined
-  getSessionMessages(sessionId: string): UnifiedMessage[]
 
   loadFromDb(): Promise<void>
   /**
@@ -82,83 +63,14 @@ export interface ChatActions {
   setWorkingFolder(sessionId: string, workingFolder: string | undefined): void
   setSshConnectionId(sessionId: string, connectionId: string | null): void
   togglePinSession(sessionId: string): void
-
-  setStreamingMessageId(sessionId: string, messageId: string | null): void
-  addMessage(sessionId: string, message: UnifiedMessage): void
-  updateMessage(sessionId: string, messageId: string, patch: Partial<UnifiedMessage>): void
-  appendTextDelta(sessionId: string, messageId: string, text: string): void
-  appendThinkingDelta(sessionId: string, messageId: string, text: string): void
-  setThinkingEncryptedContent(
-    sessionId: string,
-    messageId: string,
-    encryptedContent: string,
-    provider: EncryptedContentProvider,
-  ): void
-  completeThinking(sessionId: string, messageId: string): void
-  appendToolUse(sessionId: string, messageId: string, toolUse: ToolUseBlock): void
-  updateToolUseInput(
-    sessionId: string,
-    messageId: string,
-    toolUseId: string,
-    input: ToolUseBlock['input'],
-  ): void
-
-  /** Removes the last answer and all that follows it; answers the text that it was an answer to. */
-  removeLastAssistantMessage(sessionId: string): string | null
-  removeLastUserMessage(sessionId: string): void
-  /** Removes the message at this position and all later ones. */
-  truncateMessagesFrom(sessionId: string, index: number): void
-  replaceSessionMessages(sessionId: string, messages: UnifiedMessage[]): void
-  /** Removes tool calls that failed or were cut off. */
-  sanitizeToolErrorsForResend(sessionId: string): void
-  stripOldSystemReminders(sessionId: string): void
 }
 
 export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
-  const find = (id: string) => findSession(get(), id)
-  const database = createChatDatabase(find)
+  const edits = createEdits(set, get)
+  const { find, database, patchSession, editSession } = edits
 
   /** Sessions of which memory knows more than the database. */
   const getAhead = () => new Set([...Object.keys(get().streamingMessages), ...database.getAhead()])
-
-  const patchSession = (id: string, patch: Partial<Session>) =>
-    set((state) => changeSession(state, id, (session) => ({ ...session, ...patch })))
-
-  /** In memory and in the database. */
-  const editSession = (id: string, fields: Partial<Session>) => {
-    patchSession(id, fields)
-    database.updateSession(id, fields)
-  }
-
-  type MessageChange = [
-    sessionId: string,
-    messageId: string,
-    change: (message: UnifiedMessage) => UnifiedMessage,
-  ]
-
-  const applyChange = ([sessionId, messageId, change]: MessageChange) => {
-    set((state) => changeMessage(state, sessionId, messageId, change))
-    return find(sessionId)?.messages.findLast(({ id }) => id === messageId)
-  }
-
-  /** For what streams: the database gets it when the stream pauses. */
-  const growMessage = (...change: MessageChange) => {
-    const message = applyChange(change)
-    if (message) database.updateMessageSoon(change[0], message)
-  }
-
-  /** For what ends a phase: the database gets it at once. */
-  const settleMessage = (...change: MessageChange) => {
-    const message = applyChange(change)
-    if (message) database.updateMessage(change[0], message)
-  }
-
-  /** Keeps the messages before the index. */
-  const cutSession = (session: Session, index: number) => {
-    const cut = cutMessages(session, index)
-    patchSession(session.id, cut)
-    database.truncateMessages(session.id, cut.messageCount)
-  }
 
   return {
     sessions: [],
@@ -168,7 +80,6 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
     _loaded: false,
 
     getActiveSession: () => findSession(get(), get().activeSessionId),
-    getSessionMessages: (sessionId) => find(sessionId)?.messages ?? NO_MESSAGES,
 
     async loadFromDb() {
       const asked = get().sessions
@@ -295,73 +206,7 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
       editSession(id, { pinned: session !== undefined && !session.pinned })
     },
 
-    setStreamingMessageId: (sessionId, messageId) =>
-      set((state) => setStreamingMessage(state, sessionId, messageId)),
-
-    addMessage(sessionId, message) {
-      const sortOrder = find(sessionId)?.messageCount ?? 0
-      const updatedAt = Date.now()
-      set((state) => changeSession(state, sessionId, (session) => addMessage(session, message, updatedAt)))
-      database.addMessage(sessionId, message, sortOrder)
-      database.updateSession(sessionId, { updatedAt })
-    },
-
-    updateMessage: (sessionId, messageId, patch) =>
-      settleMessage(sessionId, messageId, (message) => ({ ...message, ...patch })),
-    appendTextDelta: (sessionId, messageId, text) =>
-      growMessage(sessionId, messageId, (message) => appendText(message, text)),
-    appendThinkingDelta: (sessionId, messageId, text) =>
-      growMessage(sessionId, messageId, (message) => appendThinking(message, text, Date.now())),
-    setThinkingEncryptedContent(sessionId, messageId, encryptedContent, provider) {
-      const encrypted = { encryptedContent, encryptedContentProvider: provider }
-      if (!encryptedContent) return
-      growMessage(sessionId, messageId, (message) => setEncryptedThinking(message, encrypted, Date.now()))
-    },
-    completeThinking: (sessionId, messageId) =>
-      settleMessage(sessionId, messageId, (message) => completeThinking(message, Date.now())),
-    appendToolUse: (sessionId, messageId, toolUse) =>
-      settleMessage(sessionId, messageId, (message) => appendToolUse(message, toolUse)),
-    updateToolUseInput: (sessionId, messageId, toolUseId, input) =>
-      growMessage(sessionId, messageId, (message) => setToolUseInput(message, toolUseId, input)),
-
-    removeLastAssistantMessage(sessionId) {
-      const session = find(sessionId)
-      const index = session ? findLastAnswer(session.messages) : -1
-      if (!session || index < 0) return null
-      cutSession(session, index)
-      return findLastUserText(get().getSessionMessages(sessionId))
-    },
-    removeLastUserMessage(sessionId) {
-      const session = find(sessionId)
-      if (session?.messages.at(-1)?.role === 'user') cutSession(session, session.messages.length - 1)
-    },
-    truncateMessagesFrom(sessionId, index) {
-      const session = find(sessionId)
-      if (!session?.messages[index]) return
-      cutSession(session, index)
-      editSession(sessionId, { updatedAt: Date.now() })
-    },
-    replaceSessionMessages(sessionId, messages) {
-      set((state) => changeSession(state, sessionId, (session) => replaceMessages(session, messages)))
-      const session = find(sessionId)
-      if (!session) return
-      database.replaceMessages(session)
-      editSession(sessionId, { updatedAt: Date.now() })
-    },
-
-    sanitizeToolErrorsForResend(sessionId) {
-      const { messages, changed } = sanitizeToolBlocksForResend(get().getSessionMessages(sessionId))
-      if (changed) get().replaceSessionMessages(sessionId, messages)
-    },
-    stripOldSystemReminders(sessionId) {
-      const before = get().getSessionMessages(sessionId)
-      const messages = before.map(stripSystemReminders)
-      const changed = messages.filter((message, index) => message !== before[index])
-      if (!changed.length) return
-      patchSession(sessionId, { messages })
-      for (const message of changed) database.updateMessage(sessionId, message)
-      editSession(sessionId, { updatedAt: Date.now() })
-    },
+    ...createMessageActions(set, edits),
   }
 })
 
@@ -373,9 +218,6 @@ useChatStore.subscribe(({ activeSessionId }, previous) => {
 })
 
 const isOfBot = ({ pluginId }: Session) => pluginId !== undefined
-
-/** One and the same list, so that nobody redraws for it. */
-const NO_MESSAGES: UnifiedMessage[] = []
 
 /** An empty list would look as if everything were lost. */
 function offerRetry(error: unknown, retry: () => Promise<void>): void {

@@ -1,0 +1,130 @@
+/** What happens to the messages of a conversation, from the first piece of an answer to its removal. */
+import type { EncryptedContentProvider, ToolUseBlock, UnifiedMessage } from '../../lib/api/messages.ts'
+import { sanitizeToolBlocksForResend, stripSystemReminders } from './clean-up.ts'
+import {
+  appendText,
+  appendThinking,
+  appendToolUse,
+  completeThinking,
+  setEncryptedThinking,
+  setToolUseInput,
+} from './content.ts'
+import type { Edits, SetChatState } from './edits.ts'
+import { changeSession, setStreamingMessage } from './state.ts'
+import { addMessage, findLastAnswer, findLastUserText, replaceMessages } from './transcript.ts'
+
+export interface MessageActions {
+  getSessionMessages(sessionId: string): UnifiedMessage[]
+
+  setStreamingMessageId(sessionId: string, messageId: string | null): void
+  addMessage(sessionId: string, message: UnifiedMessage): void
+  updateMessage(sessionId: string, messageId: string, patch: Partial<UnifiedMessage>): void
+  appendTextDelta(sessionId: string, messageId: string, text: string): void
+  appendThinkingDelta(sessionId: string, messageId: string, text: string): void
+  setThinkingEncryptedContent(
+    sessionId: string,
+    messageId: string,
+    encryptedContent: string,
+    provider: EncryptedContentProvider,
+  ): void
+  completeThinking(sessionId: string, messageId: string): void
+  appendToolUse(sessionId: string, messageId: string, toolUse: ToolUseBlock): void
+  updateToolUseInput(
+    sessionId: string,
+    messageId: string,
+    toolUseId: string,
+    input: ToolUseBlock['input'],
+  ): void
+
+  /** Removes the last answer and all that follows it; answers the text that it was an answer to. */
+  removeLastAssistantMessage(sessionId: string): string | null
+  removeLastUserMessage(sessionId: string): void
+  /** Removes the message at this position and all later ones. */
+  truncateMessagesFrom(sessionId: string, index: number): void
+  replaceSessionMessages(sessionId: string, messages: UnifiedMessage[]): void
+  /** Removes tool calls that failed or were cut off. */
+  sanitizeToolErrorsForResend(sessionId: string): void
+  stripOldSystemReminders(sessionId: string): void
+}
+
+/** One and the same list, so that nobody redraws for it. */
+const NO_MESSAGES: UnifiedMessage[] = []
+
+export function createMessageActions(set: SetChatState, edits: Edits): MessageActions {
+  const { find, database, patchSession, editSession, growMessage, settleMessage, cutSession } = edits
+  const getSessionMessages = (sessionId: string) => find(sessionId)?.messages ?? NO_MESSAGES
+
+  const replaceSessionMessages = (sessionId: string, messages: UnifiedMessage[]) => {
+    set((state) => changeSession(state, sessionId, (session) => replaceMessages(session, messages)))
+    const session = find(sessionId)
+    if (!session) return
+    database.replaceMessages(session)
+    editSession(sessionId, { updatedAt: Date.now() })
+  }
+
+  return {
+    getSessionMessages,
+    replaceSessionMessages,
+
+    setStreamingMessageId: (sessionId, messageId) =>
+      set((state) => setStreamingMessage(state, sessionId, messageId)),
+
+    addMessage(sessionId, message) {
+      const sortOrder = find(sessionId)?.messageCount ?? 0
+      const updatedAt = Date.now()
+      set((state) => changeSession(state, sessionId, (session) => addMessage(session, message, updatedAt)))
+      database.addMessage(sessionId, message, sortOrder)
+      database.updateSession(sessionId, { updatedAt })
+    },
+
+    updateMessage: (sessionId, messageId, patch) =>
+      settleMessage(sessionId, messageId, (message) => ({ ...message, ...patch })),
+    appendTextDelta: (sessionId, messageId, text) =>
+      growMessage(sessionId, messageId, (message) => appendText(message, text)),
+    appendThinkingDelta: (sessionId, messageId, text) =>
+      growMessage(sessionId, messageId, (message) => appendThinking(message, text, Date.now())),
+    setThinkingEncryptedContent(sessionId, messageId, encryptedContent, provider) {
+      const encrypted = { encryptedContent, encryptedContentProvider: provider }
+      if (!encryptedContent) return
+      growMessage(sessionId, messageId, (message) => setEncryptedThinking(message, encrypted, Date.now()))
+    },
+    completeThinking: (sessionId, messageId) =>
+      settleMessage(sessionId, messageId, (message) => completeThinking(message, Date.now())),
+    appendToolUse: (sessionId, messageId, toolUse) =>
+      settleMessage(sessionId, messageId, (message) => appendToolUse(message, toolUse)),
+    updateToolUseInput: (sessionId, messageId, toolUseId, input) =>
+      growMessage(sessionId, messageId, (message) => setToolUseInput(message, toolUseId, input)),
+
+    removeLastAssistantMessage(sessionId) {
+      const session = find(sessionId)
+      const index = session ? findLastAnswer(session.messages) : -1
+      if (!session || index < 0) return null
+      cutSession(session, index)
+      return findLastUserText(getSessionMessages(sessionId))
+    },
+    removeLastUserMessage(sessionId) {
+      const session = find(sessionId)
+      if (session?.messages.at(-1)?.role === 'user') cutSession(session, session.messages.length - 1)
+    },
+    truncateMessagesFrom(sessionId, index) {
+      const session = find(sessionId)
+      if (!session?.messages[index]) return
+      cutSession(session, index)
+      editSession(sessionId, { updatedAt: Date.now() })
+    },
+
+    sanitizeToolErrorsForResend(sessionId) {
+      const { messages, changed } = sanitizeToolBlocksForResend(getSessionMessages(sessionId))
+      if (changed) replaceSessionMessages(sessionId, messages)
+    },
+    stripOldSystemReminders(sessionId) {
+      const before = getSessionMessages(sessionId)
+      const messages = before.map(stripSystemReminders)
+      const changed = messages.filter((message, index) => message !== before[index])
+      if (!changed.length) return
+      patchSession(sessionId, { messages })
+      for (const message of changed) database.updateMessage(sessionId, message)
+      editSession(sessionId, { updatedAt: Date.now() })
+    },
+  }
+}
