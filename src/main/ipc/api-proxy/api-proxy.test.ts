@@ -98,14 +98,15 @@ test.each(ROADS)(
   '%s: a body arrives in its pieces, a split character with its last byte',
   async (_name, useSystemProxy) => {
     let received = ''
+    let sendRest = () => undefined as void
     answer = async (request, response) => {
       received = `${request.method} ${request.headers['content-length']} ${await request.toArray()}`
       const bytes = Buffer.from('a漢b')
       response.write(bytes.subarray(0, 2))
-      setTimeout(() => response.end(bytes.subarray(2)), 30)
+      sendRest = () => void (response.writableEnded || response.end(bytes.subarray(2)))
     }
     const request = { ...post(), useSystemProxy }
-    expect(await stream(request)).toEqual([
+    expect(await stream(request, app, () => sendRest())).toEqual([
       { streamChunk: { data: 'a' } },
       { streamChunk: { data: '漢b' } },
       { streamEnd: {} },

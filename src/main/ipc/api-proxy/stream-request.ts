@@ -4,6 +4,7 @@ import type { StreamRequest } from '#shared/services/api-proxy.ts'
 import type { Channel } from '../../channel/channel.ts'
 import { describeFailure, isSetUpFailure } from '../../http/failure.ts'
 import { send } from '../../http/send.ts'
+import { gatherText } from './gather-text.ts'
 import { createRedactor, loggableUrl } from './log-text.ts'
 import { extractCodexQuota } from './quota.ts'
 import { startTimeOuts } from './time-outs.ts'
@@ -40,15 +41,18 @@ export async function streamRequest(
     const log = request.useSystemProxy ? startResponseLog(requestId, redact) : undefined
     log?.began(statusCode, headers['content-type'])
     if (statusCode >= 200 && statusCode < 300) {
-      await readText(body, (data) => {
-        idle.restart()
-        if (!data) return
-        log?.received(data)
+      const pieces = gatherText((data) => {
         emit('ApiProxy.streamChunk', { requestId, data })
         if (!isBehind()) return
         body.pause()
         void whenTaken().then(() => body.resume())
       })
+      await readText(body, (data) => {
+        idle.restart()
+        if (!data) return
+        log?.received(data)
+        pieces.add(data)
+      }).finally(pieces.flush)
       log?.ended()
       emit('ApiProxy.streamEnd', { requestId })
     } else {

@@ -81,12 +81,15 @@ export function ScaleIn({ delay = 0, ...rest }: PresetProps) {
   )
 }
 
-/** For what fills its container: the old one leaves upwards before the new one comes from below. */
+/**
+ * For what fills its container: the old one leaves upwards before the new one comes from below. No filter stays behind,
+ * not even one that does nothing: without a graphics card each later frame of the whole page would cost ten times more.
+ */
 export function PageTransition({ style, ...rest }: BoxProps) {
   return (
     <motion.div
       initial={{ opacity: 0, y: 20, filter: 'blur(5px)' }}
-      animate={{ opacity: 1, y: 0, filter: 'blur(0px)' }}
+      animate={{ opacity: 1, y: 0, filter: 'blur(0px)', transitionEnd: { filter: 'none' } }}
       exit={{ opacity: 0, y: -20, filter: 'blur(5px)' }}
       transition={{ type: 'spring', stiffness: 260, damping: 20, mass: 0.8 }}
       style={{ width: '100%', height: '100%', ...style }}
