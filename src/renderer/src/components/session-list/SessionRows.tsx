@@ -1,4 +1,5 @@
-import { type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { type MouseEvent, useCallback, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ListedSession } from '../../stores/chat/session-list.ts'
@@ -14,9 +15,6 @@ import { findRunningWork } from './running-work.ts'
 import { SessionRow } from './SessionRow.tsx'
 import { sessionMenu } from './session-menu.tsx'
 import { readSessionId, useLines } from './use-lines.ts'
-
-/** A second click within this time renames instead. */
-const DOUBLE_CLICK_MS = 200
 
 interface SessionRowsProps {
   sessions: ListedSession[]
@@ -37,16 +35,18 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
   const [deleted, setDeleted] = useState<ListedSession>()
   /** The one that the menu was opened on. */
   const [target, setTarget] = useState<ListedSession>()
-  const { choose, cancel } = useChoice()
+  const { choose, takeBack } = useChoice()
 
   const groups = useMemo(() => groupSessions(sessions), [sessions])
   const { area, height, shown, entryId, keys } = useLines(groups, found, activeId)
+  /** A row begins it by a double click, and ends it. */
   const edit = useCallback(
     (id: string | undefined) => {
-      cancel()
+      // At once, because the composer of the conversation that comes back takes the focus.
+      if (id) flushSync(takeBack)
       setEditedId(id)
     },
-    [cancel],
+    [takeBack],
   )
 
   const openMenu = (event: MouseEvent<HTMLElement>) => {
@@ -60,7 +60,7 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
     const { id, messageCount } = target
     const isEmpty = !messageCount && !findRunningWork(id).length
     return sessionMenu(target, {
-      onRename: () => edit(id),
+      onRename: () => setEditedId(id),
       onDelete: () => (isEmpty ? void deleteSession(id) : setDeleted(target)),
     })
   }
@@ -104,17 +104,24 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
   )
 }
 
-/** A click waits whether it becomes a double click; a key does not. */
+/** A click opens at once. A double click only renames, so its second half takes back what the first has opened. */
 function useChoice() {
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const cancel = useCallback(() => clearTimeout(timer.current), [])
-  const choose = useCallback(
-    (id: string, clicks: number) => {
-      cancel()
-      timer.current = setTimeout(() => openSession(id), clicks ? DOUBLE_CLICK_MS : 0)
-    },
-    [cancel],
-  )
-  useEffect(() => cancel, [cancel])
-  return { choose, cancel }
+  const showBefore = useRef<() => void>(undefined)
+  const choose = useCallback((id: string, clicks: number) => {
+    if (clicks > 1) return
+    showBefore.current = rememberView()
+    openSession(id)
+  }, [])
+  const takeBack = useCallback(() => showBefore.current?.(), [])
+  return { choose, takeBack }
+}
+
+/** What stands beside a conversation closes with it, so the whole window is remembered. */
+function rememberView(): () => void {
+  const { activeSessionId } = useChatStore.getState()
+  const window = useUIStore.getState()
+  return () => {
+    useChatStore.getState().setActiveSession(activeSessionId)
+    useUIStore.setState(window)
+  }
 }
