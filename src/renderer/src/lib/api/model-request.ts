@@ -1,6 +1,7 @@
 /** What the wire formats share in building a request and sending it. */
 import type { UnifiedMessage } from './messages.ts'
 import type { ProviderConfig, StreamEvent } from './provider.ts'
+import { refusePictures } from './refused-pictures.ts'
 import { refuseReasoning } from './refused-reasoning.ts'
 import { describeRequest } from './request-debug.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
@@ -21,7 +22,7 @@ export function baseAddress(
 /** Gives at its end whether the answer had begun and stopped in the middle. */
 export type AnswerReader = AsyncGenerator<StreamEvent, { isBrokenOff: boolean }>
 
-/** Builds the request again, and sends it once more, when the server refuses the reasoning in it. */
+/** Builds the request again, and sends it once more, when the server refuses reasoning or pictures in it. */
 export async function* sendRequest(
   messages: UnifiedMessage[],
   buildRequest: () => ModelRequest,
@@ -41,7 +42,9 @@ export async function* sendRequest(
         yield { type: 'error', error: { type: 'broken_off', message: 'The answer broke off' } }
       return
     } catch (error) {
-      if (!(error instanceof ApiStreamError && refuseReasoning(messages, error.message))) throw error
+      if (!(error instanceof ApiStreamError)) throw error
+      const { message } = error
+      if (!refuseReasoning(messages, message) && !refusePictures(messages, message)) throw error
     }
   }
 }

@@ -253,3 +253,23 @@ test.each([
     expect(page.model.requests.length - before).toBe(count)
   }
 })
+
+test.each([
+  ['anthropic', 'This model does not support image input'],
+  ['openai-chat', 'unknown variant `image_url`, expected `text`'],
+  ['openai-responses', 'The model has no vision.'],
+] as const)('%s: pictures are named in a text once they were refused', async (type, message) => {
+  const data = 'iVBORw0KGgo='
+  const picture = { type: 'image', source: { type: 'base64', mediaType: 'image/png', data } } as const
+  const messages = [userSays([picture, { type: 'text', text: 'What is this?' }])]
+  const before = page.model.requests.length
+  page.model.setScript(({ body }) =>
+    JSON.stringify(body).includes(data) ? [{ status: 400, body: { error: { message } } }] : [{ text: 'Yes' }],
+  )
+  for (const count of [2, 3]) {
+    const events = await page.ask(type, { messages })
+    expect(events).toContainEqual({ type: 'text_delta', text: 'Yes' })
+    expect(page.model.requests.length - before).toBe(count)
+  }
+  expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain('Image left out')
+})
