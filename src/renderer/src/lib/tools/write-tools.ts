@@ -75,8 +75,8 @@ export const editHandler: ToolHandler = {
     if (old.error !== undefined) throw new Error(old.error)
 
     const changed = applyEdit(old.content, { oldText, newText, isEverywhere })
-    if (changed === undefined && !isEverywhere) throw new Error('old_string not found in file')
-    return save(path, old.content, changed ?? old.content, context)
+    if (changed === undefined) throw new Error('old_string not found in file')
+    return save(path, old.content, changed, context)
   },
 
   requiresApproval: needsWriteApproval,
