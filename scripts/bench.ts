@@ -20,7 +20,7 @@ const now = () => performance.timeOrigin + performance.now()
 // As in a start by npm: a host that compiles its modules itself takes 30 MB more.
 process.env.NODE_COMPILE_CACHE ??= fileURLToPath(new URL('../node_modules/.cache/node', import.meta.url))
 
-report('npm start to the first picture of the page', await measureStart(), 1500, 'ms')
+report('npm start to a page that takes input', await measureStart(), 1200, 'ms')
 
 const model = await startModelServer()
 model.nameConversations('Named')
@@ -31,10 +31,10 @@ try {
   const page = await openWindow(browser, app.address)
   await page.getByRole('textbox').waitFor()
 
-  report('Enter to the request at the model server', await measureSending(page), 10, 'ms')
+  report('Enter to the request, with prompt and tools', await measureSending(page), 10, 'ms')
   report('a piece of text to its paint', await measurePieces(page), 50, 'ms')
   report('longest frame, 20,000 words at 2,000 a second', await measureLongAnswer(page), 50, 'ms')
-  report('opening a session of 2,000 messages', await measureOpening(page), 300, 'ms')
+  report('opening a session of 2,000 messages', await measureOpening(page), 150, 'ms')
   const rounds = await measureRounds(page)
   report('a round of tool calls beside model and tool, first', median(rounds.slice(0, 9)), 5, 'ms')
   report('the same, hundredth', median(rounds.slice(-9)), 5, 'ms')
@@ -42,7 +42,7 @@ try {
   const stored = await measureStoring(app)
   report('storing the first round of tool calls', median(stored.slice(0, 5)), 5, 'ms')
   report('storing the hundredth', median(stored.slice(-5)), 5, 'ms')
-  report("the host's memory", hostMemory(app), 120, 'MB')
+  report("the host's memory", hostMemory(app), 110, 'MB')
 } finally {
   await Promise.all([browser.close(), model.close(), app.close()])
 }
@@ -116,6 +116,7 @@ async function send(page: Page, text: string) {
 }
 
 async function measureSending(page: Page): Promise<number> {
+  await page.getByRole('button', { name: 'Agent', exact: true }).click()
   const durations: number[] = []
   for (let round = 0; round < 7; round++) {
     model.setScript([{ text: `answer ${round}` }])
@@ -132,6 +133,7 @@ async function measureSending(page: Page): Promise<number> {
     await page.getByText(`answer ${round}`).waitFor()
     await page.getByRole('button', { name: /Enter/ }).waitFor()
   }
+  await page.getByRole('button', { name: 'Short', exact: true }).click()
   return median(durations)
 }
 
@@ -209,8 +211,10 @@ function measureOpening(page: Page): Promise<number> {
   )
 }
 
-/** What a run of many rounds with inputs of 4 KB waits for, as the page's own modules do it. */
-/** From the end of the model's answer to its next request. The tool is one that nobody has, so it takes no time. */
+/**
+ * From the end of the model's answer to its next request. The tool is one that nobody has, so it takes no time; its
+ * input has arrived by then, since no model writes thousands of letters in a moment.
+ */
 async function measureRounds(page: Page): Promise<number[]> {
   const answered: number[] = []
   const asked: number[] = []
@@ -221,7 +225,7 @@ async function measureRounds(page: Page): Promise<number[]> {
       answered.push(now())
       return ''
     }
-    return [{ tool: 'Nothing', input: { text: 'x'.repeat(4000) } }, { text: end }]
+    return [{ tool: 'Nothing', input: { text: 'x'.repeat(4000) } }, { delay: 100 }, { text: end }]
   })
   await page.getByRole('button', { name: 'Agent', exact: true }).click()
   await send(page, 'Go')
@@ -229,6 +233,7 @@ async function measureRounds(page: Page): Promise<number[]> {
   return answered.map((time, index) => (asked[index + 1] ?? 0) - time)
 }
 
+/** What a run with inputs of 4 KB waits for in each round, as the page's own modules do it. */
 async function measureStoring(app: Application): Promise<number[]> {
   openPage(app.address)
   const { useChatStore } = await import('#renderer/stores/chat-store.ts')
