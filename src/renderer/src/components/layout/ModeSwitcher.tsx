@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
-import { focusComposer } from '../chat/composer-field.ts'
+import { focusComposer } from '../chat/composer/composer-field.ts'
 import { SegmentedControl } from '../ui/RadioGroup.tsx'
 import { shownModes } from './modes.ts'
 

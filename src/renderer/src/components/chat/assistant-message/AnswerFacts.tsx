@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
+import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
 import type { TokenUsage } from '../../../lib/api/messages.ts'
 import { calculateCost, formatCost, formatTokens, type ModelPrices } from '../../../lib/api/usage.ts'
-import { useDebouncedTokens } from '../use-token-estimate.ts'
 import { formatMs } from './durations.ts'
 
 export interface AnswerFactsProps {

@@ -5,7 +5,7 @@ import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Notice } from '../../ui/Notice.tsx'
-import { focusComposer } from '../composer-field.ts'
+import { focusComposer } from './composer-field.ts'
 
 interface ComposerNoticesProps {
   needsFolder: boolean

@@ -2,7 +2,7 @@ import type { ClipboardEvent, KeyboardEvent, Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { isComposing, isSubmitKey } from '../../ui/typing-keys.ts'
-import { COMPOSER_FIELD } from '../composer-field.ts'
+import { COMPOSER_FIELD } from './composer-field.ts'
 import { LONGEST_IN_FIELD } from './drafts.ts'
 import { isPicture } from './image-attachments.ts'
 

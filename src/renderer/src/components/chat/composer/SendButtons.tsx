@@ -1,12 +1,12 @@
 import { SendHorizontal, Square, Trash2 } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
 import { endSessionWork } from '../../../lib/agent/run-control.ts'
 import { formatTokens } from '../../../lib/api/usage.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { confirm } from '../../ui/confirm.ts'
 import { Tooltip } from '../../ui/Tooltip.tsx'
-import { useDebouncedTokens } from '../use-token-estimate.ts'
 import { ContextRing } from './ContextRing.tsx'
 import type { Draft } from './drafts.ts'
 

@@ -1,6 +1,7 @@
 import { FileText } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useFollowEnd } from '../../../hooks/use-follow-end.ts'
 import type { Tone } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
@@ -8,7 +9,6 @@ import { Plate } from '../../ui/Plate.tsx'
 import { LazySyntaxHighlighter } from '../code/LazySyntaxHighlighter.tsx'
 import { detectLang } from '../code/languages.ts'
 import { countLines } from '../tool-call/tool-input.ts'
-import { useFollowEnd } from '../use-follow-end.ts'
 import './file-change.css'
 
 const SHORT_LINES = 50

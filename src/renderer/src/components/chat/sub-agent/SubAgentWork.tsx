@@ -2,11 +2,11 @@ import { Wrench, Zap } from 'lucide-react'
 import { createElement } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toolCards } from '../../../features/tool-cards.ts'
+import { useFollowEnd } from '../../../hooks/use-follow-end.ts'
 import { Spinner } from '../../ui/Spinner.tsx'
 import { Step } from '../../ui/Step.tsx'
 import { MarkdownContent } from '../markdown/MarkdownContent.tsx'
 import { ToolCallCard } from '../tool-call/ToolCallCard.tsx'
-import { useFollowEnd } from '../use-follow-end.ts'
 import type { SubAgentRunView } from './sub-agent-run.ts'
 
 interface SubAgentWorkProps {

@@ -4,9 +4,9 @@ import { useUIStore } from '../../../stores/ui-store.ts'
 import { modes } from '../../layout/modes.ts'
 import { Button } from '../../ui/Button.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
-import { fillComposer } from '../composer-field.ts'
+import { fillComposer } from '../composer/composer-field.ts'
+import { modeHints } from '../home/mode-hints.ts'
 import { ShortcutHints } from '../home/ShortcutHints.tsx'
-import { modeHints } from '../mode-hints.ts'
 
 /** A conversation in which nothing has been said yet. */
 export function EmptyConversation() {

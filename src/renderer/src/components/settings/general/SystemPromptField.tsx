@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
+import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
 import { formatTokens } from '../../../lib/api/usage.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
-import { useDebouncedTokens } from '../../chat/use-token-estimate.ts'
 import { Field } from '../../ui/Field.tsx'
 import { Textarea } from '../../ui/Textarea.tsx'
 

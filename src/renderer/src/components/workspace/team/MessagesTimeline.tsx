@@ -1,8 +1,8 @@
 import { ArrowRight } from 'lucide-react'
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useFollowEnd } from '../../../hooks/use-follow-end.ts'
 import type { TeamMessage } from '../../../stores/team/teams.ts'
-import { useFollowEnd } from '../../chat/use-follow-end.ts'
 import { Badge } from '../../ui/Badge.tsx'
 
 export const MessagesTimeline = memo(function MessagesTimeline({ messages }: { messages: TeamMessage[] }) {

@@ -1,5 +1,5 @@
 /** What a tool gave back, for the cards that show it. */
-import type { ToolResultContent } from '../../lib/api/messages.ts'
+import type { ToolResultContent } from '../../../lib/api/messages.ts'
 
 /** Undefined when there is no text, as in a list of pictures. */
 export function outputAsString(output: ToolResultContent | undefined): string | undefined {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { estimateTokens } from '../../lib/api/token-estimate.ts'
+import { estimateTokens } from '../lib/api/token-estimate.ts'
 
 /** Follows a text that is being typed or that grows: it is counted once it has rested. 0 until then. */
 export function useDebouncedTokens(text: string, delay = 300): number {

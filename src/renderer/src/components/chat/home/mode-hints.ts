@@ -1,6 +1,6 @@
 /** What is said, and proposed, to someone who has not written anything yet. */
-import type { messageList } from '../../locales/en/chat/message-list.ts'
-import type { WorkMode } from '../../stores/ui-store.ts'
+import type { messageList } from '../../../locales/en/chat/message-list.ts'
+import type { WorkMode } from '../../../stores/ui-store.ts'
 
 type TextKey = keyof typeof messageList
 

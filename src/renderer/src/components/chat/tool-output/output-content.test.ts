@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ToolResultContent } from '../../lib/api/messages.ts'
-import { EXPAND_TOOLS, hasImageBlocks, outputAsString } from './tool-output.ts'
+import type { ToolResultContent } from '../../../lib/api/messages.ts'
+import { EXPAND_TOOLS, hasImageBlocks, outputAsString } from './output-content.ts'
 
 const text = (content: string) => ({ type: 'text' as const, text: content })
 const image = { type: 'image' as const, source: { url: 'https://localhost/a.png' } }
