@@ -1,6 +1,7 @@
 import { CircleCheck, CircleX, FileCode, FilePen, FilePlus, FileX, LoaderCircle } from 'lucide-react'
 import { memo } from 'react'
 import { useTranslation } from 'react-i18next'
+import { shortName } from '../../preview/file-name.ts'
 import { Badge, type Tone } from '../../ui/Badge.tsx'
 import { Plate } from '../../ui/Plate.tsx'
 import { Step, StepError } from '../../ui/Step.tsx'
@@ -37,7 +38,7 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
       <Step
         tone={status === 'error' ? 'danger' : tone}
         mark={<Icon aria-hidden />}
-        name={path ? <span title={path}>{fileName(path)}</span> : <i>{t('toolCall.receivingArgs')}</i>}
+        name={path ? <span title={path}>{shortName(path)}</span> : <i>{t('toolCall.receivingArgs')}</i>}
         isFile={path !== ''}
         summary={path && <span title={path}>{shortPath(path)}</span>}
         badge={
@@ -127,5 +128,3 @@ function toneOf(status: ToolCallView['status']): Tone | undefined {
   if (status === 'running') return 'info'
   return status === 'error' ? 'danger' : undefined
 }
-
-const fileName = (path: string) => path.split(/[\\/]/).at(-1) || path
