@@ -25,6 +25,10 @@ export interface CellText {
   end: number
 }
 
+/** As far as sheets go. A file may say anything, and each row takes a little memory even when it is empty. */
+const MOST_ROWS = 1_048_576
+const MOST_COLUMNS = 16_384
+
 /** Takes texts and cells in any order. */
 export function createPacker() {
   const pieces: string[] = []
@@ -37,7 +41,8 @@ export function createPacker() {
       return { start: length - text.length, end: length }
     },
     addCell(row: number, column: number, text: CellText) {
-      if (text.end > text.start) cells.push({ row, column, text })
+      if (text.end === text.start || row >= MOST_ROWS || column >= MOST_COLUMNS) return
+      cells.push({ row, column, text })
     },
     pack: () => packCells(cells, pieces.join('')),
   }

@@ -7,6 +7,9 @@ import { readXlsx, readXlsxSheet, saveXlsx } from './xlsx.ts'
 /** The first bytes of any archive. */
 const ARCHIVE = 0x504b
 
+/** In memory a workbook is several times as large. */
+const LARGEST_FILE = 200 * 1024 * 1024
+
 addEventListener('message', async ({ data }: MessageEvent<WorkerRequest<WorkbookRequest>>) => {
   if ('isOver' in data) return
   let answer: WorkbookAnswer
@@ -21,6 +24,7 @@ addEventListener('message', async ({ data }: MessageEvent<WorkerRequest<Workbook
 })
 
 async function answerRequest(request: WorkbookRequest): Promise<WorkbookAnswer> {
+  if (request.file.size > LARGEST_FILE) throw new Error('This workbook is larger than 200 MB.')
   const bytes = await request.file.arrayBuffer()
   const isArchive = bytes.byteLength > 2 && new DataView(bytes).getUint16(0) === ARCHIVE
   // The package behind the older formats is large.

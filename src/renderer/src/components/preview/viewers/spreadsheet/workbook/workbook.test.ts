@@ -39,7 +39,7 @@ test('the values of each sheet as they are stored', async () => {
 })
 
 test('two cells far apart do not fill the space between them', async () => {
-  const far = `<worksheet><sheetData><row r="1"><c r="A1"><v>1</v></c></row><row r="1048576"><c r="XFD1048576"><v>2</v></c></row></sheetData></worksheet>`
+  const far = `<worksheet><sheetData><row r="1"><c r="A1"><v>1</v></c></row><row r="1048576"><c r="XFD1048576"><v>2</v></c></row><row r="4000000000"><c><v>3</v></c></row></sheetData></worksheet>`
   const { firstSheet } = await readXlsx(bytesOf(await makeWorkbook({ [SHEET]: far })))
   const { rowCount, columnCount, cell } = unpackSheet(firstSheet)
   expect([rowCount, columnCount, cell(1048575, 16383)]).toEqual([1048576, 16384, '2'])
