@@ -82,11 +82,15 @@ test('a program is started with its secrets and found by the user’s own PATH; 
 
 test('a program that cannot start shows its command, exit code and last lines', async () => {
   app = await startApplication()
-  await add({ command: 'sh', args: ['-c', 'echo looking; echo no such package >&2; exit 7'] })
+  await add({
+    command: 'sh',
+    args: ['-c', 'echo looking; echo no such package for $KEY >&2; exit 7'],
+    env: { KEY: 'geheim-123' },
+  })
   expect(await app.invoke('McpService.connectServer', 'test')).toEqual({
     success: false,
     error: expect.stringMatching(
-      /^sh -c .* ended with exit code 7\n(looking\nno such package|no such package\nlooking)$/,
+      /^sh -c .* ended with exit code 7\n(looking\nno such package for \*\*\*|no such package for \*\*\*\nlooking)$/,
     ),
   })
   await app.invoke('McpService.updateServer', {

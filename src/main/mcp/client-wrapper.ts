@@ -13,6 +13,7 @@ import type {
   McpToolInfo,
 } from '#shared/services/mcp.ts'
 import { userEnvironment } from '../commands/user-environment.ts'
+import { createRedactor } from '../http/log-text.ts'
 import { unlessAborted } from '../unless-aborted.ts'
 import { fetchAllPrompts, fetchAllResources, fetchAllTools } from './capabilities.ts'
 import { hostFetch } from './host-fetch.ts'
@@ -40,6 +41,7 @@ export class McpClientWrapper {
   readonly #onLost: () => void
   readonly #disconnected = new AbortController()
   readonly #tag: string
+  readonly #hideSecrets: (text: string) => string
   #connection: { client: Client; transport: Transport } | undefined
   #attempt: Promise<void> | undefined
 
@@ -47,6 +49,8 @@ export class McpClientWrapper {
     this.config = config
     this.#onLost = onLost
     this.#tag = `[MCP:${config.name}]`
+    const { url = '', headers, env } = config
+    this.#hideSecrets = createRedactor({ url, headers: { ...env, ...headers } })
   }
 
   /** Once `before` has settled. */
@@ -93,6 +97,7 @@ export class McpClientWrapper {
     try {
       return await connection.client.request({ method, params }, ResultSchema, limits)
     } catch (error) {
+      this.#clean(error)
       // The program has ended in the middle of its work.
       if (this.isLost && this.error) throw new Error(this.error, { cause: error })
       throw error
@@ -116,6 +121,7 @@ export class McpClientWrapper {
         this.usedFallback = true
       }
     } catch (error) {
+      this.#clean(error)
       await this.#cleanUp()
       if (!this.#disconnected.signal.aborted) {
         this.status = 'error'
@@ -170,11 +176,16 @@ export class McpClientWrapper {
     return new StreamableHTTPClientTransport(new URL(url), options)
   }
 
+  /** Some servers repeat in their refusal what they were given, and the model reads it as well. */
+  #clean(error: unknown): void {
+    if (error instanceof Error) error.message = this.#hideSecrets(error.message)
+  }
+
   #lose(transport: Transport): void {
     if (this.#connection?.transport !== transport || this.status !== 'connected') return
     this.isLost = true
     this.status = 'error'
-    this.error = transport instanceof StdioTransport ? transport.describe() : CLOSED
+    this.error = transport instanceof StdioTransport ? this.#hideSecrets(transport.describe()) : CLOSED
     console.warn(this.#tag, 'Connection lost:', this.error)
     this.#onLost()
   }

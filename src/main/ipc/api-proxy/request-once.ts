@@ -1,7 +1,7 @@
 import type { HttpAnswer, HttpRequest } from '#shared/services/api-proxy.ts'
 import { describeFailure, isSetUpFailure } from '../../http/failure.ts'
+import { createRedactor, loggableUrl } from '../../http/log-text.ts'
 import { send } from '../../http/send.ts'
-import { createRedactor, loggableUrl } from './log-text.ts'
 
 const LIMIT_MS = 15_000
 

@@ -12,7 +12,10 @@ export function loggableUrl(url: string): string {
 const CREDENTIAL_HEADER = /auth|key|token|secret|cookie/i
 
 /** Hides the request's own credentials in a text that came from its server. */
-export function createRedactor({ url, headers }: HttpRequest): (text: string) => string {
+export function createRedactor({
+  url,
+  headers,
+}: Pick<HttpRequest, 'url' | 'headers'>): (text: string) => string {
   const secrets = Object.entries(headers)
     .filter(([name]) => CREDENTIAL_HEADER.test(name))
     .map(([, value]) => String(value).replace(/^\w+ /, ''))
