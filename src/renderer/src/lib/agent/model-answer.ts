@@ -26,7 +26,8 @@ interface OpenCall {
   id: string
   name: string
   args: string
-  shownAt: number
+  /** When its input is looked at again. */
+  nextLook: number
 }
 
 /** An error that the service reports within its answer. */
@@ -41,6 +42,8 @@ export class ProviderRequestError extends Error {
 
 /** A long input comes in thousands of pieces, and each look at it reads it from the beginning. */
 const INPUT_SHOWN_EVERY_MS = 100
+/** Some take long to read. They get this part of the time, and the window the rest. */
+const SHARE_OF_READING = 1 / 10
 
 export const startAnswer = (): ModelAnswer => ({
   message: { id: nanoid(), role: 'assistant', content: '', createdAt: Date.now() },
@@ -60,7 +63,7 @@ export async function* readAnswer(
   let current: OpenCall | undefined
 
   const start = (serverId: string, name: string): AgentEvent => {
-    current = { id: claimToolCallId(serverId), name, args: '', shownAt: 0 }
+    current = { id: claimToolCallId(serverId), name, args: '', nextLook: 0 }
     open.set(serverId, current)
     return { type: 'tool_use_streaming_start', toolCallId: current.id, toolName: name }
   }
@@ -100,9 +103,10 @@ export async function* readAnswer(
         const call = open.get(event.toolCallId ?? '') ?? current
         if (!call) break
         call.args += event.argumentsDelta
-        if (performance.now() - call.shownAt < INPUT_SHOWN_EVERY_MS) break
-        call.shownAt = performance.now()
+        const now = performance.now()
+        if (now < call.nextLook) break
         const partialInput = parseToolInputSnapshot(call.args, call.name)
+        call.nextLook = now + Math.max(INPUT_SHOWN_EVERY_MS, (performance.now() - now) / SHARE_OF_READING)
         if (partialInput) yield { type: 'tool_use_args_delta', toolCallId: call.id, partialInput }
         break
       }

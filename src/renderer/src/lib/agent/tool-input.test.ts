@@ -26,6 +26,7 @@ test.each<[string, string, string, object | undefined]>([
 
 test.each<[string, string, object | undefined, object | undefined]>([
   ['a file that ends too early', '{"file_path":"/a","content":"hel', {}, undefined],
+  ['brackets without end', `{"a":${'['.repeat(5000)}${']'.repeat(5000)}}`, {}, undefined],
   ['no arguments at all', '', undefined, {}],
   ['what the adapter has read wins', '{"a":2,"b":3}', { a: 1 }, { a: 1, b: 3 }],
   ['an adapter that knows more than its stream', '{"a"', { a: 1 }, { a: 1 }],

@@ -6,12 +6,20 @@ import { type JsonObject, objectOf, parseObject } from '../api/wire-json.ts'
 export function parseToolInputSnapshot(text: string, toolName: string): JsonObject | undefined {
   const loose = toolName === 'Write' ? parseWriteInputLoosely(text) : {}
   const input = { ...loose, ...normalizeParsedToolInput(parsePartial(text)) }
-  return Object.keys(input).length ? input : undefined
+  return Object.keys(input).length && !isNestedDeeper(input, DEEPEST) ? input : undefined
+}
+
+/** A model that got into a loop opens bracket after bracket. Written back as JSON, that fails at some depth. */
+const DEEPEST = 200
+
+function isNestedDeeper(value: unknown, levels: number): boolean {
+  if (typeof value !== 'object' || value === null) return false
+  return !levels || Object.values(value).some((inner) => isNestedDeeper(inner, levels - 1))
 }
 
 /**
  * The input to run a call with: undefined when the text ended before it was whole, since half a file must not
- * be written. An adapter that has read the whole input itself is believed.
+ * be written, and when nobody could use it. An adapter that has read the whole input itself is believed.
  */
 export function completeToolInput(
   text: string,
@@ -19,7 +27,9 @@ export function completeToolInput(
   readByAdapter: JsonObject = {},
 ): JsonObject | undefined {
   const final = normalizeParsedToolInput(readByAdapter)
-  if (parseObject(text)) return { ...parseToolInputSnapshot(text, toolName), ...final }
+  const whole = parseObject(text)
+  if (isNestedDeeper(final, DEEPEST) || isNestedDeeper(whole, DEEPEST)) return undefined
+  if (whole) return { ...parseToolInputSnapshot(text, toolName), ...final }
   return Object.keys(final).length || !text.trim() ? final : undefined
 }
 
