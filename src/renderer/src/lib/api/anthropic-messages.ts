@@ -7,7 +7,7 @@ import { normalizeToolSchema } from './tool-schema.ts'
 export function formatMessages(messages: UnifiedMessage[], needsSignature = false): object[] {
   const sendable = toSendableMessages(messages, {
     takesThinking: (block) => !needsSignature || signatureOf(block) !== undefined,
-    toolCallId: (id) => id.replace(/[^\w-]/g, '_'),
+    toolCallId: (id) => id.replace(/[^\w-]/g, '_').slice(0, 64),
   })
   return sendable.map(({ role, content }) => ({
     role,

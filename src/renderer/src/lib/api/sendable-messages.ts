@@ -48,7 +48,7 @@ function matchCalls(messages: UnifiedMessage[], rules: WireRules): Map<ContentBl
       let id = rules.toolCallId?.(call.id) ?? call.id
       while (usedIds.has(id)) id += '_'
       usedIds.add(id)
-      const name = call.name.replace(/[^\w-]/g, '_') || 'unknown'
+      const name = call.name.replace(/[^\w-]/g, '_').slice(0, 64) || 'unknown'
       return [call, { call: { ...call, id, name }, result: { ...result, toolUseId: id }, answeredAt }]
     }),
   )

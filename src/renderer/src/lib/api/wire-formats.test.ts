@@ -338,3 +338,19 @@ test.each(Object.entries(FORMATS))(
     ])
   },
 )
+
+test.each(Object.keys(FORMATS))(
+  '%s: a call goes back whatever its server and its model have called it',
+  async (name) => {
+    page.model.setScript([{ text: 'Fine' }])
+    const id = 'a b:'.repeat(100)
+    const events = await page.ask(name as ProviderConfig['type'], {
+      messages: [
+        userSays('Hello'),
+        modelSays([{ type: 'tool_use', id, name: 'Read it! '.repeat(100), input: {} }]),
+        userSays([{ type: 'tool_result', toolUseId: id, content: 'Unknown tool' }]),
+      ],
+    })
+    expect(events).toContainEqual({ type: 'text_delta', text: 'Fine' })
+  },
+)
