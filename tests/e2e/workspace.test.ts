@@ -13,6 +13,24 @@ afterAll(() => window.close())
 
 const panelNamed = (name: string) => window.page.getByRole('complementary', { name })
 
+test('the summing up of a long conversation can be stopped', async () => {
+  const { page, model, send } = window
+  for (const answer of ['One', 'Two', 'Three', 'Four']) {
+    model.setScript([{ text: answer }])
+    await send('Go on')
+    await page.getByText(answer, { exact: true }).waitFor()
+  }
+  model.setScript([{ wait: 'forever' }])
+  const before = model.requests.length
+  const panel = panelNamed('Work of the agent')
+  await page.getByRole('tab', { name: 'Context' }).click()
+  await panel.getByRole('button', { name: 'Compress' }).click()
+  await panel.getByRole('button', { name: 'Compress', exact: true }).click()
+  const request = (await model.received(before + 1)).at(-1)
+  await page.getByRole('button', { name: 'Stop (Esc)' }).click()
+  await request?.hungUp
+})
+
 test('a command in the background is watched, answered and stopped beside the conversation', async () => {
   const { page, model, send } = window
   const command = 'while read line; do echo "heard [$line]"; done'

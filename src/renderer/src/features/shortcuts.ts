@@ -23,6 +23,7 @@ import { stopStreaming } from '../lib/agent/run-control.ts'
 import { backUpSessions } from '../lib/session-backup/back-up-sessions.ts'
 import { chooseFileToImport } from '../lib/session-backup/import-sessions.ts'
 import type { shortcuts as texts } from '../locales/en/settings/shortcuts.ts'
+import { useAgentStore } from '../stores/agent-store.ts'
 import { useChatStore } from '../stores/chat-store.ts'
 import { hasTeamAtWork, useTeamStore } from '../stores/team-store.ts'
 import { useUIStore } from '../stores/ui-store.ts'
@@ -48,8 +49,9 @@ export const isShown = (shortcut: Shortcut) => shortcut.isShown?.() ?? true
 const ui = useUIStore.getState
 const hasRightPanel = () => hasSidePanel('right')
 const isAtWork = () => {
-  const { activeSessionId, streamingMessageId } = useChatStore.getState()
-  return streamingMessageId !== null || hasTeamAtWork(useTeamStore.getState(), activeSessionId)
+  const { activeSessionId: id } = useChatStore.getState()
+  const isRunning = useAgentStore.getState().runningSessions[id ?? ''] === 'running'
+  return isRunning || hasTeamAtWork(useTeamStore.getState(), id)
 }
 
 export const shortcuts: Shortcut[] = [

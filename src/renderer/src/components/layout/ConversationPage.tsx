@@ -2,6 +2,7 @@ import { AnimatePresence } from 'motion/react'
 import { Suspense, useState } from 'react'
 import { sidePanels } from '../../features/side-panels.ts'
 import { useChatActions } from '../../hooks/use-chat-actions.ts'
+import { useAgentStore } from '../../stores/agent-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { hasTeamAtWork, useTeamStore } from '../../stores/team-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -30,6 +31,8 @@ function Conversation() {
   const { sendMessage, stopStreaming } = useChatActions()
   const sessionId = useChatStore((state) => state.activeSessionId)
   const isStreaming = useChatStore((state) => state.streamingMessageId !== null)
+  // Summing up a conversation is work as well, though no answer is written.
+  const isRunning = useAgentStore((state) => state.runningSessions[sessionId ?? ''] === 'running')
   const hasTeam = useTeamStore((state) => hasTeamAtWork(state, sessionId))
   const path = useChatStore((state) => state.getActiveSession()?.workingFolder)
   const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)
@@ -51,7 +54,7 @@ function Conversation() {
               ? { sessionId, isAccepted: await sendMessage(text, images, undefined, sessionId) }
               : beginConversation(text, images)
           }
-          onStop={isStreaming || hasTeam ? stopStreaming : undefined}
+          onStop={isRunning || hasTeam ? stopStreaming : undefined}
         />
       </div>
       {usesFolder && (
