@@ -79,6 +79,11 @@ test('a workbook keeps the edits of each sheet until they are saved', async () =
   expect(saved['xl/worksheets/sheet1.xml']).toContain('<c r="B2" s="2"><v>99</v></c>')
   expect(saved['xl/worksheets/sheet2.xml']).toContain('<c r="B3" t="inlineStr">')
 
+  // Changed from outside, while the user looks at the second sheet.
+  await panel().getByRole('tab', { name: '2024' }).click()
+  await writeFile(inFolder('sales.xlsx'), await makeWorkbook())
+  await cell(0, 0).getByText('30').waitFor()
+
   await writeFile(inFolder('sales.xlsx'), 'PK, and no archive')
   await panel().getByRole('alert').waitFor()
 })

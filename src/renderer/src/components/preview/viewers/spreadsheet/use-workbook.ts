@@ -22,6 +22,8 @@ export function useWorkbook({
   const [error, setError] = useState<string>()
   const latest = useRef(book)
   const shownVersion = useRef(book && version)
+  /** What the user does while the file is read again, because somebody else has changed it. */
+  const waiting = useRef<(() => void)[]>(undefined)
   const report = useRef(onBytesChange)
   report.current = onBytesChange
 
@@ -34,13 +36,21 @@ export function useWorkbook({
     // It comes back with the user's changes, which the file does not have yet.
     if (shownVersion.current === version) return
     let isOver = false
+    waiting.current ??= []
     const load = async () => {
       const file = await readFile({ filePath, sshConnectionId })
       const { firstSheet, ...opened } = await askWorkbook('opened', { type: 'open', file })
+      const sheets: Workbook['sheets'] = { 0: openSheet(firstSheet) }
+      // The user goes on looking at the same sheet.
+      const active = Math.max(0, Math.min(latest.current?.active ?? 0, opened.sheetNames.length - 1))
+      sheets[active] ??= await readSheet(file, active)
       if (isOver) return
       shownVersion.current = version
       setError(undefined)
-      show({ ...opened, file, sheets: { 0: openSheet(firstSheet) }, active: 0 })
+      show({ ...opened, file, sheets, active })
+      const changes = waiting.current
+      waiting.current = undefined
+      for (const change of changes ?? []) change()
     }
     load().catch((error: Error) => {
       if (!isOver) setError(error.message)
@@ -68,13 +78,18 @@ export function useWorkbook({
   const edit = useMemo(() => {
     /** In the sheet that was shown when the change began, whichever is shown when it ends. */
     const change = (step: (sheet: EditedSheet) => EditedSheet) => {
+      if (waiting.current) {
+        waiting.current.push(() => change(step))
+        return
+      }
       const now = latest.current
       const sheet = now?.sheets[active]
       const next = sheet && step(sheet)
       if (!now || !next || next === sheet) return
       const changed = { ...now, sheets: { ...now.sheets, [active]: next } }
       show(changed)
-      report.current({ state: changed, build: () => buildFile(changed) })
+      // Another sheet may be on its way, and would not come back with the viewer.
+      report.current({ state: { ...changed, active }, build: () => buildFile(changed) })
     }
     return {
       setCell: (row: number, column: number, text: string) =>
