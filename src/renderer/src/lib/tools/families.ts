@@ -5,11 +5,11 @@
 import { type ToolRegistry, toolRegistry } from '../agent/tool-registry.ts'
 import { registerAskUserTools } from './ask-user-tool.ts'
 import { registerBashTools } from './bash-tool.ts'
+import { registerDelegationTool } from './delegation-tool.ts'
 import { registerFsTools } from './fs-tools.ts'
 import { registerPlanTools } from './plan-tools.ts'
 import { registerPreviewTools } from './preview-tool.ts'
 import { registerSearchTools } from './search-tools.ts'
-import { registerTaskTool } from './task-tool.ts'
 import { registerTaskTools } from './task-tools.ts'
 import { registerTeamTools } from './team-tools.ts'
 
@@ -23,7 +23,7 @@ const toolFamilies: ToolFamily[] = [
   registerPreviewTools,
   registerAskUserTools,
   registerPlanTools,
-  registerTaskTool,
+  registerDelegationTool,
   registerTeamTools,
 ]
 

@@ -1,5 +1,6 @@
 /** Agents keep a list of what is to be done, and the user sees it. */
 import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { defineTool, text } from './define-tool.ts'
 import { createSessionTasks } from './session-tasks.ts'
 import { findTeamBoard } from './team-tasks.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
@@ -23,12 +24,11 @@ export function registerTaskTools(registry: ToolRegistry): void {
   for (const handler of taskHandlers) registry.register(handler)
 }
 
-const text = (description: string) => ({ type: 'string', description })
 const ids = (description: string) => ({ type: 'array', items: { type: 'string' }, description })
 const ACTIVE_FORM = text('Present continuous form shown in spinner when in_progress (e.g., "Running tests")')
 
 const taskHandlers: ToolHandler[] = [
-  defineTool(
+  defineTaskTool(
     'TaskCreate',
     'Create a task for the current session. Use this to track progress on complex multi-step work. Tasks are displayed in the Steps panel.',
     {
@@ -40,14 +40,14 @@ const taskHandlers: ToolHandler[] = [
     ['subject', 'description'],
     (board, input) => board.create(input),
   ),
-  defineTool(
+  defineTaskTool(
     'TaskGet',
     'Retrieve a task by its ID to see full details including description and dependencies.',
     { taskId: text('The ID of the task to retrieve') },
     ['taskId'],
     (board, { taskId }) => board.get(String(taskId)),
   ),
-  defineTool(
+  defineTaskTool(
     'TaskUpdate',
     'Update a task: change status, subject, description, owner, or manage dependencies. Set status to "deleted" to permanently remove a task.',
     {
@@ -71,7 +71,7 @@ const taskHandlers: ToolHandler[] = [
     ['taskId'],
     (board, { taskId, ...input }) => board.update(String(taskId), input),
   ),
-  defineTool(
+  defineTaskTool(
     'TaskList',
     'List all tasks in the current session with their status, owner, and dependencies.',
     {},
@@ -80,24 +80,17 @@ const taskHandlers: ToolHandler[] = [
   ),
 ]
 
-function defineTool(
+function defineTaskTool(
   name: string,
   description: string,
   properties: Record<string, object>,
   required: string[] | undefined,
   run: (board: TaskBoard, input: TaskInput) => object | undefined,
 ): ToolHandler {
-  return {
-    definition: {
-      name,
-      description,
-      inputSchema: { type: 'object', properties, ...(required && { required }) },
-    },
-    async execute(input, context) {
-      const board = taskBoards.map((find) => find(context)).find((found) => found)
-      const answer = board && run(board, input)
-      if (!answer) throw new Error(`Task "${input.taskId}" not found`)
-      return JSON.stringify(answer)
-    },
-  }
+  return defineTool(name, description, properties, required, (input, context) => {
+    const board = taskBoards.map((find) => find(context)).find((found) => found)
+    const answer = board && run(board, input)
+    if (!answer) throw new Error(`Task "${input.taskId}" not found`)
+    return answer
+  })
 }

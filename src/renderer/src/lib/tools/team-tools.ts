@@ -10,7 +10,8 @@ import { sendTeamMessage } from '../agent/teams/messages.ts'
 import { getTeam } from '../agent/teams/tasks.ts'
 import { abortAllTeammates } from '../agent/teams/team-context.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
-import type { ToolContext, ToolHandler } from './tool-types.ts'
+import { defineTool, text } from './define-tool.ts'
+import type { ToolHandler } from './tool-types.ts'
 
 export function registerTeamTools(registry: ToolRegistry): void {
   for (const tool of TEAM_TOOLS) registry.register(tool)
@@ -26,8 +27,6 @@ export function registerTeamTools(registry: ToolRegistry): void {
 
 const MESSAGE_TYPES: TeamMessage['type'][] = ['message', 'broadcast', 'shutdown_request', 'shutdown_response']
 const RECENT_MESSAGES = 10
-
-const text = (description: string) => ({ type: 'string', description })
 
 const TEAM_TOOLS: ToolHandler[] = [
   defineTool(
@@ -142,20 +141,3 @@ function describeTeam(sessionId: string | undefined): object {
 
 const countCompleted = ({ tasks }: { tasks: { status: string }[] }) =>
   tasks.filter(({ status }) => status === 'completed').length
-
-function defineTool(
-  name: string,
-  description: string,
-  properties: Record<string, object>,
-  required: string[] | undefined,
-  run: (input: Record<string, unknown>, context: ToolContext) => object,
-): ToolHandler {
-  return {
-    definition: {
-      name,
-      description,
-      inputSchema: { type: 'object', properties, ...(required && { required }) },
-    },
-    execute: async (input, context) => JSON.stringify(run(input, context)),
-  }
-}

@@ -1,5 +1,6 @@
 import type { SubAgentDefinition } from '../agent/sub-agents/registry.ts'
 import type { JsonSchema } from '../api/provider.ts'
+import { text } from './define-tool.ts'
 
 export function buildTaskDescription(agents: SubAgentDefinition[]): string {
   return `Launch a new agent to handle complex, multi-step tasks autonomously.
@@ -27,8 +28,6 @@ Usage notes:
 5. Say clearly whether the agent is to write code or only to do research.
 6. run_in_background=true spawns a teammate that runs independently and sends its results back via SendMessage. Your turn ends after spawning, and you are notified when teammates finish.`
 }
-
-const text = (description: string) => ({ type: 'string', description })
 
 const DESCRIPTION = text('A short (3-5 word) description of the task')
 const PROMPT = text('The task for the agent to perform')

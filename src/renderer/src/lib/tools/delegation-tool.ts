@@ -11,25 +11,25 @@ import { getTeamContext } from '../agent/teams/team-context.ts'
 import { callTeammate } from '../agent/teams/teammates.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { ipcClient } from '../ipc/ipc-client.ts'
-import { buildTaskDescription, buildTaskSchema } from './task-tool-description.ts'
+import { buildTaskDescription, buildTaskSchema } from './delegation-description.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 /** For the whole application: model servers limit how much may be asked at once. */
 const subAgentLimiter = new ConcurrencyLimiter(2)
 
-export async function registerTaskTool(registry: ToolRegistry): Promise<void> {
+export async function registerDelegationTool(registry: ToolRegistry): Promise<void> {
   showSubAgents()
   try {
     for (const agent of await ipcClient.invoke('AgentCatalog.listAgents')) subAgentRegistry.register(agent)
   } catch (error) {
     console.error('[SubAgents] Failed to load agents from IPC:', error)
   }
-  registry.register(createTaskTool())
+  registry.register(createDelegationTool())
 }
 
 type Input = Record<string, unknown>
 
-function createTaskTool(): ToolHandler {
+function createDelegationTool(): ToolHandler {
   const names = subAgentRegistry.getNames()
   return {
     definition: {
