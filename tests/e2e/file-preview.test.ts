@@ -89,6 +89,15 @@ test(
     await rail.getByRole('button', { name: 'Conversations' }).click()
     await editor().getByText('draft of mine').waitFor()
 
+    // Another conversation closes what stood beside the last one.
+    work.model.setScript([{ text: 'Hello' }])
+    await work.page.keyboard.press('Control+N')
+    await work.page.getByRole('textbox').last().fill('Something else')
+    await work.page.keyboard.press('Enter')
+    await dialog().getByText('draft.txt').waitFor()
+    await work.page.keyboard.press('Escape')
+    await editor().getByText('draft of mine').waitFor()
+
     await work.page.reload()
     await dialog().getByText('draft.txt').waitFor()
     await work.page.keyboard.press('Escape')

@@ -8,6 +8,8 @@ import { type OpenFile, useOpenFiles } from './open-files.ts'
 
 const STORE = 'texts'
 const PAUSE_MS = 500
+/** Longer ones take the page a moment to hand over, and wait until it goes. */
+const LONGEST_WHILE_TYPING = 1_000_000
 
 type Unsaved = Pick<OpenFile, 'filePath' | 'sshConnectionId' | 'text' | 'saved'>
 
@@ -18,10 +20,10 @@ export function keepUnsaved(): () => void {
   let isOver = false
   const stored = new Map<string, string>()
 
-  const write = () => {
+  const write = (longest: number) => {
     clearTimeout(timer)
     timer = undefined
-    const changes = findChanges(stored)
+    const changes = database ? findChanges(stored, longest) : []
     if (!database || !changes.length) return
     const transaction = database.transaction(STORE, 'readwrite')
     transaction.onabort = () => console.error('[Preview] Unsaved text was not kept:', transaction.error)
@@ -53,19 +55,23 @@ export function keepUnsaved(): () => void {
   begin().catch((error) => console.error('[Preview] Unsaved text could not be read:', error))
 
   const stopFollowing = useOpenFiles.subscribe(() => {
-    timer ??= setTimeout(write, PAUSE_MS)
+    timer ??= setTimeout(write, PAUSE_MS, LONGEST_WHILE_TYPING)
   })
-  addEventListener('pagehide', write)
+  const writeAll = () => write(Number.POSITIVE_INFINITY)
+  addEventListener('pagehide', writeAll)
   return () => {
     isOver = true
     stopFollowing()
-    removeEventListener('pagehide', write)
+    removeEventListener('pagehide', writeAll)
     clearTimeout(timer)
   }
 }
 
 /** Brings `stored`, the texts by file as they are in the database, up to date. */
-function findChanges(stored: Map<string, string>): [key: string, unsaved: Unsaved | undefined][] {
+function findChanges(
+  stored: Map<string, string>,
+  longest: number,
+): [key: string, unsaved: Unsaved | undefined][] {
   const changes: [string, Unsaved | undefined][] = []
   const files = useOpenFiles.getState()
   for (const key of stored.keys()) {
@@ -76,7 +82,7 @@ function findChanges(stored: Map<string, string>): [key: string, unsaved: Unsave
   for (const [key, { filePath, sshConnectionId, text, saved, isModified, readsBytes }] of Object.entries(
     files,
   )) {
-    if (!isModified || readsBytes || stored.get(key) === text) continue
+    if (!isModified || readsBytes || text.length > longest || stored.get(key) === text) continue
     stored.set(key, text)
     changes.push([key, { filePath, sshConnectionId, text, saved }])
   }
