@@ -1,9 +1,8 @@
 /** A file beside the conversation, while the user, the agent and other programs work on it. */
 import { readFile, unlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
-import { SOON } from '../support/soon.ts'
 
 /** Each waits for the disk a few times, and for a busy machine. */
 const LONG = 60_000
@@ -18,6 +17,7 @@ const inFolder = (name: string) => join(work.folder, name)
 const editor = () => work.page.locator('.cm-content')
 const panel = () => work.page.locator('.preview-content')
 const button = (name: string) => panel().getByRole('button', { name, exact: true })
+const composer = () => work.page.locator('.ui-conversation').getByRole('textbox').last()
 const dialog = () => work.page.getByRole('dialog')
 
 /** As the agent does it, whatever the user is at. */
@@ -28,8 +28,8 @@ async function open(name: string) {
     [{ tool: 'OpenPreview', input: { file_path: inFolder(name), view_mode: 'code' } }],
     [{ text: answer }],
   ])
-  await page.locator('.ui-conversation').getByRole('textbox').last().fill(`Open ${name}`)
-  await page.keyboard.press('Enter')
+  await composer().fill(`Open ${name}`)
+  await composer().press('Enter')
   await page.locator('.preview-title', { hasText: name }).waitFor()
 }
 
@@ -57,7 +57,8 @@ test(
     expect(await editor().innerText()).toContain('and mine one')
     await button('Save').click()
     await work.page.getByRole('button', { name: 'Replace' }).click()
-    await vi.waitFor(async () => expect(await readFile(path, 'utf8')).toBe('and mine one\r\n2\r\n'), SOON)
+    await button('Save').waitFor({ state: 'detached' })
+    expect(await readFile(path, 'utf8')).toBe('and mine one\r\n2\r\n')
   },
   LONG,
 )
@@ -90,10 +91,7 @@ test(
     await editor().getByText('draft of mine').waitFor()
 
     // Another conversation closes what stood beside the last one.
-    work.model.setScript([{ text: 'Hello' }])
-    await work.page.keyboard.press('Control+N')
-    await work.page.getByRole('textbox').last().fill('Something else')
-    await work.page.keyboard.press('Enter')
+    await composer().press('Control+D')
     await dialog().getByText('draft.txt').waitFor()
     await work.page.keyboard.press('Escape')
     await editor().getByText('draft of mine').waitFor()

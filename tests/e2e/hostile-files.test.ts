@@ -39,6 +39,17 @@ const FILES: Record<string, () => string | Promise<Buffer>> = {
     () => `<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20" onload="${harm('svg')}">
     <script>${harm('svg')}</script><image href="${outside.address}/svg" width="9" height="9"/></svg>`,
   'letter.docx': writeLetter,
+  'book.pdf': () => `%PDF-1.7
+    1 0 obj << /Type /Catalog /Pages 2 0 R /OpenAction << /S /URI /URI (${outside.address}/open) >> >> endobj
+    2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj
+    3 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 200 100] /Contents 4 0 R
+      /Resources << /Font << /F 5 0 R >> >> /AA << /O << /S /JavaScript /JS (${harm('book')}) >> >>
+      /Annots [<< /Subtype /Link /Rect [0 0 200 100] /A << /S /URI /URI (javascript:harm) >> >>] >> endobj
+    4 0 obj << /Length 34 >> stream
+BT /F 20 Tf 20 40 Td (Seen) Tj ET
+endstream endobj
+    5 0 obj << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> endobj
+    trailer << /Root 1 0 R >>`,
 }
 
 /** A letter with a link that is a script, and a picture that lies elsewhere. */
@@ -68,7 +79,7 @@ test.each(Object.keys(FILES))('%s does nothing but show itself', async (name) =>
   await page.keyboard.press('Enter')
   await page.locator('.preview-title', { hasText: name }).waitFor()
   const content = page.locator('.preview-body')
-  await content.locator('iframe, img, .prose').first().waitFor()
+  await content.locator('iframe, img, .prose, .pdf-text span').first().waitFor()
   await page.waitForTimeout(1000)
   for (const link of await content.getByText(/^(?:Seen|link)$/).all()) await link.click()
 
