@@ -1,5 +1,5 @@
 import { CircleAlert, CircleCheck, Info, LoaderCircle, TriangleAlert } from 'lucide-react'
-import type { FocusEvent, KeyboardEvent, MouseEvent } from 'react'
+import { type FocusEvent, type MouseEvent, type SyntheticEvent, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Toaster as Primitive } from 'sonner'
 
@@ -23,9 +23,27 @@ const CORNER = { bottom: 8, left: 'calc(var(--rail) + 8px)' }
 /** Mounted once; `toast` of sonner then shows a title, a description line and an action from anywhere. */
 export function Toaster() {
   const { t } = useTranslation('controls')
+  const before = useRef<EventTarget>(null)
+  const leave = ({ currentTarget }: SyntheticEvent) => {
+    const hasFocus = currentTarget.contains(document.activeElement)
+    if (hasFocus && before.current instanceof HTMLElement) before.current.focus()
+  }
+
+  const onFocusCapture = (event: FocusEvent) => {
+    // Left to itself the library takes the focus back whenever it leaves a notice, and holds the Tab key here.
+    event.stopPropagation()
+    if (!event.currentTarget.contains(event.relatedTarget)) before.current = event.relatedTarget
+  }
+
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only watches over what the notices do
-    <div onFocusCapture={hideClickedFocus} onMouseDown={keepFocus} onKeyDown={leaveByEscape}>
+    <div
+      onFocusCapture={onFocusCapture}
+      onMouseDown={keepFocus}
+      // A notice goes once its button was pressed.
+      onClick={(event) => isButton(event.target) && leave(event)}
+      onKeyDown={(event) => event.key === 'Escape' && leave(event)}
+    >
       <Primitive
         position="bottom-left"
         offset={CORNER}
@@ -44,19 +62,9 @@ export function Toaster() {
   )
 }
 
-/**
- * Once a notice loses the focus it gives it back to where it came from. That is right for the keyboard, but
- * after a click it would take the focus from whatever the user clicks next.
- */
-function hideClickedFocus(event: FocusEvent<HTMLElement>) {
-  if (!event.target.matches(':focus-visible')) event.stopPropagation()
-}
-
-/** The button of a notice is gone once it is clicked; the user goes on writing where they were. */
+/** The user goes on writing where they were. */
 function keepFocus(event: MouseEvent<HTMLElement>) {
-  if (event.target instanceof Element && event.target.closest('button')) event.preventDefault()
+  if (isButton(event.target)) event.preventDefault()
 }
 
-function leaveByEscape({ key, target }: KeyboardEvent) {
-  if (key === 'Escape' && target instanceof HTMLElement) target.blur()
-}
+const isButton = (target: EventTarget) => target instanceof Element && target.closest('button') !== null

@@ -14,6 +14,10 @@ beforeEach(() => sample.show('Layers'))
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const dialog = () => page.getByRole('dialog')
+const press = async (key: string, target: Locator) => {
+  await page.keyboard.press(key)
+  return hasFocus(target)
+}
 const hasFocus = (element: Locator) => element.evaluate((found) => found === document.activeElement)
 
 test('a dialog that a menu has opened gives the focus back to the button of the menu', async () => {
@@ -69,6 +73,20 @@ test('a notice works above a dialog, and takes the focus from nothing', async ()
   await page.getByText('The key ring is locked').click()
   await button('Success').click()
   expect(await hasFocus(button('Success'))).toBe(true)
+})
+
+test('the keyboard passes a notice, and goes on where it was once its button is pressed', async () => {
+  await button('With an action').click()
+  const undo = button('Undo')
+  await expect.poll(() => press('Tab', undo), SOON).toBe(true)
+  await page.keyboard.press('Tab')
+  expect(await hasFocus(button('With an action'))).toBe(false)
+  expect(await hasFocus(undo)).toBe(false)
+  await button('With an action').focus()
+  await expect.poll(() => press('Tab', undo), SOON).toBe(true)
+  await page.keyboard.press('Enter')
+  await undo.waitFor({ state: 'detached' })
+  expect(await page.locator('button:focus').count()).toBe(1)
 })
 
 test('a searched list opens at what is chosen', async () => {

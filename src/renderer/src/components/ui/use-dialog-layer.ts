@@ -22,10 +22,6 @@ export function useDialogLayer(isOpen: boolean) {
     if (!isOpen) return
     before.current = [...places]
     openedAt.current = performance.now()
-    // A notice whose button has opened this layer hands the focus back to the page once it loses it: that
-    // must be over before the layer takes it.
-    const { activeElement } = document
-    if (activeElement instanceof HTMLElement && isNotice(activeElement)) activeElement.blur()
   }, [isOpen])
 
   return {
