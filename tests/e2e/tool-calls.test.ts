@@ -78,3 +78,26 @@ test('questions are answered by keyboard', async () => {
   await page.getByText('A: Blue').waitFor()
   await page.getByText('A: I like it').waitFor()
 })
+
+test('a screen reader hears each text of an answer once, when it is whole', async () => {
+  const { page, model, send } = work
+  const reader = await page.context().newCDPSession(page)
+  const readAnnounced = async () => {
+    const { nodes } = await reader.send('Accessibility.getFullAXTree')
+    const isAnnounced = (node: (typeof nodes)[number] | undefined): boolean =>
+      node?.properties?.some(({ name, value }) => name === 'live' && value.value === 'polite') ||
+      (node?.parentId !== undefined && isAnnounced(nodes.find(({ nodeId }) => nodeId === node.parentId)))
+    return nodes
+      .filter((node) => node.role?.value === 'StaticText' && isAnnounced(node))
+      .map(({ name }) => name?.value)
+  }
+  model.setScript([
+    [{ text: 'I look ' }, { delay: 300 }, { text: 'first.' }, { tool: 'LS' }],
+    [{ text: 'There is **one** ' }, { delay: 300 }, { text: 'file.' }],
+  ])
+  await send('Look')
+  const heard = new Set<string>()
+  while (!heard.has('There is one file.')) for (const text of await readAnnounced()) heard.add(text)
+  const pieces = [...heard].filter((text) => /look|There/.test(text))
+  expect(pieces).toEqual(['I look first.', 'There is one file.'])
+})

@@ -17,6 +17,7 @@ import {
   type TextPart,
 } from './answer-parts.ts'
 import { createTextCutter } from './text-cutter.ts'
+import { useReadAloud } from './use-read-aloud.ts'
 
 /** Some 30,000 words. What is longer is a flood, and would take the page's memory. */
 const LONGEST_SHOWN = 200_000
@@ -33,6 +34,7 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
   const { blocks, hiddenLength } = cutTexts(content, limit)
   const parts = arrangeAnswer(blocks, { isStreaming, areToolsShown })
   const last = parts.at(-1)
+  useReadAloud(parts, isStreaming)
   return (
     <>
       {parts.map((part) =>

@@ -39,7 +39,6 @@ export function AssistantMessage({ message, isStreaming, toolResults }: Assistan
     <MessageFrame
       speaker="assistant"
       aria-label={model.name}
-      aria-busy={isStreaming}
       avatar={
         <ModelIcon icon={model.record?.icon} modelId={model.id} providerBuiltinId={model.providerBuiltinId} />
       }

@@ -1,7 +1,8 @@
 import { Check, ChevronLeft, ChevronRight, TriangleAlert } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { type AskedQuestion, resolveAskUserAnswers } from '../../../lib/tools/ask-user-tool.ts'
+import { announce } from '../../ui/announce.ts'
 import { Button } from '../../ui/Button.tsx'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { ToneBox } from '../../ui/ToneBox.tsx'
@@ -40,6 +41,7 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
     <Questions
       questions={questions}
       isWaiting={status === 'running' || isLive}
+      isWhole={status === 'running'}
       onSubmit={(answers) => resolveAskUserAnswers(toolUseId, collectAnswers(questions, answers))}
     />
   ) : null
@@ -60,15 +62,21 @@ function readOptions(item: AskedQuestion): AskedQuestion {
 interface QuestionsProps {
   questions: AskedQuestion[]
   isWaiting: boolean
+  /** Nothing of them is still arriving. */
+  isWhole: boolean
   onSubmit(answers: Answer[]): void
 }
 
-function Questions({ questions, isWaiting, onSubmit }: QuestionsProps) {
+function Questions({ questions, isWaiting, isWhole, onSubmit }: QuestionsProps) {
   const { t } = useTranslation('chat')
   const [answers, setAnswers] = useState<Answer[]>([])
   const [position, setPosition] = useState(0)
   const [hasMoved, setMoved] = useState(false)
   const question = questions[position]
+  const asked = isWhole ? questions[0]?.question : undefined
+  useEffect(() => {
+    if (asked) announce(asked)
+  }, [asked])
   if (!question) return null
 
   const answerOf = (index: number) => answers[index] ?? NO_ANSWER

@@ -47,8 +47,6 @@ function Messages({ sessionId }: { sessionId: string }) {
   )
   const { drawnCount, hiddenMessageCount, showEarlier } = useVisibleEnd(items.length, list)
 
-  const lastAnswer = messages.findLastIndex(({ role }) => role === 'assistant')
-
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new answer leads to the end
   useEffect(() => {
     const question = messages.findLast(({ role }) => role === 'user')
@@ -78,8 +76,7 @@ function Messages({ sessionId }: { sessionId: string }) {
                 const message = messages[messageIndex]
                 if (!message || message.role === 'system') return null
                 return (
-                  // Read out once it is whole: until then it calls itself busy.
-                  <li key={message.id} aria-live={messageIndex === lastAnswer ? 'polite' : undefined}>
+                  <li key={message.id}>
                     <MessageItem
                       message={message}
                       isStreaming={message.id === streamingMessageId}

@@ -1,0 +1,24 @@
+import { useEffect, useRef } from 'react'
+import { announce } from '../../ui/announce.ts'
+import type { arrangeAnswer } from './answer-parts.ts'
+
+/** A screen reader hears each text of an answer once, when it is whole, and none that was there before. */
+export function useReadAloud(parts: ReturnType<typeof arrangeAnswer>, isStreaming: boolean): void {
+  const heard = useRef<Set<string>>(undefined)
+  useEffect(() => {
+    const whole = isStreaming ? parts.slice(0, -1) : parts
+    const texts = whole.filter((part) => part.kind === 'text')
+    for (const { key, text } of texts) {
+      if (heard.current && !heard.current.has(key)) announce(withoutMarkup(text))
+    }
+    heard.current = new Set(texts.map(({ key }) => key))
+  })
+}
+
+/** Read out, the signs of Markdown would only disturb. */
+const withoutMarkup = (text: string) =>
+  text
+    .replaceAll(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replaceAll(/^ *(#+ |> |```.*|[-|: ]+$)/gm, '')
+    .replaceAll(/\*\*|`/g, '')
+    .trim()

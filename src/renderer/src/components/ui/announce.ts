@@ -1,0 +1,28 @@
+/**
+ * Tells a screen reader, once and without taking the focus, what has happened elsewhere on the page. The words stand
+ * in a closed shadow tree: a search in the page finds a text where it is shown, and not here as well.
+ */
+
+/** Time enough for a slow reader to fetch the text. */
+const KEPT_MS = 5000
+/** A region that has only just come is not listened to yet. */
+const REGION_NOTICED_MS = 150
+
+let region: ShadowRoot | undefined
+
+export function announce(text: string): void {
+  region ??= createRegion()
+  const line = document.createElement('p')
+  line.textContent = text
+  setTimeout(() => region?.append(line), REGION_NOTICED_MS)
+  setTimeout(() => line.remove(), KEPT_MS)
+}
+
+function createRegion(): ShadowRoot {
+  const host = document.createElement('div')
+  host.className = 'sr-only'
+  // The attribute also keeps it open to the reader while a dialog covers the page.
+  host.setAttribute('aria-live', 'polite')
+  document.body.append(host)
+  return host.attachShadow({ mode: 'closed' })
+}
