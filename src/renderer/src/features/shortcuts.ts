@@ -14,6 +14,7 @@ import {
 import {
   chooseMode,
   cycleRightPanelTab,
+  isWritingText,
   openSettings,
   scrollToEnd,
   toggleAutoApprove,
@@ -78,7 +79,13 @@ export const shortcuts: Shortcut[] = [
   { group: 'navigation', keys: 'Ctrl+K', label: 'commandPalette', run: togglePalette },
   { group: 'navigation', keys: 'Ctrl+↑/↓', label: 'prevNextSession', run: selectNeighbour },
   { group: 'navigation', keys: 'Ctrl+1/2/3', label: 'switchMode', run: chooseMode },
-  { group: 'navigation', keys: 'Ctrl+Home/End', label: 'scrollTopBottom', run: scrollToEnd },
+  {
+    group: 'navigation',
+    keys: 'Ctrl+Home/End',
+    label: 'scrollTopBottom',
+    run: scrollToEnd,
+    isUseful: () => !isWritingText(),
+  },
   {
     group: 'navigation',
     keys: 'Ctrl+Shift+T',

@@ -46,6 +46,14 @@ export function toggleTheme(): void {
   )
 }
 
+/** In a text that is being written these keys lead to its own ends. */
+export function isWritingText(): boolean {
+  const { activeElement } = document
+  return activeElement instanceof HTMLInputElement || activeElement instanceof HTMLTextAreaElement
+    ? activeElement.value !== ''
+    : activeElement instanceof HTMLElement && activeElement.isContentEditable
+}
+
 /** The first region that scrolls, as the window is laid out: the session list, else what the page shows. */
 export function scrollToEnd({ key }: KeyboardEvent): void {
   const region = [...document.querySelectorAll('.window *')].find(
@@ -54,5 +62,7 @@ export function scrollToEnd({ key }: KeyboardEvent): void {
       /auto|scroll/.test(getComputedStyle(element).overflowY) &&
       element.checkVisibility(),
   )
-  region?.scrollTo({ top: key === 'Home' ? 0 : region.scrollHeight, behavior: 'smooth' })
+  const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+  const behavior = isCalm ? 'instant' : 'smooth'
+  region?.scrollTo({ top: key === 'Home' ? 0 : region.scrollHeight, behavior })
 }
