@@ -33,7 +33,7 @@ function Groups() {
   const groups = useMemo(() => searchPalette(all, search), [all, search])
   return groups.map(({ heading, items }, index) => (
     <Fragment key={heading}>
-      {index > 0 && !search && <hr className="ui-option-rule" />}
+      {index > 0 && !search && <div role="presentation" className="ui-option-rule" />}
       <CommandGroup heading={t(`commandPalette.${heading}`)}>
         {items.map((item) => (
           <Item key={item.id} {...item} />

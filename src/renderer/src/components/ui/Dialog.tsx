@@ -88,12 +88,18 @@ export function Dialog({
   )
 }
 
-/** Without anything to fill in or press, the focus would go to "Close" and show its name first of all. */
+/**
+ * Without anything to fill in or press, the focus would go to "Close" and show its name first of all, and the arrow
+ * keys would scroll nothing.
+ */
 function focusDialogToRead(event: Event) {
   const dialog = event.currentTarget
   if (!(dialog instanceof HTMLElement)) return
   const parts = ':is(.ui-dialog-body, .ui-dialog-footer)'
   if (dialog.querySelector(`${parts} :is(a, button, input, textarea, select, [tabindex])`)) return
   event.preventDefault()
-  dialog.focus()
+  const body = dialog.querySelector<HTMLElement>('.ui-dialog-body')
+  if (!body || body.scrollHeight <= body.clientHeight) return dialog.focus()
+  body.tabIndex = 0
+  body.focus()
 }

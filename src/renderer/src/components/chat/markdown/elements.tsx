@@ -1,3 +1,5 @@
+import type { ComponentProps } from 'react'
+import { useTranslation } from 'react-i18next'
 import type { Components } from 'react-markdown'
 import { ExternalLink } from '../../ui/ExternalLink.tsx'
 import { AnswerPicture } from './AnswerPicture.tsx'
@@ -7,6 +9,7 @@ import { FencedCode } from './FencedCode.tsx'
 export const elements: Components = {
   a: ({ href, children }) => <ExternalLink href={href}>{children}</ExternalLink>,
   img: ({ src, alt }) => <AnswerPicture address={typeof src === 'string' ? src : ''} description={alt} />,
+  input: ({ checked }) => <TaskMark checked={checked} />,
   table: ({ children }) => (
     <div className="prose-table">
       <table>{children}</table>
@@ -20,4 +23,10 @@ export const elements: Components = {
     const names = Array.isArray(code.properties.className) ? code.properties.className.join(' ') : ''
     return <FencedCode language={/language-(\S+)/.exec(names)?.[1]} text={text.replace(/\n$/, '')} />
   },
+}
+
+/** Before an entry of a list of tasks. */
+function TaskMark({ checked }: Pick<ComponentProps<'input'>, 'checked'>) {
+  const { t } = useTranslation('common')
+  return <input type="checkbox" aria-label={t('status.completed')} checked={checked} disabled />
 }
