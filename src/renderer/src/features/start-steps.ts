@@ -4,6 +4,7 @@
  */
 import { keepDrafts } from '../components/chat/composer/drafts.ts'
 import { refuseStrayFiles } from '../components/chat/composer/refuse-stray-files.ts'
+import { warmUpMarkdown } from '../components/chat/markdown/warm-up.ts'
 import { followActiveSession } from '../components/layout/follow-session.ts'
 import { keepWindowTitle } from '../components/layout/window-title.ts'
 import { addSessionNotices, showHostNotices } from '../components/notices/host-notices.ts'
@@ -60,6 +61,7 @@ const startSteps: StartStep[] = [
   tellUnhandledFailures,
   listenForShortcuts,
   keepWindowTitle,
+  warmUpMarkdown,
 ]
 
 export function startFeatures(): () => void {

@@ -26,7 +26,7 @@ interface SessionRowsProps {
 
 export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsProps) {
   const { t } = useTranslation('layout')
-  const findIcon = useNamedIcons()
+  const findIcon = useNamedIcons(sessions.some(({ icon }) => icon))
   const activeId = useChatStore((state) => state.activeSessionId)
   const isInView = useUIStore((state) => state.chatView === 'session' && !state.settingsPageOpen)
   const mode = useUIStore((state) => state.mode)

@@ -7,14 +7,22 @@ type FindIcon = (name: string | undefined) => LucideIcon | undefined
 let find: FindIcon = () => undefined
 let loading: Promise<void> | undefined
 
-export function useNamedIcons(): FindIcon {
+/** `isNeeded` once there is a name to look for. */
+export function useNamedIcons(isNeeded: boolean): FindIcon {
   const [current, setCurrent] = useState(() => find)
   useEffect(() => {
+    if (!isNeeded) return
     // Without them every conversation has the icon of its mode.
-    loading ??= load().catch((error) => console.error('[Icons] They could not be loaded:', error))
+    loading ??= loadWhenIdle().catch((error) => console.error('[Icons] They could not be loaded:', error))
     void loading.then(() => setCurrent(() => find))
-  }, [])
+  }, [isNeeded])
   return current
+}
+
+/** They are nearly a megabyte, for which nobody waits who opens the window. */
+async function loadWhenIdle(): Promise<void> {
+  await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 1000 }))
+  await load()
 }
 
 async function load(): Promise<void> {

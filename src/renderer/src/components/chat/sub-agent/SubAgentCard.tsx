@@ -23,7 +23,6 @@ import './sub-agent.css'
 /** Work that the agent has given to a sub-agent, from its first step to its result. */
 export function SubAgentCard({ toolUseId = '', name, input, output, status, isLive }: ToolCardProps) {
   const { t } = useTranslation('chat')
-  const findIcon = useNamedIcons()
   const record = useAgentStore(
     ({ activeSubAgents, completedSubAgents }) => activeSubAgents[toolUseId] ?? completedSubAgents[toolUseId],
   )
@@ -37,7 +36,7 @@ export function SubAgentCard({ toolUseId = '', name, input, output, status, isLi
 
   const agent = textOf(input.subagent_type) || name
   const icon = useSyncExternalStore(subAgentRegistry.subscribe, () => subAgentRegistry.get(agent)?.icon)
-  const Icon = findIcon(icon) ?? BrainCircuit
+  const Icon = useNamedIcons(icon !== undefined)(icon) ?? BrainCircuit
   return (
     <RunBox
       tone={run.state === 'failed' ? 'danger' : 'agent'}

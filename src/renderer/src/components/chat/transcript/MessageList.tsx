@@ -45,7 +45,7 @@ function Messages({ sessionId }: { sessionId: string }) {
     () => buildRenderableMessageMeta(messages, streamingMessageId),
     [messages.length, messages[0]?.id, messages.at(-1)?.id, streamingMessageId],
   )
-  const { drawnCount, hiddenMessageCount, showEarlier } = useVisibleEnd(items.length, list)
+  const { drawnCount, hiddenMessageCount, showEarlier } = useVisibleEnd(messages, items.length, list)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new answer leads to the end
   useEffect(() => {

@@ -3,18 +3,36 @@
  * asked for.
  */
 import { type RefObject, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { UnifiedMessage } from '../../../lib/api/messages.ts'
+import { textsOf } from '../../../stores/chat/transcript.ts'
 
-/** Fills the window, and shows within the time that a click may take. */
-const FIRST_DRAWN = 12
+/** Even the shortest messages fill the window with so many. */
+const MOST_DRAWN_FIRST = 12
 /** So many at a time are drawn between two frames. */
 const DRAWN_STEP = 6
 
 const INITIAL_VISIBLE_MESSAGE_COUNT = 120
 const LOAD_MORE_MESSAGE_STEP = 80
 
-export function useVisibleEnd(count: number, list: RefObject<HTMLElement | null>) {
+/** How many of the last messages fill the window: whoever has clicked waits for each of them. */
+function countToFill(messages: UnifiedMessage[], height: number): number {
+  let [count, filled] = [0, 0]
+  for (const { content } of messages.slice(-MOST_DRAWN_FIRST).reverse()) {
+    if (filled > height) break
+    const letters = textsOf(content).reduce((sum, text) => sum + text.length, 0)
+    filled += 50 + letters / 3
+    count++
+  }
+  return count
+}
+
+export function useVisibleEnd(
+  messages: UnifiedMessage[],
+  count: number,
+  list: RefObject<HTMLElement | null>,
+) {
   const [visibleCount, setVisibleCount] = useState(INITIAL_VISIBLE_MESSAGE_COUNT)
-  const [drawnCount, setDrawnCount] = useState(FIRST_DRAWN)
+  const [drawnCount, setDrawnCount] = useState(() => countToFill(messages, innerHeight))
   const isComplete = drawnCount >= Math.min(count, visibleCount)
 
   useEffect(() => {

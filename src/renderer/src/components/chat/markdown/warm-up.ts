@@ -1,0 +1,26 @@
+import Markdown from 'react-markdown'
+import remarkGfm from 'remark-gfm'
+
+/** One of each, since the browser compiles what reads them with the first. */
+const SAMPLE = `# A *b* **c** \`d\` ~~e~~
+- [f](https://g.h "i")
+- [ ] https://j.k
+
+1. l
+
+> m
+
+| n | o |
+|---|--:|
+| p | q |
+
+![r](s)`
+
+/**
+ * The first text of a page takes a tenth of a second more to read than every later one. So that nobody waits for it who
+ * opens a conversation, it is one that nobody sees, read while the page has nothing else to do.
+ */
+export function warmUpMarkdown(): () => void {
+  const idle = requestIdleCallback(() => void Markdown({ children: SAMPLE, remarkPlugins: [remarkGfm] }))
+  return () => cancelIdleCallback(idle)
+}
