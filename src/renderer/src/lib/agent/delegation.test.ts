@@ -1,9 +1,11 @@
 /** Agents that hand on work, as their user meets them: real stores, tools and host, and a model that plays every part. */
 import { writeFile } from 'node:fs/promises'
+import { createServer, type ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
+import { listen } from '#tests/support/listen.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { SOON } from '#tests/support/soon.ts'
 import type { ProviderType } from '../api/provider.ts'
@@ -191,6 +193,34 @@ test('every question names who asks, one answer settles it, and a stop ends them
   await new Promise((resolve) => setTimeout(resolve, 1500))
   expect(page.model.requests.length).toBe(count)
   expect(team(lead)?.tasks.map(({ status }) => status)).toEqual(['in_progress', 'in_progress', 'pending'])
+})
+
+test('a stop counts for a report that still waits for the sign-in', async () => {
+  const renewal = Promise.withResolvers<ServerResponse>()
+  const service = await listen(createServer((_request, response) => renewal.resolve(response)))
+  play({
+    lead: [[call('TeamCreate', { team_name: 'late', description: 'One' }), spawn('gil')]],
+    gil: [[{ delay: 300 }, { text: 'Done.' }]],
+  })
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  const lead = open()
+  await send('Go', lead)
+  await until(
+    () => said(lead).includes('Well.') && page.model.requests.some((request) => actorOf(request) === 'gil'),
+  )
+  const { providers, updateProvider } = parts.useProviderStore.getState()
+  const oauth = { accessToken: 'old', refreshToken: 'once', expiresAt: 1 }
+  const oauthConfig = { authorizeUrl: service.address, tokenUrl: service.address, clientId: 'us' }
+  updateProvider('ours', { authMode: 'oauth', oauth, oauthConfig })
+  const response = await renewal.promise
+  parts.abortSession(lead)
+  const count = page.model.requests.length
+  response.end(JSON.stringify({ access_token: 'new', expires_in: 3600 }))
+  await until(() => parts.useProviderStore.getState().providers[0]?.apiKey === 'new')
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(page.model.requests.length).toBe(count)
+  parts.useProviderStore.setState({ providers })
+  await service.close()
 })
 
 test('teammates hear from each other while they wait, and whoever is stopped makes room and reports nothing', async () => {

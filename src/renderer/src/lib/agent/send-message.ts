@@ -28,12 +28,14 @@ const checking = new Set<string>()
 /**
  * Answers when the message stands in the conversation or in its queue. False: nothing was sent, the user knows why,
  * and the text is still the composer's. Without a session it goes to the one on screen, or to a new one.
+ * `isWanted` is asked once all checks are done, which can take as long as a sign-in.
  */
 export async function sendMessage(
   text: string,
   images: ImageAttachment[] = [],
   source?: UnifiedMessage['source'],
   targetSessionId?: string,
+  isWanted = () => true,
 ): Promise<boolean> {
   const askedIn = targetSessionId ?? useChatStore.getState().activeSessionId ?? ''
   if (!source && checking.has(askedIn)) return false
@@ -41,7 +43,7 @@ export async function sendMessage(
   try {
     noteUser(askedIn, source)
     const turn = await prepareTurn(targetSessionId)
-    if (!turn) return false
+    if (!turn || !isWanted()) return false
     const message = { text, images, ...(source && { source }) }
     if (hasActiveSessionRun(turn.session.id)) enqueuePendingSessionMessage(turn.session.id, message)
     else beginTurn(turn, message)

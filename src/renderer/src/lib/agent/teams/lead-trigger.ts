@@ -66,7 +66,7 @@ async function drainLeadMessages(sessionId: string, lead: Lead): Promise<void> {
   lead.reports = []
   lead.turns++
   const text = [...reports, ...describeProgress(sessionId)].join('\n\n')
-  const isSent = await sendMessage(text, [], 'team', sessionId)
+  const isSent = await sendMessage(text, [], 'team', sessionId, () => !lead.isPaused)
   // Such as after a sign-in that has run out: they go with the next ones, or once the user has written.
   if (!isSent && !lead.isPaused) lead.reports.unshift(...reports)
 }
