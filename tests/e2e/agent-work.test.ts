@@ -56,6 +56,12 @@ function settingsFor(address: string) {
   }
 }
 
+/** The list waits a moment for a second click; until then the composer is that of the conversation before. */
+async function open(page: Page, name: string) {
+  await page.getByRole('button', { name }).click()
+  await page.locator('[aria-current=true]', { hasText: name }).waitFor()
+}
+
 async function send(page: Page, text: string) {
   await page.getByRole('textbox').last().fill(text)
   await page.keyboard.press('Enter')
@@ -74,7 +80,7 @@ test.each(FORMATS)(
   '%s: a hundred rounds, stopped and taken up again, leave what they should',
   async (format) => {
     const page = await openWindow(browser, app.address)
-    await page.getByRole('button', { name: `Work by ${format}` }).click()
+    await open(page, `Work by ${format}`)
     const write = (round: number): Step[] => [
       { text: `Round ${round}. ` },
       { tool: 'Write', input: { file_path: `${round}.txt`, content: `${round}` } },
@@ -116,7 +122,7 @@ test(
   async () => {
     const page = await openWindow(browser, app.address)
     for (const format of FORMATS) {
-      await page.getByRole('button', { name: `Work by ${format}` }).click()
+      await open(page, `Work by ${format}`)
       model.setScript([{ text: 'I sleep.' }, { tool: 'Bash', input: { command: 'sleep 60' } }])
       await send(page, 'Sleep')
       await page.getByText('I sleep.').waitFor()
@@ -131,7 +137,7 @@ test(
     const again = await openWindow(browser, app.address)
     model.setScript([{ text: 'I am awake.' }])
     for (const format of FORMATS) {
-      await again.getByRole('button', { name: `Work by ${format}` }).click()
+      await open(again, `Work by ${format}`)
       await send(again, 'Are you there?')
       await again.getByText('I am awake.').waitFor()
     }
