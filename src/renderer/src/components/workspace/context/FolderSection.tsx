@@ -1,12 +1,11 @@
 import { Check, Copy, ExternalLink, Folder, FolderPlus, RefreshCw } from 'lucide-react'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { toast } from 'sonner'
 import { ipcClient } from '../../../lib/ipc/ipc-client.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { setSessionFolder } from '../../folder-dialog/working-folder.ts'
 import { Button } from '../../ui/Button.tsx'
 import { ListRow } from '../../ui/ListRow.tsx'
+import { useCopyText } from '../../ui/use-copy-text.ts'
 
 const COPIED_MS = 1500
 
@@ -53,17 +52,8 @@ async function chooseFolder(): Promise<void> {
 }
 
 function FolderPath({ path }: { path: string }) {
-  const { t } = useTranslation(['tavrin', 'chat'])
-  const [isCopied, setCopied] = useState(false)
-  const copy = async () => {
-    try {
-      await navigator.clipboard.writeText(path)
-      setCopied(true)
-      setTimeout(() => setCopied(false), COPIED_MS)
-    } catch {
-      toast.error(t('chat:answer.copyFailed'))
-    }
-  }
+  const { t } = useTranslation('tavrin')
+  const { copied, copy } = useCopyText(COPIED_MS)
   return (
     <ListRow
       className="-mx-2"
@@ -73,8 +63,8 @@ function FolderPath({ path }: { path: string }) {
         </span>
       }
       icon={<Folder aria-hidden />}
-      end={isCopied ? <Check aria-hidden /> : <Copy aria-hidden className="under-pointer" />}
-      onChoose={() => void copy()}
+      end={copied ? <Check aria-hidden /> : <Copy aria-hidden className="under-pointer" />}
+      onChoose={() => void copy(path)}
     />
   )
 }
