@@ -39,7 +39,7 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
     <>
       {parts.map((part) =>
         part.kind === 'text' ? (
-          <Text key={part.key} text={part.text} isOpen={part.isOpen} />
+          <Text key={part.key} text={part.text} isOpen={part.isOpen} isLast={part === last} />
         ) : (
           <Steps key={part.key} steps={part.steps} isStreaming={isStreaming} toolResults={toolResults} />
         ),
@@ -57,14 +57,19 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
   )
 }
 
+interface TextProps extends Pick<TextPart, 'text' | 'isOpen'> {
+  /** Only there does it end in the cursor: one behind steps that have begun would be a second one. */
+  isLast: boolean
+}
+
 /** Drawn again only when it has grown. */
-const Text = memo(function Text({ text, isOpen }: Pick<TextPart, 'text' | 'isOpen'>) {
+const Text = memo(function Text({ text, isOpen, isLast }: TextProps) {
   const { t } = useTranslation('chat')
   const { text: said, failure } = useMemo(() => splitFailure(text), [text])
   return (
     <>
       {said && (
-        <div className="answer-text" data-open={isOpen || undefined}>
+        <div className="answer-text" data-open={(isOpen && isLast) || undefined}>
           <StreamingMarkdownContent text={said} isStreaming={isOpen} isWhole />
         </div>
       )}

@@ -32,7 +32,8 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
   if (status === 'completed' && output?.length) {
     return (
       <ToneBox tone="success" mark={<Check aria-hidden />} title={t('question.answered')}>
-        {outputAsString(output)}
+        {/* Its title says so already. */}
+        {outputAsString(output)?.replace(/^User answered:\s*/, '')}
       </ToneBox>
     )
   }

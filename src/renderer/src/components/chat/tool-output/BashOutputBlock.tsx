@@ -90,5 +90,8 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
 
 function ShowAll({ text, lines }: { text: string; lines: number }) {
   const { t } = useTranslation('chat')
-  return t('toolCall.showAllTokens', { tokens: formatTokens(useDebouncedTokens(text)), lines })
+  const tokens = useDebouncedTokens(text)
+  // They are counted a moment later.
+  if (tokens === 0) return t('toolCall.showAll', { chars: text.length.toLocaleString(), lines })
+  return t('toolCall.showAllTokens', { tokens: formatTokens(tokens), lines })
 }
