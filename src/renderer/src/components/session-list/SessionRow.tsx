@@ -46,6 +46,7 @@ export const SessionRow = memo(function SessionRow({
   onChoose,
   onEdit,
 }: SessionRowProps) {
+  const { t } = useTranslation('common')
   const { id, title, mode, pinned, messageCount } = session
   const row = useRef<HTMLLIElement>(null)
   const Icon = pinned ? Pin : (icon ?? modes.find(({ value }) => value === mode)?.icon ?? modes[0].icon)
@@ -72,7 +73,7 @@ export const SessionRow = memo(function SessionRow({
               {status === 'running' && <LoaderCircle aria-hidden className="ui-spinner" />}
               {status === 'completed' && <Check aria-hidden className="text-success" />}
               {pinned && <Pin aria-hidden className="pinned" />}
-              {showsMode && <span className="mode">{mode}</span>}
+              {showsMode && <span className="mode">{t(`mode.${mode}`)}</span>}
               {messageCount > 0 && messageCount}
             </>
           }

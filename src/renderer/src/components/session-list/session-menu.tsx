@@ -74,13 +74,13 @@ export function sessionMenu(session: ListedSession, { onRename, onDelete }: Sess
       type: 'submenu',
       label: t('sidebar.switchMode'),
       icon: icon(ModeIcon),
-      entries: shownModes(useSettingsStore.getState().devMode).map(({ value, icon: Icon }) => ({
-        label: value.charAt(0).toUpperCase() + value.slice(1),
+      entries: shownModes(useSettingsStore.getState().devMode).map(({ value, labelKey, icon: Icon }) => ({
+        label: t(`common:${labelKey}`),
         icon: icon(Icon),
         disabled: value === mode,
         onSelect() {
           updateSessionMode(id, value)
-          toast.success(t('sidebar_toast.switchedMode', { mode: value }))
+          toast.success(t('sidebar_toast.switchedMode', { mode: t(`common:${labelKey}`) }))
         },
       })),
     },

@@ -23,7 +23,7 @@ export function startInNextMode(): void {
   const next = mode === 'chat' ? 'tavrin' : 'chat'
   setMode(next)
   startConversation()
-  toast.success(texts.t('layout.newModeSession', { ns: 'layout', mode: next }))
+  toast.success(texts.t('layout.newModeSession', { ns: 'layout', mode: texts.t(`mode.${next}`) }))
 }
 
 export function duplicateSession(): void {

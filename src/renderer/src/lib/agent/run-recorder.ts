@@ -56,7 +56,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
     if (signal.aborted) return
     const sentence = explainFailure(error, config)
     console.error(`[${title}]`, error)
-    toast.error(title, { description: sentence })
+    toast.error(texts.t('answerFailed', { ns: 'notices' }), { description: sentence })
     chat.appendTextDelta(sessionId, answerId, `\n\n> **Error:** ${sentence}`)
     if (error instanceof ApiStreamError) keepDebugInfo(error.debugInfo)
   }

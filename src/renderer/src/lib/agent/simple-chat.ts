@@ -1,5 +1,6 @@
 /** One request without tools: the answer of a session in mode "chat". */
 import { toast } from 'sonner'
+import { texts } from '../../locales/texts.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import type { ProviderConfig, RequestDebugInfo, StreamEvent } from '../api/provider.ts'
@@ -29,7 +30,7 @@ export async function runSimpleChat(
   const fail = (title: string, error: unknown) => {
     const message = explainFailure(error, config)
     console.error(`[${title}]`, error)
-    toast.error(title, { description: message })
+    toast.error(texts.t('answerFailed', { ns: 'notices' }), { description: message })
     store.appendTextDelta(sessionId, messageId, `\n\n> **Error:** ${message}`)
   }
   const receive = (event: StreamEvent) => {

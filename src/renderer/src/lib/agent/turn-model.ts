@@ -1,9 +1,9 @@
 /** Which model answers a session, and how it is asked. */
 import { toast } from 'sonner'
+import type { enNotices } from '../../locales/en/notices.ts'
 import { texts } from '../../locales/texts.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import type { AuthMode } from '../../stores/provider/records.ts'
 import { resolveProviderDefaultModelId } from '../../stores/provider/request-config.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
@@ -19,12 +19,6 @@ export interface TurnModel {
   contextLength: number | undefined
 }
 
-const SIGN_IN_HINTS: Record<AuthMode, string> = {
-  oauth: 'Please connect via OAuth in Settings',
-  channel: 'Please complete channel login in Settings',
-  apiKey: 'Please configure API key in Settings',
-}
-
 /**
  * Tells the user when no model can be reached, and answers nothing then. Another model than the session's own is one of
  * the same provider.
@@ -38,14 +32,9 @@ export async function prepareTurnModel(
   const modelId = otherModelId ?? choice.modelId
   const findProvider = () => useProviderStore.getState().providers.find(({ id }) => id === providerId)
   const chosen = findProvider()
-  if (!chosen)
-    return readLegacyModel() ?? refuse('API key required', 'Please configure an AI provider in Settings')
-  if (!(await ensureProviderAuthReady(chosen.id))) {
-    const hint = session?.pluginId
-      ? 'Please sign in to the session provider in Settings'
-      : SIGN_IN_HINTS[chosen.authMode ?? 'apiKey']
-    return refuse('Authentication required', hint)
-  }
+  if (!chosen) return readLegacyModel() ?? refuse('keyMissing', 'noProvider')
+  if (!(await ensureProviderAuthReady(chosen.id)))
+    return refuse('signInMissing', session?.pluginId ? 'ofSession' : (chosen.authMode ?? 'apiKey'))
 
   // Read again: the sign-in may have been renewed.
   const provider = findProvider() ?? chosen
@@ -102,7 +91,12 @@ function readGenerationSettings(): Pick<ProviderConfig, 'temperature' | 'reasoni
   return { temperature, reasoningEffort }
 }
 
-function refuse(title: string, description: string): undefined {
+function refuse(
+  reason: 'keyMissing' | 'signInMissing',
+  hint: keyof typeof enNotices.signIn.hints,
+): undefined {
+  const title = texts.t(`signIn.${reason}`, { ns: 'notices' })
+  const description = texts.t(`signIn.hints.${hint}`, { ns: 'notices' })
   const label = texts.t('dialog.configureProviders', { ns: 'settings' })
   const onClick = () => useUIStore.getState().openSettingsPage('provider')
   toast.error(title, { description, action: { label, onClick } })

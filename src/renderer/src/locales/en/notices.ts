@@ -21,6 +21,18 @@ export const enNotices = {
     secretsRefusedDescription:
       'The system has not opened its protected storage. Until you unlock it, saved keys are missing and new ones are not kept.',
   },
+  answerFailed: 'The answer failed',
+  signIn: {
+    keyMissing: 'API key required',
+    signInMissing: 'Authentication required',
+    hints: {
+      oauth: 'Please connect via OAuth in Settings',
+      channel: 'Please complete channel login in Settings',
+      apiKey: 'Please configure API key in Settings',
+      ofSession: 'Please sign in to the session provider in Settings',
+      noProvider: 'Please configure an AI provider in Settings',
+    },
+  },
   unhandled: 'Something went wrong',
   compression: {
     began: 'Compressing the context...',

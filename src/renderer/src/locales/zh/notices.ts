@@ -22,6 +22,18 @@ export const zhNotices: typeof enNotices = {
     secretsRefusedDescription:
       '系统未打开受保护的存储。解锁之前，已保存的密钥无法使用，新输入的密钥也不会保留。',
   },
+  answerFailed: '回答失败',
+  signIn: {
+    keyMissing: '需要 API Key',
+    signInMissing: '需要登录',
+    hints: {
+      oauth: '请在设置中登录该服务商',
+      channel: '请在设置中登录该服务商',
+      apiKey: '请在设置中填写 API Key',
+      ofSession: '请在设置中登录会话的服务商',
+      noProvider: '请在设置中配置 AI 服务商',
+    },
+  },
   unhandled: '出现意外错误',
   compression: {
     began: '正在压缩上下文...',

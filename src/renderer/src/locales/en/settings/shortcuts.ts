@@ -20,7 +20,7 @@ export const shortcuts = {
   toggleRightPanel: 'Toggle right panel',
   commandPalette: 'Command Palette',
   prevNextSession: 'Previous/next session',
-  switchMode: 'Switch mode (Chat/Tavrin/Code)',
+  switchMode: 'Switch mode (Chat/Create/Code)',
   scrollTopBottom: 'Scroll to top/bottom',
   cycleRightTab: 'Cycle right panel tab',
   sendMessage: 'Send message',

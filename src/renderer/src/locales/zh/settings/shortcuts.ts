@@ -22,7 +22,7 @@ export const shortcuts: typeof en.shortcuts = {
   toggleRightPanel: '切换右侧面板',
   commandPalette: '命令面板',
   prevNextSession: '上一个/下一个会话',
-  switchMode: '切换模式（对话/协作/编程）',
+  switchMode: '切换模式（对话/创作/编程）',
   scrollTopBottom: '滚动到顶部/底部',
   cycleRightTab: '切换右侧面板标签',
   sendMessage: '发送消息',
