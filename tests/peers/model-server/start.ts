@@ -18,13 +18,14 @@ const { address } = await startModelServer(answerFriendly, Number(process.env.PO
 
 console.log(`A scripted model answers at ${address}
 
-In the application, click the model in the lower left corner, add a provider of your own and enter:
+In the application open Settings (Ctrl+,), AI Providers, and add one with "+":
 
-  Format                   Address
+  Protocol                 Address
   OpenAI Chat Completions  ${address}/v1
   OpenAI Responses         ${address}/v1
   Anthropic Messages       ${address}
 
-  Key: anything            Model: scripted-model
+Choose it at the end of the list, type anything as its key, press "Fetch Models", and switch it on. With the
+Anthropic protocol add the model "scripted-model" by hand instead.
 
 Then say "List the files here", "Read README.md" or anything else. Ctrl+C ends it.`)
