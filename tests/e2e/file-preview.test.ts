@@ -132,3 +132,21 @@ test(
   },
   LONG,
 )
+
+test('the keyboard follows into a file, out of its text, and back to the conversation', async () => {
+  const { page } = work
+  await writeFile(inFolder('keys.ts'), 'one')
+  await page.reload()
+  await page.getByRole('tab', { name: 'Files' }).press('Enter')
+  await composer().focus()
+  await page.getByRole('treeitem', { name: 'keys.ts' }).press('Enter')
+  await editor().waitFor()
+  const panelHasFocus = () => page.evaluate(() => document.activeElement?.matches('.window-panel'))
+  await expect.poll(panelHasFocus).toBe(true)
+  await editor().press('Escape')
+  await editor().press('Shift+Tab')
+  const close = panel().getByRole('button', { name: 'Close' })
+  expect(await close.evaluate((element) => element === document.activeElement)).toBe(true)
+  await close.press('Enter')
+  await expect.poll(() => composer().evaluate((element) => element === document.activeElement)).toBe(true)
+})

@@ -14,6 +14,7 @@ import { PageErrorScreen } from '../errors/ErrorScreens.tsx'
 import { WorkingFolderDialog } from '../folder-dialog/WorkingFolderDialog.tsx'
 import { setActiveFolder } from '../folder-dialog/working-folder.ts'
 import { PanelTransition } from '../motion/presets.tsx'
+import { PanelFocus } from './PanelFocus.tsx'
 import { TopBar } from './TopBar.tsx'
 
 export function ConversationPage() {
@@ -78,7 +79,13 @@ function SidePanels() {
       {sidePanels
         .filter(({ isOpen }) => isOpen(ui))
         .map(({ id, component: Panel }) => (
-          <PanelTransition key={id} disabled={isStreaming && id !== 'right'} className="window-panel">
+          <PanelTransition
+            key={id}
+            disabled={isStreaming && id !== 'right'}
+            className="window-panel"
+            tabIndex={-1}
+          >
+            <PanelFocus />
             <Suspense>
               <Panel />
             </Suspense>

@@ -40,14 +40,21 @@ export function useDialogLayer(isOpen: boolean) {
      */
     onCloseAutoFocus(event: Event) {
       event.preventDefault()
-      for (const place of before.current) {
-        const element = place.deref()
-        if (!element?.isConnected || element.closest(LEAVING)) continue
-        element.focus()
-        if (document.activeElement === element) return
-      }
+      focusFirstLeft(before.current)
     },
   }
+}
+
+/** For what has closed without having been a layer. Answers no when nothing is left of the last few places. */
+export const focusLastPlace = () => focusFirstLeft([...places])
+
+function focusFirstLeft(candidates: typeof places): boolean {
+  return candidates.some((place) => {
+    const element = place.deref()
+    if (!element?.isConnected || element.closest(LEAVING)) return false
+    element.focus()
+    return document.activeElement === element
+  })
 }
 
 function isNotice(target: EventTarget | null): boolean {

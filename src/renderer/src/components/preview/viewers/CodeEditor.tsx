@@ -14,6 +14,7 @@ import {
 } from '@codemirror/view'
 import { useEffect, useRef } from 'react'
 import type { ViewerProps } from '../../../features/viewers.ts'
+import { texts } from '../../../locales/texts.ts'
 import { shortName } from '../file-name.ts'
 import { codeTheme } from './code-theme.ts'
 import { keepLineEnds, withoutMark } from './line-ends.ts'
@@ -40,7 +41,10 @@ export function CodeEditor({ filePath, content, onContentChange }: ViewerProps) 
           ...EXTENSIONS,
           language.of([]),
           access.of(accessTo(isReadOnly)),
-          EditorView.contentAttributes.of({ 'aria-label': shortName(filePath) }),
+          EditorView.contentAttributes.of({
+            'aria-label': shortName(filePath),
+            'aria-description': texts.t('preview.leaveByTab', { ns: 'layout' }),
+          }),
           EditorView.updateListener.of(({ docChanged, transactions, state }) => {
             const { current } = editor
             if (!current || !docChanged || transactions.some((step) => step.annotation(fromOutside))) return
@@ -94,6 +98,8 @@ const EXTENSIONS: Extension[] = [
   highlightSelectionMatches(),
   search({ top: true }),
   EditorView.lineWrapping,
+  // The Tab key indents, and after Escape it leads out. That must not stop an agent at work.
+  EditorView.domEventObservers({ keydown: (event) => event.key === 'Escape' && event.stopPropagation() }),
   keymap.of([...defaultKeymap, ...historyKeymap, ...searchKeymap, indentWithTab]),
   codeTheme,
 ]

@@ -12,6 +12,7 @@ export const preview = {
   view: 'View',
   width: 'Width of the preview',
   reload: 'Read the file again',
+  leaveByTab: 'To leave the text with the Tab key, press Escape first.',
   reloadTitle: 'Discard your changes?',
   reloadQuestion: 'Reading {{fileName}} again takes the place of what you have changed here.',
   readFailed: 'This file cannot be shown',

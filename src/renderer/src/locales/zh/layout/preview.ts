@@ -14,6 +14,7 @@ export const preview: typeof en.preview = {
   view: '视图',
   width: '预览宽度',
   reload: '重新读取文件',
+  leaveByTab: '先按 Escape，再按 Tab 即可离开文本。',
   reloadTitle: '丢弃你的更改？',
   reloadQuestion: '重新读取 {{fileName}} 会覆盖你在这里所做的更改。',
   readFailed: '无法显示此文件',
