@@ -12,7 +12,11 @@ export function ChangeStats({ name, input }: Pick<ToolCallView, 'name' | 'input'
 }
 
 function countChange(name: string, input: ToolCallView['input']): { added: number; removed: number } {
-  if (name === 'Write') return { added: countLines(textOf(input.content)), removed: 0 }
+  if (name === 'Write') {
+    const text = textOf(input.content)
+    // As the numbers beside the lines: the last line break begins none.
+    return { added: countLines(text) - Number(text.endsWith('\n')), removed: 0 }
+  }
   const sum = { added: 0, removed: 0 }
   for (const { oldText, newText } of editsOf(name, input)) {
     const { added, removed } = countChanges(computeDiff(oldText, newText))

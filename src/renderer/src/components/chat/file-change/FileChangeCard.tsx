@@ -42,11 +42,13 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
         isFile={path !== ''}
         summary={path && <span title={path}>{shortPath(path)}</span>}
         badge={
-          name === 'Write' ? (
+          // A call that failed or was refused has changed nothing.
+          status !== 'error' &&
+          (name === 'Write' ? (
             <Badge tone="success">{t('fileChange.new')}</Badge>
           ) : (
             name === 'Delete' && <Badge tone="danger">{t('fileChange.deleted')}</Badge>
-          )
+          ))
         }
         facts={
           <>
