@@ -1,7 +1,7 @@
-import { createElement } from 'react'
+import { createElement, memo } from 'react'
 import { toolCards } from '../../../features/tool-cards.ts'
 import type { ToolUseBlock } from '../../../lib/api/messages.ts'
-import type { StoredResult } from './call-view.ts'
+import type { StoredResult, ToolCallView } from './call-view.ts'
 import { ToolCallCard } from './ToolCallCard.tsx'
 import { ToolCallGroup } from './ToolCallGroup.tsx'
 import { useToolCalls } from './use-tool-calls.ts'
@@ -18,10 +18,7 @@ export interface ToolCallsProps {
 /** The calls of an answer; they stand in a `<div className="ui-steps">` with their neighbours. */
 export function ToolCalls({ blocks, results, isLive = false }: ToolCallsProps) {
   const calls = useToolCalls(blocks, results)
-  const cards = calls.map((call) => {
-    const Card = toolCards.get(call.name) ?? ToolCallCard
-    return createElement(Card, { ...call, key: call.toolUseId, isLive })
-  })
+  const cards = calls.map((call) => <Card key={call.toolUseId} {...call} isLive={isLive} />)
   const [first] = calls
   if (!first || calls.length === 1) return cards
   return (
@@ -30,3 +27,8 @@ export function ToolCalls({ blocks, results, isLive = false }: ToolCallsProps) {
     </ToolCallGroup>
   )
 }
+
+/** Hundreds of calls may stand together, and each of them changes several times. */
+const Card = memo(function Card(call: ToolCallView & { isLive: boolean }) {
+  return createElement(toolCards.get(call.name) ?? ToolCallCard, call)
+})
