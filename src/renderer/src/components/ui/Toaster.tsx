@@ -42,7 +42,12 @@ export function Toaster() {
       onMouseDown={keepFocus}
       // A notice goes once its button was pressed.
       onClick={(event) => isButton(event.target) && leave(event)}
-      onKeyDown={(event) => event.key === 'Escape' && leave(event)}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape') return
+        // Beyond the notices it stops the run.
+        event.preventDefault()
+        leave(event)
+      }}
     >
       <Primitive
         position="bottom-left"
