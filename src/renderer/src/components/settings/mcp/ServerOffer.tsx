@@ -44,16 +44,21 @@ export function ServerOffer({ id, kind, onKindChange }: ServerOfferProps) {
       value={kind}
       onValueChange={onKindChange}
       tabs={[
-        { value: 'tools', label: 'tools', icon: <Wrench aria-hidden />, count: entries.tools.length },
+        {
+          value: 'tools',
+          label: t('offer.tools'),
+          icon: <Wrench aria-hidden />,
+          count: entries.tools.length,
+        },
         {
           value: 'resources',
-          label: 'resources',
+          label: t('offer.resources'),
           icon: <FileText aria-hidden />,
           count: entries.resources.length,
         },
         {
           value: 'prompts',
-          label: 'prompts',
+          label: t('offer.prompts'),
           icon: <MessageSquare aria-hidden />,
           count: entries.prompts.length,
         },
@@ -66,7 +71,7 @@ export function ServerOffer({ id, kind, onKindChange }: ServerOfferProps) {
             <div className={isCode ? 'font-mono text-xs' : undefined}>{name}</div>
             {uri && <code className="block text-xs wrap-anywhere text-ink-faint">{uri}</code>}
             {description && <small className="line-clamp-2">{description}</small>}
-            {args && <small>Args: {args}</small>}
+            {args && <small>{t('offer.args', { args })}</small>}
           </li>
         ))}
       </ul>

@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import { useMcpStore } from '../../../stores/mcp-store.ts'
 
 const DOTS = {
@@ -9,11 +10,12 @@ const DOTS = {
 
 /** A dot, with the word for it where `isNamed`. */
 export function StatusMark({ id, isNamed }: { id: string; isNamed?: boolean }) {
+  const { t } = useTranslation('settings', { keyPrefix: 'mcp.status' })
   const status = useMcpStore((state) => state.serverStatuses[id] ?? 'disconnected')
   return (
-    <span className="flex items-center gap-1.5 text-xs text-ink-soft" title={status}>
+    <span className="flex items-center gap-1.5 text-xs text-ink-soft" title={t(status)}>
       <i className={DOTS[status]} />
-      {isNamed && status}
+      {isNamed && t(status)}
     </span>
   )
 }

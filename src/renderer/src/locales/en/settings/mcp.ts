@@ -47,4 +47,16 @@ export const mcp = {
   noTools: 'No tools available',
   noResources: 'No resources available',
   noPrompts: 'No prompts available',
+  status: {
+    connected: 'connected',
+    error: 'error',
+    connecting: 'connecting',
+    disconnected: 'disconnected',
+  },
+  offer: {
+    tools: 'tools',
+    resources: 'resources',
+    prompts: 'prompts',
+    args: 'Args: {{args}}',
+  },
 }

@@ -49,4 +49,16 @@ export const mcp: typeof en.mcp = {
   noTools: '没有可用的工具',
   noResources: '没有可用的资源',
   noPrompts: '没有可用的提示词',
+  status: {
+    connected: '已连接',
+    error: '出错',
+    connecting: '连接中',
+    disconnected: '未连接',
+  },
+  offer: {
+    tools: '工具',
+    resources: '资源',
+    prompts: '提示词',
+    args: '参数：{{args}}',
+  },
 }
