@@ -77,6 +77,9 @@ test('questions are answered by keyboard', async () => {
   await page.getByText('Thanks').waitFor()
   await page.getByText('A: Blue').waitFor()
   await page.getByText('A: I like it').waitFor()
+  // The button that sent them is gone.
+  const hasFocus = (element: Element) => element === document.activeElement
+  await expect.poll(() => page.getByRole('textbox').last().evaluate(hasFocus)).toBe(true)
 })
 
 test('a screen reader hears each text of an answer once, when it is whole', async () => {

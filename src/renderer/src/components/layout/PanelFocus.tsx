@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { focusComposer } from '../chat/composer/composer-field.ts'
-import { focusLastPlace } from '../ui/use-dialog-layer.ts'
+import { focusPlace, recentPlaces } from '../ui/focus-places.ts'
 
 /** Within a panel at the side: when it goes with the focus in it, the keyboard goes on from a sensible place. */
 export function PanelFocus() {
@@ -15,5 +15,5 @@ function moveLostFocus(): void {
   const { previewPanelOpen, detailPanelOpen } = useUIStore.getState()
   // The panel has made room for what was opened from it.
   if (previewPanelOpen || detailPanelOpen) document.querySelector<HTMLElement>('.window-panel')?.focus()
-  else if (!focusLastPlace()) focusComposer()
+  else if (!focusPlace(recentPlaces())) focusComposer()
 }

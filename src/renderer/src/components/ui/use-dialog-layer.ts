@@ -1,26 +1,16 @@
 /** What all dialogs do alike, as the attributes of their content. */
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { focusPlace, recentPlaces } from './focus-places.ts'
 import { leaveEscapeToField } from './typing-keys.ts'
 
-const REMEMBERED_PLACES = 12
 const DOUBLE_CLICK_MS = 500
-/** Layers stay in the document until they have faded out. */
-const LEAVING = ':is(.ui-popup, .ui-dialog)[data-state="closed"]'
-const places: WeakRef<HTMLElement>[] = []
-
-// Modules of the page are also loaded by tests, which have no document.
-globalThis.document?.addEventListener('focusin', ({ target }) => {
-  if (!(target instanceof HTMLElement)) return
-  places.unshift(new WeakRef(target))
-  places.length = Math.min(places.length, REMEMBERED_PLACES)
-})
 
 export function useDialogLayer(isOpen: boolean) {
-  const before = useRef<typeof places>([])
+  const before = useRef<ReturnType<typeof recentPlaces>>([])
   const openedAt = useRef(0)
   useLayoutEffect(() => {
     if (!isOpen) return
-    before.current = [...places]
+    before.current = recentPlaces()
     openedAt.current = performance.now()
   }, [isOpen])
 
@@ -40,21 +30,9 @@ export function useDialogLayer(isOpen: boolean) {
      */
     onCloseAutoFocus(event: Event) {
       event.preventDefault()
-      focusFirstLeft(before.current)
+      focusPlace(before.current)
     },
   }
-}
-
-/** For what has closed without having been a layer. Answers no when nothing is left of the last few places. */
-export const focusLastPlace = () => focusFirstLeft([...places])
-
-function focusFirstLeft(candidates: typeof places): boolean {
-  return candidates.some((place) => {
-    const element = place.deref()
-    if (!element?.isConnected || element.closest(LEAVING)) return false
-    element.focus()
-    return document.activeElement === element
-  })
 }
 
 function isNotice(target: EventTarget | null): boolean {
