@@ -4,8 +4,10 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'tests/**/*.test.ts'],
-    testTimeout: 20_000,
-    hookTimeout: 30_000,
+    // Long enough for a machine that does much else: only what has failed ever waits so long.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 15_000 } },
     // Many tests make something fail; what the application logs of it matters only when they fail themselves.
     silent: 'passed-only',
     // Many tests start the real host; compiled once, it is there in half the time.

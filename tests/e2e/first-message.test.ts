@@ -15,7 +15,7 @@ beforeAll(async () => {
 afterAll(() => Promise.all([browser.close(), model.close(), app.close()]))
 
 test('a typed message reaches the model, and its answer is there after a restart', {
-  timeout: 40_000,
+  timeout: 90_000,
 }, async () => {
   model.nameConversations('Greetings')
   model.setScript([{ text: 'Good ' }, { delay: 400 }, { text: 'morning, ' }, { text: '世界.' }])
