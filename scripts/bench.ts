@@ -60,21 +60,31 @@ async function measureStart(): Promise<number> {
   for (let round = 0; round < 6; round++) {
     const started = now()
     const app = await startInWindow(home, { DISPLAY: display.name }, ['npm', 'start'])
-    // Whoever looks into a page while it loads slows it down.
-    await sleep(3000)
-    const page = await app.page()
-    const painted = await page.evaluate(() => {
-      const [paint] = performance.getEntriesByName('first-contentful-paint')
-      return performance.timeOrigin + (paint?.startTime ?? Number.NaN)
-    })
-    if (round) durations.push(painted - started)
-    app.process.kill()
+    try {
+      // Whoever looks into a page while it loads slows it down.
+      await sleep(3000)
+      const painted = await (await app.page()).evaluate(findFirstPaint)
+      if (round) durations.push(painted - started)
+    } finally {
+      app.process.kill()
+    }
     while ((await processesOf(home)).length) await sleep(100)
   }
   await display.close()
   await rm(home, { recursive: true, force: true, maxRetries: 5 })
   // Whatever else the machine does only adds to a start, and it does much in a second.
   return Math.min(...durations)
+}
+
+/** Runs in the page. React has drawn all that takes input by then. */
+function findFirstPaint(): Promise<number> {
+  return new Promise((resolve) => {
+    const observer = new PerformanceObserver((list) => {
+      const [paint] = list.getEntriesByName('first-contentful-paint')
+      if (paint) resolve(performance.timeOrigin + paint.startTime)
+    })
+    observer.observe({ type: 'paint', buffered: true })
+  })
 }
 
 async function fillLongSession(app: Application) {
@@ -131,7 +141,7 @@ async function measureSending(page: Page): Promise<number> {
     await send(page, 'Go')
     durations.push((await arrived) - (await pressed))
     await page.getByText(`answer ${round}`).waitFor()
-    await page.getByRole('button', { name: /Enter/ }).waitFor()
+    await page.getByRole('button', { name: '停止', exact: true }).waitFor({ state: 'hidden' })
   }
   await page.getByRole('button', { name: 'Short', exact: true }).click()
   return median(durations)
