@@ -1,5 +1,6 @@
 import { AnimatePresence } from 'motion/react'
 import { Suspense, useState } from 'react'
+import { useShallow } from 'zustand/react/shallow'
 import { sidePanels } from '../../features/side-panels.ts'
 import { useChatActions } from '../../hooks/use-chat-actions.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
@@ -71,26 +72,24 @@ function Conversation() {
 }
 
 function SidePanels() {
-  const ui = useUIStore()
+  const open = useUIStore(useShallow((ui) => sidePanels.filter(({ isOpen }) => isOpen(ui))))
   // What an answer opens by itself must not push the text aside that is being read.
   const isStreaming = useChatStore((state) => state.streamingMessageId !== null)
   return (
     <AnimatePresence initial={false}>
-      {sidePanels
-        .filter(({ isOpen }) => isOpen(ui))
-        .map(({ id, component: Panel }) => (
-          <PanelTransition
-            key={id}
-            disabled={isStreaming && id !== 'right'}
-            className="window-panel"
-            tabIndex={-1}
-          >
-            <PanelFocus />
-            <Suspense>
-              <Panel />
-            </Suspense>
-          </PanelTransition>
-        ))}
+      {open.map(({ id, component: Panel }) => (
+        <PanelTransition
+          key={id}
+          disabled={isStreaming && id !== 'right'}
+          className="window-panel"
+          tabIndex={-1}
+        >
+          <PanelFocus />
+          <Suspense>
+            <Panel />
+          </Suspense>
+        </PanelTransition>
+      ))}
     </AnimatePresence>
   )
 }

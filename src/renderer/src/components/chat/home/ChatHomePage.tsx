@@ -14,7 +14,7 @@ import { ShortcutHints } from './ShortcutHints.tsx'
 /** The page of a conversation that has not begun. */
 export function ChatHomePage() {
   const { t } = useTranslation('chat', { keyPrefix: 'messageList' })
-  const { mode, setPendingInsertText } = useUIStore()
+  const mode = useUIStore((state) => state.mode)
   const [folder, setFolder] = useState<WorkingFolder>()
   const [isChoosing, setChoosing] = useState(false)
   const usesFolder = mode !== 'chat'
@@ -44,7 +44,7 @@ export function ChatHomePage() {
         <ul>
           {proposals.map((key) => (
             <li key={key}>
-              <button type="button" onClick={() => setPendingInsertText(t(key))}>
+              <button type="button" onClick={() => useUIStore.getState().setPendingInsertText(t(key))}>
                 {t(key)}
               </button>
             </li>
