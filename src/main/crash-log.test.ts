@@ -1,7 +1,9 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { getCrashLogDir, recordCrash } from './crash-log.ts'
 
 let home: string
@@ -90,4 +92,18 @@ test('an entry names its time and place, and goes into the file of its day in UT
   vi.setSystemTime(new Date('2026-02-01T00:00:00.000Z'))
   recordCrash('next day')
   expect(readdirSync(getCrashLogDir())).toEqual(['crash-2026-01-31.log', 'crash-2026-02-01.log'])
+})
+
+test('output that nobody reads any more is no failure', async () => {
+  const program = `
+    const { recordUnhandledFailures } = await import(${JSON.stringify(new URL('./crash-log.ts', import.meta.url).href)})
+    recordUnhandledFailures()
+    setInterval(() => console.error('x'), 10)
+    setTimeout(() => process.exit(7), 500)`
+  const child = spawn(process.execPath, ['--input-type=module', '-e', program], { stdio: 'pipe' })
+  child.stdout.destroy()
+  child.stderr.destroy()
+  onTestFinished(() => void child.kill('SIGKILL'))
+  expect(await once(child, 'exit')).toEqual([7, null])
+  expect(existsSync(getCrashLogDir())).toBe(false)
 })

@@ -52,6 +52,9 @@ export function setBrowserVersion(version: string): void {
 
 /** The host outlives its failures; the other services go on. */
 export function recordUnhandledFailures(): void {
+  // Whoever read the output may have gone, as with a closed terminal. Told as a failure, that would be the next
+  // one, without end.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined)
   process.on('uncaughtException', (error) => {
     console.error('[Main] Uncaught exception:', error)
     recordCrash('main_uncaught_exception', { error })
