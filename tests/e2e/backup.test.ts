@@ -90,7 +90,7 @@ test('what is no backup changes nothing, and what is half of one harms nobody', 
   // The message belongs to another conversation.
   const messages = [null, { id: 'm00', role: 'user', content: 'mine' }, { role: 'thief', content: '' }]
   await writeFile(file, JSON.stringify({ id: 'odd', mode: 'none', title: 3, createdAt: 'now', messages }))
-  await importFile(pages[0], file, 'Imported 1 sessions')
+  await importFile(pages[0], file, 'Imported 1 session')
   await expect
     .poll(() => readAll(app))
     .toEqual({

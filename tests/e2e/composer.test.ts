@@ -162,6 +162,6 @@ test('a conversation begins with the folder and the model that were chosen by ke
   await page.keyboard.type('scrip')
   await page.keyboard.press('Enter')
   await work.send('Go')
-  await page.getByText('Begun.').waitFor()
+  await page.getByText('Begun.').first().waitFor()
   expect(JSON.stringify(lastBody())).toContain(join(app.home, 'Desktop', 'site'))
 })
