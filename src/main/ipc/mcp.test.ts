@@ -80,6 +80,29 @@ test('a program is started with its secrets and found by the user’s own PATH; 
   ])
 })
 
+test('the file has no key of an address, also none that was written there before', async () => {
+  keyring = await startKeyring()
+  const record = { name: 'Test', enabled: true, transport: 'sse', createdAt: 1 } as const
+  const old = { ...record, id: 'old', url: 'https://ada:geheim@localhost/mcp?team=a&access_token=geheim#x' }
+  app = await startApplication({
+    env: keyring.env,
+    files: { 'mcp-servers.json': JSON.stringify([old]) },
+  })
+  const readUrls = async () => (await app.invoke('McpService.listServers')).map(({ url }) => url)
+  await add({ ...record, url: 'https://localhost/sse?apiKey=geheim' })
+  const urls = [old.url, 'https://localhost/sse?apiKey=geheim']
+  expect(await readUrls()).toEqual(urls)
+  const path = join(app.dataDir, 'mcp-servers.json')
+  const stored = await readFile(path, 'utf8')
+  expect(stored).not.toContain('geheim')
+  app = await app.restart()
+  expect(await readUrls()).toEqual(urls)
+
+  // Another server must not get the key.
+  await writeFile(path, stored.replace('localhost/sse', 'elsewhere/sse'))
+  expect(await readUrls()).toEqual([old.url, 'https://elsewhere/sse?apiKey='])
+})
+
 test('a program that cannot start shows its command, exit code and last lines', async () => {
   app = await startApplication()
   await add({

@@ -1,9 +1,10 @@
 /**
  * The user's servers, in `mcp-servers.json`. The values of `env` and `headers` are often keys: the file has only their
- * names, and the protected storage what they hold.
+ * names, and the protected storage what they hold. So it is with the keys within an address.
  */
 import { join } from 'node:path'
 import type { McpServerConfig, McpServerPatch } from '#shared/services/mcp.ts'
+import { hideUrlSecrets, takesUrlSecrets } from '#shared/url-secrets.ts'
 import { getDataDir } from '../data-directory.ts'
 import type { Host } from '../host.ts'
 import { deleteSecret, readSecret, writeSecret } from '../ipc/secrets/secrets.ts'
@@ -83,7 +84,7 @@ export function openServerList(host: Pick<Host, 'whenStopping'>) {
       await file.change((servers) => servers.filter((server) => server.id !== id))
       for (const server of removed) {
         // What a locked storage keeps for a server that is gone harms nobody.
-        await putSecretsAway({ id, env: null, headers: null }, server).catch((error) =>
+        await putSecretsAway({ id, env: null, headers: null, url: null }, server).catch((error) =>
           console.error('[MCP] Secrets of a removed server are left:', error),
         )
       }
@@ -96,14 +97,21 @@ const secretName = (id: string, field: SecretField, name: string) => ({
   field: `${field} ${name}`,
 })
 
-const secretsOf = ({ env, headers }: McpServerConfig): McpServerPatch => ({
+/** The whole address. */
+const urlSecretName = (id: string) => ({ owner: `mcp ${id}`, field: 'url' })
+
+const secretsOf = ({ env, headers, url }: McpServerConfig): McpServerPatch => ({
   ...(env && { env }),
   ...(headers && { headers }),
+  ...(url && { url }),
 })
 
 /** An earlier version wrote them into the file, and people do it by hand. */
-const hasPlainSecrets = ({ env, headers }: McpServerConfig) =>
-  Object.values({ ...env, ...headers }).some((value) => value !== '')
+const hasPlainSecrets = ({ env, headers, url }: McpServerConfig) =>
+  Object.values({ ...env, ...headers }).some((value) => value !== '') || hasPlainUrlSecrets(url)
+
+const hasPlainUrlSecrets = (url: string | null | undefined) =>
+  Boolean(url) && hideUrlSecrets(url ?? '') !== url
 
 async function fillSecrets(server: McpServerConfig): Promise<McpServerConfig> {
   const filled = { ...server }
@@ -116,7 +124,15 @@ async function fillSecrets(server: McpServerConfig): Promise<McpServerConfig> {
       filled[field][name] = left || ((await readSecret(secretName(server.id, field, name))) ?? '')
     }
   }
+  if (server.url) filled.url = await fillUrl(server.id, server.url)
   return filled
+}
+
+async function fillUrl(id: string, url: string): Promise<string> {
+  if (!takesUrlSecrets(url) || hasPlainUrlSecrets(url)) return url
+  const stored = await readSecret(urlSecretName(id))
+  // Who has changed the address in the file may have given it to another server, which must not get the key.
+  return stored && hideUrlSecrets(stored) === url ? stored : url
 }
 
 /** Answers what the file may hold, and forgets the values of names that `before` had and that are gone. */
@@ -139,7 +155,21 @@ async function putSecretsAway<Fields extends McpServerPatch & { id: string }>(
     }
     kept[field] = values && names
   }
+  if (fields.url !== undefined) kept.url = await putUrlAway(fields.id, fields.url, before?.url)
   return kept
+}
+
+async function putUrlAway(
+  id: string,
+  url: string | null,
+  before: string | undefined,
+): Promise<string | null> {
+  if (url && hasPlainUrlSecrets(url)) {
+    const isKept = await writeSecret(urlSecretName(id), url)
+    return !isKept && hasPlainUrlSecrets(before) ? url : hideUrlSecrets(url)
+  }
+  if (before && takesUrlSecrets(before)) await deleteSecret(urlSecretName(id))
+  return url
 }
 
 function asServers(value: unknown): McpServerConfig[] | undefined {

@@ -1,9 +1,16 @@
 /** A request as developer mode shows it beside its answer. */
+import { hideUrlSecrets } from '#shared/url-secrets.ts'
 import type { RequestDebugInfo } from './provider.ts'
 
 export function describeRequest(request: Omit<RequestDebugInfo, 'timestamp'>): RequestDebugInfo {
   const { url, method, headers, body } = request
-  return { url, method, headers: maskHeaders(headers), body, timestamp: Date.now() }
+  return {
+    url: hideUrlSecrets(url, '****'),
+    method,
+    headers: maskHeaders(headers),
+    body,
+    timestamp: Date.now(),
+  }
 }
 
 const CREDENTIAL_HEADERS = new Set(['authorization', 'x-api-key', 'api-key'])

@@ -15,7 +15,7 @@ async function request(signal?: AbortSignal, onEvent?: (event: ServerSentEvent) 
   const events: ServerSentEvent[] = []
   const stream = ipcStreamRequest(
     {
-      url: `${page.model.address}/v1/chat/completions`,
+      url: `${page.model.address}/v1/chat/completions?version=1&key=12345678`,
       method: 'POST',
       headers: {
         'Content-Type': 'application/json',
@@ -70,7 +70,7 @@ test('a refusal carries its request, the credentials masked', async () => {
     name: 'ApiStreamError',
     message: 'HTTP 429: {"error":"slow down"}',
     debugInfo: {
-      url: `${page.model.address}/v1/chat/completions`,
+      url: `${page.model.address}/v1/chat/completions?version=1&key=****`,
       headers: { 'Content-Type': 'application/json', 'x-api-key': '1234****7890', 'API-Key': '****' },
       body: expect.stringContaining('Hello'),
     },

@@ -1,0 +1,10 @@
+/** Some services take their key in the address: as user info, or in a query parameter whose name tells. */
+const SECRET_PARAMETER = /([?&][^=&#]*(?:key|token|secret|auth|pass|pwd|cred|sig)[^=&#]*=)[^&#]*/gi
+const USER_INFO = /^(\s*[\w+.-]+:\/\/)[^/?#]*@/
+
+/** The address with `mark` in the place of each secret. Without one, it still tells where they belong. */
+export const hideUrlSecrets = (url: string, mark = ''): string =>
+  url.replace(USER_INFO, `$1${mark}@`).replace(SECRET_PARAMETER, `$1${mark}`)
+
+/** Also when they are hidden. */
+export const takesUrlSecrets = (url: string): boolean => hideUrlSecrets(url, '*') !== hideUrlSecrets(url)
