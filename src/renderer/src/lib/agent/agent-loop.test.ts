@@ -180,6 +180,19 @@ test.each<[string, Step[], AgentEvent['type']]>([
   expect(events.some(({ type }) => type === 'tool_call_result' || type === 'error')).toBe(false)
 })
 
+test('an answer without end is hung up and not asked for again; what came of it is kept', async () => {
+  const { LONGEST_ANSWER } = await import('../api/answer-limit.ts')
+  const before = page.model.requests.length
+  const piece = { text: 'again'.repeat(50_000) }
+  const events = await run([...Array<Step>(12).fill(piece), { wait: 'forever' }])
+  const [request, ...others] = page.model.requests.slice(before)
+  await request?.hungUp
+  expect(others).toEqual([])
+  const [failure, reason] = tell(events).slice(-2)
+  expect([failure, reason]).toEqual(['failed: The answer grew without end and was stopped', 'error'])
+  expect(tell(events).slice(0, -2).join('')).toHaveLength(LONGEST_ANSWER)
+})
+
 test('a run ends at its limit, and takes in what was added meanwhile', async () => {
   const added = [[userSays('Faster')], []]
   const events = await run([{ tool: 'Look' }], {

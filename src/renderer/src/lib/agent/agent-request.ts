@@ -1,4 +1,5 @@
 /** Asks the model for the next step of a run, again where that can help. */
+import { EndlessAnswerError } from '../api/answer-limit.ts'
 import type { UnifiedMessage } from '../api/messages.ts'
 import type { APIProvider } from '../api/provider.ts'
 import { type ModelAnswer, readAnswer, startAnswer } from './model-answer.ts'
@@ -35,7 +36,8 @@ export async function* requestAnswer(
 export function getRetryDelay(error: unknown, attempt: number, hasStreamed: boolean): number | undefined {
   const status = Number(/HTTP\s+(\d{3})/i.exec(String(error))?.[1] ?? 0)
   const isRefused = (status >= 400 && status < 500 && status !== 429) || /No address/.test(String(error))
-  if (isRefused || attempt + 1 >= MAX_PROVIDER_RETRIES) return undefined
+  if (isRefused || error instanceof EndlessAnswerError || attempt + 1 >= MAX_PROVIDER_RETRIES)
+    return undefined
   if (status === 429) return BASE_RETRY_DELAY_MS * 2 ** (attempt + 1)
   return status < 500 && hasStreamed ? BASE_RETRY_DELAY_MS : BASE_RETRY_DELAY_MS * 2 ** attempt
 }

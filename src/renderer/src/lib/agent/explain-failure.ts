@@ -2,6 +2,7 @@
 import { errorMessage } from '#shared/error-message.ts'
 import { texts } from '../../locales/texts.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
+import { EndlessAnswerError } from '../api/answer-limit.ts'
 import type { ProviderConfig } from '../api/provider.ts'
 import { ApiStreamError } from '../api/stream-request.ts'
 import { ProviderRequestError } from './model-answer.ts'
@@ -35,9 +36,11 @@ export class EmptyAnswerError extends Error {
 export function explainFailure(error: unknown, { providerId, baseUrl, model }: ProviderConfig): string {
   const isWithinAnswer = error instanceof ProviderRequestError
   const isEmpty = error instanceof EmptyAnswerError
-  if (!(error instanceof ApiStreamError || isWithinAnswer || isEmpty)) return errorMessage(error)
+  const isEndless = error instanceof EndlessAnswerError
+  if (!(error instanceof ApiStreamError || isWithinAnswer || isEmpty || isEndless)) return errorMessage(error)
   const provider = useProviderStore.getState().providers.find(({ id }) => id === providerId)
   const service = provider?.name ?? baseUrl
+  if (isEndless) return texts.t('answeredWithoutEnd', { ns: 'failures', service })
   const known = findFailureKind(error.message)
   const kind = isEmpty ? 'answeredNothing' : (known ?? (isWithinAnswer ? 'brokeOff' : 'unreachable'))
   const sentence = texts.t(kind, { ns: 'failures', service, model })

@@ -13,5 +13,7 @@ export const enFailures = {
   timedOut: '{{service}} did not answer in time: send again.',
   brokeOff: 'The answer from {{service}} broke off: send again.',
   unreachable: '{{service}} cannot be reached: check your connection, and the API Proxy URL in Settings.',
+  answeredWithoutEnd:
+    'The answer from {{service}} grew without end and was stopped: send again, or choose another model.',
   answeredNothing: '{{service}} sent an empty answer: send again, or choose another model.',
 }

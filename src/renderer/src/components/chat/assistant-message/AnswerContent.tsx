@@ -31,7 +31,7 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
   const { t } = useTranslation('chat')
   const [limit, setLimit] = useState(LONGEST_SHOWN)
   const [cutTexts] = useState(createTextCutter)
-  const { blocks, hiddenLength } = cutTexts(content, limit)
+  const { blocks, hiddenLength } = cutTexts(content, limit, isStreaming)
   const parts = arrangeAnswer(blocks, { isStreaming, areToolsShown })
   const last = parts.at(-1)
   useReadAloud(parts, isStreaming)

@@ -62,8 +62,15 @@ export function arrangeAnswer(
 /** What the run has written below an answer that failed. */
 const FAILURE = '\n\n> **Error:** '
 
+/** Where it begins: at the end of the text when there is none. */
+export function findFailure(text: string): number {
+  const start = text.lastIndexOf(FAILURE)
+  return start < 0 ? text.length : start
+}
+
 /** The failure is no part of what the model says. */
 export function splitFailure(text: string): { text: string; failure?: string } {
-  const start = text.lastIndexOf(FAILURE)
-  return start < 0 ? { text } : { text: text.slice(0, start), failure: text.slice(start + FAILURE.length) }
+  const start = findFailure(text)
+  const said = { text: text.slice(0, start) }
+  return start === text.length ? said : { ...said, failure: text.slice(start + FAILURE.length) }
 }
