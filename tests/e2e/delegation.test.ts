@@ -89,7 +89,8 @@ test('while only its team works, a conversation is stopped in the same way', asy
   await page.getByRole('alertdialog').getByRole('button', { name: 'Allow' }).click()
   await page.getByText('Others work for me.').waitFor()
   await expect.poll(() => forever.length).toBe(1)
-  const stop = page.getByRole('button', { name: 'Stop' })
+  // The panel beside it has a button for the team alone.
+  const stop = page.getByRole('main').getByRole('button', { name: 'Stop' })
   await stop.click()
   await forever[0]
   await stop.waitFor({ state: 'detached' })
