@@ -36,13 +36,14 @@ function Conversation() {
   // Summing up a conversation is work as well, though no answer is written.
   const isRunning = useAgentStore((state) => state.runningSessions[sessionId ?? ''] === 'running')
   const hasTeam = useTeamStore((state) => hasTeamAtWork(state, sessionId))
+  const title = useChatStore((state) => state.getActiveSession()?.title)
   const path = useChatStore((state) => state.getActiveSession()?.workingFolder)
   const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)
   const usesFolder = useUIStore((state) => state.mode !== 'chat')
   const [isChoosing, setChoosing] = useState(false)
   if (!usesFolder && isChoosing) setChoosing(false)
   return (
-    <main className="ui-conversation">
+    <main aria-label={title} className="ui-conversation">
       <TopBar />
       <MessageList key={sessionId} sessionId={sessionId} />
       <div className="pb-4">
