@@ -88,6 +88,65 @@ test('a workbook keeps the edits of each sheet until they are saved', async () =
   await panel().getByRole('alert').waitFor()
 })
 
+test('a table is read and changed by keyboard alone', async () => {
+  const { keyboard } = work.page
+  const rows = Array.from({ length: 5000 }, (_, n) => `a${n},b${n},c${n}`)
+  await open('keys.csv', rows.join('\n'))
+  const grid = panel().getByRole('grid')
+  const current = () =>
+    grid.evaluate((table) => {
+      const cell = document.getElementById(table.getAttribute('aria-activedescendant') ?? '')
+      return document.activeElement === table && (cell?.textContent || cell?.getAttribute('aria-label'))
+    })
+  await grid.evaluate((table) => table.parentElement?.scrollTo(0, 50_000))
+  await button('Search').focus()
+  await keyboard.press('Tab')
+  expect(await current()).toBe('a0')
+
+  for (const [key, cell] of [
+    ['ArrowUp', 'a0'],
+    ['ArrowDown', 'a1'],
+    ['End', 'c1'],
+    ['Control+End', 'c4999'],
+    ['ArrowDown', 'c4999'],
+    ['ArrowRight', 'Delete row 5000'],
+    ['Enter', 'Delete row 4999'],
+    ['ArrowLeft', 'c4998'],
+    ['Home', 'a4998'],
+    ['Control+Home', 'a0'],
+    // Typing takes the place of the text, and Tab and Enter go on.
+    ['x', undefined],
+    ['y', undefined],
+    ['Tab', 'b0'],
+    ['Enter', undefined],
+    ['End', undefined],
+    ['!', undefined],
+    ['Enter', 'b1'],
+    ['F2', undefined],
+    ['z', undefined],
+    ['Escape', 'b1'],
+    ['Shift+Tab', undefined],
+  ] as const) {
+    await keyboard.press(key)
+    if (cell) expect([key, await current()]).toEqual([key, cell])
+  }
+  expect(await button('Search').evaluate((element) => element === document.activeElement)).toBe(true)
+
+  await keyboard.press('Tab')
+  await keyboard.press('PageDown')
+  const cell = await current()
+  expect(Number(String(cell).slice(1))).toBeGreaterThan(10)
+  await panel()
+    .getByRole('row', { name: String(cell) })
+    .getByRole('gridcell', { name: String(cell) })
+    .waitFor()
+  await keyboard.press('Control+s')
+  await panel().getByText('modified').waitFor({ state: 'detached' })
+  expect(await readFile(inFolder('keys.csv'), 'utf8')).toBe(
+    ['xy,b0!,c0', ...rows.slice(1, -1)].join('\n').concat('\n'),
+  )
+})
+
 test('of a hundred thousand rows only those in sight are drawn', async () => {
   const row = (n: number) => `${n},"Customer, ${n}",2024-01-01,${n * 1.5},a somewhat longer remark,x,y,z\n`
   await open('large.csv', Array.from({ length: 100_000 }, (_, n) => row(n)).join(''))

@@ -5,10 +5,16 @@ interface CellEditorProps {
   label: string
   text: string
   onSave(text: string): void
-  onEnd(): void
+  /** Tells which cell the key that ended it leads to, seen from this one; nothing when the user has gone elsewhere. */
+  onEnd(step?: Step): void
 }
 
-/** In the place of a cell: Enter or leaving it stores the text once, Escape leaves the cell as it was. */
+export interface Step {
+  rows: number
+  columns: number
+}
+
+/** In the place of a cell: Enter, Tab or leaving it stores the text once, Escape leaves the cell as it was. */
 export function CellEditor({ label, text, onSave, onEnd }: CellEditorProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const isOver = useRef(false)
@@ -25,21 +31,24 @@ export function CellEditor({ label, text, onSave, onEnd }: CellEditorProps) {
     }
   }, [])
 
-  const end = (isSaved: boolean) => {
+  const end = (isSaved: boolean, step?: Step) => {
     if (isOver.current || !field.current) return
     isOver.current = true
     // The field turns all line breaks into one kind, which is no change of the user's.
     const { value, defaultValue } = field.current
     if (isSaved) onSave(value === defaultValue ? text : value)
-    onEnd()
+    onEnd(step)
   }
   const keyDown = (event: KeyboardEvent) => {
     if (isSubmitKey(event)) {
       event.preventDefault()
-      end(true)
+      end(true, { rows: 1, columns: 0 })
+    } else if (event.key === 'Tab' && !isComposing(event)) {
+      event.preventDefault()
+      end(true, { rows: 0, columns: event.shiftKey ? -1 : 1 })
     } else if (event.key === 'Escape' && !isComposing(event)) {
       event.stopPropagation()
-      end(false)
+      end(false, { rows: 0, columns: 0 })
     }
   }
   return (

@@ -1,7 +1,19 @@
-import { type CSSProperties, type MouseEvent, useCallback, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  useId,
+  useRef,
+  useState,
+} from 'react'
+import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
+import { isSubmitKey } from '../../../ui/typing-keys.ts'
+import type { Step } from './CellEditor.tsx'
 import { placeColumns } from './column-widths.ts'
 import { columnName, type Grid } from './grid.ts'
+import { isTyping, moveByKey, type Place } from './grid-keys.ts'
 import { type SheetChanges, SheetRow } from './SheetRow.tsx'
 import { ROW_HEIGHT, useCellsInSight } from './use-cells-in-sight.ts'
 
@@ -11,48 +23,112 @@ interface SheetGridProps {
   changes: SheetChanges | undefined
 }
 
-/** Draws the cells in sight alone, so that a hundred thousand rows scroll like ten. */
+/**
+ * Draws the cells in sight alone, so that a hundred thousand rows scroll like ten. The focus stays on the table, which
+ * names its current cell: a focused cell would lose it when it is scrolled away.
+ */
 export function SheetGrid({ grid, search, changes }: SheetGridProps) {
   const { t } = useTranslation('layout')
   const deleteLabel = t('spreadsheet.deleteRow')
   const area = useRef<HTMLDivElement>(null)
-  const [edited, setEdited] = useState<{ row: number; column: number }>()
+  const table = useRef<HTMLTableElement>(null)
+  const id = useId()
+  const [edited, setEdited] = useState<Place>()
+  const [chosen, setChosen] = useState<Place>({ row: 0, column: 0 })
   // Columns do not move while the user types in them, only when there are more or fewer.
   const [edges, setEdges] = useState(() => placeColumns(grid))
   if (edges.length !== grid.columnCount + 1) setEdges(placeColumns(grid))
-  const { look, rows, columns } = useCellsInSight(area, grid.rowCount, edges)
+  const { look, reveal, countPageRows, rows, columns } = useCellsInSight(area, grid.rowCount, edges)
   const drawn = edited && !rows.includes(edited.row) ? [...rows, edited.row] : rows
 
-  const endEdit = useCallback(() => setEdited(undefined), [])
+  const { rowCount, columnCount } = grid
+  const deleteRow = changes?.deleteRow
+  // The table may have become smaller since.
+  const current = {
+    row: Math.min(chosen.row, rowCount - 1),
+    column: Math.min(chosen.column, deleteRow ? columnCount : columnCount - 1),
+  }
+  const currentId = `${id}-${current.row}-${current.column}`
+
+  const go = (place: Place) => {
+    setChosen(place)
+    reveal(place.row, place.column)
+  }
+  const endEdit = (step?: Step) => {
+    setEdited(undefined)
+    if (!step || !edited) return
+    table.current?.focus({ preventScroll: true })
+    go({
+      row: Math.min(rowCount - 1, edited.row + step.rows),
+      column: Math.max(0, Math.min(columnCount - 1, edited.column + step.columns)),
+    })
+  }
+  const pressKey = (event: KeyboardEvent) => {
+    // What is typed in a cell is the cell's.
+    if (event.target !== event.currentTarget || !rowCount) return
+    const extent = { rowCount, columnCount, pageRows: countPageRows(), canDelete: deleteRow !== undefined }
+    const next = moveByKey(current, event, extent)
+    const isEnter = isSubmitKey(event) && !event.repeat
+    if (next) {
+      event.preventDefault()
+      go(next)
+    } else if (current.column === columnCount) {
+      if (!isEnter && event.key !== ' ') return
+      event.preventDefault()
+      if (!event.repeat) deleteRow?.(current.row)
+    } else if (changes && (isEnter || event.key === 'F2' || isTyping(event))) {
+      if (!isTyping(event)) event.preventDefault()
+      reveal(current.row, current.column)
+      // Before the key has its effect: a letter then takes the place of the text, which is selected.
+      flushSync(() => setEdited(current))
+    }
+  }
+  const comeByKey = ({ target, currentTarget }: FocusEvent) => {
+    if (target === currentTarget && target.matches(':focus-visible')) reveal(current.row, current.column)
+  }
+  const point = (event: MouseEvent) => {
+    const place = findPlace(event.target)
+    if (!place) return
+    setChosen(place)
+    if (place.column < columnCount) return
+    // The button of a row that goes would pass the focus on to another row's.
+    event.preventDefault()
+    table.current?.focus({ preventScroll: true })
+  }
   const edit = ({ target }: MouseEvent) => {
-    const cell = target instanceof Element ? target.closest<HTMLElement>('[data-column]') : null
-    const row = cell?.closest<HTMLElement>('[data-row]')
-    if (changes && cell && row)
-      setEdited({ row: Number(row.dataset.row), column: Number(cell.dataset.column) })
+    const place = findPlace(target)
+    if (changes && place && place.column < columnCount) setEdited(place)
   }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the double click is meant for the cell under it
     <div
       ref={area}
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls can be scrolled by keyboard
-      tabIndex={0}
       className="sheet-grid"
       style={{ '--sheet-numbers': `${edges[0]}px` } as CSSProperties}
       onScroll={look}
-      onDoubleClick={edit}
     >
       <table
+        ref={table}
+        // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its cells are chosen and changed by keyboard
+        role="grid"
+        tabIndex={rowCount ? 0 : -1}
         className="sheet-canvas"
-        aria-rowcount={grid.rowCount + 1}
-        aria-colcount={grid.columnCount + 1}
+        aria-label={t('spreadsheet.tools')}
+        aria-readonly={!changes}
+        aria-rowcount={rowCount + 1}
+        aria-colcount={columnCount + (deleteRow ? 2 : 1)}
+        aria-activedescendant={rowCount ? currentId : undefined}
         style={{
-          height: (grid.rowCount + 1) * ROW_HEIGHT,
+          height: (rowCount + 1) * ROW_HEIGHT,
           width: `calc(${edges.at(-1)}px + var(--sheet-end))`,
         }}
+        onKeyDown={pressKey}
+        onFocus={comeByKey}
+        onMouseDown={point}
+        onDoubleClick={edit}
       >
         <thead>
           <tr aria-rowindex={1} className="sheet-head">
-            <th scope="col" className="sheet-number">
+            <th scope="col" aria-colindex={1} className="sheet-number">
               #
             </th>
             {columns.map((column) => {
@@ -81,9 +157,9 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
               columns={columns}
               edges={edges}
               search={search}
-              editedColumn={edited?.row === row ? edited.column : undefined}
+              edited={edited?.row === row ? { column: edited.column, onEnd: endEdit } : undefined}
+              current={current.row === row ? { column: current.column, id: currentId } : undefined}
               changes={changes}
-              onEditEnd={endEdit}
               deleteLabel={deleteLabel}
             />
           ))}
@@ -91,4 +167,10 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
       </table>
     </div>
   )
+}
+
+function findPlace(target: EventTarget): Place | undefined {
+  const cell = target instanceof Element ? target.closest<HTMLElement>('[data-column]') : null
+  const row = cell?.closest<HTMLElement>('[data-row]')
+  return cell && row ? { row: Number(row.dataset.row), column: Number(cell.dataset.column) } : undefined
 }

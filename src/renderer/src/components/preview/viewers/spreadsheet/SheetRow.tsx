@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { CellEditor } from './CellEditor.tsx'
+import { CellEditor, type Step } from './CellEditor.tsx'
 import { columnName, type Grid } from './grid.ts'
 import { ROW_HEIGHT } from './use-cells-in-sight.ts'
 
@@ -22,32 +22,35 @@ interface SheetRowProps {
   edges: number[]
   /** In small letters. */
   search: string
-  editedColumn: number | undefined
+  edited: { column: number; onEnd(step?: Step): void } | undefined
+  /** Where the keyboard is, if it is in this row. */
+  current: { column: number; id: string } | undefined
   /** Without it nothing can be changed. */
   changes: SheetChanges | undefined
-  onEditEnd(): void
   deleteLabel: string
 }
 
 export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
-  const { grid, row, columns, edges, search, editedColumn, changes, onEditEnd, deleteLabel } = props
+  const { grid, row, columns, edges, search, edited, current, changes, deleteLabel } = props
   const deleteRow = changes?.deleteRow
   // What is being typed stays, however far the user scrolls meanwhile.
-  const drawn =
-    editedColumn === undefined || columns.includes(editedColumn) ? columns : [...columns, editedColumn]
+  const drawn = !edited || columns.includes(edited.column) ? columns : [...columns, edited.column]
+  const markCurrent = (column: number) =>
+    column === current?.column ? { id: current.id, 'data-current': true } : undefined
   return (
     <tr aria-rowindex={row + 2} className="sheet-row" style={{ top: (row + 1) * ROW_HEIGHT }} data-row={row}>
-      <th scope="row" className="sheet-number">
+      <th scope="row" aria-colindex={1} className="sheet-number">
         {row + 1}
       </th>
       {drawn.map((column) => {
         const text = grid.cell(row, column)
         const left = edges[column] ?? 0
         const width = (edges[column + 1] ?? 0) - left
-        const isEdited = column === editedColumn && changes
+        const isEdited = column === edited?.column && changes
         return (
           <td
             key={column}
+            {...markCurrent(column)}
             aria-colindex={column + 2}
             className="sheet-cell"
             style={{ left, width }}
@@ -61,7 +64,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
                 label={`${columnName(column)} ${row + 1}`}
                 text={text}
                 onSave={(next) => changes.setCell(row, column, next)}
-                onEnd={onEditEnd}
+                onEnd={edited.onEnd}
               />
             ) : (
               text.slice(0, SHOWN_LENGTH)
@@ -70,9 +73,11 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
         )
       })}
       {deleteRow && (
-        <td className="sheet-delete">
+        <td aria-colindex={grid.columnCount + 2} className="sheet-delete" data-column={grid.columnCount}>
           <button
+            {...markCurrent(grid.columnCount)}
             type="button"
+            tabIndex={-1}
             aria-label={`${deleteLabel} ${row + 1}`}
             title={deleteLabel}
             onClick={() => deleteRow(row)}

@@ -1,6 +1,8 @@
 import { type RefObject, useCallback, useLayoutEffect, useMemo, useState } from 'react'
 
 export const ROW_HEIGHT = 28
+/** `--sheet-end` in the styles. */
+const BUTTON_WIDTH = 32
 /** Beyond the edge, so that scrolling shows no gap. */
 const MORE_ROWS = 6
 
@@ -39,9 +41,25 @@ export function useCellsInSight(area: RefObject<HTMLElement | null>, rowCount: n
     return () => observer.disconnect()
   }, [area, look])
 
+  /** Scrolls no further than it must, and draws the cell at once. */
+  const reveal = (row: number, column: number) => {
+    const element = area.current
+    if (!element) return
+    const { scrollTop, scrollLeft, clientHeight, clientWidth } = element
+    const [numbers = 0] = edges
+    const left = edges[column] ?? 0
+    const right = edges[column + 1]
+    element.scrollTop = within(scrollTop, (row + 2) * ROW_HEIGHT - clientHeight, row * ROW_HEIGHT)
+    // The buttons behind the last column are always in sight.
+    if (right) element.scrollLeft = within(scrollLeft, right + BUTTON_WIDTH - clientWidth, left - numbers)
+    look()
+  }
+
   const { firstRow, lastRow, firstColumn, lastColumn } = sight
   return {
     look,
+    reveal,
+    countPageRows: () => Math.max(1, Math.floor((area.current?.clientHeight ?? 0) / ROW_HEIGHT) - 2),
     rows: useMemo(() => count(firstRow, Math.min(lastRow, rowCount - 1)), [firstRow, lastRow, rowCount]),
     columns: useMemo(
       () => count(firstColumn, Math.min(lastColumn, edges.length - 2)),
@@ -49,6 +67,9 @@ export function useCellsInSight(area: RefObject<HTMLElement | null>, rowCount: n
     ),
   }
 }
+
+/** The beginning of what is larger than the space for it. */
+const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
 const count = (from: number, to: number) =>
   Array.from({ length: Math.max(0, to - from + 1) }, (_, n) => from + n)
