@@ -21,7 +21,10 @@ export function ListTotals() {
     <footer className="truncate">
       {sessions.length} {t('sidebar.sessions', { count: sessions.length })} · {messages}{' '}
       {t('sidebar.msgs', { count: messages })}
-      {tokens > 0 && ` · ${formatTokens(tokens)} tokens`}
+      {tokens > 0 && (
+        // The others' messages are not loaded yet, and neither is what they have used.
+        <span title={t('sidebar.tokensHint')}> · {formatTokens(tokens)} tokens</span>
+      )}
     </footer>
   )
 }
