@@ -55,6 +55,16 @@ test('a key is checked where it is typed, and the first that works answers the c
   expect(texts.filter((text) => text.includes('sk-ant-'))).toEqual([])
 })
 
+test('whoever checks a second provider is told that it is still off', async () => {
+  await show('DeepSeek')
+  await page.getByLabel('API Key').fill('second-key')
+  await page.getByLabel('API Proxy URL').fill(`${model.address}/v1`)
+  model.setScript([])
+  await check().click()
+  await page.getByText('Switch DeepSeek on to use its models in your conversations.').waitFor()
+  await page.getByLabel('API Key').fill('')
+})
+
 test('a check that ends while another provider is shown is told for its own', async () => {
   await show('OpenAI')
   await page.getByLabel('API Key').fill('slow-key')

@@ -49,8 +49,7 @@ export function ChannelSection({ provider }: { provider: ProviderRecord }) {
     async () => {
       await verifyProviderChannelCode({ ...recipient, code: code.trim() })
       setCode('')
-      const model = await adoptProvider(id)
-      return model && t('connection.nowUsed', { model })
+      return await adoptProvider(id)
     },
   )
   const refreshing = useSignInAction(

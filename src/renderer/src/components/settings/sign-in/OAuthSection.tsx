@@ -34,8 +34,7 @@ export function OAuthSection({ provider }: { provider: ProviderRecord }) {
     async () => {
       cancel.current = new AbortController()
       await startProviderOAuth(id, cancel.current.signal)
-      const model = await adoptProvider(id)
-      return model && t('connection.nowUsed', { model })
+      return await adoptProvider(id)
     },
   )
   const refreshing = useSignInAction(

@@ -1,6 +1,7 @@
 /** What came of trying to reach a provider, and what to do about it. */
 export const connection = {
   nowUsed: 'Your conversations now use {{model}}.',
+  stillOff: 'Switch {{service}} on to use its models in your conversations.',
   brokenKey: 'This API key holds characters that no key has: copy it again as a whole.',
   keyRefused: '{{service}} refused this API key: copy it again from your account there.',
   noAddress: '{{service}} has no address yet: enter it as the API Proxy URL.',

@@ -2,6 +2,7 @@ import type * as en from '../../en/settings/connection.ts'
 
 export const connection: typeof en.connection = {
   nowUsed: '对话现在使用 {{model}}。',
+  stillOff: '启用 {{service}} 后，即可在对话中使用其模型。',
   brokenKey: '此 API Key 含有无效字符，请重新完整复制。',
   keyRefused: '{{service}} 拒绝了此 API Key，请到该服务商的账户页面重新复制。',
   noAddress: '{{service}} 还没有地址，请在「API 代理地址」中填写。',

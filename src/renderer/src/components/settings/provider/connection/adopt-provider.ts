@@ -1,4 +1,5 @@
 /** A new user has set up a provider and expects it to answer, without choosing it a second time elsewhere. */
+import { texts } from '../../../../locales/texts.ts'
 import { findProvider } from '../../../../stores/provider/choices.ts'
 import {
   resolveProviderDefaultModelId,
@@ -10,7 +11,7 @@ import { canAnswer } from '../provider-status.ts'
 
 /**
  * While no provider that could answer is chosen, the one that has just proved to work is, also for translations.
- * Answers the name of its model then.
+ * Answers what the user should know of it: that it answers now, or what it takes before its models can be chosen.
  */
 export async function adoptProvider(providerId: string, testedModelId?: string): Promise<string | undefined> {
   // The chosen one may look as if it had no key for as long as the protected storage is still being read.
@@ -18,7 +19,12 @@ export async function adoptProvider(providerId: string, testedModelId?: string):
   const store = useProviderStore.getState()
   const provider = findProvider(store, providerId)
   const chosen = findProvider(store, store.activeProviderId)
-  if (!provider || (chosen && chosen.models.length > 0 && canAnswer(chosen))) return undefined
+  if (!provider) return undefined
+  if (chosen && chosen.models.length > 0 && canAnswer(chosen)) {
+    // Which providers are in use beside the chosen one is the user's own choice.
+    if (provider.enabled) return undefined
+    return texts.t('connection.stillOff', { ns: 'settings', service: provider.name })
+  }
 
   const tested = provider.models.find(({ id }) => id === testedModelId)
   const modelId = tested?.id ?? resolveProviderDefaultModelId(provider)
@@ -31,5 +37,6 @@ export async function adoptProvider(providerId: string, testedModelId?: string):
     store.setActiveTranslationProvider(providerId)
     store.setActiveTranslationModel(modelId)
   }
-  return provider.models.find(({ id }) => id === modelId)?.name
+  const model = provider.models.find(({ id }) => id === modelId)?.name
+  return model && texts.t('connection.nowUsed', { ns: 'settings', model })
 }

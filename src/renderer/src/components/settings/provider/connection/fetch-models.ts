@@ -20,10 +20,10 @@ export function handleFetchModels(shown: ProviderRecord): Promise<void> {
         return report('info', 'fetching', provider, { title })
       }
       useProviderStore.getState().setProviderModels(id, mergeCatalogue(entries, readModels(id), builtinId))
-      const model = await adoptProvider(id)
+      const description = await adoptProvider(id)
       report('success', 'fetching', provider, {
         title: texts.t('provider.fetchedModels', { ns: 'settings', count: entries.length }),
-        description: model && texts.t('connection.nowUsed', { ns: 'settings', model }),
+        description,
       })
     } catch (error) {
       report('error', 'fetching', provider, {

@@ -31,11 +31,8 @@ export function handleTestConnection(shown: ProviderRecord, testModelId: string)
         description: explainConnection(error, provider, { modelId }),
       })
     }
-    const model = await adoptProvider(provider.id, modelId)
-    report('success', 'checking', provider, {
-      title: t('connectionSuccess'),
-      description: model && texts.t('connection.nowUsed', { ns: 'settings', model }),
-    })
+    const description = await adoptProvider(provider.id, modelId)
+    report('success', 'checking', provider, { title: t('connectionSuccess'), description })
   })
 }
 
