@@ -10,6 +10,8 @@ beforeAll(async () => {
 afterAll(() => work.close())
 
 const allow = () => work.page.getByRole('button', { name: 'Allow' }).click()
+/** More than fifty commands, one after another. */
+const SLOW_MS = 25_000
 /** The lines of the record without the times, which are known for the latest run only. */
 const readLines = async () => {
   const lines = await work.page.locator('.ui-step-line').allInnerTexts()
@@ -55,6 +57,26 @@ test('a command shows its newest output, also after it was stopped', async () =>
   await page.keyboard.press('Escape')
   await page.getByText('Aborted').waitFor()
   await terminal.getByText(/100000\s+the end/).waitFor()
+})
+
+test('of many calls in a row the latest are drawn, the running one among them, and the others on demand', async () => {
+  const { page, model, send } = work
+  const calls = Array.from({ length: 76 }, (_, at) => ({
+    tool: 'Bash',
+    input: { command: `echo call ${at}` },
+  }))
+  const last = { tool: 'Bash', input: { command: 'echo now; sleep 60' } }
+  const waiting = Array(9).fill({ tool: 'Bash', input: { command: 'echo later' } })
+  model.setScript([[...calls, last, ...waiting]])
+  await send('Work')
+  await allow()
+  const terminals = page.getByRole('listitem').last().locator('.ui-terminal')
+  await terminals.last().getByText('now', { exact: true }).waitFor({ timeout: SLOW_MS })
+  expect(await terminals.count()).toBe(52)
+  await page.getByRole('button', { name: 'Show earlier calls (25)' }).click()
+  await terminals.first().getByText('call 0', { exact: true }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByText('Aborted').last().waitFor()
 })
 
 test('questions are answered by keyboard', async () => {

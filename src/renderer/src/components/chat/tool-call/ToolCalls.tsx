@@ -1,7 +1,10 @@
-import { createElement, memo } from 'react'
+import { createElement, memo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { toolCards } from '../../../features/tool-cards.ts'
 import type { ToolUseBlock } from '../../../lib/api/messages.ts'
+import { Button } from '../../ui/Button.tsx'
 import type { StoredResult, ToolCallView } from './call-view.ts'
+import { findShownCalls, SHOWN_AT_ONCE } from './shown-calls.ts'
 import { ToolCallCard } from './ToolCallCard.tsx'
 import { ToolCallGroup } from './ToolCallGroup.tsx'
 import { useToolCalls } from './use-tool-calls.ts'
@@ -18,11 +21,19 @@ export interface ToolCallsProps {
 /** The calls of an answer; they stand in a `<div className="ui-steps">` with their neighbours. */
 export function ToolCalls({ blocks, results, isLive = false }: ToolCallsProps) {
   const calls = useToolCalls(blocks, results)
-  const cards = calls.map((call) => <Card key={call.toolUseId} {...call} isLive={isLive} />)
+  const { t } = useTranslation('chat')
+  const [limit, setLimit] = useState(SHOWN_AT_ONCE)
+  const { shown, earlierCount } = findShownCalls(calls, limit, isLive)
+  const cards = shown.map((call) => <Card key={call.toolUseId} {...call} isLive={isLive} />)
   const [first] = calls
   if (!first || calls.length === 1) return cards
   return (
     <ToolCallGroup toolName={first.name} items={calls}>
+      {earlierCount > 0 && (
+        <Button variant="ghost" size="sm" className="self-start" onClick={() => setLimit(limit * 2)}>
+          {t('toolGroup.showEarlier', { count: earlierCount })}
+        </Button>
+      )}
       {cards}
     </ToolCallGroup>
   )

@@ -1,4 +1,4 @@
-import { useShallow } from 'zustand/react/shallow'
+import { useRef } from 'react'
 import type { ToolUseBlock } from '../../../lib/api/messages.ts'
 import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 import { type AgentState, useAgentStore } from '../../../stores/agent-store.ts'
@@ -12,7 +12,15 @@ export function useToolCalls(
   blocks: ToolUseBlock[],
   results: ReadonlyMap<string, StoredResult> | undefined,
 ): ToolCallView[] {
-  const live = useAgentStore(useShallow((state) => blocks.map(({ id }) => findCall(state, id))))
+  const last = useRef<(ToolCallState | undefined)[]>([])
+  const live = useAgentStore((state) => {
+    const found = blocks.map(({ id }) => findCall(state, id))
+    // By hand: the store's own comparison makes a map of each list, and there may be thousands of calls.
+    const isSame =
+      found.length === last.current.length && found.every((call, at) => call === last.current[at])
+    if (!isSame) last.current = found
+    return last.current
+  })
   return blocks.map((block, index) => viewToolCall(block, live[index], results?.get(block.id)))
 }
 

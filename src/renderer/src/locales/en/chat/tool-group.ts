@@ -4,4 +4,5 @@ export const toolGroup = {
   globbedPatterns: 'Globbed {{count}} patterns',
   listedDirs: 'Listed {{count}} directories',
   ranCommands: 'Ran {{count}} commands',
+  showEarlier: 'Show earlier calls ({{count}})',
 }

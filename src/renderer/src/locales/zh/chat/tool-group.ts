@@ -6,4 +6,5 @@ export const toolGroup: typeof en.toolGroup = {
   globbedPatterns: '匹配了 {{count}} 个模式',
   listedDirs: '列出了 {{count}} 个目录',
   ranCommands: '执行了 {{count}} 个命令',
+  showEarlier: '显示更早的调用（{{count}}）',
 }
