@@ -122,8 +122,8 @@ test('each piece arrives on its own, soon after it was sent', async () => {
 test('an answer of 10 MB streams through', async () => {
   const text = '漢字 and text. '.repeat(2_000)
   page.model.setScript(Array.from({ length: 300 }, () => ({ text })))
-  const events = await page.ask('openai-chat', {})
-  const received = events.map((event) => (event.type === 'text_delta' ? event.text : '')).join('')
+  const chunks = (await request()).map(({ data }) => JSON.parse(data === '[DONE]' ? '{}' : data))
+  const received = chunks.map(({ choices }) => choices?.[0]?.delta.content ?? '').join('')
   expect(received === text.repeat(300)).toBe(true)
 })
 
