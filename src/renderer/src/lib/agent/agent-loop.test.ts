@@ -193,6 +193,15 @@ test('an answer without end is hung up and not asked for again; what came of it 
   expect(tell(events).slice(0, -2).join('')).toHaveLength(LONGEST_ANSWER)
 })
 
+test('an answer with more calls than a server takes back does not end the run', async () => {
+  const calls = Array.from({ length: 300 }, (_, at): Step => ({ tool: 'Look', input: { at } }))
+  expect(tell(await run([calls, [{ text: 'Done' }]])).slice(-3)).toEqual([
+    'Look: seen 299',
+    'Done',
+    'completed',
+  ])
+})
+
 test('a run ends at its limit, and takes in what was added meanwhile', async () => {
   const added = [[userSays('Faster')], []]
   const events = await run([{ tool: 'Look' }], {

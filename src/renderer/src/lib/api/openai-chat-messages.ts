@@ -11,12 +11,16 @@ export interface ChatRules extends WireRules {
   callFields?: object
 }
 
+/** OpenAI refuses a message with more, and with it every later request of the conversation. */
+const CALLS_PER_MESSAGE = 128
+
 export function formatMessages(
   messages: UnifiedMessage[],
   systemPrompt?: string,
   rules: ChatRules = {},
 ): object[] {
-  const conversation = toSendableMessages(messages, rules).flatMap(({ role, content }): object[] => {
+  const sendable = toSendableMessages(messages, { callsPerMessage: CALLS_PER_MESSAGE, ...rules })
+  const conversation = sendable.flatMap(({ role, content }): object[] => {
     if (typeof content === 'string') return [{ role, content }]
     if (role !== 'user') return [formatAnswer(content, rules.callFields)]
     return content.some(({ type }) => type === 'tool_result')

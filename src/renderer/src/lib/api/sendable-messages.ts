@@ -13,6 +13,8 @@ export interface WireRules {
   takesThinking?(block: ThinkingBlock): boolean
   /** Ids that another server chose may hold characters, or have a length, that this one refuses. */
   toolCallId?(id: string): string
+  /** An answer with more calls goes out as several. */
+  callsPerMessage?: number
 }
 
 /**
@@ -25,7 +27,7 @@ export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules 
   const sendable: UnifiedMessage[] = []
   let isBehindGap = false
   for (const message of spoken) {
-    const turns = splitRounds(message, calls, spoken)
+    const turns = splitRounds(message, calls, spoken, rules)
       .map((turn) => withSendableContent(turn, rules))
       .filter(({ content }) => (typeof content === 'string' ? content.trim() : content.length))
     for (const turn of turns) {
@@ -63,6 +65,7 @@ function splitRounds(
   message: UnifiedMessage,
   calls: Map<ContentBlock, ToolCallPair>,
   messages: UnifiedMessage[],
+  { callsPerMessage = Infinity }: WireRules,
 ): UnifiedMessage[] {
   if (typeof message.content === 'string') return [message]
   const rounds: { answeredAt: number; said: ContentBlock[]; results: ContentBlock[] }[] = []
@@ -72,7 +75,7 @@ function splitRounds(
     if (answered) {
       const { call, result, answeredAt } = answered
       let round = rounds.at(-1)
-      if (round?.answeredAt !== answeredAt) {
+      if (round?.answeredAt !== answeredAt || round.results.length >= callsPerMessage) {
         round = { answeredAt, said: [], results: [] }
         rounds.push(round)
       }
