@@ -137,9 +137,10 @@ async function measureSending(page: Page): Promise<number> {
           addEventListener('keydown', listen, { capture: true, once: true })
         }),
     )
-    const arrived = model.received(model.requests.length + 1).then(now)
+    const arrived = model.received(model.requests.length + 1)
     await send(page, 'Go')
-    durations.push((await arrived) - (await pressed))
+    const received = (await arrived).at(-1)?.receivedAt ?? 0
+    durations.push(received - (await pressed))
     await page.getByText(`answer ${round}`).waitFor()
     await page.getByRole('button', { name: '停止', exact: true }).waitFor({ state: 'hidden' })
   }
@@ -228,8 +229,8 @@ function measureOpening(page: Page): Promise<number> {
 async function measureRounds(page: Page): Promise<number[]> {
   const answered: number[] = []
   const asked: number[] = []
-  model.setScript(() => {
-    asked.push(now())
+  model.setScript(({ receivedAt }) => {
+    asked.push(receivedAt)
     if (asked.length > 101) return [{ text: 'All done.' }]
     const end = () => {
       answered.push(now())

@@ -29,7 +29,8 @@ test('one notch of the wheel stops following, and then nothing moves what is rea
   model.setScript([...thoughts.flat(), ...late, { text: 'The end.' }])
   await window.send('Second')
   await lastAnswer().getByText('Thought 3.').waitFor()
-  await messages().hover()
+  // Beside the thoughts, which scroll in a box of their own.
+  await messages().hover({ position: { x: 200, y: 20 } })
   await page.mouse.wheel(0, -100)
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
 

@@ -43,12 +43,14 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
   const server = createServer({ keepAliveTimeout: 60_000 }, async (incoming, response) => {
     const path = incoming.url ?? '/'
     const text = await readAll(incoming)
+    const receivedAt = performance.timeOrigin + performance.now()
     if (incoming.method === 'GET') return answerModels(response, path)
 
     const known = FORMATS[path.replace(/\?.*/, '').split('/').at(-1) ?? '']
     const request: ReceivedRequest = {
       method: incoming.method ?? '',
       path,
+      receivedAt,
       headers: incoming.headers,
       body: parseOrKeep(text),
       format: known?.format,

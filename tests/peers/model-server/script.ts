@@ -40,6 +40,8 @@ export type WireFormat = 'anthropic' | 'openai-chat' | 'openai-responses'
 export interface ReceivedRequest {
   method: string
   path: string
+  /** When its last byte was there, in milliseconds of the clock; what follows is this server's own work. */
+  receivedAt: number
   headers: Record<string, string | string[] | undefined>
   /** The parsed JSON, or the text as it came. */
   body: unknown
