@@ -24,12 +24,14 @@ export function createAnswerWriter(sessionId: string, messageId: string): Answer
   let thinking = ''
   let text = ''
   let timer: ReturnType<typeof setTimeout> | undefined
+  let flushedAt = Number.NEGATIVE_INFINITY
   let hasThought = false
   let isThinkingDone = false
 
   const flush = () => {
     clearTimeout(timer)
     timer = undefined
+    flushedAt = performance.now()
     const { appendThinkingDelta, appendTextDelta } = useChatStore.getState()
     const collected = { thinking, text }
     thinking = ''
@@ -41,8 +43,8 @@ export function createAnswerWriter(sessionId: string, messageId: string): Answer
     if (!thought && !said) return
     thinking += thought
     text += said
-    // Not restarted by later pieces: collected text waits this long at most.
-    timer ??= setTimeout(flush, STREAM_DELTA_FLUSH_MS)
+    // Not restarted by later pieces: collected text waits this long at most, and after a pause not at all.
+    timer ??= setTimeout(flush, flushedAt + STREAM_DELTA_FLUSH_MS - performance.now())
   }
   const endThinking = () => {
     if (isThinkingDone) return

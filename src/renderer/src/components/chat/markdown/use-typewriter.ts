@@ -19,6 +19,7 @@ export function useTypewriter(text: string, isStreaming: boolean): string {
   // What has arrived before the text is first drawn shows at once.
   const [shown, setShown] = useState(text.length)
   const full = useRef(text.length)
+  const revealed = useRef(text.length)
 
   useEffect(() => {
     full.current = text.length
@@ -26,15 +27,18 @@ export function useTypewriter(text: string, isStreaming: boolean): string {
 
   useEffect(() => {
     if (!isStreaming) {
+      revealed.current = full.current
       setShown(full.current)
       return
     }
     let lastStep = 0
     let frame = requestAnimationFrame(function step(now) {
       frame = requestAnimationFrame(step)
-      if (now - lastStep < STEP_MS) return
+      // Only what shows counts as a step, so that a text after a pause need not wait.
+      if (now - lastStep < STEP_MS || revealed.current >= full.current) return
       lastStep = now
-      setShown((length) => (length < full.current ? nextLength(length, full.current) : length))
+      revealed.current = nextLength(revealed.current, full.current)
+      setShown(revealed.current)
     })
     return () => cancelAnimationFrame(frame)
   }, [isStreaming])
