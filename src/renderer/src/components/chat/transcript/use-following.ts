@@ -14,6 +14,8 @@ import {
 
 /** Whoever comes this near to the end wants to see what comes. */
 const NEAR_END = 40
+/** A notch of the wheel moves the text over several frames, in which what grows or shrinks moves it too. */
+const TURNING_MS = 500
 
 export interface Following {
   /** For the element that scrolls; the one thing within it is the column. */
@@ -30,6 +32,7 @@ export function useFollowing(): Following {
   const list = useRef<HTMLElement>(null)
   const follows = useRef(true)
   const lastTop = useRef(0)
+  const turnedBackAt = useRef(Number.NEGATIVE_INFINITY)
   const [isFollowing, setIsFollowing] = useState(true)
   const followsEnd = useCallback(() => follows.current, [])
 
@@ -41,9 +44,10 @@ export function useFollowing(): Following {
     if (!list.current) return
     const { scrollHeight, scrollTop, clientHeight } = list.current
     const distance = scrollHeight - scrollTop - clientHeight
+    const isTurning = performance.now() - turnedBackAt.current < TURNING_MS
     // Where the text has become shorter the browser scrolls up by itself, but no further than to the end.
-    if (scrollTop < lastTop.current) setFollows(distance < 1)
-    else if (scrollTop > lastTop.current && distance < NEAR_END) setFollows(true)
+    if (scrollTop < lastTop.current) setFollows(distance < 1 && !isTurning)
+    else if (scrollTop > lastTop.current && distance < NEAR_END && !isTurning) setFollows(true)
     lastTop.current = scrollTop
   }
   const showEnd = () => {
@@ -81,7 +85,9 @@ export function useFollowing(): Following {
     // Before the first pixel has moved: the next piece of text would undo it.
     onWheel(event) {
       const isMeant = event.deltaY < 0 && !event.ctrlKey && !scrollsWithin(event.target, event.currentTarget)
-      if (isMeant && event.currentTarget.scrollTop > 0) setFollows(false)
+      if (!isMeant || event.currentTarget.scrollTop <= 0) return
+      turnedBackAt.current = performance.now()
+      setFollows(false)
     },
   }
 }
