@@ -51,7 +51,10 @@ test('a key is checked where it is typed, and the first that works answers the c
   const files = (await readdir(app.home, { recursive: true, withFileTypes: true })).filter((entry) =>
     entry.isFile(),
   )
-  const texts = await Promise.all(files.map(({ parentPath, name }) => readFile(join(parentPath, name))))
+  // What is being written goes by another name a moment later.
+  const read = ({ parentPath, name }: (typeof files)[number]) =>
+    readFile(join(parentPath, name)).catch(() => '')
+  const texts = await Promise.all(files.map(read))
   expect(texts.filter((text) => text.includes('sk-ant-'))).toEqual([])
 })
 
