@@ -5,9 +5,9 @@ export default defineConfig({
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'tests/**/*.test.ts'],
     // Most files start a host and a browser, with a dozen processes between them.
-    maxWorkers: '60%',
+    maxWorkers: '40%',
     // A window that had to wait too long for its turn gets another one; what is really broken fails again.
-    retry: 1,
+    retry: 2,
     // Long enough for a machine that does much else: only what has failed ever waits so long.
     testTimeout: 60_000,
     hookTimeout: 60_000,

@@ -84,11 +84,19 @@ test('a window that takes over shows all that the other one has shown of an answ
   await page.getByText('And then?').waitFor()
   await page.getByPlaceholder('输入消息').fill('Count')
   await page.keyboard.press('Enter')
-  await page.getByText(/ 20 21 /).waitFor()
+  await page
+    .getByText(/ 20 21 /)
+    .last()
+    .waitFor()
   const second = await openWindow(browser, app.address)
   await page.getByText('Zenthari 已在另一个窗口中打开').waitFor()
-  const shown = (await page.getByText(/ 20 21 /).innerText()).trim()
-  await second.getByText(shown).waitFor()
+  const shown = (
+    await page
+      .getByText(/ 20 21 /)
+      .last()
+      .innerText()
+  ).trim()
+  await second.getByText(shown).last().waitFor()
   await page.close()
   await second.close()
 })

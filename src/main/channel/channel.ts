@@ -41,7 +41,7 @@ const KEPT_BYTES = 4 * 1024 * 1024
 /** More than this on its way to the page means that it is behind. */
 const UNTAKEN_BYTES = 1024 * 1024
 /** A page in the background may be asleep, and the new one waits. */
-const LONGEST_GOODBYE_MS = 1000
+const LONGEST_GOODBYE_MS = 3000
 
 export function createChannel(): Channel & { attach(socket: WebSocket, after: number | null): void } {
   const services = new Map<string, Operations>()
