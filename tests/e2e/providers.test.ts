@@ -53,7 +53,10 @@ test('a key is checked where it is typed, and the first that works answers the c
   )
   // What is being written goes by another name a moment later.
   const read = ({ parentPath, name }: (typeof files)[number]) =>
-    readFile(join(parentPath, name)).catch(() => '')
+    readFile(join(parentPath, name)).catch((error) => {
+      if (error.code !== 'ENOENT') throw error
+      return ''
+    })
   const texts = await Promise.all(files.map(read))
   expect(texts.filter((text) => text.includes('sk-ant-'))).toEqual([])
 })
