@@ -16,18 +16,19 @@ export function CommandDialog({ open, onOpenChange, title, description, ...list 
   return (
     <Dialog.Root open={open} onOpenChange={onOpenChange}>
       <Dialog.Portal>
-        <Dialog.Overlay className="ui-scrim" />
-        <Dialog.Content
-          className="ui-dialog"
-          data-size="md"
-          data-placement="top"
-          {...(description ? {} : { 'aria-describedby': undefined })}
-          {...layer}
-        >
-          <Dialog.Title className="sr-only">{title ?? list.label}</Dialog.Title>
-          {description && <Dialog.Description className="sr-only">{description}</Dialog.Description>}
-          <CommandList {...list} />
-        </Dialog.Content>
+        <Dialog.Overlay className="ui-scrim">
+          <Dialog.Content
+            className="ui-dialog"
+            data-size="md"
+            data-placement="top"
+            {...(description ? {} : { 'aria-describedby': undefined })}
+            {...layer}
+          >
+            <Dialog.Title className="sr-only">{title ?? list.label}</Dialog.Title>
+            {description && <Dialog.Description className="sr-only">{description}</Dialog.Description>}
+            <CommandList {...list} />
+          </Dialog.Content>
+        </Dialog.Overlay>
       </Dialog.Portal>
     </Dialog.Root>
   )

@@ -22,34 +22,35 @@ export function ConfirmDialog({ question, onAnswer }: ConfirmDialogProps) {
   return (
     <AlertDialog.Root open={question !== undefined} onOpenChange={(isOpen) => isOpen || onAnswer(false)}>
       <AlertDialog.Portal>
-        <AlertDialog.Overlay className="ui-scrim" />
-        <AlertDialog.Content
-          className="ui-dialog"
-          data-size="sm"
-          {...(shown?.description ? {} : { 'aria-describedby': undefined })}
-          {...layer}
-        >
-          <div className="min-h-0 overflow-y-auto px-5 pt-5 pb-4">
-            <AlertDialog.Title className="text-base font-semibold">{shown?.title}</AlertDialog.Title>
-            {shown?.description && (
-              <AlertDialog.Description className="mt-1.5 whitespace-pre-line text-ink-soft">
-                {shown.description}
-              </AlertDialog.Description>
-            )}
-          </div>
-          <div className="ui-dialog-footer">
-            <AlertDialog.Cancel asChild>
-              <Button>{shown?.cancelLabel ?? t('action.cancel')}</Button>
-            </AlertDialog.Cancel>
-            <Button
-              variant={shown?.variant ?? 'primary'}
-              // The second half of a double click would answer a question that nobody has read.
-              onClick={(event) => event.detail < 2 && onAnswer(true)}
-            >
-              {shown?.confirmLabel ?? t('action.confirm')}
-            </Button>
-          </div>
-        </AlertDialog.Content>
+        <AlertDialog.Overlay className="ui-scrim">
+          <AlertDialog.Content
+            className="ui-dialog"
+            data-size="sm"
+            {...(shown?.description ? {} : { 'aria-describedby': undefined })}
+            {...layer}
+          >
+            <div className="min-h-0 overflow-y-auto px-5 pt-5 pb-4">
+              <AlertDialog.Title className="text-base font-semibold">{shown?.title}</AlertDialog.Title>
+              {shown?.description && (
+                <AlertDialog.Description className="mt-1.5 whitespace-pre-line text-ink-soft">
+                  {shown.description}
+                </AlertDialog.Description>
+              )}
+            </div>
+            <div className="ui-dialog-footer">
+              <AlertDialog.Cancel asChild>
+                <Button>{shown?.cancelLabel ?? t('action.cancel')}</Button>
+              </AlertDialog.Cancel>
+              <Button
+                variant={shown?.variant ?? 'primary'}
+                // The second half of a double click would answer a question that nobody has read.
+                onClick={(event) => event.detail < 2 && onAnswer(true)}
+              >
+                {shown?.confirmLabel ?? t('action.confirm')}
+              </Button>
+            </div>
+          </AlertDialog.Content>
+        </AlertDialog.Overlay>
       </AlertDialog.Portal>
     </AlertDialog.Root>
   )

@@ -52,37 +52,40 @@ export function Dialog({
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
       <Primitive.Portal>
-        <Primitive.Overlay className="ui-scrim" />
-        <Primitive.Content
-          className="ui-dialog"
-          data-size={size}
-          data-placement={placement}
-          {...(description ? {} : { 'aria-describedby': undefined })}
-          {...layer}
-          onOpenAutoFocus={focusDialogToRead}
-          // A click beside a form would throw away what has been typed.
-          onInteractOutside={onSubmit ? (event) => event.preventDefault() : layer.onInteractOutside}
-        >
-          <Frame onSubmit={onSubmit && submit} className="flex min-h-0 flex-1 flex-col">
-            <div className="ui-dialog-header">
-              <Primitive.Title className="text-base font-semibold">{title}</Primitive.Title>
-              {description && (
-                <Primitive.Description className="mt-0.5 text-ink-soft">{description}</Primitive.Description>
-              )}
-            </div>
-            <div className={classNames('ui-dialog-body', className)}>{children}</div>
-            {footer && <div className="ui-dialog-footer">{footer}</div>}
-          </Frame>
-          {/* Last, so that the focus starts in the dialog's first field. */}
-          <Primitive.Close asChild>
-            <IconButton
-              label={t('action.close')}
-              icon={<X />}
-              size="sm"
-              className="absolute top-3.5 right-3.5"
-            />
-          </Primitive.Close>
-        </Primitive.Content>
+        <Primitive.Overlay className="ui-scrim">
+          <Primitive.Content
+            className="ui-dialog"
+            data-size={size}
+            data-placement={placement}
+            {...(description ? {} : { 'aria-describedby': undefined })}
+            {...layer}
+            onOpenAutoFocus={focusDialogToRead}
+            // A click beside a form would throw away what has been typed.
+            onInteractOutside={onSubmit ? (event) => event.preventDefault() : layer.onInteractOutside}
+          >
+            <Frame onSubmit={onSubmit && submit} className="flex min-h-0 flex-1 flex-col">
+              <div className="ui-dialog-header">
+                <Primitive.Title className="text-base font-semibold">{title}</Primitive.Title>
+                {description && (
+                  <Primitive.Description className="mt-0.5 text-ink-soft">
+                    {description}
+                  </Primitive.Description>
+                )}
+              </div>
+              <div className={classNames('ui-dialog-body', className)}>{children}</div>
+              {footer && <div className="ui-dialog-footer">{footer}</div>}
+            </Frame>
+            {/* Last, so that the focus starts in the dialog's first field. */}
+            <Primitive.Close asChild>
+              <IconButton
+                label={t('action.close')}
+                icon={<X />}
+                size="sm"
+                className="absolute top-3.5 right-3.5"
+              />
+            </Primitive.Close>
+          </Primitive.Content>
+        </Primitive.Overlay>
       </Primitive.Portal>
     </Primitive.Root>
   )

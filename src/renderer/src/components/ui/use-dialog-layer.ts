@@ -1,4 +1,7 @@
-/** What all dialogs do alike, as the attributes of their content. */
+/**
+ * What all dialogs do alike, as the attributes of their content. The content stands inside the scrim: beside it, the
+ * scrim could come back in front of a dialog that opens again while it still fades out, and nothing could be clicked.
+ */
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { focusPlace, recentPlaces } from './focus-places.ts'
 import { leaveEscapeToField } from './typing-keys.ts'

@@ -74,7 +74,6 @@ export function PermissionDialog({
   return (
     <AlertDialog.Root open={isOpen}>
       <AlertDialog.Portal>
-        {/* Around the dialog: beside it, it could come back in front of it when the next question follows at once. */}
         <AlertDialog.Overlay className="ui-scrim">
           <AlertDialog.Content
             ref={content}
