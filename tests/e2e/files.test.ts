@@ -93,7 +93,7 @@ test('only the button that agrees deletes, and the keyboard goes on from the nex
     await decline()
     await question.waitFor({ state: 'detached' })
     expect(existsSync(inFolder('link'))).toBe(true)
-    expect(await focused()).toBe('link')
+    await expect.poll(focused).toBe('link')
   }
   await row('link').click({ button: 'right' })
   await work.page.getByRole('menuitem', { name: 'Delete' }).click()

@@ -83,7 +83,7 @@ test('what was never opened comes back whole after its deletion', async () => {
   await page.getByRole('alertdialog').getByText('"Compass"').waitFor()
   await page.keyboard.press('Escape')
   await page.getByRole('alertdialog').waitFor({ state: 'detached' })
-  expect(await titles()).toContain('Compass')
+  await expect.poll(titles).toContain('Compass')
 
   await choose('Compass', 'Delete')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
