@@ -93,7 +93,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
     const id = open()
     page.model.setScript([
       [{ text: 'First ' }, { tool: 'Look', input: { at: 1 } }, { tool: 'Change', input: { at: 2 } }],
-      [{ text: 'then ' }, { tool: 'Wait', input: { at: 3 } }],
+      [{ text: 'then ' }, { tool: 'Look', input: { at: 3 } }, { tool: 'Wait', input: { at: 4 } }],
       [{ text: 'Again' }],
     ])
     await send('Go')
@@ -105,7 +105,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
     await vi.waitUntil(() => agent.getState().executedToolCalls.some(isWaiting), SOON)
     expect(await stored(id)).toEqual([
       'user: Go',
-      'assistant: First  Look(1) Change(2) then  Wait(3)',
+      'assistant: First  Look(1) Change(2) then  Look(3) Wait(4)',
       'user: =seen 1 =changed 2',
     ])
 
@@ -116,8 +116,9 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
     await ended(id)
     const course = [
       'user: Go',
-      'assistant: First  Look(1) Change(2) then ',
+      'assistant: First  Look(1) Change(2) then  Look(3)',
       'user: =seen 1 =changed 2',
+      'user: =seen 3',
       'user: And now?',
       'assistant: Again',
     ]
@@ -152,6 +153,20 @@ test('what the user writes meanwhile comes next, before anything that the model 
     ),
     'assistant: Last',
   ])
+})
+
+test('a call that broke off waits for nothing while its second attempt works, and a report for no message', async () => {
+  const id = open()
+  const broken: Step[] = [
+    { tool: 'Look', input: { at: 'x'.repeat(2000) } },
+    { cutAt: 900, how: 'break' },
+  ]
+  page.model.setScript([broken, [{ tool: 'Wait' }]])
+  const sent = await Promise.all([parts.sendMessage('Report', [], 'team', id), send('Go', id)])
+  expect(sent).toEqual([true, true])
+  const states = () => parts.useAgentStore.getState().executedToolCalls.map(({ status }) => status)
+  await vi.waitFor(() => expect(states()).toEqual(['error', 'running']), SOON)
+  parts.endSessionWork(id)
 })
 
 test('conversations at work do not disturb each other, and one that is deleted ends its request', async () => {

@@ -18,7 +18,7 @@ import { createAnswerWriter } from './answer-writer.ts'
 import { EmptyAnswerError, explainFailure } from './explain-failure.ts'
 import { getPendingSessionMessages } from './pending-messages.ts'
 import { type Run, stopRun } from './runs.ts'
-import type { AgentEvent } from './types.ts'
+import type { AgentEvent, ToolCallResult } from './types.ts'
 import { contextTokensOf, mergeUsage } from './usage.ts'
 
 export interface RunRecorder {
@@ -38,10 +38,16 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
   let isTimed = false
   let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
   let isEmpty = true
+  /** Of the round under way: they are stored at its end. */
+  let results: ToolCallResult[] = []
 
   run.whenEnded(() => {
     writer.flush()
     closeToolCalls(sessionId)
+    // The conversation may be gone or cleared.
+    const isKept = chat.getSessionMessages(sessionId).some(({ id }) => id === answerId)
+    // What the calls before a stop have done stays done, and the next turn has to know it.
+    if (results.length && isKept) chat.addMessage(sessionId, toResultMessage(results))
   })
 
   const setUsage = (next: TokenUsage) => {
@@ -103,6 +109,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         break
       case 'tool_call_result': {
         const { id, status, output, error, completedAt } = event.toolCall
+        if (output !== undefined) results.push({ toolUseId: id, content: output })
         agent.updateToolCall(sessionId, id, {
           status,
           ...(output !== undefined && { output }),
@@ -114,6 +121,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
       case 'iteration_end':
         writer.beginRound()
         chat.addMessage(sessionId, toResultMessage(event.toolResults))
+        results = []
         // What the user has written meanwhile comes before anything else that the model had in mind.
         if (getPendingSessionMessages(sessionId).length) stopRun(sessionId)
         break
@@ -133,6 +141,8 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         }
         break
       case 'request_debug':
+        // What an attempt before this one had begun to write is never run.
+        closeToolCalls(sessionId)
         keepDebugInfo(event.debugInfo)
         break
       case 'context_compression_start':
@@ -180,11 +190,11 @@ export function tellCompressed({
   toast.success(compressionText('done'), { description })
 }
 
-/** A card must not wait for a call whose run is over. */
+/** A card must not wait for a call whose run is over. Teammates and sub-agents see to their own. */
 function closeToolCalls(sessionId: string): void {
   const { sessionToolCallsCache, updateToolCall } = useAgentStore.getState()
-  for (const { id, status } of sessionToolCallsCache[sessionId]?.executed ?? []) {
-    if (status !== 'streaming' && status !== 'running') continue
+  for (const { id, status, askedBy } of sessionToolCallsCache[sessionId]?.executed ?? []) {
+    if (askedBy || (status !== 'streaming' && status !== 'running')) continue
     const error = status === 'streaming' ? 'Tool call stream ended before execution' : 'Aborted'
     updateToolCall(sessionId, id, { status: 'error', error, completedAt: Date.now() })
   }

@@ -22,7 +22,7 @@ import { runSimpleChat } from './simple-chat.ts'
 import { prepareTurn, type Turn } from './turn.ts'
 import { toUserMessage, type WrittenMessage } from './user-message.ts'
 
-/** Conversations whose next message is still being checked: the second half of a double click is not another one. */
+/** Conversations whose user has written and is still being checked: the second half of a double click is not another message. */
 const checking = new Set<string>()
 
 /**
@@ -39,7 +39,7 @@ export async function sendMessage(
 ): Promise<boolean> {
   const askedIn = targetSessionId ?? useChatStore.getState().activeSessionId ?? ''
   if (!source && checking.has(askedIn)) return false
-  checking.add(askedIn)
+  if (!source) checking.add(askedIn)
   try {
     noteUser(askedIn, source)
     const turn = await prepareTurn(targetSessionId)
@@ -49,7 +49,7 @@ export async function sendMessage(
     else beginTurn(turn, message)
     return true
   } finally {
-    checking.delete(askedIn)
+    if (!source) checking.delete(askedIn)
   }
 }
 
