@@ -46,7 +46,7 @@ function createDelegationTool(): ToolHandler {
       if (!definition) throw new Error(`Unknown subagent_type "${type}". ${available}`)
       const work = () => runAndSummarize(definition, input, context)
       // A sub-agent that calls another one waits for it meanwhile. Were both to need a place, two could wait for ever.
-      return context.subAgent ? work() : subAgentLimiter.run(work, context.signal)
+      return context.subAgent !== undefined ? work() : subAgentLimiter.run(work, context.signal)
     },
     requiresApproval: ({ run_in_background }) => Boolean(run_in_background),
   }

@@ -154,6 +154,18 @@ test('a file that the user has changed since it was read is not written over', a
   expect(await write('seven')).toEqual(done)
 })
 
+test.each<[string, Partial<ToolContext>]>([
+  ['a teammate', { teammate: { id: 'ann', name: 'ann' } }],
+  ['a sub-agent', { subAgent: 'call' }],
+])('what %s has changed since an agent read it is not written over either', async (_name, other) => {
+  await writeFile(file('a.txt'), 'one')
+  await run('Read', { file_path: 'a.txt' })
+  await run('Read', { file_path: 'a.txt' }, other)
+  expect(await run('Edit', edit('one', 'one and two'), other)).toEqual({ success: true })
+  expect(await run('Write', { file_path: 'a.txt', content: 'three' })).toHaveProperty('error')
+  expect(await readFile(file('a.txt'), 'utf8')).toBe('one and two')
+})
+
 test('no link in the folder leads an agent out of it unasked', async () => {
   const outside = `${context.workingFolder}-outside`
   await mkdir(join(outside, 'deep'), { recursive: true })

@@ -1,12 +1,12 @@
 /**
- * What the agent of a session knows of the files that it has read or written whole. A file that somebody has
- * changed since must not be written over from that knowledge.
+ * What each agent knows of the files that it has read or written whole. A file that somebody has changed since, be it
+ * another agent of the same session, must not be written over from that knowledge.
  */
 
 import { normalizePath } from './tool-paths.ts'
 import type { ToolContext } from './tool-types.ts'
 
-/** By session and path, the oldest first. */
+/** By agent and path, the oldest first. */
 const hashes = new Map<string, string>()
 const MOST_FILES = 2000
 
@@ -28,6 +28,6 @@ export function setKnownHash(context: ToolContext, path: string, hash: string): 
   if (hashes.size > MOST_FILES && oldest !== undefined) hashes.delete(oldest)
 }
 
-function keyOf({ sessionId = '' }: ToolContext, path: string): string {
-  return `${sessionId}\n${normalizePath(path)}`
+function keyOf({ sessionId, teammate, subAgent }: ToolContext, path: string): string {
+  return [sessionId, teammate?.id, subAgent, normalizePath(path)].join('\n')
 }

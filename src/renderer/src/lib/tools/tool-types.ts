@@ -27,7 +27,7 @@ export interface ToolContext {
   caller?: CallingRun | undefined
   /** The teammate that makes the call; without one it is the session's own agent. */
   teammate?: { id: string; name: string } | undefined
-  /** The sub-agent that makes the call. */
+  /** The sub-agent that makes the call, by the call that started it. */
   subAgent?: string | undefined
 
   /** The bot and the chat that the run answers. */

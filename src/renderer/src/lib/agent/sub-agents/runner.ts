@@ -62,7 +62,7 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
         signal,
         ...(caller?.forceApproval && { forceApproval: true }),
       },
-      { ...toolContext, subAgent: name },
+      { ...toolContext, subAgent: toolUseId },
       askForHelper(name, READ_ONLY_SET, toolContext, config.onApprovalNeeded),
     )
     for await (const event of loop) {
