@@ -195,6 +195,32 @@ test('every question names who asks, one answer settles it, and a stop ends them
   expect(team(lead)?.tasks.map(({ status }) => status)).toEqual(['in_progress', 'in_progress', 'pending'])
 })
 
+test('a teammate goes on when the turn of its lead ends, and a lead that is left alone is not told to wait', async () => {
+  const heard: string[] = []
+  play({
+    lead(request) {
+      const { asked, result } = readConversation(request)
+      if (asked !== 'Go') heard.push(asked)
+      if (asked !== 'Go' || result) return [{ delay: 300 }, { text: 'Well.' }]
+      const task = call('TaskCreate', { subject: 'One', description: 'x' })
+      return [call('TeamCreate', { team_name: 'alone', description: 'One' }), task, spawn('kim')]
+    },
+    kim: [[bash('sleep 1')], [{ status: 401 }]],
+  })
+  const lead = open()
+  await send('Go', lead)
+  for (const name of ['Task', 'Bash']) {
+    await until(() => pending(lead)[0]?.name === name)
+    parts.useAgentStore.getState().resolveApproval(pending(lead)[0]?.id ?? '', true)
+  }
+  const command = () => parts.useAgentStore.getState().executedToolCalls.find(({ name }) => name === 'Bash')
+  await until(() => command()?.completedAt)
+  expect(command()?.status).toBe('completed')
+  await until(() => heard.length)
+  expect(heard[0]).toContain('**kim** finished (error)')
+  expect(heard[0]).toContain('0/1 tasks completed, 1 in progress. No teammate is at work any more')
+})
+
 test('a stop counts for a report that still waits for the sign-in', async () => {
   const renewal = Promise.withResolvers<ServerResponse>()
   const service = await listen(createServer((_request, response) => renewal.resolve(response)))

@@ -44,6 +44,7 @@ test('a question ends with its own run and with no other', async () => {
 test.each([
   ['no call to answer', questions, { currentToolUseId: undefined }, 'Missing tool use ID'],
   ['no question', [], {}, 'At least one question is required'],
+  ['a bare text', ['Why?'], {}, 'Each question must be an object with a "question" text'],
   ['five questions', Array(5).fill(questions[0]), {}, 'Maximum 4 questions allowed'],
 ])('with %s nothing waits', async (_name, input, context, error) => {
   expect(await ask(input, context)).toBe(JSON.stringify({ error }))

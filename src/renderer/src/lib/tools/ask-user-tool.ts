@@ -100,6 +100,9 @@ Plan mode note: In plan mode, use this tool to clarify requirements or choose be
 function readQuestions(input: unknown): AskedQuestion[] {
   if (!Array.isArray(input) || !input.length) throw new Error('At least one question is required')
   if (input.length > MOST_QUESTIONS) throw new Error(`Maximum ${MOST_QUESTIONS} questions allowed`)
+  // Nobody could see such a question, and the call would wait for ever.
+  if (!input.every((item) => typeof item?.question === 'string'))
+    throw new Error('Each question must be an object with a "question" text')
   return input
 }
 

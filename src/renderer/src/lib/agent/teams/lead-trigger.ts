@@ -93,11 +93,15 @@ function describeProgress(sessionId: string): string[] {
   if (count('in_progress')) counts.push(`${count('in_progress')} in progress`)
   if (count('pending')) counts.push(`${count('pending')} pending`)
   // Somebody may have completed the last task and still be writing about it, or work without a task.
-  const isOver = completed === tasks.length && !hasTeammatesAtWork(sessionId)
-  return [`\n---\n**Team Progress**: ${counts.join(', ')}. ${isOver ? ALL_DONE : OTHERS_WORK}`]
+  const isOver = !hasTeammatesAtWork(sessionId)
+  const advice = isOver ? (completed === tasks.length ? ALL_DONE : NOBODY_WORKS) : OTHERS_WORK
+  return [`\n---\n**Team Progress**: ${counts.join(', ')}. ${advice}`]
 }
 
 const OTHERS_WORK =
   'Other teammates are still working — review the report(s) above, then end your turn and wait for remaining reports unless immediate action is needed.'
+/** Such as after a failure: a lead that waited would wait for ever. */
+const NOBODY_WORKS =
+  'No teammate is at work any more, and no further report will come — take up the remaining tasks yourself, or spawn teammates for them with their task_id.'
 const ALL_DONE =
   'All tasks completed — compile the final summary from all reports and then call TeamDelete to clean up the team.'
