@@ -1,31 +1,15 @@
 import { ImageDown, ImageIcon } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ipcClient } from '../../../lib/ipc/ipc-client.ts'
+import { useOutsidePicture } from '../../../hooks/use-outside-picture.ts'
 import { Button } from '../../ui/Button.tsx'
-
-type State = 'offered' | 'loading' | { address: string } | { error: string }
 
 /** Not loaded by itself: the address of a picture alone can carry away what the model has read. */
 export function OutsidePicture({ address, name }: { address: string; name: string }) {
   const { t } = useTranslation('chat')
-  const [state, setState] = useState<State>('offered')
-  const shown = typeof state === 'object' && 'address' in state ? state.address : undefined
-  useEffect(() => {
-    if (shown) return () => URL.revokeObjectURL(shown)
-  }, [shown])
-
-  const load = async () => {
-    setState('loading')
-    try {
-      const picture = await ipcClient.invoke('PictureService.fetchPicture', { url: address })
-      if (picture.error !== undefined) setState({ error: picture.error })
-      else setState({ address: URL.createObjectURL(new Blob([picture.data], { type: picture.mediaType })) })
-    } catch (error) {
-      setState({ error: error instanceof Error ? error.message : String(error) })
-    }
-  }
-  if (shown) return <img src={shown} alt={name} title={address} draggable={false} />
+  const [attempt, setAttempt] = useState(0)
+  const { source, error } = useOutsidePicture(attempt ? address : undefined, attempt)
+  if (source) return <img src={source} alt={name} title={address} draggable={false} />
   return (
     <span className="prose-picture">
       <ImageIcon aria-hidden />
@@ -34,14 +18,14 @@ export function OutsidePicture({ address, name }: { address: string; name: strin
         size="sm"
         icon={<ImageDown aria-hidden />}
         title={address}
-        busy={state === 'loading'}
-        onClick={() => void load()}
+        busy={attempt > 0 && error === undefined}
+        onClick={() => setAttempt(attempt + 1)}
       >
         {t('answer.loadPicture', { host: new URL(address).host })}
       </Button>
-      {typeof state === 'object' && 'error' in state && (
+      {error !== undefined && (
         <span role="alert" className="text-danger">
-          {t('answer.pictureFailed', state)}
+          {t('answer.pictureFailed', { error })}
         </span>
       )}
     </span>
