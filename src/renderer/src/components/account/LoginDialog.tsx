@@ -24,7 +24,9 @@ export function LoginDialog() {
 function SignIn({ isOpen }: { isOpen: boolean }) {
   const { t } = useTranslation('layout', { keyPrefix: 'account' })
   const { t: common } = useTranslation('common')
-  const { loginIntent, isLoading, login, closeLoginDialog } = useAuthStore()
+  const loginIntent = useAuthStore((state) => state.loginIntent)
+  const isLoading = useAuthStore((state) => state.isLoading)
+  const { login, closeLoginDialog } = useAuthStore.getState()
   const [email, setEmail] = useState('')
   const [nickname, setNickname] = useState('')
   const [code, setCode] = useState('')

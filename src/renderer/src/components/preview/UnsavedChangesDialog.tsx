@@ -15,9 +15,12 @@ import { discardEdits } from './show-file.ts'
  */
 export function UnsavedChangesDialog() {
   const { t } = useTranslation('layout')
-  const ui = useUIStore()
+  const previewPanelOpen = useUIStore((state) => state.previewPanelOpen)
+  const previewPanelState = useUIStore((state) => state.previewPanelState)
+  const panel = { previewPanelOpen, previewPanelState }
+  const { openFilePreview, closePreviewPanel } = useUIStore.getState()
   const left = useOpenFiles((files) =>
-    Object.values(files).find((file) => file.isModified && (file.isLeaving || !isShown(file, ui))),
+    Object.values(files).find((file) => file.isModified && (file.isLeaving || !isShown(file, panel))),
   )
   // While the dialog fades out it goes on naming the file.
   const [shown, setShown] = useState(left)
@@ -26,10 +29,10 @@ export function UnsavedChangesDialog() {
 
   const stay = (file: OpenFile) => {
     markLeaving(file, false)
-    if (!isShown(file, ui)) ui.openFilePreview(file.filePath, 'code', file.sshConnectionId)
+    if (!isShown(file, panel)) openFilePreview(file.filePath, 'code', file.sshConnectionId)
   }
   const leave = (file: OpenFile) => {
-    if (isShown(file, useUIStore.getState())) ui.closePreviewPanel()
+    if (isShown(file, useUIStore.getState())) closePreviewPanel()
   }
   const discard = (file: OpenFile) => {
     leave(file)

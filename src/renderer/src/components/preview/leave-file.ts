@@ -4,7 +4,10 @@ import { type FileName, keyOf } from './file-name.ts'
 import { findFile, markLeaving } from './open-files.ts'
 
 /** Also while another page covers it, from which the user comes back to it. */
-export function isShown(file: FileName, { previewPanelOpen, previewPanelState }: UIState): boolean {
+export function isShown(
+  file: FileName,
+  { previewPanelOpen, previewPanelState }: Pick<UIState, 'previewPanelOpen' | 'previewPanelState'>,
+): boolean {
   return previewPanelOpen && previewPanelState !== null && keyOf(previewPanelState) === keyOf(file)
 }
 

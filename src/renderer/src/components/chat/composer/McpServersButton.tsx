@@ -9,10 +9,13 @@ import { ToolButton } from './ToolButton.tsx'
 /** Which of the connected MCP servers agents are offered. Without any there is nothing to choose. */
 export function McpServersButton({ disabled }: ComposerToolProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'skills' })
-  const { servers, serverStatuses, serverTools, activeMcpIds, toggleActiveMcp } = useMcpStore()
-  const connected = servers.filter(({ id, enabled }) => enabled && serverStatuses[id] === 'connected')
+  const servers = useMcpStore((state) => state.servers)
+  const statuses = useMcpStore((state) => state.serverStatuses)
+  const tools = useMcpStore((state) => state.serverTools)
+  const activeIds = useMcpStore((state) => state.activeMcpIds)
+  const connected = servers.filter(({ id, enabled }) => enabled && statuses[id] === 'connected')
   if (!connected.length) return null
-  const active = connected.filter(({ id }) => activeMcpIds.includes(id))
+  const active = connected.filter(({ id }) => activeIds.includes(id))
   const hint = active.length
     ? `${t('activeMcpServers')} ${active.map(({ name }) => name).join(', ')}`
     : t('mcpLabel')
@@ -24,10 +27,10 @@ export function McpServersButton({ disabled }: ComposerToolProps) {
         ...connected.map(({ id, name }) => ({
           type: 'check' as const,
           label: name,
-          description: t('mcpToolCount', { count: serverTools[id]?.length ?? 0 }),
+          description: t('mcpToolCount', { count: tools[id]?.length ?? 0 }),
           checked: active.some((server) => server.id === id),
           keepsOpen: true,
-          onCheckedChange: () => toggleActiveMcp(id),
+          onCheckedChange: () => useMcpStore.getState().toggleActiveMcp(id),
         })),
         { type: 'rule' },
         {
