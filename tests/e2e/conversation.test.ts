@@ -113,3 +113,14 @@ test('the last message can be worded differently by keyboard alone', async () =>
   expect(await messages().getByRole('article').count()).toBe(4)
   await messages().getByText('And the folder? Please.').waitFor()
 })
+
+test('the entries of a numbered list stand as close in a conversation as those of any other', async () => {
+  const { model } = window
+  model.setScript([{ text: '1. One\n2. Two\n\nor\n\n- Three\n- Four' }])
+  await window.send('List')
+  await lastAnswer().getByText('Four').waitFor()
+  const heights = await lastAnswer()
+    .locator('ol, ul')
+    .evaluateAll((lists) => lists.map((list) => list.clientHeight))
+  expect(heights).toEqual([heights[0], heights[0]])
+})

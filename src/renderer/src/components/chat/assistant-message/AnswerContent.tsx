@@ -69,12 +69,17 @@ const Text = memo(function Text({ text, isOpen, isLast }: TextProps) {
   return (
     <>
       {said && (
-        <div className="answer-text" data-open={(isOpen && isLast) || undefined}>
+        <div data-growing={(isOpen && isLast) || undefined}>
           <StreamingMarkdownContent text={said} isStreaming={isOpen} isWhole />
         </div>
       )}
       {failure && (
-        <ToneBox tone="danger" mark={<TriangleAlert aria-hidden />} title={t('error.label')}>
+        <ToneBox
+          tone="danger"
+          mark={<TriangleAlert aria-hidden />}
+          title={t('error.before')}
+          className="answer-failure"
+        >
           <MarkdownContent text={failure} />
         </ToneBox>
       )}

@@ -7,6 +7,7 @@ import { Button } from '../../ui/Button.tsx'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { ToneBox } from '../../ui/ToneBox.tsx'
 import { type ToolCallView, withFailure } from '../tool-call/call-view.ts'
+import { failureText } from '../tool-call/failure-text.ts'
 import { outputAsString } from '../tool-output/output-content.ts'
 import { type Answer, collectAnswers, isAnswered, NO_ANSWER } from './answers.ts'
 import { QuestionBlock } from './QuestionBlock.tsx'
@@ -25,7 +26,7 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
   if (error && props.output !== undefined) {
     return (
       <ToneBox tone="danger" mark={<TriangleAlert aria-hidden />} title={t('error.label')}>
-        {error}
+        {failureText(error, t)}
       </ToneBox>
     )
   }
@@ -91,21 +92,23 @@ function Questions({ questions, isWaiting, isWhole, onSubmit }: QuestionsProps) 
       <span className="ui-mark ui-mark-beside">
         <StatusDot status={isWaiting ? 'pending_approval' : 'unknown'} />
       </span>
-      <header>
-        {questions.length > 1 && (
-          <span className="facts">
-            {position + 1}/{questions.length}
-          </span>
-        )}
-        {isWaiting && (
-          <>
-            <i className="ui-live" />
-            {t('question.waiting')}
-          </>
-        )}
-      </header>
       <QuestionBlock
         key={position}
+        aside={
+          <>
+            {questions.length > 1 && (
+              <span className="facts">
+                {position + 1}/{questions.length}
+              </span>
+            )}
+            {isWaiting && (
+              <>
+                <i className="ui-live" />
+                {t('question.waiting')}
+              </>
+            )}
+          </>
+        }
         question={question}
         answer={answerOf(position)}
         onAnswer={(answer) =>

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react'
-import { useEffect, useId, useRef } from 'react'
+import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { AskedQuestion } from '../../../lib/tools/ask-user-tool.ts'
 import { Textarea } from '../../ui/Textarea.tsx'
@@ -7,6 +7,8 @@ import { type Answer, OTHER, takesText, togglePick } from './answers.ts'
 
 export interface QuestionBlockProps {
   question: AskedQuestion
+  /** At the right of its first line. */
+  aside: ReactNode
   answer: Answer
   onAnswer(answer: Answer): void
   disabled: boolean
@@ -14,7 +16,14 @@ export interface QuestionBlockProps {
   takesFocus: boolean
 }
 
-export function QuestionBlock({ question, answer, onAnswer, disabled, takesFocus }: QuestionBlockProps) {
+export function QuestionBlock({
+  question,
+  aside,
+  answer,
+  onAnswer,
+  disabled,
+  takesFocus,
+}: QuestionBlockProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'question' })
   const id = useId()
   const heading = useRef<HTMLHeadingElement>(null)
@@ -27,9 +36,10 @@ export function QuestionBlock({ question, answer, onAnswer, disabled, takesFocus
     : []
   return (
     <fieldset disabled={disabled} aria-labelledby={id}>
-      <h4 id={id} ref={heading} tabIndex={-1}>
+      <header>{aside}</header>
+      <h3 id={id} ref={heading} tabIndex={-1}>
         {question.question}
-      </h4>
+      </h3>
       {options.map(({ label, description, value = label }) => (
         <button
           key={value}

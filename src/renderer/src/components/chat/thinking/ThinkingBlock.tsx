@@ -45,7 +45,7 @@ export function ThinkingBlock({ thinking, isStreaming = false, startedAt, comple
 function Thoughts({ text, isThinking }: { text: string; isThinking: boolean }) {
   const box = useFollowEnd<HTMLDivElement>(text, isThinking)
   return (
-    <div ref={box} className="thoughts" data-thinking={isThinking || undefined}>
+    <div ref={box} className="thoughts" data-growing={isThinking || undefined}>
       <StreamingMarkdownContent text={text} isStreaming={isThinking} />
     </div>
   )

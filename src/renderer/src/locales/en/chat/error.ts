@@ -1,3 +1,5 @@
 export const error = {
   label: 'Error',
+  /** Before what went wrong. */
+  before: 'Error:',
 }
