@@ -44,6 +44,7 @@ function Conversation() {
   if (!usesFolder && isChoosing) setChoosing(false)
   return (
     <main aria-label={title} className="ui-conversation">
+      <h1 className="sr-only">{title}</h1>
       <TopBar />
       <MessageList key={sessionId} sessionId={sessionId} />
       <div className="pb-4">

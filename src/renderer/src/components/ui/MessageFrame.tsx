@@ -5,7 +5,7 @@ export interface MessageFrameProps extends ComponentProps<'article'> {
   speaker: 'user' | 'assistant'
   /** An icon or a maker's mark; it hangs in the margin. */
   avatar: ReactNode
-  /** Who speaks. */
+  /** Who speaks: a heading, by which a screen reader goes from message to message. */
   name: ReactNode
   /** Outside the column, at the left of the avatar. */
   time?: ReactNode
@@ -31,7 +31,7 @@ export function MessageFrame({
       </span>
       {time && <time>{time}</time>}
       <header>
-        <span className="truncate">{name}</span>
+        <h2 className="truncate">{name}</h2>
         {actions}
       </header>
       {children}

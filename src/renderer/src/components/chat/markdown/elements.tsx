@@ -1,12 +1,16 @@
 import type { ComponentProps } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { Components } from 'react-markdown'
+import type { Components, ExtraProps } from 'react-markdown'
 import { ExternalLink } from '../../ui/ExternalLink.tsx'
 import { AnswerPicture } from './AnswerPicture.tsx'
 import { FencedCode } from './FencedCode.tsx'
 
 /** The elements of Markdown that are not simply themselves. */
 export const elements: Components = {
+  h1: heading('h1', 3),
+  h2: heading('h2', 4),
+  h3: heading('h3', 5),
+  h4: heading('h4', 6),
   a: ({ href, children }) => <ExternalLink href={href}>{children}</ExternalLink>,
   img: ({ src, alt }) => <AnswerPicture address={typeof src === 'string' ? src : ''} description={alt} />,
   input: ({ checked }) => <TaskMark checked={checked} />,
@@ -23,6 +27,11 @@ export const elements: Components = {
     const names = Array.isArray(code.properties.className) ? code.properties.className.join(' ') : ''
     return <FencedCode language={/language-(\S+)/.exec(names)?.[1]} text={text.replace(/\n$/, '')} />
   },
+}
+
+/** The page and the message have headings of their own, and stand above those within the text. */
+function heading(Tag: 'h1' | 'h2' | 'h3' | 'h4', level: number) {
+  return ({ node: _node, ...rest }: ComponentProps<'h1'> & ExtraProps) => <Tag {...rest} aria-level={level} />
 }
 
 /** Before an entry of a list of tasks. */
