@@ -17,6 +17,7 @@ const LEAVING_MS = 350
 
 export function ToastCard({ item }: { item: NotifyItem }) {
   const { t } = useTranslation('common')
+  const { t: notices } = useTranslation('notices')
   const { id, title, body, type, duration, persistent, actions } = item
   const { tone, Icon } = LOOKS[type]
   const [isLeaving, setLeaving] = useState(false)
@@ -60,7 +61,7 @@ export function ToastCard({ item }: { item: NotifyItem }) {
         <small>
           {persistent ? <Pin aria-hidden /> : <Bell aria-hidden />}
           <span className="uppercase">Zenthari</span>
-          {persistent && <span className="ml-auto tracking-normal">click × to dismiss</span>}
+          {persistent && <span className="ml-auto tracking-normal">{notices('dismiss')}</span>}
         </small>
       </div>
       <IconButton label={t('action.close')} icon={<X />} size="sm" onClick={close} />

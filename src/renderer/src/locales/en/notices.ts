@@ -33,6 +33,7 @@ export const enNotices = {
       noProvider: 'Please configure an AI provider in Settings',
     },
   },
+  dismiss: 'click × to dismiss',
   unhandled: 'Something went wrong',
   compression: {
     began: 'Compressing the context...',

@@ -34,6 +34,7 @@ export const zhNotices: typeof enNotices = {
       noProvider: '请在设置中配置 AI 服务商',
     },
   },
+  dismiss: '点击 × 关闭',
   unhandled: '出现意外错误',
   compression: {
     began: '正在压缩上下文...',

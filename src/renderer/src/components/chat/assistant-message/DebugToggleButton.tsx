@@ -1,5 +1,6 @@
 import { Bug } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import type { RequestDebugInfo } from '../../../lib/api/provider.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
@@ -9,11 +10,12 @@ import { LazySyntaxHighlighter } from '../code/LazySyntaxHighlighter.tsx'
 
 /** Developer mode: shows the request that an answer came from, as it went out. */
 export function DebugToggleButton({ debugInfo }: { debugInfo: RequestDebugInfo }) {
+  const { t } = useTranslation('chat', { keyPrefix: 'answer.request' })
   const [isOpen, setOpen] = useState(false)
   return (
     <>
-      <IconButton size="sm" label="Request Debug" icon={<Bug />} onClick={() => setOpen(true)} />
-      <Dialog open={isOpen} onOpenChange={setOpen} title="Request Debug" size="lg">
+      <IconButton size="sm" label={t('title')} icon={<Bug />} onClick={() => setOpen(true)} />
+      <Dialog open={isOpen} onOpenChange={setOpen} title={t('title')} size="lg">
         <Request {...debugInfo} />
       </Dialog>
     </>
@@ -21,19 +23,20 @@ export function DebugToggleButton({ debugInfo }: { debugInfo: RequestDebugInfo }
 }
 
 function Request({ url, method, timestamp, body }: RequestDebugInfo) {
+  const { t } = useTranslation('chat', { keyPrefix: 'answer.request' })
   const formattedBody = useMemo(() => formatJson(body), [body])
   return (
     <>
       <dl className="request-facts">
         <dt>URL</dt>
         <dd>{url}</dd>
-        <dt>Method</dt>
+        <dt>{t('method')}</dt>
         <dd>{method}</dd>
-        <dt>Time</dt>
+        <dt>{t('time')}</dt>
         <dd>{new Date(timestamp).toLocaleTimeString()}</dd>
       </dl>
       {formattedBody && (
-        <Plate kind="code" title="Request Body" actions={<CopyButton text={formattedBody} />}>
+        <Plate kind="code" title={t('body')} actions={<CopyButton text={formattedBody} />}>
           <LazySyntaxHighlighter language="json">{formattedBody}</LazySyntaxHighlighter>
         </Plate>
       )}

@@ -7,8 +7,8 @@ import { Plate } from '../../ui/Plate.tsx'
 import { Step, StepError } from '../../ui/Step.tsx'
 import { InlineDiff } from '../diff/InlineDiff.tsx'
 import { shortPath } from '../diff/short-path.ts'
-import { type ToolCallView, withFailure } from '../tool-call/call-view.ts'
-import { formatDuration } from '../tool-call/ToolCallCard.tsx'
+import { formatDuration, type ToolCallView, withFailure } from '../tool-call/call-view.ts'
+import { failureText } from '../tool-call/failure-text.ts'
 import { pathOf, textOf } from '../tool-call/tool-input.ts'
 import { useOpenWhile } from '../use-open-while.ts'
 import { ChangeStats } from './ChangeStats.tsx'
@@ -66,7 +66,7 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
       {error && (
         <div className="ui-hanging">
           <StepError>
-            {error.length > LONGEST_FAILURE ? `${error.slice(0, LONGEST_FAILURE)}...` : error}
+            {error.length > LONGEST_FAILURE ? `${error.slice(0, LONGEST_FAILURE)}...` : failureText(error, t)}
           </StepError>
         </div>
       )}
@@ -92,7 +92,7 @@ function Change({ call: { name, input, status }, tone }: { call: ToolCallView; t
         <div key={index}>
           {edits.length > 1 && explanation !== undefined && (
             <p className="text-xs text-ink-faint">
-              edit {index + 1}/{edits.length}: {explanation}
+              {t('toolCall.edit', { number: index + 1, total: edits.length })}: {explanation}
             </p>
           )}
           {oldText && newText && (

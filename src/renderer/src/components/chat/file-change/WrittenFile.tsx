@@ -35,7 +35,7 @@ export function WrittenFile({ path, content, isStreaming, hasTitle, tone }: Writ
   const title = hasTitle && {
     icon: <FileText aria-hidden />,
     title: t('toolCall.content'),
-    facts: `${language} · ${lines} lines${isStreaming ? ' (streaming...)' : ''}`,
+    facts: `${language} · ${t(isStreaming ? 'toolCall.linesSoFar' : 'toolCall.lines', { count: lines })}`,
     actions: <CopyButton iconOnly text={content} />,
   }
   return (

@@ -1,9 +1,11 @@
+import type { TFunction } from 'i18next'
 import { MessageSquare, Trash2, UserRoundPlus, UsersRound } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import type { ToolCardProps } from '../../../features/tool-cards.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { ToneBox } from '../../ui/ToneBox.tsx'
 import { withFailure } from '../tool-call/call-view.ts'
+import { failureText } from '../tool-call/failure-text.ts'
 import { textOf } from '../tool-call/tool-input.ts'
 
 const toolConfig = {
@@ -21,7 +23,7 @@ export function TeamEventCard(props: ToolCardProps) {
   const { t } = useTranslation('chat')
   const config = isConfigured(name) ? toolConfig[name] : undefined
   const Icon = config?.icon ?? UsersRound
-  const summary = summarize(name, input, output)
+  const summary = summarize({ name, input, output }, t)
   return (
     <ToneBox
       tone={error ? 'danger' : config?.tone}
@@ -37,12 +39,15 @@ export function TeamEventCard(props: ToolCardProps) {
           {summary}
         </span>
       )}
-      {error}
+      {error && failureText(error, t)}
     </ToneBox>
   )
 }
 
-function summarize(name: string, input: ToolCardProps['input'], output: ToolCardProps['output']): string {
+function summarize(
+  { name, input, output }: Pick<ToolCardProps, 'name' | 'input' | 'output'>,
+  t: TFunction<'chat'>,
+): string {
   const describe = (subject: unknown) =>
     [textOf(subject), textOf(input.description)].filter(Boolean).join(' — ')
   switch (name) {
@@ -51,10 +56,11 @@ function summarize(name: string, input: ToolCardProps['input'], output: ToolCard
     case 'Task':
       return describe(input.name)
     case 'SendMessage':
-      return `→ ${textOf(input.recipient) || 'all'}: ${textOf(input.content).slice(0, 80)}`
+      return `→ ${textOf(input.recipient) || t('teamEvent.all')}: ${textOf(input.content).slice(0, 80)}`
     case 'TeamDelete': {
+      if (output === undefined) return ''
       const { team_name = '', tasks_completed = 0, tasks_total = 0 } = parseOutput(output) ?? {}
-      return output === undefined ? '' : `${team_name} (${tasks_completed}/${tasks_total} tasks done)`
+      return `${team_name} (${t('teamEvent.tasksDone', { completed: tasks_completed, total: tasks_total })})`
     }
     default:
       return ''

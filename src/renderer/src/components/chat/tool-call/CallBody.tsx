@@ -7,6 +7,7 @@ import { outputAsString } from '../tool-output/output-content.ts'
 import { TaskCreateInputBlock } from '../tool-output/TaskOutputBlocks.tsx'
 import { ToolOutput } from '../tool-output/ToolOutput.tsx'
 import type { ToolCallView } from './call-view.ts'
+import { failureText } from './failure-text.ts'
 import { MultiEditList } from './MultiEditList.tsx'
 import { hasInput, StructuredInput } from './StructuredInput.tsx'
 import { pathOf, textOf } from './tool-input.ts'
@@ -26,7 +27,7 @@ export function CallBody({ call }: { call: ToolCallView }) {
       )}
       {call.error && (
         <div className="call-error">
-          <StepError title={t('error.label')}>{call.error}</StepError>
+          <StepError title={t('error.label')}>{failureText(call.error, t)}</StepError>
         </div>
       )}
     </div>
@@ -39,11 +40,14 @@ export function hasBody({ input, output, error }: ToolCallView): boolean {
 
 /** One plate for both: the command is the title of what it prints. */
 function Command({ call: { toolUseId, input, output, status } }: { call: ToolCallView }) {
+  const { t } = useTranslation('chat')
   const { description, timeout } = input
   return (
     <>
       {description ? <p className="text-ink-soft">{textOf(description)}</p> : null}
-      {timeout ? <p className="text-xs text-ink-faint">timeout: {textOf(timeout)}ms</p> : null}
+      {timeout ? (
+        <p className="text-xs text-ink-faint">{t('toolCall.timeout', { ms: textOf(timeout) })}</p>
+      ) : null}
       <BashOutputBlock
         command={textOf(input.command)}
         output={outputAsString(output) ?? ''}

@@ -16,14 +16,16 @@ export function ScheduleInput({ input }: { input: Record<string, unknown> }) {
       <div className="call-subject">
         <Clock />
         {expr ? <code>{textOf(expr)}</code> : null}
-        {every ? <code>every {formatInterval(Number(every))}</code> : null}
+        {every ? (
+          <code>{t('toolCall.scheduleEvery', { interval: formatInterval(Number(every)) })}</code>
+        ) : null}
         {at ? <code>{textOf(at).slice(0, 19)}</code> : null}
         <Badge>
           {kind === 'at' || kind === 'every' || kind === 'cron'
             ? t(`toolCall.scheduleKind.${kind}`)
             : textOf(kind)}
         </Badge>
-        {deleteAfterRun === true && <Badge>auto-delete</Badge>}
+        {deleteAfterRun === true && <Badge>{t('toolCall.scheduleOnce')}</Badge>}
         {tz && tz !== 'UTC' ? <span>{textOf(tz)}</span> : null}
       </div>
       {name ? <p className="text-ink-faint">{textOf(name)}</p> : null}
@@ -33,7 +35,9 @@ export function ScheduleInput({ input }: { input: Record<string, unknown> }) {
           <span className="max-w-65 truncate">{textOf(prompt).slice(0, 100)}</span>
         </div>
       ) : null}
-      {agentId && agentId !== 'CronAgent' ? <Badge>agent: {textOf(agentId)}</Badge> : null}
+      {agentId && agentId !== 'CronAgent' ? (
+        <Badge>{t('toolCall.scheduleAgent', { name: textOf(agentId) })}</Badge>
+      ) : null}
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { Clock, File, Folder, FolderTree, Search } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
 import { InputField } from './InputField.tsx'
 import { ScheduleInput } from './ScheduleInput.tsx'
 import './tool-call.css'
@@ -10,6 +11,7 @@ const LONGEST_VALUE = 300
 
 /** What a call was given, laid out for its tool. */
 export function StructuredInput({ name, input }: { name: string; input: Record<string, unknown> }) {
+  const { t } = useTranslation('chat')
   const details = (...fields: string[]) =>
     fields
       .filter((field) => input[field] !== undefined && input[field] !== null && input[field] !== '')
@@ -40,7 +42,7 @@ export function StructuredInput({ name, input }: { name: string; input: Record<s
     case 'CronRemove':
       return <Subject icon={<Clock />} text={textOf(input.jobId)} />
     case 'CronList':
-      return <Subject icon={<Clock />} text="list all scheduled cron jobs" />
+      return <Subject icon={<Clock />} text={t('toolCall.scheduleList')} />
     default:
       return <AllFields input={input} />
   }

@@ -5,7 +5,7 @@ import { Step } from '../../ui/Step.tsx'
 import { shortPath } from '../diff/short-path.ts'
 import { EXPAND_TOOLS } from '../tool-output/output-content.ts'
 import { CallBody, hasBody } from './CallBody.tsx'
-import { type ToolCallView, withFailure } from './call-view.ts'
+import { formatDuration, type ToolCallView, withFailure } from './call-view.ts'
 import { inputSummary } from './input-summary.ts'
 import { countLines, pathOf } from './tool-input.ts'
 
@@ -49,12 +49,7 @@ function Arriving({ name, input }: Pick<ToolCallView, 'name' | 'input'>) {
   const { t } = useTranslation('chat')
   const path = pathOf(input)
   if (name !== 'Write' || !path) return <i>{t('toolCall.receivingArgs')}</i>
-  const size = typeof input.content === 'string' ? ` (${countLines(input.content)} lines)` : ''
-  return t('toolCall.writing', { file: shortPath(path) }) + size
-}
-
-/** "0.2s"; nothing for calls whose times are not known. */
-export function formatDuration({ startedAt, completedAt }: Pick<ToolCallView, 'startedAt' | 'completedAt'>) {
-  if (!startedAt || !completedAt) return undefined
-  return `${((completedAt - startedAt) / 1000).toFixed(1)}s`
+  const file = t('toolCall.writing', { file: shortPath(path) })
+  if (typeof input.content !== 'string') return file
+  return `${file} (${t('toolCall.lines', { count: countLines(input.content) })})`
 }

@@ -67,3 +67,9 @@ function readFailure(output: string): string | undefined {
 function readUnsuccessful(output: string): string | undefined {
   return output && !output.includes('success') ? output : undefined
 }
+
+/** "0.2s"; nothing for calls whose times are not known. */
+export function formatDuration({ startedAt, completedAt }: Pick<ToolCallView, 'startedAt' | 'completedAt'>) {
+  if (!startedAt || !completedAt) return undefined
+  return `${((completedAt - startedAt) / 1000).toFixed(1)}s`
+}

@@ -53,7 +53,7 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
             </Badge>
           )}
           {process && <span className="font-mono">{process.id}</span>}
-          {!text.startsWith(EARLIER_OUTPUT) && <span>{lines} lines</span>}
+          {!text.startsWith(EARLIER_OUTPUT) && <span>{t('toolCall.lines', { count: lines })}</span>}
           <CopyButton iconOnly text={text} />
         </>
       }

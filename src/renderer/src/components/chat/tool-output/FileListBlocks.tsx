@@ -17,7 +17,7 @@ export function GlobOutputBlock({ output }: { output: string }) {
     <Plate
       icon={<FolderTree aria-hidden />}
       title={t('toolCall.globMatches')}
-      facts={`${paths.length} files`}
+      facts={t('toolCall.files', { count: paths.length })}
       actions={<CopyButton iconOnly text={paths.join('\n')} />}
     >
       <LongList items={paths}>

@@ -25,7 +25,7 @@ export function ReadOutputBlock({ output, filePath }: { output: string; filePath
     <Plate
       icon={<FileCode aria-hidden />}
       title={<InsertPathButton path={filePath}>{shortPath(filePath)}</InsertPathButton>}
-      facts={`${language} · ${lines} lines`}
+      facts={`${language} · ${t('toolCall.lines', { count: lines })}`}
       actions={<CopyButton iconOnly text={content} />}
       footer={
         isLong && (

@@ -1,9 +1,10 @@
 import { Check, X } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../../ui/Button.tsx'
 import { Textarea } from '../../ui/Textarea.tsx'
 import { isComposing, isSubmitKey } from '../../ui/typing-keys.ts'
+import { focusAtEnd } from '../composer/focus-at-end.ts'
 
 export interface MessageEditorProps {
   text: string
@@ -17,13 +18,6 @@ const MOST_ROWS = 8
 export function MessageEditor({ text, onSave, onCancel }: MessageEditorProps) {
   const { t } = useTranslation(['chat', 'common'])
   const [edited, setEdited] = useState(text)
-  const field = useRef<HTMLTextAreaElement>(null)
-
-  useEffect(() => {
-    const { current } = field
-    current?.focus()
-    current?.setSelectionRange(current.value.length, current.value.length)
-  }, [])
 
   const save = () => onSave(edited.trim())
   const onKeyDown = (event: KeyboardEvent) => {
@@ -39,7 +33,7 @@ export function MessageEditor({ text, onSave, onCancel }: MessageEditorProps) {
   return (
     <div className="message-editor">
       <Textarea
-        ref={field}
+        ref={focusAtEnd}
         aria-label={t('userMessage.edit')}
         minRows={Math.min(MOST_ROWS, edited.split('\n').length + 1)}
         maxRows={MOST_ROWS}

@@ -7,6 +7,12 @@ export const answer = {
   loadPicture: 'Load the picture from {{host}}',
   pictureFailed: 'The picture could not be loaded: {{error}}',
   codeIn: 'Code in {{language}}',
+  request: {
+    title: 'Request Debug',
+    method: 'Method',
+    time: 'Time',
+    body: 'Request Body',
+  },
   diagram: {
     name: 'Diagram',
     view: 'View',

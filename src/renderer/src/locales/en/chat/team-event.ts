@@ -6,4 +6,7 @@ export const teamEvent = {
   teamDeleted: 'Team Deleted',
   teammateSpawned: 'Teammate Spawned',
   failed: 'failed',
+  all: 'all',
+  tasksDone: '{{completed}}/{{total}} tasks done',
+  teammate: 'teammate',
 }

@@ -14,6 +14,11 @@ export const toolCall = {
   diff: 'Diff',
   appliedSuccessfully: 'Applied successfully',
   receivingArgs: 'receiving args...',
+  lines: '{{count}} lines',
+  linesSoFar: '{{count}} lines (streaming...)',
+  files: '{{count}} files',
+  edit: 'edit {{number}}/{{total}}',
+  timeout: 'timeout: {{ms}}ms',
   showAll: 'Show all ({{chars}} chars, {{lines}} lines)',
   showAllTokens: 'Show all (~{{tokens}} tokens, {{lines}} lines)',
   showFirst40: 'Show first 40 lines',
@@ -28,6 +33,10 @@ export const toolCall = {
   inputPlaceholder: 'Type terminal input and press Enter',
   sendInput: 'Send',
   writing: 'Writing: {{file}}',
+  scheduleEvery: 'every {{interval}}',
+  scheduleOnce: 'auto-delete',
+  scheduleAgent: 'agent: {{name}}',
+  scheduleList: 'list all scheduled cron jobs',
   scheduleKind: {
     at: 'once',
     every: 'interval',
@@ -40,6 +49,12 @@ export const toolCall = {
     completed: 'done',
     error: 'failed',
     unknown: 'interrupted',
+  },
+  /** Why a call did not come to its end. */
+  failure: {
+    denied: 'Permission denied by user',
+    stopped: 'Aborted',
+    brokenOff: 'Tool call stream ended before execution',
   },
   processStatus: {
     running: 'running',

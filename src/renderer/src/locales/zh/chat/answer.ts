@@ -6,6 +6,12 @@ export const answer = {
   loadPicture: '从 {{host}} 加载图片',
   pictureFailed: '图片无法加载：{{error}}',
   codeIn: '{{language}} 代码',
+  request: {
+    title: '请求调试',
+    method: '方法',
+    time: '时间',
+    body: '请求正文',
+  },
   diagram: {
     name: '图表',
     view: '视图',

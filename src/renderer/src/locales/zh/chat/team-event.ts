@@ -8,4 +8,7 @@ export const teamEvent: typeof en.teamEvent = {
   teamDeleted: '团队已删除',
   teammateSpawned: '队友已生成',
   failed: '失败',
+  all: '所有人',
+  tasksDone: '{{completed}}/{{total}} 个任务已完成',
+  teammate: '队友',
 }

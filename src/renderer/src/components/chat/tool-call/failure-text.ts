@@ -1,0 +1,16 @@
+import type { TFunction } from 'i18next'
+
+/** The sentences in which a run notes why a call did not come to its end; they are stored, and read by models too. */
+const KNOWN = new Map([
+  ['Permission denied by user', 'denied'],
+  ['User denied permission', 'denied'],
+  ['Aborted', 'stopped'],
+  ['Aborted by user', 'stopped'],
+  ['Tool call stream ended before execution', 'brokenOff'],
+] as const) as ReadonlyMap<string, 'denied' | 'stopped' | 'brokenOff'>
+
+/** Why a call failed, in the user's language where the application itself has ended it. */
+export function failureText(error: string, t: TFunction<'chat'>): string {
+  const reason = KNOWN.get(error)
+  return reason ? t(`toolCall.failure.${reason}`) : error
+}
