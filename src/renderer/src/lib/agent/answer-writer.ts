@@ -26,6 +26,7 @@ export function createAnswerWriter(sessionId: string, messageId: string): Answer
   let timer: ReturnType<typeof setTimeout> | undefined
   let flushedAt = Number.NEGATIVE_INFINITY
   let hasThought = false
+  let isSaying = false
   let isThinkingDone = false
 
   const flush = () => {
@@ -61,10 +62,15 @@ export function createAnswerWriter(sessionId: string, messageId: string): Answer
       isThinkingDone = false
     },
     think(piece) {
+      // What was said in between ends the thought before it: each has a signature of its own.
+      if (isSaying) endThinking()
+      isSaying = false
+      isThinkingDone = false
       hasThought = true
       collect(piece, '')
     },
     say(piece) {
+      isSaying = true
       const tag = hasThought && !isThinkingDone ? CLOSING_THINK_TAG.exec(piece) : null
       if (tag) {
         collect(piece.slice(0, tag.index), '')

@@ -155,6 +155,27 @@ test('what the user writes meanwhile comes next, before anything that the model 
   ])
 })
 
+test('each thought of an answer goes back with the signature of its own, in the same turn and in the next', async () => {
+  useFormat('anthropic')
+  const id = open()
+  const think = (thinking: string): Step => ({ thinking, signature: `for ${thinking}` })
+  page.model.setScript([
+    [think('One'), { text: 'So' }, think('Two'), { tool: 'Look' }],
+    [{ text: 'Done' }],
+    [{ text: 'Bye' }],
+  ])
+  for (const text of ['Go', 'Thanks']) {
+    await send(text)
+    await ended(id)
+    expect(page.model.requests.at(-1)?.body).toHaveProperty('messages[1].content', [
+      { type: 'thinking', thinking: 'One', signature: 'for One' },
+      { type: 'text', text: 'So' },
+      { type: 'thinking', thinking: 'Two', signature: 'for Two' },
+      expect.objectContaining({ type: 'tool_use' }),
+    ])
+  }
+})
+
 test('a call that broke off waits for nothing while its second attempt works, and a report for no message', async () => {
   const id = open()
   const broken: Step[] = [

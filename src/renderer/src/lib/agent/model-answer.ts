@@ -1,6 +1,12 @@
 /** Reads one streamed answer: hands on what arrives and keeps the message and the calls that it makes. */
 import { nanoid } from 'nanoid'
-import { appendText, appendThinking, appendToolUse, setEncryptedThinking } from '../../stores/chat/content.ts'
+import {
+  appendText,
+  appendThinking,
+  appendToolUse,
+  completeThinking,
+  setEncryptedThinking,
+} from '../../stores/chat/content.ts'
 import type { ToolUseBlock, UnifiedMessage } from '../api/messages.ts'
 import type { StreamEvent } from '../api/provider.ts'
 import { claimToolCallId } from './tool-call-ids.ts'
@@ -82,6 +88,9 @@ export async function* readAnswer(
     if (event.type.endsWith('_delta') || event.type.startsWith('tool_')) answer.hasStreamed = true
     switch (event.type) {
       case 'thinking_delta':
+        // A thought that comes behind something else is another one, with a signature of its own.
+        if (Object(answer.message.content.at(-1)).type !== 'thinking')
+          answer.message = completeThinking(answer.message, Date.now())
         answer.message = appendThinking(answer.message, event.thinking, Date.now())
         yield event
         break
