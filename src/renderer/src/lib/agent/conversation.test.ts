@@ -1,5 +1,6 @@
 /** Conversations as their user leads them: real stores, host and database, and a scripted model. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { Step } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { SOON } from '#tests/support/soon.ts'
@@ -25,6 +26,7 @@ async function loadParts() {
     ...(await import('../../stores/chat-store.ts')),
     ...(await import('../../stores/agent-store.ts')),
     ...(await import('../../stores/provider-store.ts')),
+    ...(await import('../../stores/ui-store.ts')),
     ...(await import('./tool-registry.ts')),
     ...(await import('./runs.ts')),
     ...(await import('./run-control.ts')),
@@ -188,6 +190,19 @@ test('a call that broke off waits for nothing while its second attempt works, an
   const states = () => parts.useAgentStore.getState().executedToolCalls.map(({ status }) => status)
   await vi.waitFor(() => expect(states()).toEqual(['error', 'running']), SOON)
   parts.endSessionWork(id)
+})
+
+test('what is written in plan mode only plans, also when its turn comes behind another conversation', async () => {
+  const id = open()
+  parts.useUIStore.getState().enterPlanMode()
+  const first = page.model.requests.length
+  page.model.setScript([[{ delay: 200 }, { text: 'First' }], [{ text: 'Second' }]])
+  await send('Plan this', id)
+  await send('And that', id)
+  open()
+  await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Second'), SOON)
+  const requests = page.model.requests.slice(first)
+  expect(requests.map((request) => readConversation(request).tools)).toEqual([[], []])
 })
 
 test('conversations at work do not disturb each other, and one that is deleted ends its request', async () => {

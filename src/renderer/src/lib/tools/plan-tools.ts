@@ -2,7 +2,7 @@
 import { useChatStore } from '../../stores/chat-store.ts'
 import { usePlanStore } from '../../stores/plan-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
-import { beginPlanning, isPlanModeOn, isPlanning } from '../agent/plans/plan-mode.ts'
+import { beginPlanning, endPlanning, isPlanModeOn, isPlanning } from '../agent/plans/plan-mode.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { inferTitleFromContent, normalizeSummary } from './plan-input.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
@@ -105,6 +105,7 @@ const exitPlanMode: ToolHandler = {
     const isOn = isPlanModeOn(context.sessionId)
     const isElsewhere = useChatStore.getState().activeSessionId !== context.sessionId
     if (isOn) useUIStore.getState().exitPlanMode()
+    endPlanning(context.sessionId)
     return JSON.stringify(
       isOn || (isElsewhere && isPlanning(context))
         ? {

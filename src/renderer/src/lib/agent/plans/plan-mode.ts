@@ -24,13 +24,26 @@ export const isPlanning = ({ signal }: { signal: AbortSignal }) => planning.has(
 /** From now on the run makes no call that could change something. */
 export const beginPlanning = ({ signal }: { signal: AbortSignal }) => void planning.add(signal)
 
+const isOnScreen = (sessionId: string | undefined) => useChatStore.getState().activeSessionId === sessionId
+
 /** The mode belongs to the conversation on screen, and ends when another one takes its place. */
 export const isPlanModeOn = (sessionId: string | undefined) =>
-  useUIStore.getState().planMode && useChatStore.getState().activeSessionId === sessionId
+  useUIStore.getState().planMode && isOnScreen(sessionId)
+
+/** Conversations whose user last wrote in the mode: that holds for what he wrote, wherever he has gone meanwhile. */
+const asked = new Set<string | undefined>()
+
+/** The plan is complete, and what follows may carry it out. */
+export const endPlanning = (sessionId: string | undefined) => void asked.delete(sessionId)
 
 export const planFirst: RunStep = {
+  userWrote(sessionId) {
+    if (isPlanModeOn(sessionId)) asked.add(sessionId)
+    else if (isOnScreen(sessionId)) asked.delete(sessionId)
+  },
   selectTools(tools, run) {
-    if (!isPlanModeOn(run.session.id)) return tools
+    const { id } = run.session
+    if (!(isOnScreen(id) ? isPlanModeOn(id) : asked.has(id))) return tools
     beginPlanning(run)
     return tools.filter(({ name }) => !refuseWhilePlanning(name, run.session.id))
   },
