@@ -47,6 +47,35 @@ test('what an agent did reads the same after a restart, failures as failures', a
   expect(await page.locator('.ui-terminal').innerText()).toMatch(/exit 3\n2 lines\n+out\nerr/)
 })
 
+test('what was read or removed shows as it stands in the file', async () => {
+  const { page, model, folder, send } = work
+  await writeFile(join(folder, 'rows.tsv'), '1\tone\n2\ttwo\n3\tthree')
+  model.setScript([
+    [
+      { tool: 'Read', input: { file_path: 'rows.tsv', offset: 2, limit: 1 } },
+      { tool: 'Read', input: { file_path: 'rows.tsv' } },
+      { tool: 'Edit', input: { file_path: 'rows.tsv', old_string: '2\ttwo\n', new_string: '' } },
+    ],
+    [{ text: 'It is gone' }],
+  ])
+  await send('Remove the second row')
+  await page.getByText('It is gone').waitFor()
+  const answer = page.getByRole('listitem').last()
+  for (const name of [/Read 1 files/, /Read rows/, /Read rows/, /rows.tsv/]) {
+    await answer.getByRole('button', { name, expanded: false }).first().click()
+  }
+  const lines = await answer
+    .locator('.code-line, .diff > del')
+    .evaluateAll((found) => found.map((line) => [line.getAttribute('data-line'), line.textContent?.trim()]))
+  expect(lines).toEqual([
+    ['2', '2\ttwo'],
+    ['1', '1\tone'],
+    ['2', '2\ttwo'],
+    ['3', '3\tthree'],
+    ['1', '2\ttwo'],
+  ])
+})
+
 test('a command shows its newest output, also after it was stopped', async () => {
   const { page, model, send } = work
   model.setScript([{ tool: 'Bash', input: { command: 'seq 1 100000; echo the end; sleep 60' } }])

@@ -12,7 +12,7 @@ import { failureText } from '../tool-call/failure-text.ts'
 import { pathOf, textOf } from '../tool-call/tool-input.ts'
 import { useOpenWhile } from '../use-open-while.ts'
 import { ChangeStats } from './ChangeStats.tsx'
-import { editsOf } from './edits.ts'
+import { editsOf, hasArrived } from './edits.ts'
 import { WrittenFile } from './WrittenFile.tsx'
 
 const LONGEST_FAILURE = 500
@@ -87,17 +87,17 @@ function Change({ call: { name, input, status }, tone }: { call: ToolCallView; t
   const edits = editsOf(name, input)
   return (
     <div className="flex flex-col gap-1.5">
-      {edits.map(({ oldText, newText, explanation }, index) => (
+      {edits.map((edit, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: edits are only ever added at the end
         <div key={index}>
-          {edits.length > 1 && explanation !== undefined && (
+          {edits.length > 1 && edit.explanation !== undefined && (
             <p className="text-xs text-ink-faint">
-              {t('toolCall.edit', { number: index + 1, total: edits.length })}: {explanation}
+              {t('toolCall.edit', { number: index + 1, total: edits.length })}: {edit.explanation}
             </p>
           )}
-          {oldText && newText && (
+          {hasArrived(edit, status) && (
             <Plate tone={tone}>
-              <InlineDiff oldText={oldText} newText={newText} />
+              <InlineDiff oldText={edit.oldText} newText={edit.newText} />
             </Plate>
           )}
         </div>

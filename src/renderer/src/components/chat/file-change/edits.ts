@@ -8,6 +8,14 @@ export interface Edit {
   explanation?: string | undefined
 }
 
+/** An empty text may still be on its way; once the call is whole, it tells that something goes or is new. */
+export function hasArrived(
+  { oldText, newText }: Pick<Edit, 'oldText' | 'newText'>,
+  status: ToolCallView['status'],
+): boolean {
+  return status === 'streaming' ? oldText !== '' && newText !== '' : oldText !== newText
+}
+
 /** The replacements of a call, as far as they have arrived. */
 export function editsOf(name: string, input: ToolCallView['input']): Edit[] {
   const edits =

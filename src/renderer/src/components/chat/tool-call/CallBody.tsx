@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { StepError } from '../../ui/Step.tsx'
 import { DiffBlock } from '../diff/DiffBlock.tsx'
+import { hasArrived } from '../file-change/edits.ts'
 import { WrittenFile } from '../file-change/WrittenFile.tsx'
 import { BashOutputBlock } from '../tool-output/BashOutputBlock.tsx'
 import { outputAsString } from '../tool-output/output-content.ts'
@@ -60,10 +61,12 @@ function Command({ call: { toolUseId, input, output, status } }: { call: ToolCal
 
 function CallInput({ call: { name, input, status, output } }: { call: ToolCallView }) {
   const path = pathOf(input)
-  const { old_string: oldText, new_string: newText, edits, content } = input
+  const { edits, content } = input
   const isEdit = name === 'Edit' || name === 'MultiEdit'
-  if (isEdit && oldText) {
-    return newText ? <DiffBlock oldStr={textOf(oldText)} newStr={textOf(newText)} filePath={path} /> : null
+  const [oldText, newText] = [textOf(input.old_string), textOf(input.new_string)]
+  if (isEdit && (oldText || newText)) {
+    if (!hasArrived({ oldText, newText }, status)) return null
+    return <DiffBlock oldStr={oldText} newStr={newText} filePath={path} />
   }
   if (name === 'MultiEdit' && Array.isArray(edits)) return <MultiEditList edits={edits} filePath={path} />
   if (name === 'Write' && content) {

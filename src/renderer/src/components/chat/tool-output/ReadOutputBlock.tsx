@@ -12,11 +12,19 @@ import { InsertPathButton } from './InsertPathButton.tsx'
 
 const SHORT_LINES = 40
 
+export interface ReadOutputBlockProps {
+  output: string
+  filePath: string
+  /** It then arrives with a number before each line. */
+  isPart: boolean
+}
+
 /** A file, or the part of it that the agent has read. */
-export function ReadOutputBlock({ output, filePath }: { output: string; filePath: string }) {
+export function ReadOutputBlock({ output, filePath, isPart }: ReadOutputBlockProps) {
   const { t } = useTranslation('chat')
   const [isWhole, setWhole] = useState(false)
-  const content = useMemo(() => dropNumbers(output), [output])
+  const firstLine = isPart ? Number(/^\d+(?=\t)/.exec(output)?.[0] ?? 1) : 1
+  const content = useMemo(() => (isPart ? output.replace(/^\d+\t/gm, '') : output), [output, isPart])
   const lines = useMemo(() => countLines(content), [content])
   const isLong = lines > SHORT_LINES
   const shown = isLong && !isWhole ? content.split('\n', SHORT_LINES).join('\n') : content
@@ -35,12 +43,14 @@ export function ReadOutputBlock({ output, filePath }: { output: string; filePath
         )
       }
     >
-      <LazySyntaxHighlighter language={language} showLineNumbers className="output-code">
+      <LazySyntaxHighlighter
+        language={language}
+        showLineNumbers
+        firstLine={firstLine}
+        className="output-code"
+      >
         {shown}
       </LazySyntaxHighlighter>
     </Plate>
   )
 }
-
-/** A part of a file arrives with a number before each line, a whole file without. */
-const dropNumbers = (output: string) => (/^\d+\t/.test(output) ? output.replace(/^\d+\t/gm, '') : output)

@@ -30,7 +30,13 @@ export function ToolOutput({ call: { name, input, output } }: { call: ToolCallVi
   if (!text) return null
   switch (name) {
     case 'Read':
-      return <ReadOutputBlock output={text} filePath={pathOf(input)} />
+      return (
+        <ReadOutputBlock
+          output={text}
+          filePath={pathOf(input)}
+          isPart={(input.offset ?? input.limit ?? null) !== null}
+        />
+      )
     case 'Grep':
       return <GrepOutputBlock output={text} pattern={textOf(input.pattern)} />
     case 'Glob':
