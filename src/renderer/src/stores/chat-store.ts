@@ -18,7 +18,7 @@ import {
   type Session,
   UNTITLED,
 } from './chat/session.ts'
-import { adoptModel, afterProvidersLoaded, dropSideData, showSideData } from './chat/side-data.ts'
+import { adoptModel, dropSideData, showSideData } from './chat/side-data.ts'
 import {
   activate,
   addSession,
@@ -30,6 +30,7 @@ import {
 import { useProviderStore } from './provider-store.ts'
 import { useSettingsStore } from './settings-store.ts'
 import { useUIStore, type WorkMode } from './ui-store.ts'
+import { whenLoaded } from './when-loaded.ts'
 
 export interface ChatActions extends MessageActions {
   getActiveSession(): Session | undefined
@@ -214,7 +215,8 @@ export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
 useChatStore.subscribe(({ activeSessionId }, previous) => {
   if (activeSessionId === previous.activeSessionId) return
   showSideData(activeSessionId)
-  afterProvidersLoaded(() => adoptModel(useChatStore.getState().getActiveSession()))
+  // At the start the stored choice of a model is still to come and would replace an earlier one.
+  whenLoaded(useProviderStore, () => adoptModel(useChatStore.getState().getActiveSession()))
 })
 
 const isOfBot = ({ pluginId }: Session) => pluginId !== undefined

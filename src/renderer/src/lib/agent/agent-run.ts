@@ -59,6 +59,7 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
 }
 
 async function collectTools(run: AgentRun): Promise<ToolDefinition[]> {
+  await toolRegistry.whenComplete()
   for (const step of getRunSteps()) await step.prepare?.(run)
   const select = (tools: ToolDefinition[], { selectTools }: ReturnType<typeof getRunSteps>[number]) =>
     selectTools?.(tools, run) ?? tools

@@ -8,6 +8,9 @@ export interface ToolRegistry {
   /** A name that is already there gets the new handler and keeps its place. */
   register(handler: ToolHandler): void
   unregister(name: string): void
+  /** For tools that need an answer of the host first: a run that begins meanwhile waits for them. */
+  awaitTools(registration: Promise<void>): void
+  whenComplete(): Promise<void>
   get(name: string): ToolHandler | undefined
   has(name: string): boolean
   getDefinitions(): ToolDefinition[]
@@ -19,10 +22,16 @@ export interface ToolRegistry {
 
 export function createToolRegistry(): ToolRegistry {
   const handlers = new Map<string, ToolHandler>()
+  let complete = Promise.resolve()
 
   return {
     register: (handler) => void handlers.set(handler.definition.name, handler),
     unregister: (name) => void handlers.delete(name),
+    awaitTools(registration) {
+      // Whoever registers them tells of a failure; runs go on with the tools that are there.
+      complete = registration.catch(() => undefined)
+    },
+    whenComplete: () => complete,
     get: (name) => handlers.get(name),
     has: (name) => handlers.has(name),
     getDefinitions: () => [...handlers.values()].map(({ definition }) => definition),

@@ -2,7 +2,10 @@
 import { isFullyLoaded, type Session } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { useProviderStore } from '../../stores/provider-store.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
+import { whenLoaded } from '../../stores/when-loaded.ts'
 import { getRunSteps } from './run-steps.ts'
 import { prepareTurnModel, type TurnModel } from './turn-model.ts'
 
@@ -18,6 +21,9 @@ export async function prepareTurn(targetSessionId?: string): Promise<Turn | unde
   // Another conversation may be on screen by the time the sign-in is renewed.
   const askedIn = targetSessionId ?? useChatStore.getState().activeSessionId
   if (askedIn && !find(askedIn)) return undefined
+  // Whoever writes as soon as the window is there must not hear that no provider is set up.
+  for (const store of [useProviderStore, useSettingsStore])
+    await new Promise<void>((resolve) => whenLoaded(store, resolve))
   const model = await prepareTurnModel(find(askedIn))
   if (!model) return undefined
 

@@ -29,10 +29,16 @@ const toolFamilies: ToolFamily[] = [
 
 let isRegistered = false
 
-/** Tools whose descriptions need an answer of the host come later; a run that starts earlier goes without them. */
+/** Tools whose descriptions need an answer of the host come later. */
 export async function registerAllTools(): Promise<void> {
   if (isRegistered) return
   isRegistered = true
+  const registration = registerInTurn()
+  toolRegistry.awaitTools(registration)
+  await registration
+}
+
+async function registerInTurn() {
   for (const register of toolFamilies) {
     const pending = register(toolRegistry)
     // Only then, so that the first families are there at once.

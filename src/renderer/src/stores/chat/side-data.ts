@@ -15,19 +15,6 @@ export function adoptModel(session: Session | undefined): void {
   if (useProviderStore.getState().activeModelId !== session.modelId) setActiveModel(session.modelId)
 }
 
-/** At the start the stored choice of a model is still to come and would replace an earlier one. */
-export function afterProvidersLoaded(run: () => void): void {
-  const { hasHydrated, onFinishHydration } = useProviderStore.persist
-  if (hasHydrated()) {
-    run()
-    return
-  }
-  const stop = onFinishHydration(() => {
-    stop()
-    run()
-  })
-}
-
 /** What happens beside a conversation when it is shown or goes. */
 export interface SessionFollower {
   /** Another session is on screen, or none. */
