@@ -1,12 +1,6 @@
 import type { ComponentType } from 'react'
+import type { ComposerToolProps } from '../components/chat/composer/composer-tool-props.ts'
 import { McpServersButton } from '../components/chat/composer/McpServersButton.tsx'
-
-export interface ComposerToolProps {
-  /** While the agent works. */
-  disabled: boolean
-  /** The next message asks for this skill. */
-  onSelectSkill(name: string): void
-}
 
 interface ComposerTool {
   id: 'skills' | 'plugins' | 'mcp'

@@ -1,11 +1,5 @@
 import type { ComponentType } from 'react'
-import type { WorkingFolder } from '../components/folder-dialog/working-folder.ts'
-
-export interface FolderSourceProps {
-  chosen: WorkingFolder | undefined
-  /** Also closes the dialog. */
-  onChoose(folder: WorkingFolder): void
-}
+import type { FolderSourceProps } from '../components/folder-dialog/working-folder.ts'
 
 interface FolderSource {
   id: 'ssh'

@@ -4,12 +4,7 @@ import { AskUserQuestionCard } from '../components/chat/question/AskUserQuestion
 import { DelegationCard } from '../components/chat/sub-agent/DelegationCard.tsx'
 import { TaskCard } from '../components/chat/task/TaskCard.tsx'
 import { TeamEventCard } from '../components/chat/team/TeamEventCard.tsx'
-import type { ToolCallView } from '../components/chat/tool-call/call-view.ts'
-
-export interface ToolCardProps extends ToolCallView {
-  /** The message that holds the call is being written right now. */
-  isLive: boolean
-}
+import type { ToolCardProps } from '../components/chat/tool-call/call-view.ts'
 
 /** How calls show in an answer whose tool has a card of its own. All others are a line, and folded when they repeat. */
 export const toolCards: ReadonlyMap<string, ComponentType<ToolCardProps>> = new Map<

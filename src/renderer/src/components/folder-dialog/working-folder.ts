@@ -7,6 +7,13 @@ export interface WorkingFolder {
   sshConnectionId?: string | undefined
 }
 
+/** What a section of the folder dialog gets; `features/folder-sources.ts` lists them. */
+export interface FolderSourceProps {
+  chosen: WorkingFolder | undefined
+  /** Also closes the dialog. */
+  onChoose(folder: WorkingFolder): void
+}
+
 export function setSessionFolder(sessionId: string, { path, sshConnectionId }: WorkingFolder): void {
   const { setWorkingFolder, setSshConnectionId } = useChatStore.getState()
   setWorkingFolder(sessionId, path)

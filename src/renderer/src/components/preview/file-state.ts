@@ -1,5 +1,5 @@
 /** How a file that is shown, and perhaps edited, goes on when something happens to it on either side. */
-import type { ChangedBytes } from '../../features/viewers.ts'
+import type { ChangedBytes } from './viewer-props.ts'
 
 export interface FileState {
   /** What is shown: the file's text, or what the user has made of it. */

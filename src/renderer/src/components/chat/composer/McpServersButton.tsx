@@ -1,9 +1,9 @@
 import { Cable, Settings } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import type { ComposerToolProps } from '../../../features/composer-tools.ts'
 import { useMcpStore } from '../../../stores/mcp-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { DropdownMenu } from '../../ui/Menu.tsx'
+import type { ComposerToolProps } from './composer-tool-props.ts'
 import { ToolButton } from './ToolButton.tsx'
 
 /** Which of the connected MCP servers agents are offered. Without any there is nothing to choose. */

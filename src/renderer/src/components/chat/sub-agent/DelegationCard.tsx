@@ -1,5 +1,5 @@
-import type { ToolCardProps } from '../../../features/tool-cards.ts'
 import { TeamEventCard } from '../team/TeamEventCard.tsx'
+import type { ToolCardProps } from '../tool-call/call-view.ts'
 import { SubAgentCard } from './SubAgentCard.tsx'
 
 /** One tool hands on work in two ways: to a sub-agent within the call, or to a teammate who goes on by itself. */

@@ -1,10 +1,9 @@
 import type { TFunction } from 'i18next'
 import { MessageSquare, Trash2, UserRoundPlus, UsersRound } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import type { ToolCardProps } from '../../../features/tool-cards.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { ToneBox } from '../../ui/ToneBox.tsx'
-import { withFailure } from '../tool-call/call-view.ts'
+import { type ToolCardProps, withFailure } from '../tool-call/call-view.ts'
 import { failureText } from '../tool-call/failure-text.ts'
 import { textOf } from '../tool-call/tool-input.ts'
 

@@ -15,6 +15,12 @@ export interface ToolCallView {
   completedAt?: number | undefined
 }
 
+/** What a card of its own gets; `features/tool-cards.ts` lists the tools that have one. */
+export interface ToolCardProps extends ToolCallView {
+  /** The message that holds the call is being written right now. */
+  isLive: boolean
+}
+
 /** What the transcript keeps of a finished call. */
 export interface StoredResult {
   content: ToolResultContent

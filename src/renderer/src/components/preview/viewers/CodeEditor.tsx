@@ -13,9 +13,9 @@ import {
   lineNumbers,
 } from '@codemirror/view'
 import { useEffect, useRef } from 'react'
-import type { ViewerProps } from '../../../features/viewers.ts'
 import { texts } from '../../../locales/texts.ts'
 import { shortName } from '../file-name.ts'
+import type { ViewerProps } from '../viewer-props.ts'
 import { codeTheme } from './code-theme.ts'
 import { keepLineEnds, withoutMark } from './line-ends.ts'
 

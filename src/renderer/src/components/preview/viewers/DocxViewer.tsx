@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { ViewerProps } from '../../../features/viewers.ts'
 import { sessionFiles } from '../../../lib/ipc/session-files.ts'
+import type { ViewerProps } from '../viewer-props.ts'
 import '../../chat/markdown/markdown.css'
 import { ErrorState } from '../../ui/EmptyState.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { ViewerProps } from '../../../features/viewers.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { ErrorState } from '../../ui/EmptyState.tsx'
 import { openPreviewAddress } from '../file-address.ts'
+import type { ViewerProps } from '../viewer-props.ts'
 import { orFailed } from '../watch-file.ts'
 import { CodeEditor } from './code-editor.ts'
 

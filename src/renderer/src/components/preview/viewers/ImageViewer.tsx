@@ -1,12 +1,12 @@
 import { ImageOff, Maximize, RotateCw, ZoomIn, ZoomOut } from 'lucide-react'
 import { type CSSProperties, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { ViewerProps } from '../../../features/viewers.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 import { Toolbar } from '../../ui/Toolbar.tsx'
 import { shortName } from '../file-name.ts'
 import { useFileAddress } from '../use-file-address.ts'
+import type { ViewerProps } from '../viewer-props.ts'
 
 const SMALLEST = 0.25
 const LARGEST = 5

@@ -1,10 +1,10 @@
 import { createContext, useContext } from 'react'
-import type { ViewerProps } from '../../../features/viewers.ts'
 import { MermaidBlock } from '../../chat/diagrams/MermaidBlock.tsx'
 import { MarkdownContent } from '../../chat/markdown/MarkdownContent.tsx'
 import { MarkdownParts } from '../../chat/markdown/markdown-parts.ts'
 import type { FileName } from '../file-name.ts'
 import { useFileAddress } from '../use-file-address.ts'
+import type { ViewerProps } from '../viewer-props.ts'
 import { CodeEditor } from './code-editor.ts'
 import { findPicturePath } from './picture-path.ts'
 

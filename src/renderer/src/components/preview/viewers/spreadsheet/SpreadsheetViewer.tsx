@@ -1,4 +1,4 @@
-import type { ViewerProps } from '../../../../features/viewers.ts'
+import type { ViewerProps } from '../../viewer-props.ts'
 import { TextTable } from './TextTable.tsx'
 import { WorkbookView } from './WorkbookView.tsx'
 import './spreadsheet.css'

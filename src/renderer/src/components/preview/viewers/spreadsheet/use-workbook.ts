@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import type { ViewerProps } from '../../../../features/viewers.ts'
 import { openFileAddress } from '../../file-address.ts'
+import type { ViewerProps } from '../../viewer-props.ts'
 import { addRow, changesOf, deleteRow, type EditedSheet, openSheet, setCell } from './edited-sheet.ts'
 import { askWorkbook, type OpenedWorkbook } from './workbook/workbook-request.ts'
 

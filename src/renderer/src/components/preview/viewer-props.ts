@@ -1,0 +1,27 @@
+import type { ViewMode } from '../../stores/ui/preview.ts'
+
+/** One viewer lives as long as its file is shown; another file gets a new one. */
+export interface ViewerProps {
+  /** As it was opened, on this machine or on that of the connection. */
+  filePath: string
+  sshConnectionId?: string | undefined
+  /** The file's text as the user left it; empty for a viewer that reads the bytes by itself. */
+  content: string
+  /** Takes the whole new text after each edit. Without it the text must not be changed. */
+  onContentChange?: ((text: string) => void) | undefined
+  viewMode: ViewMode
+  /** Grows whenever the file has changed on disk or was to be read again: for viewers of bytes. */
+  version: number
+  /** What a viewer of bytes last gave to `onBytesChange` for this file, until it is saved or discarded. */
+  changedBytes?: ChangedBytes | undefined
+  /** The panel marks the file as modified, and saves it with the result of `build`. */
+  onBytesChange(changed: ChangedBytes): void
+}
+
+/** The unsaved changes to a file that is no text. They outlive the viewer that has made them. */
+export interface ChangedBytes {
+  /** The whole file in base64. */
+  build(): Promise<string>
+  /** The viewer's own, for when the file is shown again. */
+  state: unknown
+}
