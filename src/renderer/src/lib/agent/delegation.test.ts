@@ -287,7 +287,7 @@ test.each<ProviderType>(['anthropic', 'openai-responses', 'openai-chat'])(
     play({
       lead: [[search('What stands there?')], [{ text: 'Thanks.' }]],
       CodeSearch: [
-        [{ text: 'Let me see. ' }, call('Read', { file_path: 'a.txt' })],
+        [{ text: 'Let me see.' }, call('Read', { file_path: 'a.txt' })],
         [{ text: 'It is short.' }],
       ],
     })
@@ -295,7 +295,7 @@ test.each<ProviderType>(['anthropic', 'openai-responses', 'openai-chat'])(
     await send('Go', lead)
     await until(() => said(lead).includes('Thanks.') && !parts.hasActiveSessionRun(lead))
     const request = page.model.requests.at(-1) as ReceivedRequest
-    expect(readConversation(request).result).toBe('Let me see. It is short.')
+    expect(readConversation(request).result).toBe('Let me see.\n\nIt is short.')
 
     const results = parts.useChatStore
       .getState()
@@ -303,7 +303,7 @@ test.each<ProviderType>(['anthropic', 'openai-responses', 'openai-chat'])(
       .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
       .filter((block) => block.type === 'tool_result')
     const { meta, text } = parts.parseSubAgentMeta(String(results[0]?.content))
-    expect(text).toBe('Let me see. It is short.')
+    expect(text).toBe('Let me see.\n\nIt is short.')
     expect(meta).toMatchObject({ iterations: 2, toolCalls: [{ name: 'Read', status: 'completed' }] })
     expect(meta?.toolCalls[0]?.output).toContain('what stands in the file')
   },

@@ -4,8 +4,9 @@ import { useTranslation } from 'react-i18next'
 import { toolCards } from '../../../features/tool-cards.ts'
 import { useFollowEnd } from '../../../hooks/use-follow-end.ts'
 import { Spinner } from '../../ui/Spinner.tsx'
-import { Step } from '../../ui/Step.tsx'
+import { Step, StepError } from '../../ui/Step.tsx'
 import { MarkdownContent } from '../markdown/MarkdownContent.tsx'
+import { failureText } from '../tool-call/failure-text.ts'
 import { ToolCallCard } from '../tool-call/ToolCallCard.tsx'
 import type { SubAgentRunView } from './sub-agent-run.ts'
 
@@ -44,7 +45,8 @@ export function SubAgentWork({
         </Step>
       )}
       {text && !hasResult && <Words text={text} isGrowing={isRunning} />}
-      {text && hasResult && (
+      {text && state === 'failed' && <StepError>{failureText(text, t)}</StepError>}
+      {text && hasResult && state !== 'failed' && (
         <Step
           mark={<Zap aria-hidden />}
           name={t('subAgent.result')}

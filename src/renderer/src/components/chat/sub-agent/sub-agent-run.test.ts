@@ -29,7 +29,11 @@ test.each<[string, Parameters<typeof viewSubAgentRun>, object]>([
     [{ ...ended, output: `${header}Found.` }, record],
     { state: 'done', text: 'Found.', iterations: 2, elapsed: 1500, toolCalls: [{ status: 'completed' }] },
   ],
-  ['a failure', [{ ...ended, output: `${header}{"error":"No key"}` }, record], { state: 'failed' }],
+  [
+    'a failure',
+    [{ ...ended, output: `${header}{"error":"No key"}` }, record],
+    { state: 'failed', text: 'No key' },
+  ],
   [
     'what is known when the header was cut',
     [{ ...ended, output: header.slice(0, 40) }, record],

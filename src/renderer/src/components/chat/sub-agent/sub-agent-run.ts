@@ -3,7 +3,7 @@
 import { parseSubAgentMeta, type SubAgentMeta } from '../../../lib/agent/sub-agents/meta.ts'
 import { META_PREFIX } from '../../../lib/api/sub-agent-header.ts'
 import type { SubAgentState } from '../../../stores/agent/sub-agents.ts'
-import type { ToolCallView } from '../tool-call/call-view.ts'
+import { readFailure, type ToolCallView } from '../tool-call/call-view.ts'
 
 export interface SubAgentRunView {
   /** "waiting" for one of the places that all sub-agents share; nothing while the call itself still arrives. */
@@ -14,7 +14,7 @@ export interface SubAgentRunView {
   /** Absent while it works. */
   elapsed?: number | undefined
   usage?: SubAgentMeta['usage'] | undefined
-  /** What it has written; the result once it is there. */
+  /** What it has written; once it is there the result, or why there is none. */
   text: string
   hasResult: boolean
 }
@@ -26,14 +26,14 @@ export function viewSubAgentRun(
   const result = readResult(output)
   if (result) {
     const { meta, text } = result
-    const hasFailed = status === 'error' || text.startsWith('{"error"')
+    const failure = readFailure(text) ?? (status === 'error' ? text : undefined)
     return {
-      state: hasFailed ? 'failed' : 'done',
+      state: failure === undefined ? 'done' : 'failed',
       iterations: meta?.iterations,
       toolCalls: (meta?.toolCalls ?? []).map(viewStoredCall),
       elapsed: meta?.elapsed,
       usage: meta?.usage,
-      text,
+      text: failure ?? text,
       hasResult: true,
     }
   }

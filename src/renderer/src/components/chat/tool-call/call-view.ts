@@ -57,7 +57,8 @@ export function withFailure<View extends ToolCallView>(call: View): View {
   return failure === undefined ? call : { ...call, status: 'error', error: failure, output: undefined }
 }
 
-function readFailure(output: string): string | undefined {
+/** What a tool answers when it fails. */
+export function readFailure(output: string): string | undefined {
   // Only what begins so: a long result is not worth the parsing.
   if (!/^\{\s*"(?:error|success)"/.test(output)) return undefined
   try {

@@ -12,5 +12,6 @@ const KNOWN = new Map([
 /** Why a call failed, in the user's language where the application itself has ended it. */
 export function failureText(error: string, t: TFunction<'chat'>): string {
   const reason = KNOWN.get(error)
-  return reason ? t(`toolCall.failure.${reason}`) : error
+  // Where it is shown, a title or a red mark says so already.
+  return reason ? t(`toolCall.failure.${reason}`) : error.replace(/^Error: /, '')
 }

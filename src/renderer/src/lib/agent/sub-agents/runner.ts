@@ -47,6 +47,7 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
     onEvent?.({ ...step, subAgentName: name, toolUseId, sessionId, memberId: teammate?.id })
   const calls = createCallLog(sessionId)
   let output = ''
+  let isNewRound = false
   let iterations = 0
   let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
   let failure: unknown
@@ -70,10 +71,14 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
       const toolCall = calls.note(event)
       if (toolCall) emit({ type: 'sub_agent_tool_call', toolCall })
       if (event.type === 'text_delta') {
-        output += event.text
-        emit({ type: 'sub_agent_text_delta', text: event.text })
+        // Between the two stood calls, which the text leaves out: what follows must not run into what came before.
+        const text = isNewRound && output ? `\n\n${event.text}` : event.text
+        isNewRound = false
+        output += text
+        emit({ type: 'sub_agent_text_delta', text })
       } else if (event.type === 'iteration_start') {
         iterations = event.iteration
+        isNewRound = true
         emit({ type: 'sub_agent_iteration', iteration: iterations })
       } else if (event.type === 'message_end' && event.usage) {
         usage = mergeUsage(usage, event.usage)
