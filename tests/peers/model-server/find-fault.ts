@@ -28,7 +28,7 @@ function findToolFault(tool: Json): string | undefined {
   return choice && `tools.${name}: ${choice} is not supported at the top level`
 }
 
-function findMessagesFault({ model, messages }: Json): string | undefined {
+function findMessagesFault({ model, messages, tools }: Json): string | undefined {
   const ids = new Set<unknown>()
   let calls: unknown[] = []
   for (const [index, { role, content }] of listOf(messages).entries()) {
@@ -45,6 +45,8 @@ function findMessagesFault({ model, messages }: Json): string | undefined {
       if (block.type === 'thinking' && !block.signature && /claude/.test(String(model)))
         return `${at}: thinking.signature: Field required`
       if (block.type === 'tool_use') {
+        if (!tools && /claude/.test(String(model)))
+          return 'Requests which include `tool_use` or `tool_result` blocks must define tools'
         if (ids.has(block.id)) return `${at}: tool_use ids must be unique`
         if (!NAME.test(String(block.id)) || !NAME.test(String(block.name)))
           return `${at}: tool_use id or name refused`

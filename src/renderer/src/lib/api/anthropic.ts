@@ -5,6 +5,7 @@ import { baseAddress, sendRequest } from './model-request.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
 import { applyThinking } from './thinking.ts'
 import { startClock } from './timing.ts'
+import { pairToolCalls } from './tool-call-pairs.ts'
 import type { JsonObject } from './wire-json.ts'
 
 export const ANTHROPIC = { builtinId: 'anthropic', address: 'https://api.anthropic.com' }
@@ -17,8 +18,9 @@ export function createAnthropicProvider(): APIProvider {
       const clock = startClock()
       const base = baseAddress(config, ANTHROPIC)
       const isBigmodel = config.providerBuiltinId?.startsWith('bigmodel') ?? false
-      // Claude takes its reasoning back only as it signed it, also behind a relay; other models sign nothing.
-      const needsSignature = /^https?:\/\/api\.anthropic\.com/i.test(base) || /claude/i.test(config.model)
+      // As strict behind a relay as at its own address.
+      const isClaude = /^https?:\/\/api\.anthropic\.com/i.test(base) || /claude/i.test(config.model)
+      const needsTools = isClaude && !tools.length && pairToolCalls(messages).length > 0
       const buildRequest = () => ({
         url: `${base}${isBigmodel ? '/messages' : '/v1/messages'}`,
         method: 'POST',
@@ -27,13 +29,25 @@ export function createAnthropicProvider(): APIProvider {
           ...(isBigmodel ? { Authorization: `Bearer ${config.apiKey}` } : ownHeaders(config.apiKey)),
           ...(config.userAgent && { 'User-Agent': config.userAgent }),
         },
-        body: JSON.stringify(buildBody(formatMessages(messages, needsSignature), tools, config)),
+        // Claude takes its reasoning back only as it signed it; other models sign nothing.
+        body: JSON.stringify({
+          ...buildBody(formatMessages(messages, isClaude), tools, config),
+          ...(needsTools && NO_TOOL),
+        }),
         providerId: config.providerId,
         providerBuiltinId: config.providerBuiltinId,
       })
       return sendRequest(messages, buildRequest, (events) => readAnswer(events, clock), signal)
     },
   }
+}
+
+/** For a conversation that goes on without its tools: calls in it are refused where the request names no tool at all. */
+const NO_TOOL = {
+  tools: formatTools([
+    { name: 'none', description: 'Not available', inputSchema: { type: 'object', properties: {} } },
+  ]),
+  tool_choice: { type: 'none' },
 }
 
 const ownHeaders = (apiKey: string) => ({

@@ -274,6 +274,13 @@ const FORMATS: Record<
   },
 }
 
+test.each(Object.entries(FORMATS))('%s: a conversation goes on without its tools', async (type) => {
+  page.model.setScript([{ text: 'Gladly' }])
+  const messages = conversation('anthropic')
+  const events = await page.ask(type as ProviderConfig['type'], { messages, config: { model: 'claude' } })
+  expect(events).toContainEqual({ type: 'text_delta', text: 'Gladly' })
+})
+
 test.each(Object.entries(FORMATS))(
   '%s: two rounds of tools, and the answer to the next question',
   async (name, format) => {
