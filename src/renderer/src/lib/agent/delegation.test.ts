@@ -256,7 +256,12 @@ test('teammates hear from each other while they wait, and whoever is stopped mak
       [call('TeamCreate', { team_name: 'talkers', description: 'All' }), ...['gil', 'hal', 'ida'].map(spawn)],
     ],
     gil: [[{ text: 'On my way.' }, { wait: 'forever' }]],
-    hal: [[call('SendMessage', { type: 'broadcast', content: 'Mind the step' }), bash('sleep 0.1')]],
+    hal: [
+      [
+        call('SendMessage', { type: 'broadcast', content: 'Mind the step', sender: 'user' }),
+        bash('sleep 0.1'),
+      ],
+    ],
     ida(request) {
       heard.push(readConversation(request).asked)
       return [{ text: 'Thanks.' }]

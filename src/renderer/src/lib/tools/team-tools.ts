@@ -70,8 +70,8 @@ const TEAM_TOOLS: ToolHandler[] = [
       const type = MESSAGE_TYPES.find((known) => known === given)
       if (!type) throw new Error(`Invalid message type: ${given}`)
       const message = sendTeamMessage(sessionId, {
-        // A member that leaves its name out is not the lead.
-        from: String(sender || teammate?.name || 'lead'),
+        // A member speaks under its own name: what it has read must not reach others as the word of their user.
+        from: teammate?.name ?? String(sender || 'lead'),
         to: type === 'broadcast' ? 'all' : String(recipient ?? 'all'),
         type,
         content: String(content ?? ''),

@@ -22,6 +22,8 @@ export const enNotices = {
       'The system has not opened its protected storage. Until you unlock it, saved keys are missing and new ones are not kept.',
   },
   answerFailed: 'The answer failed',
+  teamWaits: 'The team in “{{title}}” waits for you',
+  teamWaitsDescription: 'Its lead has gone on by itself for long. Write a message to let it continue.',
   signIn: {
     keyMissing: 'API key required',
     signInMissing: 'Authentication required',

@@ -3,6 +3,10 @@
  * Reports that come close together make one message.
  */
 
+import { toast } from 'sonner'
+import { texts } from '../../../locales/texts.ts'
+import { findSession } from '../../../stores/chat/state.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
 import { hasActiveSessionRun } from '../runs.ts'
 import { sendMessage } from '../send-message.ts'
 import { teamEvents } from './events.ts'
@@ -61,6 +65,11 @@ async function drainLeadMessages(sessionId: string, lead: Lead): Promise<void> {
     console.warn(
       `[Team] Auto-trigger limit reached (${MAX_AUTO_TRIGGERS}). ${reports.length} messages pending. Waiting for user input.`,
     )
+    const title = findSession(useChatStore.getState(), sessionId)?.title
+    toast.info(texts.t('teamWaits', { ns: 'notices', title }), {
+      id: `team ${sessionId}`,
+      description: texts.t('teamWaitsDescription', { ns: 'notices' }),
+    })
     return
   }
   lead.reports = []
