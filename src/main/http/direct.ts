@@ -11,7 +11,8 @@ export async function sendDirectly(
   { url, method, headers, body }: HttpRequest,
   { signal, silenceMs, onSilence }: Limits,
 ): Promise<HttpResponse> {
-  const bytes = body ? Buffer.from(body) : undefined
+  const sent = typeof body === 'string' ? Buffer.from(body) : body
+  const bytes = sent?.length ? sent : undefined
   const send = new URL(url).protocol === 'https:' ? requestHttps : requestHttp
   const options = {
     method,

@@ -6,6 +6,7 @@ import { describeFailure, isSetUpFailure } from '../../http/failure.ts'
 import { createRedactor, loggableUrl } from '../../http/log-text.ts'
 import { send } from '../../http/send.ts'
 import { gatherText } from './gather-text.ts'
+import { completeBody } from './kept-bodies.ts'
 import { extractCodexQuota } from './quota.ts'
 import { startTimeOuts } from './time-outs.ts'
 
@@ -31,7 +32,8 @@ export async function streamRequest(
   let stage = 'request error'
   try {
     connecting.restart()
-    const { statusCode, headers, body } = await send(request, { signal: abort.signal, silenceMs, onSilence })
+    const whole = { ...request, body: completeBody(request) }
+    const { statusCode, headers, body } = await send(whole, { signal: abort.signal, silenceMs, onSilence })
     connecting.stop()
     stage = 'response error'
 

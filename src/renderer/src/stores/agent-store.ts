@@ -2,7 +2,6 @@
  * What the agent runs are doing right now. Several sessions run at once: tool calls, approvals and allowed
  * tools belong to the session whose run they are part of, and the lists on screen are those of the active one.
  */
-import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
 import { createCalmStorage, fitIntoFile } from '../lib/ipc/ipc-storage.ts'
@@ -25,6 +24,7 @@ import {
   updateCall,
 } from './agent/tool-call-lists.ts'
 import type { ToolCallState } from './agent/tool-calls.ts'
+import { createCalmStore } from './calm-store.ts'
 
 export interface AgentState extends ToolCallsOfSessions, SubAgents {
   /** A session without an entry is idle. */
@@ -67,7 +67,7 @@ type KeptFields = Pick<AgentState, 'completedSubAgents' | 'subAgentHistory'>
 
 const COMPLETED_SHOWN_MS = 3000
 
-export const useAgentStore = create<AgentState & AgentActions>()(
+export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zustand/persist', KeptFields]]>(
   persist(
     (set, get) => {
       const changeToolCalls = (sessionId: string, step: (lists: SessionToolCalls) => SessionToolCalls) => {

@@ -3,10 +3,10 @@
  * first and then sends the same change to the database, without making anyone wait.
  */
 import { toast } from 'sonner'
-import { create } from 'zustand'
 import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../lib/ipc/ipc-client.ts'
 import { texts } from '../locales/texts.ts'
+import { createCalmStore } from './calm-store.ts'
 import { createEdits } from './chat/edits.ts'
 import { mergeMessages, mergeSessions } from './chat/loading.ts'
 import { createMessageActions, type MessageActions } from './chat/message-actions.ts'
@@ -66,7 +66,7 @@ export interface ChatActions extends MessageActions {
   togglePinSession(sessionId: string): void
 }
 
-export const useChatStore = create<ChatState & ChatActions>()((set, get) => {
+export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) => {
   const edits = createEdits(set, get)
   const { find, database, patchSession, editSession } = edits
 

@@ -2,6 +2,7 @@
  * Writes a streamed answer into its message. Text is collected first, so that the store, and with it the view,
  * changes some thirty times a second and not with every token.
  */
+import { drawCalmly } from '../../stores/calm-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 
 const STREAM_DELTA_FLUSH_MS = 33
@@ -45,7 +46,10 @@ export function createAnswerWriter(sessionId: string, messageId: string): Answer
     thinking += thought
     text += said
     // Not restarted by later pieces: collected text waits this long at most, and after a pause not at all.
-    timer ??= setTimeout(flush, flushedAt + STREAM_DELTA_FLUSH_MS - performance.now())
+    timer ??= setTimeout(
+      () => drawCalmly(flush),
+      Math.max(0, flushedAt + STREAM_DELTA_FLUSH_MS - performance.now()),
+    )
   }
   const endThinking = () => {
     if (isThinkingDone) return

@@ -7,6 +7,7 @@ import { toast } from 'sonner'
 import type { enNotices } from '../../locales/en/notices.ts'
 import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
+import { drawCalmly } from '../../stores/calm-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import type { RequestTiming, TokenUsage } from '../api/messages.ts'
@@ -171,7 +172,11 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
     }
   }
 
-  return { record, fail, addUsage: (added) => setUsage(mergeUsage(usage, added)) }
+  return {
+    record: (event) => drawCalmly(() => record(event)),
+    fail,
+    addUsage: (added) => setUsage(mergeUsage(usage, added)),
+  }
 }
 
 export const compressionText = (

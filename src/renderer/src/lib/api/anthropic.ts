@@ -3,6 +3,7 @@ import { readAnswer } from './anthropic-answer.ts'
 import { formatMessages, formatTools } from './anthropic-messages.ts'
 import { baseAddress, sendRequest } from './model-request.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
+import { createBodyWriter } from './request-body.ts'
 import { applyThinking } from './thinking.ts'
 import { startClock } from './timing.ts'
 import { pairToolCalls } from './tool-call-pairs.ts'
@@ -11,6 +12,7 @@ import type { JsonObject } from './wire-json.ts'
 export const ANTHROPIC = { builtinId: 'anthropic', address: 'https://api.anthropic.com' }
 
 export function createAnthropicProvider(): APIProvider {
+  const writeBody = createBodyWriter()
   return {
     name: 'Anthropic Messages',
     type: 'anthropic',
@@ -30,7 +32,7 @@ export function createAnthropicProvider(): APIProvider {
           ...(config.userAgent && { 'User-Agent': config.userAgent }),
         },
         // Claude takes its reasoning back only as it signed it; other models sign nothing.
-        body: JSON.stringify({
+        body: writeBody({
           ...buildBody(formatMessages(messages, isClaude), tools, config),
           ...(needsTools && NO_TOOL),
         }),

@@ -1,5 +1,5 @@
 /** A conversation and its tools in the Chat Completions format. */
-import type { ContentBlock, ImageBlock, TextBlock, UnifiedMessage } from './messages.ts'
+import type { ContentBlock, ImageBlock, TextBlock, ToolUseBlock, UnifiedMessage } from './messages.ts'
 import type { ToolDefinition } from './provider.ts'
 import { toSendableMessages, type WireRules } from './sendable-messages.ts'
 import { normalizeToolSchema } from './tool-schema.ts'
@@ -45,7 +45,7 @@ function formatAnswer(content: ContentBlock[], callFields?: object): object {
       ? {
           id: block.id,
           type: 'function',
-          function: { name: block.name, arguments: JSON.stringify(block.input) },
+          function: { name: block.name, arguments: writeArguments(block.input) },
           ...callFields,
         }
       : [],
@@ -56,6 +56,15 @@ function formatAnswer(content: ContentBlock[], callFields?: object): object {
     ...(reasoning && { reasoning_content: reasoning }),
     ...(calls.length && { tool_calls: calls }),
   }
+}
+
+const writtenArguments = new WeakMap<object, string>()
+
+/** The same text each time that a run repeats the call. */
+export function writeArguments(input: ToolUseBlock['input']): string {
+  const text = writtenArguments.get(input) ?? JSON.stringify(input)
+  writtenArguments.set(input, text)
+  return text
 }
 
 function formatResults(content: ContentBlock[], refusesImages = false): object[] {

@@ -5,11 +5,13 @@ import { isOpenAIApi, OPENAI, servesOpenAIModels, temperatureOf } from './openai
 import { readAnswer } from './openai-chat-answer.ts'
 import { type ChatRules, formatMessages, formatTools } from './openai-chat-messages.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
+import { createBodyWriter } from './request-body.ts'
 import { applyThinking } from './thinking.ts'
 import { startClock } from './timing.ts'
 import type { JsonObject } from './wire-json.ts'
 
 export function createOpenAIChatProvider(): APIProvider {
+  const writeBody = createBodyWriter()
   return {
     name: 'OpenAI Chat Completions',
     type: 'openai-chat',
@@ -21,7 +23,7 @@ export function createOpenAIChatProvider(): APIProvider {
         url: `${base}/chat/completions`,
         method: 'POST',
         headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${config.apiKey}` },
-        body: JSON.stringify(buildBody(messages, tools, config, base)),
+        body: writeBody(buildBody(messages, tools, config, base)),
       })
       return sendRequest(messages, buildRequest, (events) => readAnswer(events, clock, isOwnApi), signal)
     },

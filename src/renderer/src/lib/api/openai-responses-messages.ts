@@ -1,6 +1,6 @@
 /** A conversation and its tools in the Responses format: one list of items, each on its own. */
 import type { ContentBlock, ToolResultContent, UnifiedMessage } from './messages.ts'
-import { imageUrl } from './openai-chat-messages.ts'
+import { imageUrl, writeArguments } from './openai-chat-messages.ts'
 import type { ToolDefinition } from './provider.ts'
 import { toSendableMessages, type WireRules } from './sendable-messages.ts'
 import { normalizeToolSchema } from './tool-schema.ts'
@@ -49,7 +49,7 @@ function formatItem(block: ContentBlock, role: UnifiedMessage['role']): object[]
       return [{ type: 'reasoning', summary, encrypted_content: block.encryptedContent }]
     }
     case 'tool_use': {
-      const args = JSON.stringify(block.input)
+      const args = writeArguments(block.input)
       return [
         { type: 'function_call', call_id: block.id, name: block.name, arguments: args, status: 'completed' },
       ]

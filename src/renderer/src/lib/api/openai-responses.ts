@@ -6,15 +6,18 @@ import { OPENAI, servesOpenAIModels, temperatureOf } from './openai-api.ts'
 import { readAnswer } from './openai-responses-answer.ts'
 import { formatMessages, formatTools } from './openai-responses-messages.ts'
 import type { APIProvider, ProviderConfig, StreamEvent, ToolDefinition } from './provider.ts'
+import { createBodyWriter } from './request-body.ts'
 import { applyThinking } from './thinking.ts'
 import { type RequestClock, startClock } from './timing.ts'
 import { type JsonObject, listOf, objectOf } from './wire-json.ts'
 
 export function createOpenAIResponsesProvider(): APIProvider {
+  const writeBody = createBodyWriter()
   return {
     name: 'OpenAI Responses',
     type: 'openai-responses',
-    sendMessage: (messages, tools, config, signal) => send(messages, tools, config, signal, startClock()),
+    sendMessage: (messages, tools, config, signal) =>
+      send(messages, tools, config, signal, { clock: startClock(), writeBody }),
   }
 }
 
@@ -23,7 +26,7 @@ async function* send(
   tools: ToolDefinition[],
   config: ProviderConfig,
   signal: AbortSignal | undefined,
-  clock: RequestClock,
+  { clock, writeBody }: { clock: RequestClock; writeBody: ReturnType<typeof createBodyWriter> },
 ): AsyncGenerator<StreamEvent, void> {
   const { instructionsPrompt, requestOverrides, useSystemProxy, providerId, providerBuiltinId } = config
   let instructions: string | undefined
@@ -52,7 +55,7 @@ async function* send(
       url: `${base}/responses`,
       method: 'POST',
       headers,
-      body: JSON.stringify(body),
+      body: writeBody(body),
       useSystemProxy,
       providerId,
       providerBuiltinId,

@@ -1,14 +1,18 @@
 /** A request as developer mode shows it beside its answer. */
 import { hideUrlSecrets } from '#shared/url-secrets.ts'
 import type { RequestDebugInfo } from './provider.ts'
+import type { ModelRequest } from './stream-request.ts'
 
-export function describeRequest(request: Omit<RequestDebugInfo, 'timestamp'>): RequestDebugInfo {
-  const { url, method, headers, body } = request
+export function describeRequest(request: ModelRequest): RequestDebugInfo {
+  const { url, method, headers } = request
   return {
     url: hideUrlSecrets(url, '****'),
     method,
     headers: maskHeaders(headers),
-    body,
+    // Written only for who reads it.
+    get body() {
+      return String(request.body)
+    },
     timestamp: Date.now(),
   }
 }

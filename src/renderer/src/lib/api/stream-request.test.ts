@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { pageSocket } from '#tests/support/page-modules.ts'
+import { createBodyWriter } from './request-body.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 
 let page: ModelPage
@@ -22,7 +23,11 @@ async function request(signal?: AbortSignal, onEvent?: (event: ServerSentEvent) 
         'x-api-key': '12345678901234567890',
         'API-Key': '12345678',
       },
-      body: JSON.stringify({ model: 'test', stream: true, messages: [{ role: 'user', content: 'Hello' }] }),
+      body: createBodyWriter()({
+        model: 'test',
+        stream: true,
+        messages: [{ role: 'user', content: 'Hello' }],
+      }),
     },
     signal,
   )

@@ -3,11 +3,12 @@ import { nanoid } from 'nanoid'
 import type { StreamRequest } from '#shared/services/api-proxy.ts'
 import { ipcClient } from '../ipc/ipc-client.ts'
 import type { RequestDebugInfo } from './provider.ts'
+import type { RequestBody } from './request-body.ts'
 import { describeRequest } from './request-debug.ts'
 import { createEventReader, type ServerSentEvent } from './server-sent-events.ts'
 
-export interface ModelRequest extends Omit<StreamRequest, 'requestId'> {
-  body: string
+export interface ModelRequest extends Omit<StreamRequest, 'requestId' | 'body' | 'follows'> {
+  body: RequestBody
 }
 
 /** What the host said against a request: a refusal ("HTTP 429: …"), a time-out, a broken connection. */
@@ -58,9 +59,7 @@ export async function* ipcStreamRequest(
     }),
   ]
   signal?.addEventListener('abort', abort, { once: true })
-  // It holds the whole conversation. As text within the channel's own text it would be escaped and read again.
-  const body = new TextEncoder().encode(request.body)
-  ipcClient.send('ApiProxy.startStream', { requestId, ...request, body })
+  ipcClient.send('ApiProxy.startStream', { requestId, ...request, ...request.body.write(requestId) })
 
   const reader = createEventReader()
   const failure = (message: string) => new ApiStreamError(message, describeRequest(request))
@@ -72,6 +71,7 @@ export async function* ipcStreamRequest(
       for (const item of items.splice(0)) {
         if ('error' in item) throw failure(item.error)
         const events = 'text' in item ? reader.read(item.text) : reader.end()
+        if (events.length && !sawEvent) request.body.arrived()
         sawEvent ||= events.length > 0
         yield* events
         if ('text' in item) {

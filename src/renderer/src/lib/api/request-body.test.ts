@@ -1,0 +1,65 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ModelPage, modelSays, openModelPage, userSays } from '#tests/support/model-page.ts'
+import type { UnifiedMessage } from './messages.ts'
+import type { ProviderType } from './provider.ts'
+import { createBodyWriter } from './request-body.ts'
+
+let page: ModelPage
+beforeAll(async () => {
+  page = await openModelPage()
+})
+afterAll(() => page.close())
+
+const round = (id: string): UnifiedMessage[] => [
+  modelSays([{ type: 'tool_use', id, name: 'Read', input: { path: `漢字 🙂 ${id}` } }]),
+  userSays([{ type: 'tool_result', toolUseId: id, content: `"${id}"\n`.repeat(300) }]),
+]
+
+test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
+  '%s: however a conversation has changed since the last request, the server gets all of it',
+  async (type) => {
+    const { createProvider } = await import('./registry.ts')
+    const tools = [{ name: 'Read', description: 'Reads a file', inputSchema: { type: 'object' } }]
+    const baseUrl = type === 'anthropic' ? page.model.address : `${page.model.address}/v1`
+    const config = { type, apiKey: 'key', model: 'model', baseUrl, systemPrompt: 'Be brief.' }
+    const [begun, first, second] = [userSays('Grüße'), round('one'), round('two')]
+    const conversations = [
+      [begun],
+      [begun, ...first],
+      [begun, ...first, ...second],
+      [begun, ...first, ...second],
+      // Compressed.
+      [userSays('Grüße, in short'), ...second],
+      [userSays('Another one')],
+    ]
+    const ask = async (run: ReturnType<typeof createProvider>, messages: UnifiedMessage[]) => {
+      page.model.setScript([{ text: 'Yes' }])
+      for await (const event of run.sendMessage(messages, tools, config)) expect(event.type).not.toBe('error')
+      return page.model.requests.at(-1)?.body
+    }
+    const run = createProvider(config)
+    for (const messages of conversations)
+      expect(await ask(run, messages)).toEqual(await ask(createProvider(config), messages))
+  },
+)
+
+test('the host gets only what is new, and all of it again when it has forgotten the rest', async () => {
+  const { ipcStreamRequest } = await import('./stream-request.ts')
+  const long = 'x'.repeat(100_000)
+  const writeBody = createBodyWriter()
+  const write = (...said: string[]) =>
+    writeBody({ model: 'model', messages: said.map((content) => ({ role: 'user', content })), stream: true })
+
+  const first = write(long)
+  expect(first.write('never sent').body.byteLength).toBeGreaterThan(100_000)
+  first.arrived()
+  const second = write(long, 'new')
+  const url = `${page.model.address}/v1/chat/completions`
+  const send = () => ipcStreamRequest({ url, method: 'POST', headers: {}, body: second }).next()
+  await expect(send()).rejects.toThrow('not known any more')
+  page.model.setScript([{ text: 'Yes' }])
+  await send()
+  expect(page.model.requests.at(-1)?.body).toEqual(JSON.parse(String(second)))
+  second.arrived()
+  expect(write(long, 'new', 'newer').write('third').body.byteLength).toBeLessThan(100)
+})
