@@ -1,14 +1,15 @@
 import type { DatabaseSync } from 'node:sqlite'
 
-/** All of the work or none of it. */
+/** All of the work or none of it, also as a part of a larger transaction. */
 export function inTransaction(db: DatabaseSync, work: () => void): void {
-  db.exec('BEGIN IMMEDIATE')
+  const isPart = db.isTransaction
+  db.exec(isPart ? 'SAVEPOINT part' : 'BEGIN IMMEDIATE')
   try {
     work()
-    db.exec('COMMIT')
+    db.exec(isPart ? 'RELEASE part' : 'COMMIT')
   } catch (error) {
     // A full disk, for one, has already rolled it back.
-    if (db.isTransaction) db.exec('ROLLBACK')
+    if (db.isTransaction) db.exec(isPart ? 'ROLLBACK TO part; RELEASE part' : 'ROLLBACK')
     throw error
   }
 }

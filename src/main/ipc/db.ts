@@ -1,4 +1,5 @@
 import type { Done } from '#shared/answers.ts'
+import { finishChanges, storeChange } from '../db/changes.ts'
 import { closeDb, getDb, survivingDamage } from '../db/database.ts'
 import { joinEnds, updateMessageEnd } from '../db/message-ends.ts'
 import * as messages from '../db/messages.ts'
@@ -11,6 +12,7 @@ import type { Host } from '../host.ts'
 export function registerDbHandlers({ channel, whenStopping }: Host): void {
   getDb()
   whenStopping('database', () => {
+    finishChanges()
     try {
       joinEnds()
     } finally {
@@ -57,9 +59,9 @@ function read<Args extends unknown[], Answer>(find: (...args: Args) => Answer): 
 }
 
 /** A change that fails throws, and so fails its request. */
-function change<Args extends unknown[]>(write: (...args: Args) => void): (...args: Args) => Done {
-  return (...args) => {
-    survivingDamage(() => write(...args))
+function change<Args extends unknown[]>(write: (...args: Args) => void): (...args: Args) => Promise<Done> {
+  return async (...args) => {
+    await storeChange(() => write(...args))
     return { success: true }
   }
 }

@@ -39,6 +39,8 @@ async function reload() {
 /** Neither the page nor the host gets the chance to write anything more. */
 async function killAndRestart() {
   await page.end()
+  // What the page sent last has been handled once the host answers this.
+  await fetch(new URL(app.address).origin)
   app.process.kill('SIGKILL')
   await once(app.process, 'exit')
   app = await startApplicationForPage({ home: app.home })

@@ -1,0 +1,54 @@
+/**
+ * Changes that arrive together reach the disk together. Waiting for the disk is what takes long, and a round of an agent
+ * run changes the database several times right before its next request, which would have to wait behind that.
+ */
+import type { DatabaseSync } from 'node:sqlite'
+import { getDb, survivingDamage } from './database.ts'
+import { inTransaction } from './transaction.ts'
+
+interface Group {
+  db: DatabaseSync
+  stored: PromiseWithResolvers<void>
+}
+
+/** The one that later changes can still join. */
+let open: Group | undefined
+
+/** Settles when the change is on disk, and fails when it is not: then nothing of it is. */
+export function storeChange(write: () => void): Promise<void> {
+  return survivingDamage(() => {
+    const group = joinGroup()
+    inTransaction(group.db, write)
+    return group.stored.promise
+  })
+}
+
+/** Nothing is on its way to the disk any more. */
+export function finishChanges(): void {
+  if (open) commit(open)
+}
+
+function joinGroup(): Group {
+  const db = getDb()
+  // A full disk, for one, undoes the whole transaction; a rescue has closed the connection.
+  if (open && (open.db !== db || !db.isTransaction)) commit(open)
+  if (open) return open
+  db.exec('BEGIN IMMEDIATE')
+  const group = { db, stored: Promise.withResolvers<void>() }
+  // Whoever waits is told; there may be nobody.
+  group.stored.promise.catch(() => undefined)
+  setImmediate(() => open === group && commit(group))
+  open = group
+  return group
+}
+
+function commit({ db, stored }: Group): void {
+  open = undefined
+  try {
+    db.exec('COMMIT')
+    stored.resolve()
+  } catch (error) {
+    if (db.isOpen && db.isTransaction) db.exec('ROLLBACK')
+    stored.reject(error)
+  }
+}
