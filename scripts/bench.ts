@@ -231,6 +231,8 @@ async function measureRounds(page: Page): Promise<number[]> {
   const asked: number[] = []
   model.setScript(({ receivedAt }) => {
     asked.push(receivedAt)
+    // A server that keeps a hundred conversations of this size is busy with its memory.
+    model.requests.length = 0
     if (asked.length > 101) return [{ text: 'All done.' }]
     const end = () => {
       answered.push(now())

@@ -1,22 +1,22 @@
 /** Requests that go straight to their server. */
 import { request as requestHttps } from 'node:https'
-import type { HttpRequest } from '#shared/services/api-proxy.ts'
-import type { HttpResponse, Limits } from './exchange.ts'
+import { type HttpResponse, type Limits, type OutgoingRequest, piecesOf } from './exchange.ts'
 import { request as requestHttp } from './node-http.ts'
 
 /** A server that is 250 ms away would answer none of its addresses within Node's own limit for trying one. */
 const ADDRESS_ATTEMPT_MS = 2000
 
 export async function sendDirectly(
-  { url, method, headers, body }: HttpRequest,
+  outgoing: OutgoingRequest,
   { signal, silenceMs, onSilence }: Limits,
 ): Promise<HttpResponse> {
-  const sent = typeof body === 'string' ? Buffer.from(body) : body
-  const bytes = sent?.length ? sent : undefined
+  const { url, method, headers } = outgoing
+  const pieces = piecesOf(outgoing)
+  const length = pieces.reduce((sum, { byteLength }) => sum + byteLength, 0)
   const send = new URL(url).protocol === 'https:' ? requestHttps : requestHttp
   const options = {
     method,
-    headers: bytes ? { ...headers, 'Content-Length': bytes.byteLength } : headers,
+    headers: length ? { ...headers, 'Content-Length': length } : headers,
     signal,
     timeout: silenceMs,
     autoSelectFamilyAttemptTimeout: ADDRESS_ATTEMPT_MS,
@@ -36,7 +36,10 @@ export async function sendDirectly(
         if (mayRepeat && isStale && !signal.aborted) exchange(open(false), false)
         else reject(error)
       })
-      request.end(bytes)
+      // Together with the head, in as few packets as it takes.
+      request.cork()
+      for (const piece of pieces) request.write(piece)
+      request.end()
     }
     exchange(open(), true)
   })

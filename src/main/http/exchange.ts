@@ -1,6 +1,11 @@
 /** What both roads to a server have in common. */
 import type { IncomingHttpHeaders } from 'node:http'
 import type { Readable } from 'node:stream'
+import type { HttpRequest } from '#shared/services/api-proxy.ts'
+
+export interface OutgoingRequest extends Omit<HttpRequest, 'body'> {
+  body?: HttpRequest['body'] | Uint8Array[]
+}
 
 export interface HttpResponse {
   statusCode: number
@@ -13,4 +18,11 @@ export interface Limits {
   /** A direct connection may be silent for this long from its start to the end of the body; 0: for ever. */
   silenceMs: number
   onSilence(): void
+}
+
+/** Nothing when there is no body. */
+export function piecesOf({ body }: OutgoingRequest): Uint8Array[] {
+  if (!body?.length) return []
+  if (typeof body === 'string') return [Buffer.from(body)]
+  return Array.isArray(body) ? body : [body]
 }

@@ -1,11 +1,10 @@
 /** One HTTP exchange with a server, by either of the two roads there. */
 import tls from 'node:tls'
-import type { HttpRequest } from '#shared/services/api-proxy.ts'
 import { sendDirectly } from './direct.ts'
-import type { HttpResponse, Limits } from './exchange.ts'
+import type { HttpResponse, Limits, OutgoingRequest } from './exchange.ts'
 import { sendBySystemProxy } from './system-proxy.ts'
 
-export async function send(request: HttpRequest, limits: Limits): Promise<HttpResponse> {
+export async function send(request: OutgoingRequest, limits: Limits): Promise<HttpResponse> {
   const exchange = () =>
     request.useSystemProxy ? sendBySystemProxy(request, limits.signal) : sendDirectly(request, limits)
   try {

@@ -2,8 +2,7 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { Dispatcher } from 'undici'
-import type { HttpRequest } from '#shared/services/api-proxy.ts'
-import type { HttpResponse } from './exchange.ts'
+import { type HttpResponse, type OutgoingRequest, piecesOf } from './exchange.ts'
 import {
   type ProxySettings,
   proxyFor,
@@ -15,14 +14,18 @@ import {
 
 const run = promisify(execFile)
 
-export async function sendBySystemProxy(request: HttpRequest, signal: AbortSignal): Promise<HttpResponse> {
+export async function sendBySystemProxy(
+  request: OutgoingRequest,
+  signal: AbortSignal,
+): Promise<HttpResponse> {
   const address = new URL(request.url.trim())
   const proxy = proxyFor(address, readEnvironment(process.env) ?? (await desktopSettings()))
+  const pieces = piecesOf(request)
   const undici = await import('undici')
   const { statusCode, headers, body } = await undici.request(address, {
     method: request.method as Dispatcher.HttpMethod,
     headers: sanitizeHeaders(request.headers),
-    body: request.body || undefined,
+    body: pieces.length ? Buffer.concat(pieces) : undefined,
     signal,
     dispatcher: await dispatcherFor(proxy),
   })

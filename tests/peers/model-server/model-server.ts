@@ -42,8 +42,9 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
   // A busy test may come back to a connection long after Node's own 5 s.
   const server = createServer({ keepAliveTimeout: 60_000 }, async (incoming, response) => {
     const path = incoming.url ?? '/'
-    const text = await readAll(incoming)
+    // Reading it all is the server's own work.
     const receivedAt = performance.timeOrigin + performance.now()
+    const text = await readAll(incoming)
     if (incoming.method === 'GET') return answerModels(response, path)
 
     const known = FORMATS[path.replace(/\?.*/, '').split('/').at(-1) ?? '']

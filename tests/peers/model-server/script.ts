@@ -40,7 +40,7 @@ export type WireFormat = 'anthropic' | 'openai-chat' | 'openai-responses'
 export interface ReceivedRequest {
   method: string
   path: string
-  /** When its last byte was there, in milliseconds of the clock; what follows is this server's own work. */
+  /** When it began to arrive, in milliseconds of the clock. */
   receivedAt: number
   headers: Record<string, string | string[] | undefined>
   /** The parsed JSON, or the text as it came. */

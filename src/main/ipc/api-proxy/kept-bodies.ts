@@ -1,20 +1,36 @@
-/** Each request of a run repeats the conversation so far, and the page sends only what is new in it. */
+/**
+ * Each request of a run repeats the conversation so far, and the page sends only what is new in it. The bodies stay in
+ * their pieces, so that nothing copies hundreds of kilobytes each time.
+ */
 import { KEPT_BODY, type StreamRequest } from '#shared/services/api-proxy.ts'
 
-const kept = new Map<string, Buffer>()
+const kept = new Map<string, Uint8Array[]>()
 
 /** The whole body. Without the one that it follows it fails, and the page sends all of it with its next attempt. */
-export function completeBody({ requestId, body = '', follows }: StreamRequest): Buffer {
-  const before = follows && kept.get(follows.requestId)
-  if (follows && !before) throw new Error('The earlier request that this one follows is not known any more')
+export function completeBody({ requestId, body = '', follows }: StreamRequest): Uint8Array[] {
   const added = typeof body === 'string' ? Buffer.from(body) : body
-  const whole = before
-    ? Buffer.concat([before.subarray(0, follows.start), added, before.subarray(before.length - follows.end)])
-    : Buffer.from(added.buffer, added.byteOffset, added.byteLength)
-  if (follows) kept.delete(follows.requestId)
-  if (whole.length <= KEPT_BODY.bytes) {
+  const whole = follows ? surround(added, follows) : [added]
+  if (size(whole) <= KEPT_BODY.bytes) {
     kept.set(requestId, whole)
     setTimeout(() => kept.delete(requestId), KEPT_BODY.ms).unref()
   }
   return whole
+}
+
+function surround(added: Uint8Array, { requestId, start, end }: NonNullable<StreamRequest['follows']>) {
+  const before = kept.get(requestId)
+  if (!before) throw new Error('The earlier request that this one follows is not known any more')
+  kept.delete(requestId)
+  return [...cut(before, 0, start), added, ...cut(before, size(before) - end, size(before))]
+}
+
+const size = (pieces: Uint8Array[]) => pieces.reduce((sum, { byteLength }) => sum + byteLength, 0)
+
+function cut(pieces: Uint8Array[], start: number, end: number): Uint8Array[] {
+  let at = 0
+  return pieces.flatMap((piece) => {
+    const from = at
+    at += piece.byteLength
+    return at > start && from < end ? [piece.subarray(Math.max(0, start - from), end - from)] : []
+  })
 }
