@@ -3,6 +3,7 @@
  * checks that can refuse it, then the transcript changes and the run begins, without a pause in between.
  */
 import { nanoid } from 'nanoid'
+import { drawCalmly } from '../../stores/calm-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import type { UnifiedMessage } from '../api/messages.ts'
@@ -46,7 +47,7 @@ export async function sendMessage(
     if (!turn || !isWanted()) return false
     const message = { text, images, ...(source && { source }) }
     if (hasActiveSessionRun(turn.session.id)) enqueuePendingSessionMessage(turn.session.id, message)
-    else beginTurn(turn, message)
+    else drawCalmly(() => beginTurn(turn, message))
     return true
   } finally {
     if (!source) checking.delete(askedIn)
