@@ -30,7 +30,7 @@ export function ConversationPage() {
 }
 
 function Conversation() {
-  const { sendMessage, stopStreaming } = useChatActions()
+  const { readMemoryAhead, sendMessage, stopStreaming } = useChatActions()
   const sessionId = useChatStore((state) => state.activeSessionId)
   const isStreaming = useChatStore((state) => state.streamingMessageId !== null)
   // Summing up a conversation is work as well, though no answer is written.
@@ -53,6 +53,7 @@ function Conversation() {
           isStreaming={isStreaming}
           workingFolder={path}
           onSelectFolder={usesFolder ? () => setChoosing(true) : undefined}
+          onWrite={() => sessionId && readMemoryAhead(sessionId)}
           onSend={async (text, images) =>
             sessionId
               ? { sessionId, isAccepted: await sendMessage(text, images, undefined, sessionId) }

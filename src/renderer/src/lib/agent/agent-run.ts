@@ -11,7 +11,7 @@ import { compressDuringRun } from './compression/compress-during-run.ts'
 import { allowNotices, tellFinished } from './desktop-notice.ts'
 import { isPlanning } from './plans/plan-mode.ts'
 import { injectDynamicContext } from './prompt/dynamic-context.ts'
-import { loadGlobalMemorySnapshot, loadProjectMemory } from './prompt/memory-files.ts'
+import { loadSessionMemory } from './prompt/session-memory.ts'
 import { buildSystemPrompt } from './prompt/system-prompt.ts'
 import { getPluginChatId } from './prompt/user-rules/plugin-chat.ts'
 import { composeUserRules } from './prompt/user-rules.ts'
@@ -73,10 +73,7 @@ const refuseCall = (name: string, run: AgentRun): string | undefined =>
 
 async function describeRun(run: AgentRun, toolDefs: ToolDefinition[]): Promise<string> {
   const { session } = run
-  const [agentsMemory, globalMemory] = await Promise.all([
-    loadProjectMemory(ipcClient, session),
-    loadGlobalMemorySnapshot(ipcClient),
-  ])
+  const [agentsMemory, globalMemory] = await loadSessionMemory(session)
   return buildSystemPrompt({
     mode: session.mode,
     workingFolder: session.workingFolder,

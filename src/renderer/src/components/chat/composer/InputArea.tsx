@@ -17,6 +17,8 @@ import { useComposer } from './use-composer.ts'
 export interface InputAreaProps {
   /** Null where the message begins a conversation. */
   sessionId: string | null
+  /** What is written may be sent any moment. */
+  onWrite?(): void
   onSend(text: string, images: ImageAttachment[]): Promise<Delivery>
   /** There while something works for the conversation, be it only its team. */
   onStop?: (() => void) | undefined
@@ -40,7 +42,7 @@ export function InputArea(props: InputAreaProps) {
 }
 
 function Composer({ id, ...props }: InputAreaProps & { id: string }) {
-  const { sessionId, onSend, onStop, onSelectFolder, workingFolder, isStreaming = false } = props
+  const { sessionId, onWrite, onSend, onStop, onSelectFolder, workingFolder, isStreaming = false } = props
   const { t } = useTranslation('chat')
   const needsFolder = useUIStore((state) => state.mode !== 'chat') && !workingFolder
   const draft = useDraft(id)
@@ -78,7 +80,10 @@ function Composer({ id, ...props }: InputAreaProps & { id: string }) {
         <MessageField
           ref={field}
           value={draft.text}
-          onValueChange={(text) => changeDraft(id, { text })}
+          onValueChange={(text) => {
+            changeDraft(id, { text })
+            onWrite?.()
+          }}
           onSend={send}
           onShowSent={showSent}
           onImages={addImages}
