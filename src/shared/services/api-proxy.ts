@@ -2,6 +2,8 @@
 export interface ApiProxy {
   /** Never fails: a transport failure answers `statusCode` 0 with its `error`. */
   request(args: HttpRequest): HttpAnswer
+  /** The beginning of a long body, which a request or another piece then follows. */
+  keepBody(piece: Pick<StreamRequest, 'requestId' | 'body' | 'follows'>): void
   /** Answers with events alone, each carrying the `requestId` that the caller chose. */
   startStream(args: StreamRequest): void
   abortStream(args: { requestId: string }): void

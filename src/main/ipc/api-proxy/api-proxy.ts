@@ -1,5 +1,6 @@
 /** Every request to a model provider leaves through here: answered whole, or streamed piece by piece. */
 import type { Host } from '../../host.ts'
+import { keepBody } from './kept-bodies.ts'
 import { requestOnce } from './request-once.ts'
 import { streamRequest } from './stream-request.ts'
 
@@ -17,6 +18,7 @@ export function registerApiProxyHandlers({ channel }: Host): void {
 
   channel.serve('ApiProxy', {
     request: requestOnce,
+    keepBody,
 
     startStream(request) {
       const abort = new AbortController()

@@ -4,17 +4,27 @@
  */
 import { KEPT_BODY, type StreamRequest } from '#shared/services/api-proxy.ts'
 
+type BodyPiece = Pick<StreamRequest, 'requestId' | 'body' | 'follows'>
+
 const kept = new Map<string, Uint8Array[]>()
 
 /** The whole body. Without the one that it follows it fails, and the page sends all of it with its next attempt. */
-export function completeBody({ requestId, body = '', follows }: StreamRequest): Uint8Array[] {
-  const added = typeof body === 'string' ? Buffer.from(body) : body
-  const whole = follows ? surround(added, follows) : [added]
-  if (size(whole) <= KEPT_BODY.bytes) {
-    kept.set(requestId, whole)
-    setTimeout(() => kept.delete(requestId), KEPT_BODY.ms).unref()
-  }
+export function completeBody(request: BodyPiece): Uint8Array[] {
+  const whole = join(request)
+  if (size(whole) <= KEPT_BODY.bytes) keep(request.requestId, whole)
   return whole
+}
+
+export const keepBody = (piece: BodyPiece) => keep(piece.requestId, join(piece))
+
+function keep(requestId: string, body: Uint8Array[]): void {
+  kept.set(requestId, body)
+  setTimeout(() => kept.delete(requestId), KEPT_BODY.ms).unref()
+}
+
+function join({ body = '', follows }: BodyPiece): Uint8Array[] {
+  const added = typeof body === 'string' ? Buffer.from(body) : body
+  return follows ? surround(added, follows) : [added]
 }
 
 function surround(added: Uint8Array, { requestId, start, end }: NonNullable<StreamRequest['follows']>) {

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelPage, modelSays, openModelPage, userSays } from '#tests/support/model-page.ts'
 import type { UnifiedMessage } from './messages.ts'
 import type { ProviderType } from './provider.ts'
-import { createBodyWriter } from './request-body.ts'
+import { type BodyPiece, createBodyWriter } from './request-body.ts'
 
 let page: ModelPage
 beforeAll(async () => {
@@ -28,6 +28,8 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
       [begun, ...first],
       [begun, ...first, ...second],
       [begun, ...first, ...second],
+      // Too long to be sent at once, and cut within letters of two halves.
+      [begun, ...first, ...second, modelSays('x🙂'.repeat(150_000)), userSays('And now?')],
       // Compressed.
       [userSays('Grüße, in short'), ...second],
       [userSays('Another one')],
@@ -43,6 +45,9 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
   },
 )
 
+const lengthOf = (pieces: Iterable<BodyPiece>) =>
+  [...pieces].reduce((sum, { body }) => sum + body.byteLength, 0)
+
 test('the host gets only what is new, and all of it again when it has forgotten the rest', async () => {
   const { ipcStreamRequest } = await import('./stream-request.ts')
   const long = 'x'.repeat(100_000)
@@ -51,7 +56,7 @@ test('the host gets only what is new, and all of it again when it has forgotten 
     writeBody({ model: 'model', messages: said.map((content) => ({ role: 'user', content })), stream: true })
 
   const first = write(long)
-  expect(first.write('never sent').body.byteLength).toBeGreaterThan(100_000)
+  expect(lengthOf(first.write('never sent'))).toBeGreaterThan(100_000)
   first.arrived()
   const second = write(long, 'new')
   const url = `${page.model.address}/v1/chat/completions`
@@ -61,5 +66,5 @@ test('the host gets only what is new, and all of it again when it has forgotten 
   await send()
   expect(page.model.requests.at(-1)?.body).toEqual(JSON.parse(String(second)))
   second.arrived()
-  expect(write(long, 'new', 'newer').write('third').body.byteLength).toBeLessThan(100)
+  expect(lengthOf(write(long, 'new', 'newer').write('third'))).toBeLessThan(100)
 })

@@ -6,12 +6,14 @@ import { KEPT_BODY, type StreamRequest } from '#shared/services/api-proxy.ts'
 import type { JsonObject } from './wire-json.ts'
 
 export interface RequestBody {
-  /** What the host needs of it. */
-  write(requestId: string): Pick<StreamRequest, 'follows'> & { body: Uint8Array }
+  /** What the host needs of it, in pieces of which none holds up the page. The last one completes it. */
+  write(requestId: string): Iterable<BodyPiece>
   /** The host has it whole, and the next one can build on it. */
   arrived(): void
   toString(): string
 }
+
+export type BodyPiece = Pick<StreamRequest, 'requestId' | 'follows'> & { body: Uint8Array }
 
 /** An entry of a list, such as a message or a tool, with what stands before it; the last part has no entry. */
 interface Part {
@@ -29,27 +31,35 @@ interface Sent {
 
 const encoder = new TextEncoder()
 
+/** Longer texts at once would be felt, above all in the window's own copying of them. */
+const LONGEST_PIECE = 200_000
+
 export function createBodyWriter(): (value: JsonObject) => RequestBody {
   let known: Sent | undefined
   return (value) => {
     let sent: Sent | undefined
     return {
-      write(requestId) {
-        const isKept = known && performance.now() - known.at < KEPT_BODY.ms / 2
-        const old = isKept && known ? known.parts : []
+      *write(requestId) {
+        const base = known && performance.now() - known.at < KEPT_BODY.ms / 2 ? known : undefined
+        known = undefined
+        const old = base?.parts ?? []
         const parts = splitBody(value)
         const start = countSame(old, parts)
         const end = countSame(old.slice(start).reverse(), parts.slice(start).reverse())
-        const texts = parts.slice(start, parts.length - end).map(writePart)
-        const written = texts.map((text, index) => ({
-          ...(parts[start + index] as Part),
-          bytes: encoder.encode(text).byteLength,
-        }))
+        const added = parts.slice(start, parts.length - end)
         const [kept, rest] = [old.slice(0, start), old.slice(old.length - end)]
+        const texts = added.map(writePart)
+        const written = added.map((part, index) => ({ ...part, bytes: countBytes(texts[index] ?? '') }))
         sent = { requestId, at: performance.now(), parts: [...kept, ...written, ...rest] }
-        const follows = isKept && known && { requestId: known.requestId, start: size(kept), end: size(rest) }
-        known = undefined
-        return { body: encoder.encode(texts.join('')), ...(follows && { follows }) }
+
+        let follows = base && { requestId: base.requestId, start: size(kept), end: size(rest) }
+        const pieces = cutText(texts.join(''))
+        for (const [index, piece] of pieces.entries()) {
+          const body = encoder.encode(piece)
+          const id = index === pieces.length - 1 ? requestId : `${requestId}.${index}`
+          yield { requestId: id, body, ...(follows && { follows }) }
+          follows = { requestId: id, start: (follows?.start ?? 0) + body.length, end: follows?.end ?? 0 }
+        }
       },
       arrived() {
         if (sent && size(sent.parts) <= KEPT_BODY.bytes) known = sent
@@ -74,6 +84,22 @@ function splitBody(body: JsonObject): Part[] {
 }
 
 const writePart = ({ before, entry }: Part) => (entry === undefined ? before : before + JSON.stringify(entry))
+
+/** Most conversations need one byte for each letter, and encoding them once more takes far longer than a look. */
+const countBytes = (text: string) => (/^[\0-\x7f]*$/.test(text) ? text.length : encoder.encode(text).length)
+
+/** At least one piece; a letter of two halves stays whole. */
+function cutText(text: string): string[] {
+  const pieces: string[] = []
+  let start = 0
+  while (text.length - start > LONGEST_PIECE) {
+    let end = start + LONGEST_PIECE
+    if (/[\uD800-\uDBFF]/.test(text[end - 1] ?? '')) end++
+    pieces.push(text.slice(start, end))
+    start = end
+  }
+  return [...pieces, text.slice(start)]
+}
 
 const size = (parts: WrittenPart[]) => parts.reduce((sum, { bytes }) => sum + bytes, 0)
 

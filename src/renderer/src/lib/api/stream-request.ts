@@ -59,7 +59,15 @@ export async function* ipcStreamRequest(
     }),
   ]
   signal?.addEventListener('abort', abort, { once: true })
-  ipcClient.send('ApiProxy.startStream', { requestId, ...request, ...request.body.write(requestId) })
+  for (const piece of request.body.write(requestId)) {
+    if (piece.requestId === requestId) ipcClient.send('ApiProxy.startStream', { ...request, ...piece })
+    else {
+      ipcClient.send('ApiProxy.keepBody', piece)
+      // The window draws meanwhile.
+      await new Promise((resolve) => setTimeout(resolve))
+      if (signal?.aborted) break
+    }
+  }
 
   const reader = createEventReader()
   const failure = (message: string) => new ApiStreamError(message, describeRequest(request))
