@@ -4,8 +4,11 @@ import { Layout } from './components/layout/Layout.tsx'
 import { ThemeProvider } from './components/ui/ThemeProvider.tsx'
 import { Toaster } from './components/ui/Toaster.tsx'
 import { TooltipProvider } from './components/ui/Tooltip.tsx'
-import { overlays } from './features/overlays.ts'
+import { loadOnUse } from './features/load-on-use.tsx'
 import { useSettingsStore } from './stores/settings-store.ts'
+
+/** The first screen does without them. */
+const Overlays = loadOnUse(async () => (await import('./components/layout/Overlays.tsx')).Overlays)
 
 export function App() {
   const theme = useSettingsStore((state) => state.theme)
@@ -18,9 +21,7 @@ export function App() {
             <TooltipProvider>
               <Layout />
               <Toaster />
-              {overlays.map(({ id, component: Overlay }) => (
-                <Overlay key={id} />
-              ))}
+              <Overlays />
             </TooltipProvider>
           </ThemeProvider>
         </MotionConfig>

@@ -23,6 +23,3 @@ export const overlays: { id: string; component: ComponentType }[] = [
   { id: 'file-dialog', component: FileDialogHost },
   { id: 'connection', component: ConnectionNotice },
 ]
-
-/** Whether a button may lead there. */
-export const hasOverlay = (id: string) => overlays.some((overlay) => overlay.id === id)

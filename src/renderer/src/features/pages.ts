@@ -1,13 +1,12 @@
-import { type ComponentType, lazy } from 'react'
 import { ChatHomePage } from '../components/chat/home/ChatHomePage.tsx'
-import { ConversationPage } from '../components/layout/ConversationPage.tsx'
 import type { UIState } from '../stores/ui-store.ts'
+import { loadOnUse, type View } from './load-on-use.tsx'
 
 interface Page {
   id: 'ssh' | 'skills' | 'settings' | 'translate' | 'home' | 'conversation'
   isOpen(ui: UIState): boolean
-  /** `lazy(…)` for all but those that a user sees first. */
-  component: ComponentType
+  /** `loadOnUse(…)` for all but the one that a new user sees first. */
+  component: View
   /** Once it was open it lives on behind the other pages, with its terminals. */
   staysAlive?: boolean
 }
@@ -20,12 +19,18 @@ export const pages: Page[] = [
   {
     id: 'settings',
     isOpen: (ui) => ui.settingsPageOpen,
-    component: lazy(async () => ({
-      default: (await import('../components/settings/page/SettingsPage.tsx')).SettingsPage,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/settings/page/SettingsPage.tsx')).SettingsPage,
+    ),
   },
   { id: 'home', isOpen: (ui) => ui.chatView === 'home', component: ChatHomePage },
-  { id: 'conversation', isOpen: () => true, component: ConversationPage },
+  {
+    id: 'conversation',
+    isOpen: () => true,
+    component: loadOnUse(
+      async () => (await import('../components/layout/ConversationPage.tsx')).ConversationPage,
+    ),
+  },
 ]
 
 export const hasPage = (id: Page['id']) => pages.some((page) => page.id === id)

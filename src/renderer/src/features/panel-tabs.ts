@@ -8,7 +8,6 @@ import {
   Sparkles,
   Users,
 } from 'lucide-react'
-import { type ComponentType, lazy } from 'react'
 import { isArtifactCall } from '../components/workspace/artifacts/artifacts.ts'
 import { useHasPlan, useRunningCommands, useSessionPlan } from '../components/workspace/session-state.ts'
 import { useAgentStore } from '../stores/agent-store.ts'
@@ -16,13 +15,14 @@ import { useSettingsStore } from '../stores/settings-store.ts'
 import { useTaskStore } from '../stores/task-store.ts'
 import { useTeamStore } from '../stores/team-store.ts'
 import type { RightPanelTab } from '../stores/ui-store.ts'
+import { loadOnUse, type View } from './load-on-use.tsx'
 
 export interface PanelTab {
   /** What `setRightPanelTab` names. The text "layout:rightPanel" has its label under this name. */
   id: RightPanelTab
   icon: LucideIcon
-  /** `lazy(…)`. It lives only while its tab is chosen, and scrolls by itself when it has to. */
-  component: ComponentType
+  /** `loadOnUse(…)`. It lives only while its tab is chosen, and scrolls by itself when it has to. */
+  component: View
   /** A hook: whether the tab is offered now. Without it, always. */
   useIsShown?(): boolean
   /** A hook: the number beside the label, which 0 leaves out. */
@@ -34,58 +34,54 @@ export const panelTabs: PanelTab[] = [
   {
     id: 'steps',
     icon: ListChecks,
-    component: lazy(async () => ({
-      default: (await import('../components/workspace/steps/StepsPanel.tsx')).StepsPanel,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/workspace/steps/StepsPanel.tsx')).StepsPanel,
+    ),
     useCount: () => useTaskStore((state) => state.tasks.length),
   },
   {
     id: 'plan',
     icon: ClipboardList,
-    component: lazy(async () => ({
-      default: (await import('../components/workspace/plan/PlanPanel.tsx')).PlanPanel,
-    })),
+    component: loadOnUse(async () => (await import('../components/workspace/plan/PlanPanel.tsx')).PlanPanel),
     useIsShown: useHasPlan,
     useCount: () => Number(useSessionPlan() !== undefined),
   },
   {
     id: 'team',
     icon: Users,
-    component: lazy(async () => ({
-      default: (await import('../components/workspace/team/TeamPanel.tsx')).TeamPanel,
-    })),
+    component: loadOnUse(async () => (await import('../components/workspace/team/TeamPanel.tsx')).TeamPanel),
     useIsShown: () => useSettingsStore((state) => state.teamToolsEnabled),
     useCount: () => useTeamStore((state) => state.activeTeam?.members.length ?? 0),
   },
   {
     id: 'files',
     icon: FolderTree,
-    component: lazy(async () => ({
-      default: (await import('../components/workspace/files/FilesPanel.tsx')).FilesPanel,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/workspace/files/FilesPanel.tsx')).FilesPanel,
+    ),
   },
   {
     id: 'artifacts',
     icon: FileOutput,
-    component: lazy(async () => ({
-      default: (await import('../components/workspace/artifacts/ArtifactsPanel.tsx')).ArtifactsPanel,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/workspace/artifacts/ArtifactsPanel.tsx')).ArtifactsPanel,
+    ),
     useCount: () => useAgentStore((state) => state.executedToolCalls.filter(isArtifactCall).length),
   },
   {
     id: 'context',
     icon: Database,
-    component: lazy(async () => ({
-      default: (await import('../components/workspace/context/ContextPanel.tsx')).ContextPanel,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/workspace/context/ContextPanel.tsx')).ContextPanel,
+    ),
     useCount: () => useRunningCommands().length,
   },
   {
     id: 'skills',
     icon: Sparkles,
-    component: lazy(async () => ({
-      default: (await import('../components/workspace/tools/SkillsPanel.tsx')).SkillsPanel,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/workspace/tools/SkillsPanel.tsx')).SkillsPanel,
+    ),
     useIsShown: () => useSettingsStore((state) => state.devMode),
   },
 ]

@@ -1,13 +1,13 @@
 import { BookOpen, BrainCircuit, Cable, Globe, type LucideIcon, Server, Settings } from 'lucide-react'
-import { type ComponentType, lazy } from 'react'
+import { loadOnUse, type View } from './load-on-use.tsx'
 
 export interface SettingsPanel {
   /** The tab that `openSettingsPage` names. The text "title" under this name is what the menu shows. */
   id: 'general' | 'memory' | 'provider' | 'plugin' | 'mcp' | 'model' | 'websearch' | 'skillsmarket' | 'about'
   /** Without one the menu leaves the panel out. */
   icon?: LucideIcon
-  /** `lazy(…)`. It begins with a `PanelHeading`. */
-  component: ComponentType
+  /** `loadOnUse(…)`. It begins with a `PanelHeading`. */
+  component: View
   /** Has lists of its own that scroll, where the others scroll as a whole in a narrow column. */
   fillsPage?: boolean
 }
@@ -17,52 +17,50 @@ export const settingsPanels: SettingsPanel[] = [
   {
     id: 'general',
     icon: Settings,
-    component: lazy(async () => ({
-      default: (await import('../components/settings/general/GeneralPanel.tsx')).GeneralPanel,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/settings/general/GeneralPanel.tsx')).GeneralPanel,
+    ),
   },
   {
     id: 'memory',
     icon: BookOpen,
-    component: lazy(async () => ({
-      default: (await import('../components/settings/memory/MemoryPanel.tsx')).MemoryPanel,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/settings/memory/MemoryPanel.tsx')).MemoryPanel,
+    ),
   },
   {
     id: 'provider',
     icon: Server,
-    component: lazy(async () => ({
-      default: (await import('../components/settings/provider/ProviderPanel.tsx')).ProviderPanel,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/settings/provider/ProviderPanel.tsx')).ProviderPanel,
+    ),
     fillsPage: true,
   },
   {
     id: 'mcp',
     icon: Cable,
-    component: lazy(async () => ({
-      default: (await import('../components/settings/mcp/McpPanel.tsx')).McpPanel,
-    })),
+    component: loadOnUse(async () => (await import('../components/settings/mcp/McpPanel.tsx')).McpPanel),
     fillsPage: true,
   },
   {
     id: 'model',
     icon: BrainCircuit,
-    component: lazy(async () => ({
-      default: (await import('../components/settings/model/ModelPanel.tsx')).ModelPanel,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/settings/model/ModelPanel.tsx')).ModelPanel,
+    ),
   },
   {
     id: 'websearch',
     icon: Globe,
-    component: lazy(async () => ({
-      default: (await import('../components/settings/web-search/WebSearchPanel.tsx')).WebSearchPanel,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/settings/web-search/WebSearchPanel.tsx')).WebSearchPanel,
+    ),
   },
   {
     id: 'about',
-    component: lazy(async () => ({
-      default: (await import('../components/settings/about/AboutPanel.tsx')).AboutPanel,
-    })),
+    component: loadOnUse(
+      async () => (await import('../components/settings/about/AboutPanel.tsx')).AboutPanel,
+    ),
   },
 ]
 

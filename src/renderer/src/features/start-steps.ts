@@ -30,11 +30,13 @@ import { useChatStore } from '../stores/chat-store.ts'
 import { usePlanStore } from '../stores/plan-store.ts'
 import { initProviderStore } from '../stores/provider-store.ts'
 import { followQuota } from '../stores/quota-store.ts'
+import { preloadViews } from './preload-views.ts'
 
 /** May answer how it is undone. */
 type StartStep = (() => void) | (() => () => void)
 
 const startSteps: StartStep[] = [
+  preloadViews,
   registerAllProviders,
   initProviderStore,
   () => {

@@ -1,5 +1,5 @@
 import { AnimatePresence } from 'motion/react'
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { sidePanels } from '../../features/side-panels.ts'
 import { useChatActions } from '../../hooks/use-chat-actions.ts'
@@ -88,9 +88,7 @@ function SidePanels() {
           tabIndex={-1}
         >
           <PanelFocus />
-          <Suspense>
-            <Panel />
-          </Suspense>
+          <Panel />
         </PanelTransition>
       ))}
     </AnimatePresence>

@@ -1,5 +1,5 @@
 import { AnimatePresence } from 'motion/react'
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { findOpenPage, type pages } from '../../features/pages.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -41,17 +41,13 @@ function Pages() {
     <>
       {kept.map(({ id, component: KeptPage }) => (
         <div key={id} hidden={id !== current?.id} className="h-full">
-          <Suspense>
-            <KeptPage />
-          </Suspense>
+          <KeptPage />
         </div>
       ))}
       <AnimatePresence mode="wait" initial={false}>
         {Page && (
           <PageTransition key={current?.id}>
-            <Suspense>
-              <Page />
-            </Suspense>
+            <Page />
           </PageTransition>
         )}
       </AnimatePresence>

@@ -1,6 +1,6 @@
 /** What the agent of the conversation does and works with, in tabs. */
 import { AnimatePresence } from 'motion/react'
-import { Suspense, useEffect, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { panelTabs, type PanelTab as Tab } from '../../features/panel-tabs.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -37,9 +37,7 @@ export function RightPanel() {
       >
         <AnimatePresence mode="wait" initial={false}>
           <FadeIn key={id} className="workspace-view">
-            <Suspense>
-              <View />
-            </Suspense>
+            <View />
           </FadeIn>
         </AnimatePresence>
       </PanelTabs>

@@ -1,6 +1,3 @@
-import Markdown from 'react-markdown'
-import remarkGfm from 'remark-gfm'
-
 /** One of each, since the browser compiles what reads them with the first. */
 const SAMPLE = `# A *b* **c** \`d\` ~~e~~
 - [f](https://g.h "i")
@@ -21,6 +18,12 @@ const SAMPLE = `# A *b* **c** \`d\` ~~e~~
  * opens a conversation, it is one that nobody sees, read while the page has nothing else to do.
  */
 export function warmUpMarkdown(): () => void {
-  const idle = requestIdleCallback(() => void Markdown({ children: SAMPLE, remarkPlugins: [remarkGfm] }))
+  const idle = requestIdleCallback(async () => {
+    const [{ default: Markdown }, { default: remarkGfm }] = await Promise.all([
+      import('react-markdown'),
+      import('remark-gfm'),
+    ])
+    Markdown({ children: SAMPLE, remarkPlugins: [remarkGfm] })
+  })
   return () => cancelIdleCallback(idle)
 }

@@ -1,7 +1,6 @@
 import { BrainCircuit, Maximize2 } from 'lucide-react'
 import { useContext, useMemo, useState, useSyncExternalStore } from 'react'
 import { useTranslation } from 'react-i18next'
-import { hasSidePanel } from '../../../features/side-panels.ts'
 import { useNow } from '../../../hooks/use-now.ts'
 import { subAgentRegistry } from '../../../lib/agent/sub-agents/registry.ts'
 import { formatTokens } from '../../../lib/api/usage.ts'
@@ -51,14 +50,12 @@ export function SubAgentCard({ toolUseId = '', name, input, output, status, isLi
           {run.hasResult && run.text && (
             <CopyButton iconOnly label={t('subAgent.copyOutput')} text={run.text} />
           )}
-          {hasSidePanel('detail') && (
-            <IconButton
-              size="sm"
-              label={t('subAgent.viewDetails')}
-              icon={<Maximize2 aria-hidden />}
-              onClick={() => useUIStore.getState().openDetailPanel({ type: 'subagent', toolUseId })}
-            />
-          )}
+          <IconButton
+            size="sm"
+            label={t('subAgent.viewDetails')}
+            icon={<Maximize2 aria-hidden />}
+            onClick={() => useUIStore.getState().openDetailPanel({ type: 'subagent', toolUseId })}
+          />
         </>
       }
     >

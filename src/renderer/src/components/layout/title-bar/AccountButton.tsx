@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { hasOverlay } from '../../../features/overlays.ts'
 import { useAuthStore } from '../../../stores/auth-store.ts'
 import { Popover } from '../../ui/Popover.tsx'
 import { AccountCard, SignInCard } from './AccountCard.tsx'
@@ -16,7 +15,6 @@ export function AccountButton() {
   const [isOpen, setOpen] = useState(false)
   const byPointer = useRef(false)
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
-  if (!user && !hasOverlay('account')) return null
 
   const enter = () => {
     clearTimeout(leaving.current)

@@ -1,7 +1,6 @@
 import { Square, SquareTerminal } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
-import { hasSidePanel } from '../../../features/side-panels.ts'
 import { type BackgroundProcess, findRunningCommands } from '../../../stores/agent/background-processes.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
@@ -55,11 +54,9 @@ function CommandRow({ command: { id, command, cwd } }: { command: BackgroundProc
         </p>
       )}
       <div className="mt-1 flex gap-1">
-        {hasSidePanel('detail') && (
-          <Button size="sm" onClick={open}>
-            {t('topbar.openSession')}
-          </Button>
-        )}
+        <Button size="sm" onClick={open}>
+          {t('topbar.openSession')}
+        </Button>
         <Button
           size="sm"
           variant="stop"

@@ -1,7 +1,6 @@
 /** What goes on in the conversation on screen, and what the sub-agents of all of them do. */
 import { Brain, Users } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { hasSidePanel } from '../../../features/side-panels.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { Team } from '../../../stores/team/teams.ts'
@@ -66,7 +65,6 @@ function TeamChip({ team: { name, tasks, members } }: { team: Team }) {
       )}
     </>
   )
-  if (!hasSidePanel('right')) return <Badge tone="accent">{content}</Badge>
   const openTeam = () => {
     const { setRightPanelOpen, setRightPanelTab } = useUIStore.getState()
     setRightPanelOpen(true)

@@ -1,7 +1,6 @@
 import { LogOut, UserRound } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
-import { hasOverlay } from '../../../features/overlays.ts'
 import { useAuthStore } from '../../../stores/auth-store.ts'
 import { Button } from '../../ui/Button.tsx'
 
@@ -9,7 +8,6 @@ export function AccountRow() {
   const { t } = useTranslation('settings')
   const { t: account } = useTranslation('layout', { keyPrefix: 'account' })
   const user = useAuthStore((state) => state.user)
-  if (!user && !hasOverlay('account')) return null
   const signOut = async () => {
     await useAuthStore.getState().logout()
     toast.success(account('signedOut'))

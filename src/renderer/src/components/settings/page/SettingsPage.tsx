@@ -1,5 +1,4 @@
 import { AnimatePresence } from 'motion/react'
-import { Suspense } from 'react'
 import { findSettingsPanel, type SettingsPanel } from '../../../features/settings-panels.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { ErrorBoundary } from '../../errors/ErrorBoundary.tsx'
@@ -27,9 +26,7 @@ export function SettingsPage() {
 function Panel({ id, component: Content, fillsPage }: SettingsPanel) {
   const content = (
     <ErrorBoundary renderFallback={(error, reset) => <PageErrorScreen error={error} onReset={reset} />}>
-      <Suspense>
-        <Content />
-      </Suspense>
+      <Content />
     </ErrorBoundary>
   )
   return fillsPage ? (
