@@ -1,13 +1,13 @@
 /** The keys of the window, in the order in which the dialog of shortcuts shows them. */
 import { togglePalette } from '../components/command-palette/palette-state.ts'
+import { deleteAllSessions } from '../components/session-list/delete-session.ts'
+import { startConversation } from '../components/session-list/open-session.ts'
 import {
   clearConversation,
   copyWholeConversation,
-  deleteAllSessions,
   duplicateSession,
   exportConversation,
   selectNeighbour,
-  startConversation,
   startInNextMode,
   togglePin,
 } from '../components/shortcuts/session-keys.ts'
@@ -28,7 +28,6 @@ import { useAgentStore } from '../stores/agent-store.ts'
 import { useChatStore } from '../stores/chat-store.ts'
 import { hasTeamAtWork, useTeamStore } from '../stores/team-store.ts'
 import { useUIStore } from '../stores/ui-store.ts'
-import { hasSidePanel } from './side-panels.ts'
 
 export type ShortcutGroup = 'general' | 'navigation' | 'chatGroup' | 'toolPermissions'
 
@@ -41,14 +40,9 @@ export interface Shortcut {
   run?(press: KeyboardEvent): void
   /** The key is free for others while this says no. */
   isUseful?(): boolean
-  /** What it is for is not always there. */
-  isShown?(): boolean
 }
 
-export const isShown = (shortcut: Shortcut) => shortcut.isShown?.() ?? true
-
 const ui = useUIStore.getState
-const hasRightPanel = () => hasSidePanel('right')
 const isAtWork = () => {
   const { activeSessionId: id } = useChatStore.getState()
   const isRunning = useAgentStore.getState().runningSessions[id ?? ''] === 'running'
@@ -74,7 +68,6 @@ export const shortcuts: Shortcut[] = [
     keys: 'Ctrl+Shift+B',
     label: 'toggleRightPanel',
     run: () => ui().toggleRightPanel(),
-    isShown: hasRightPanel,
   },
   { group: 'navigation', keys: 'Ctrl+K', label: 'commandPalette', run: togglePalette },
   { group: 'navigation', keys: 'Ctrl+↑/↓', label: 'prevNextSession', run: selectNeighbour },
@@ -91,7 +84,6 @@ export const shortcuts: Shortcut[] = [
     keys: 'Ctrl+Shift+T',
     label: 'cycleRightTab',
     run: cycleRightPanelTab,
-    isShown: hasRightPanel,
   },
 
   { group: 'chatGroup', keys: 'Enter', label: 'sendMessage' },

@@ -1,4 +1,4 @@
-import { type ChangeEvent, type KeyboardEvent, useEffect, useState } from 'react'
+import { type KeyboardEvent, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { authApi } from '../../stores/auth/account-api.ts'
@@ -85,9 +85,7 @@ function SignIn({ isOpen }: { isOpen: boolean }) {
           autoComplete="one-time-code"
           className="min-w-0 flex-1 text-center tracking-[0.3em] placeholder:tracking-normal"
           value={code}
-          onChange={(event: ChangeEvent<HTMLInputElement>) =>
-            setCode(event.target.value.replace(/\D/g, '').slice(0, CODE_LENGTH))
-          }
+          onChange={(event) => setCode(event.target.value.replace(/\D/g, '').slice(0, CODE_LENGTH))}
           onKeyDown={onEnter(() => void signIn())}
         />
         <Button className="w-24" disabled={!codeRequest.isPossible} onClick={() => void codeRequest.send()}>

@@ -5,7 +5,8 @@ import type { Session } from '../../stores/chat/session.ts'
 import { textsOf } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { modes } from '../layout/modes.ts'
-import { openSession } from '../shortcuts/session-keys.ts'
+import { latestFirst } from '../session-list/arrange-sessions.ts'
+import { openSession } from '../session-list/open-session.ts'
 import { rateMatch } from '../ui/Command.tsx'
 import type { Command } from './command.ts'
 
@@ -42,12 +43,10 @@ export function searchPalette(groups: PaletteGroup[], search: string): PaletteGr
   return rated.filter(({ items }) => items.length > 0).sort((a, b) => b.rank - a.rank)
 }
 
-/** Pinned ones first, then by their last change. */
 function otherSessions(): PaletteItem[] {
   const { sessions, activeSessionId } = useChatStore.getState()
-  return sessions
+  return latestFirst(sessions, ({ updatedAt }) => updatedAt)
     .filter(({ id }) => id !== activeSessionId)
-    .sort((a, b) => Number(b.pinned ?? false) - Number(a.pinned ?? false) || b.updatedAt - a.updatedAt)
     .map((session) => ({
       id: session.id,
       label: session.title,

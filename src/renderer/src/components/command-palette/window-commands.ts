@@ -1,5 +1,4 @@
 import { Keyboard, Moon, PanelLeft, PanelRight, Plus, Settings, Sun, Upload } from 'lucide-react'
-import { hasSidePanel } from '../../features/side-panels.ts'
 import { chooseFileToImport } from '../../lib/session-backup/import-sessions.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -10,7 +9,7 @@ import { paletteText } from './palette-text.ts'
 
 export function windowCommands(): Command[] {
   const ui = useUIStore.getState()
-  const commands: Command[] = [
+  return [
     {
       label: paletteText('newChat'),
       icon: Plus,
@@ -44,20 +43,17 @@ export function windowCommands(): Command[] {
       keys: 'Ctrl+B',
       run: ui.toggleLeftSidebar,
     },
-  ]
-  if (hasSidePanel('right')) {
-    commands.push({
+    {
       label: paletteText('toggleRightPanel'),
       icon: PanelRight,
       keys: 'Ctrl+Shift+B',
       run: ui.toggleRightPanel,
-    })
-  }
-  commands.push({
-    label: paletteText('importSessions'),
-    icon: Upload,
-    keys: 'Ctrl+Shift+O',
-    run: chooseFileToImport,
-  })
-  return commands
+    },
+    {
+      label: paletteText('importSessions'),
+      icon: Upload,
+      keys: 'Ctrl+Shift+O',
+      run: chooseFileToImport,
+    },
+  ]
 }

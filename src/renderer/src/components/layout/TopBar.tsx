@@ -1,11 +1,11 @@
-import { PanelLeftOpen, PanelRightClose, PanelRightOpen } from 'lucide-react'
+import { PanelLeftOpen } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { hasSidePanel } from '../../features/side-panels.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { IconButton } from '../ui/Button.tsx'
 import { CopyAsImageButton } from './CopyAsImageButton.tsx'
 import { CopyConversationButton } from './CopyConversationButton.tsx'
 import { ModeSwitcher } from './ModeSwitcher.tsx'
+import { RightPanelToggle } from './RightPanelToggle.tsx'
 
 /** Above a conversation: at the left where it is held, at the right what can be done with it. */
 export function TopBar() {
@@ -27,21 +27,6 @@ export function TopBar() {
       <CopyConversationButton />
       <RightPanelToggle />
     </header>
-  )
-}
-
-/** A conversation in "chat" mode has no tools, and so nothing to show there. */
-export function RightPanelToggle() {
-  const { t } = useTranslation('layout')
-  const isOpen = useUIStore((state) => state.rightPanelOpen)
-  const isUseful = useUIStore((state) => state.mode !== 'chat') && hasSidePanel('right')
-  if (!isUseful) return null
-  return (
-    <IconButton
-      label={t('topbar.togglePanel')}
-      icon={isOpen ? <PanelRightClose /> : <PanelRightOpen />}
-      onClick={useUIStore.getState().toggleRightPanel}
-    />
   )
 }
 

@@ -3,6 +3,15 @@ import type { ListedSession } from '../../stores/chat/session-list.ts'
 
 const DAY_MS = 86_400_000
 
+/** Pinned ones before all others. */
+export function latestFirst<Session extends { pinned?: boolean | undefined }>(
+  sessions: Session[],
+  timeOf: (session: Session) => number,
+): Session[] {
+  const isPinned = ({ pinned }: Session) => Number(pinned ?? false)
+  return sessions.toSorted((a, b) => isPinned(b) - isPinned(a) || timeOf(b) - timeOf(a))
+}
+
 export interface SessionGroup {
   label: keyof typeof sidebar
   sessions: ListedSession[]
@@ -24,10 +33,10 @@ export function groupSessions(sessions: ListedSession[], now = new Date()): Sess
   const labelOf = ({ pluginId, createdAt }: ListedSession) =>
     pluginId ? 'pluginSessions' : periods.find(([, start]) => createdAt >= start)?.[0]
 
-  const ordered = sessions.toSorted(
-    (a, b) => Number(b.pinned ?? false) - Number(a.pinned ?? false) || b.createdAt - a.createdAt,
+  const groups = Map.groupBy(
+    latestFirst(sessions, ({ createdAt }) => createdAt),
+    labelOf,
   )
-  const groups = Map.groupBy(ordered, labelOf)
   return [...periods.map(([label]) => label), 'pluginSessions' as const].flatMap((label) => {
     const group = groups.get(label)
     return group ? { label, sessions: group } : []

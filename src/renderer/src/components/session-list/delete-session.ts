@@ -5,6 +5,7 @@ import { readWholeSession } from '../../lib/session-export/whole-session.ts'
 import { texts } from '../../locales/texts.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { confirm } from '../ui/confirm.ts'
 
 const UNDO_MS = 5000
 
@@ -25,4 +26,16 @@ export async function deleteSession(sessionId: string): Promise<void> {
     const message = texts.t('sessionFiles.notDeleted', { ns: 'layout', title })
     toast.error(message, { description: errorMessage(error) })
   }
+}
+
+/** Those of bots stay. */
+export async function deleteAllSessions(): Promise<void> {
+  const find = () => useChatStore.getState().sessions.filter(({ pluginId }) => !pluginId)
+  if (!find().length) return
+  const title = texts.t('layout.deleteAllConfirm', { ns: 'layout', count: find().length })
+  if (!(await confirm({ title, variant: 'destructive' }))) return
+  const deleted = find()
+  for (const { id } of deleted) endSessionWork(id)
+  useChatStore.getState().clearAllSessions()
+  toast.success(texts.t('layout.deletedSessions', { ns: 'layout', count: deleted.length }))
 }

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next'
-import { isShown, type ShortcutGroup, shortcuts } from '../../features/shortcuts.ts'
+import { type ShortcutGroup, shortcuts } from '../../features/shortcuts.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { Dialog } from '../ui/Dialog.tsx'
 
@@ -10,7 +10,7 @@ export function KeyboardShortcutsDialog() {
   const isOpen = useUIStore((state) => state.shortcutsOpen)
   const groups = GROUPS.map((group) => ({
     group,
-    items: shortcuts.filter((shortcut) => shortcut.group === group && isShown(shortcut)),
+    items: shortcuts.filter((shortcut) => shortcut.group === group),
   }))
   return (
     <Dialog
@@ -26,7 +26,7 @@ export function KeyboardShortcutsDialog() {
           <section
             key={group}
             aria-labelledby={`shortcuts-${group}`}
-            className="border-line py-3 first:pt-0 not-first:border-t"
+            className="border-line py-3 first:pt-1.5 not-first:border-t"
           >
             <h3 id={`shortcuts-${group}`} className="mb-1 text-xs font-medium text-ink-faint">
               {t(`shortcuts.${group}`)}

@@ -1,4 +1,4 @@
-import { isShown, shortcuts } from '../../features/shortcuts.ts'
+import { shortcuts } from '../../features/shortcuts.ts'
 import { matchesKeys } from './matches-keys.ts'
 
 /**
@@ -14,7 +14,7 @@ const BROWSER_KEYS = [
 export function listenForShortcuts(): () => void {
   const handle = (press: KeyboardEvent) => {
     if (press.defaultPrevented || press.isComposing) return
-    const shortcut = shortcuts.find((known) => matchesKeys(known.keys, press) && isShown(known))
+    const shortcut = shortcuts.find((known) => matchesKeys(known.keys, press))
     if (!shortcut?.run || !(shortcut.isUseful?.() ?? true)) {
       if (BROWSER_KEYS.some((keys) => matchesKeys(keys, press))) press.preventDefault()
       return

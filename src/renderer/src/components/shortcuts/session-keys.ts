@@ -5,18 +5,11 @@ import { copyConversation, handleExport } from '../../lib/session-export/export-
 import { texts } from '../../locales/texts.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
+import { openSession, startConversation } from '../session-list/open-session.ts'
 import { confirm } from '../ui/confirm.ts'
 import { findNeighbour } from './find-neighbour.ts'
 
 const chat = useChatStore.getState
-
-/** The home page leads to a new conversation. */
-export const startConversation = () => useUIStore.getState().navigateToHome()
-
-export function openSession(id: string): void {
-  chat().setActiveSession(id)
-  useUIStore.getState().navigateToSession()
-}
 
 export function startInNextMode(): void {
   const { mode, setMode } = useUIStore.getState()
@@ -26,10 +19,10 @@ export function startInNextMode(): void {
   toast.success(texts.t('layout.newModeSession', { ns: 'layout', mode: texts.t(`mode.${next}`) }))
 }
 
-export function duplicateSession(): void {
+export async function duplicateSession(): Promise<void> {
   const { activeSessionId } = chat()
-  if (!activeSessionId) return
-  void chat().duplicateSession(activeSessionId)
+  // Without its messages there is no copy, and the user has been told why.
+  if (!activeSessionId || !(await chat().duplicateSession(activeSessionId))) return
   toast.success(texts.t('layout.sessionDuplicated', { ns: 'layout' }))
 }
 
@@ -63,18 +56,6 @@ export async function copyWholeConversation(): Promise<void> {
   const session = chat().getActiveSession()
   if (!session?.messageCount || !(await copyConversation(session.id))) return
   toast.success(texts.t('layout.conversationCopied', { ns: 'layout' }))
-}
-
-export async function deleteAllSessions(): Promise<void> {
-  // Those of bots stay.
-  const find = () => chat().sessions.filter(({ pluginId }) => !pluginId)
-  if (!find().length) return
-  const title = texts.t('layout.deleteAllConfirm', { ns: 'layout', count: find().length })
-  if (!(await confirm({ title, variant: 'destructive' }))) return
-  const deleted = find()
-  for (const { id } of deleted) endSessionWork(id)
-  chat().clearAllSessions()
-  toast.success(texts.t('layout.deletedSessions', { ns: 'layout', count: deleted.length }))
 }
 
 export function selectNeighbour({ key }: KeyboardEvent): void {

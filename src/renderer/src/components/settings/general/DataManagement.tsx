@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { backUpSessions } from '../../../lib/session-backup/back-up-sessions.ts'
 import { chooseFileToImport } from '../../../lib/session-backup/import-sessions.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
-import { deleteAllSessions } from '../../shortcuts/session-keys.ts'
+import { deleteAllSessions } from '../../session-list/delete-session.ts'
 import { Button, type ButtonProps } from '../../ui/Button.tsx'
 
 export function DataManagement() {

@@ -16,7 +16,7 @@ export function GeneralPanel() {
       <div className="ui-form">
         {/* First of all, for whoever cannot read the rest. */}
         <LanguageField />
-        <ThemeField />
+        <ThemeField label={t('general.theme')} description={t('general.themeDesc')} />
         <VersionRow />
         <AccountRow />
         <SystemPromptField />

@@ -24,11 +24,11 @@ export function LanguageField() {
   )
 }
 
-export function ThemeField() {
+export function ThemeField({ label, description }: { label: string; description?: string }) {
   const { t } = useTranslation('settings')
   const { theme, setTheme } = useTheme()
   return (
-    <Field label={t('general.theme')} description={t('general.themeDesc')}>
+    <Field label={label} description={description}>
       {(control) => (
         <Select
           {...control}

@@ -6,11 +6,11 @@ import { Button } from '../../ui/Button.tsx'
 import { Dialog } from '../../ui/Dialog.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 import { Field } from '../../ui/Field.tsx'
+import { ThemeField } from '../general/appearance-fields.tsx'
 import { FastModelField } from '../model/FastModelField.tsx'
 import { OutputLimitField } from '../model/OutputLimitField.tsx'
 import { TemperatureSlider } from '../model/TemperatureField.tsx'
 import { ActiveModelFields } from './ActiveModelFields.tsx'
-import { ThemeField } from './ThemeField.tsx'
 
 /** What is changed most often. It takes effect at once; there is nothing to save. */
 export function SettingsDialog() {
@@ -61,7 +61,7 @@ export function SettingsDialog() {
         <Field label={t('dialog.temperature')}>{(control) => <TemperatureSlider {...control} />}</Field>
         <OutputLimitField label={t('dialog.maxTokens')} />
         <hr className="border-line" />
-        <ThemeField />
+        <ThemeField label={t('dialog.theme')} />
       </div>
     </Dialog>
   )
