@@ -39,6 +39,26 @@ test('what is typed while the question appears answers nothing; then one key ans
   expect(await question.count()).toBe(0)
 })
 
+test('a question that follows another has the keyboard, also where the page is busy', async () => {
+  const { page, model, send } = work
+  // What a closing dialog still has to do comes late.
+  await page.evaluate(() => {
+    const { setTimeout } = window
+    const late = (run: () => void, ms = 0) => setTimeout(run, ms || 800)
+    Object.assign(window, { setTimeout: late })
+  })
+  model.setScript([[run('echo 1')], [{ delay: 200 }, run('echo 2')], [{ text: 'Both refused' }]])
+  await send('Go')
+  const question = page.getByRole('alertdialog')
+  for (const command of ['echo 1', 'echo 2']) {
+    await question.getByText(command).waitFor()
+    await page.waitForTimeout(1500)
+    await page.keyboard.press('n')
+  }
+  await page.getByText('Both refused').waitFor()
+  await page.reload()
+})
+
 test('the whole command is there to be read, also what would not be seen', async () => {
   const { page, model, send } = work
   const command = `echo ${'long '.repeat(4000)}\u202E;${'\n'.repeat(300)}rm -rf ~`

@@ -17,8 +17,8 @@ const icons = {
   loading: <LoaderCircle aria-hidden className="ui-spinner" />,
 }
 
-/** Over the foot of the list at the left, beside the rail. */
-const CORNER = { bottom: 8, left: 'calc(var(--rail) + 8px)' }
+/** Over the foot of the list at the left, beside the rail; where the list lies over the page, the window lifts them. */
+const CORNER = { bottom: 'var(--notices-foot, 8px)', left: 'calc(var(--rail) + 8px)' }
 
 /** Mounted once; `toast` of sonner then shows a title, a description line and an action from anywhere. */
 export function Toaster() {

@@ -11,7 +11,9 @@ const DOUBLE_CLICK_MS = 500
 export function useDialogLayer(isOpen: boolean) {
   const before = useRef<ReturnType<typeof recentPlaces>>([])
   const openedAt = useRef(0)
+  const isOpenNow = useRef(false)
   useLayoutEffect(() => {
+    isOpenNow.current = isOpen
     if (!isOpen) return
     before.current = recentPlaces()
     openedAt.current = performance.now()
@@ -33,7 +35,8 @@ export function useDialogLayer(isOpen: boolean) {
      */
     onCloseAutoFocus(event: Event) {
       event.preventDefault()
-      focusPlace(before.current)
+      // On a busy page this comes so late that the dialog may be open again, with another question.
+      if (!isOpenNow.current) focusPlace(before.current)
     },
   }
 }
