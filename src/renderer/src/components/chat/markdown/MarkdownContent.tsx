@@ -110,5 +110,8 @@ function findDefinitions(text: string, definitions: string): string {
   return used.length ? `\n\n${used.join('\n')}` : ''
 }
 
-/** Quotes within quotes without end, or one line as long as a book: both take the parser minutes. */
-const TANGLED = /^(?:[ \t]*(?:>|[-*+][ \t])){30}|^[ \t]{200}|[^\n]{10000}/m
+/**
+ * Quotes within quotes without end, or one line as long as a book: both take the parser minutes. Looked for at the start of
+ * each line alone: from every character on, a long paragraph that grows would keep the page busy by itself.
+ */
+const TANGLED = /^(?:[ \t]*(?:>|[-*+][ \t])){30}|^[ \t]{200}|^[^\n]{10000}/m
