@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'
 import type { Step, WireFormat } from '../peers/model-server/script.ts'
 import { type Application, startApplication } from '../support/application.ts'
-import { openWindow, startBrowser } from '../support/browser.ts'
+import { openWindow, sendMessage, startBrowser } from '../support/browser.ts'
 
 /** A hundred rounds take a while where other tests run beside them. */
 const LONG = 90_000
@@ -62,11 +62,6 @@ async function open(page: Page, name: string) {
   await page.locator('[aria-current=true]', { hasText: name }).waitFor()
 }
 
-async function send(page: Page, text: string) {
-  await page.getByRole('textbox').last().fill(text)
-  await page.keyboard.press('Enter')
-}
-
 const readStored = (format: string) => {
   const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { readOnly: true, timeout: 5000 })
   const rows = disk
@@ -87,14 +82,14 @@ test.each(FORMATS)(
     ]
     let round = 0
     model.setScript(() => (++round === 51 ? [{ text: 'I look around.' }, { wait: 'forever' }] : write(round)))
-    await send(page, 'Write a hundred files')
+    await sendMessage(page, 'Write a hundred files')
     await page.getByText('I look around.').waitFor({ timeout: 60_000 })
     const { hungUp } = model.requests.at(-1) ?? {}
     await page.getByRole('button', { name: '停止' }).click()
     await hungUp
 
     model.setScript(() => (++round > 101 ? [{ text: 'All written.' }] : write(round - 1)))
-    await send(page, 'Go on')
+    await sendMessage(page, 'Go on')
     await page.getByText('All written.').waitFor({ timeout: 60_000 })
     await page.close()
 
@@ -124,7 +119,7 @@ test(
     for (const format of FORMATS) {
       await open(page, `Work by ${format}`)
       model.setScript([{ text: 'I sleep.' }, { tool: 'Bash', input: { command: 'sleep 60' } }])
-      await send(page, 'Sleep')
+      await sendMessage(page, 'Sleep')
       await page.getByText('I sleep.').waitFor()
     }
     await expect
@@ -138,7 +133,7 @@ test(
     model.setScript([{ text: 'I am awake.' }])
     for (const format of FORMATS) {
       await open(again, `Work by ${format}`)
-      await send(again, 'Are you there?')
+      await sendMessage(again, 'Are you there?')
       await again.getByText('I am awake.').waitFor()
     }
   },

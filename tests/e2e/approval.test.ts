@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 
@@ -13,12 +14,34 @@ const results = () => {
   return body.messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
 }
 
+/**
+ * Types on until a question has been there for a while. In the page, because a busy machine would make pauses between
+ * keys that come from outside, and after a pause a key is an answer.
+ */
+const typeUntilAsked = (page: Page) =>
+  page.evaluateHandle(() => {
+    const type = async () => {
+      for (let keysSinceQuestion = 0; keysSinceQuestion < 27; ) {
+        for (const key of 'any why yes Nay, say y n y ') {
+          const press = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+          document.activeElement?.dispatchEvent(press)
+          await new Promise((resolve) => setTimeout(resolve, 50))
+          if (document.querySelector('[role=alertdialog]')) keysSinceQuestion++
+        }
+      }
+    }
+    return { ended: type() }
+  })
+
 test('what is typed while the question appears answers nothing; then one key answers one call', async () => {
   const { page, model, send } = work
-  model.setScript([[{ delay: 500 }, run('echo 1'), run('echo 2')], [{ text: 'All done' }]])
+  const begun = Promise.withResolvers<void>()
+  model.setScript([[{ until: begun.promise }, run('echo 1'), run('echo 2')], [{ text: 'All done' }]])
   await send('Go')
   const question = page.getByRole('alertdialog', { name: 'Permission Required' })
-  await page.getByRole('textbox').last().pressSequentially('any why yes Nay, say y n y', { delay: 90 })
+  const typing = await typeUntilAsked(page)
+  begun.resolve()
+  await typing.evaluate(({ ended }) => ended)
   expect(await question.getByText('echo 1').isVisible()).toBe(true)
 
   const deny = question.getByRole('button', { name: 'Deny' })
@@ -36,7 +59,7 @@ test('what is typed while the question appears answers nothing; then one key ans
   await question.getByRole('button', { name: 'Allow' }).click()
   await page.getByText('All done').waitFor()
   expect(results()).toEqual(['Permission denied by user', expect.stringContaining('"stdout":"2\\n"')])
-  expect(await question.count()).toBe(0)
+  await question.waitFor({ state: 'detached' })
 })
 
 test('a question that follows another has the keyboard, also where the page is busy', async () => {

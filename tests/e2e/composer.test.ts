@@ -1,7 +1,9 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { composerOf } from '../support/browser.ts'
 
 let work: AgentWindow
 beforeAll(async () => {
@@ -9,7 +11,9 @@ beforeAll(async () => {
 })
 afterAll(() => work.close())
 
-const field = () => work.page.getByRole('textbox').last()
+const field = () => composerOf(work.page)
+/** What has just appeared takes the keyboard a moment later. */
+const focused = (element: Locator) => element.and(work.page.locator(':focus')).waitFor()
 const button = (name: string) => work.page.getByRole('button', { name, exact: true })
 const picture = () => work.page.getByRole('img', { name: 'Picture 1' })
 const lastBody = () => work.model.requests.at(-1)?.body as { messages: unknown[] }
@@ -52,9 +56,11 @@ test('text and pictures stay with their conversation until they are sent', async
   await paste('screenshot')
   await picture().waitFor()
   await page.getByText('As far as known, scripted cannot see pictures.').waitFor()
+  await focused(field())
   await page.keyboard.type('What is this?')
   await button('New Chat').click()
   await page.getByRole('heading', { name: 'Start a Create session' }).waitFor()
+  await focused(field())
   expect([await field().inputValue(), await picture().count()]).toEqual(['', 0])
   await page.keyboard.type('Another matter')
 
@@ -72,8 +78,7 @@ test('text and pictures stay with their conversation until they are sent', async
   expect(await field().inputValue()).toBe('')
   await page.keyboard.press('Control+n')
   await expect.poll(() => field().inputValue()).toBe('Another matter')
-  await page.keyboard.press('Control+a')
-  await page.keyboard.press('Delete')
+  await field().fill('')
 })
 
 test('a dropped picture is attached, and one that misses the composer changes nothing', async () => {
@@ -86,12 +91,15 @@ test('a dropped picture is attached, and one that misses the composer changes no
     for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
       await mouse.send('Input.dispatchDragEvent', { type, x, y, data })
   }
+  // Also waits until the page stands still.
+  await field().click()
   const { x = 0, y = 0 } = (await field().boundingBox()) ?? {}
   await drop(x + 20, 100)
   await drop(x + 20, y + 10)
   await picture().waitFor()
   await button('Remove picture 1').press('Enter')
-  expect([await picture().count(), page.url().startsWith(app.address.split('#')[0] ?? '')]).toEqual([0, true])
+  await picture().waitFor({ state: 'detached' })
+  expect(page.url().startsWith(app.address.split('#')[0] ?? '')).toBe(true)
 })
 
 test('a pasted megabyte stands beside the field, and is sent with what is written there', async () => {
@@ -101,11 +109,12 @@ test('a pasted megabyte stands beside the field, and is sent with what is writte
   await page.getByText('White.').waitFor()
   await paste({ text: `${'log line\n'.repeat(120_000)}the end` })
   await page.getByText('1,080,007 chars').waitFor()
+  await focused(field())
   await page.keyboard.type('Summarize:')
   await page.keyboard.press('Enter')
   await page.getByText('Much.').waitFor()
   expect(lastMessage()).toMatch(/Summarize:\\n\\nlog line(\\nlog line){119999}\\nthe end/)
-  expect(await page.getByText('1,080,007 chars').count()).toBe(0)
+  await page.getByText('1,080,007 chars').waitFor({ state: 'detached' })
 })
 
 test('what is written while the agent works can be changed and taken back before it is sent', async () => {
@@ -120,11 +129,13 @@ test('what is written while the agent works can be changed and taken back before
   await queue.getByText('Queued messages · 2').waitFor()
 
   await queue.getByRole('button', { name: 'Edit queued message' }).first().click()
+  await focused(queue.getByRole('textbox'))
   await page.keyboard.type(' thought')
   // Not the run is meant.
   await page.keyboard.press('Escape')
   await queue.getByText('first', { exact: true }).waitFor()
   await queue.getByRole('button', { name: 'Edit queued message' }).first().click()
+  await focused(queue.getByRole('textbox'))
   await page.keyboard.type(' thought')
   await page.keyboard.press('Enter')
   await queue.getByText('first thought').waitFor()

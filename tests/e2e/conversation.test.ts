@@ -26,7 +26,8 @@ test('one notch of the wheel stops following, and then nothing moves what is rea
     { delay: 10 },
   ])
   const late = Array.from({ length: 12 }, (_, index) => ({ text: paragraph(`Late ${index}`) }))
-  model.setScript([...thoughts.flat(), ...late, { text: 'The end.' }])
+  const turned = Promise.withResolvers<void>()
+  model.setScript([...thoughts.flat(), { until: turned.promise }, ...late, { text: 'The end.' }])
   await window.send('Second')
   await lastAnswer().getByText('Thought 3.').waitFor()
   // Beside the thoughts, which scroll in a box of their own.
@@ -36,16 +37,16 @@ test('one notch of the wheel stops following, and then nothing moves what is rea
 
   const read = messages().getByText('Early 11')
   // The wheel turns smoothly.
-  let place = (await read.boundingBox())?.y
+  const places: (number | undefined)[] = []
   await expect
     .poll(async () => {
-      const before = place
-      place = (await read.boundingBox())?.y
-      return place === before
+      places.push((await read.boundingBox())?.y)
+      return places.length > 10 && new Set(places.slice(-10)).size
     }, SOON)
-    .toBe(true)
-  await page.getByRole('button', { name: 'Retry' }).waitFor({ timeout: 15_000 })
-  expect((await read.boundingBox())?.y).toBe(place)
+    .toBe(1)
+  turned.resolve()
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
+  expect((await read.boundingBox())?.y).toBe(places.at(-1))
   expect(await lastAnswer().getByText('Thought 3.').isVisible()).toBe(true)
 
   await page.getByRole('button', { name: 'Scroll to bottom' }).click()

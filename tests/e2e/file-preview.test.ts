@@ -3,6 +3,8 @@ import { readFile, unlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { composerOf } from '../support/browser.ts'
+import { openPreview } from '../support/open-preview.ts'
 
 /** Each waits for the disk a few times, and for a busy machine. */
 const LONG = 60_000
@@ -17,21 +19,10 @@ const inFolder = (name: string) => join(work.folder, name)
 const editor = () => work.page.locator('.cm-content')
 const panel = () => work.page.locator('.preview-content')
 const button = (name: string) => panel().getByRole('button', { name, exact: true })
-const composer = () => work.page.locator('.ui-conversation').getByRole('textbox').last()
+const composer = () => composerOf(work.page)
 const dialog = () => work.page.getByRole('dialog')
 
-/** As the agent does it, whatever the user is at. */
-async function open(name: string) {
-  const { page, model } = work
-  const answer = `${name} is open`
-  model.setScript([
-    [{ tool: 'OpenPreview', input: { file_path: inFolder(name), view_mode: 'code' } }],
-    [{ text: answer }],
-  ])
-  await composer().fill(`Open ${name}`)
-  await composer().press('Enter')
-  await page.locator('.preview-title', { hasText: name }).waitFor()
-}
+const open = (name: string) => openPreview(work, name, 'code')
 
 test(
   'it follows the disk, but never over what the user types',
@@ -73,16 +64,19 @@ test(
     await editor().press('Control+End')
     await work.page.keyboard.type(' of mine')
 
+    const keepDraft = async () => {
+      await dialog().getByText('draft.txt').waitFor()
+      // Meant for the file, and no answer.
+      await work.page.keyboard.press('Space')
+      await work.page.keyboard.press('Escape')
+      await dialog().waitFor({ state: 'detached' })
+      await editor().getByText('draft of mine').waitFor()
+    }
     await open('other.txt')
-    await dialog().getByText('draft.txt').waitFor()
-    // Meant for the file, and no answer.
-    await work.page.keyboard.press('Space')
-    await work.page.keyboard.press('Escape')
-    await editor().getByText('draft of mine').waitFor()
+    await keepDraft()
 
     await button('Close').click()
-    await work.page.keyboard.press('Escape')
-    await editor().getByText('draft of mine').waitFor()
+    await keepDraft()
 
     const rail = work.page.locator('.window-rail')
     await rail.getByRole('button', { name: 'Settings' }).click()
@@ -92,14 +86,10 @@ test(
 
     // Another conversation closes what stood beside the last one.
     await composer().press('Control+D')
-    await dialog().getByText('draft.txt').waitFor()
-    await work.page.keyboard.press('Escape')
-    await editor().getByText('draft of mine').waitFor()
+    await keepDraft()
 
     await work.page.reload()
-    await dialog().getByText('draft.txt').waitFor()
-    await work.page.keyboard.press('Escape')
-    await editor().getByText('draft of mine').waitFor()
+    await keepDraft()
 
     await button('Close').click()
     await dialog().getByRole('button', { name: 'Discard' }).click()
@@ -146,7 +136,7 @@ test('the keyboard follows into a file, out of its text, and back to the convers
   await editor().press('Escape')
   await editor().press('Shift+Tab')
   const close = panel().getByRole('button', { name: 'Close' })
-  expect(await close.evaluate((element) => element === document.activeElement)).toBe(true)
+  await close.and(page.locator(':focus')).waitFor()
   await close.press('Enter')
-  await expect.poll(() => composer().evaluate((element) => element === document.activeElement)).toBe(true)
+  await composer().and(page.locator(':focus')).waitFor()
 })

@@ -3,6 +3,7 @@ import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { composerOf } from '../support/browser.ts'
 
 let work: AgentWindow
 beforeAll(async () => {
@@ -125,8 +126,7 @@ test('new entries are made in a folder, and paths go to the message and the clip
   await expect.poll(() => readdirSync(inFolder('sub/deep')).length).toBe(2)
 
   await row('a.txt').getByRole('button', { name: 'Copy path' }).click()
-  const composer = work.page.getByRole('textbox').last()
-  await expect.poll(() => composer.inputValue()).toBe('sub/deep/a.txt')
+  await expect.poll(() => composerOf(work.page).inputValue()).toBe('sub/deep/a.txt')
   expect(await work.page.evaluate(() => navigator.clipboard.readText())).toBe(inFolder('sub/deep/a.txt'))
 })
 

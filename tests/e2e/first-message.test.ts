@@ -80,7 +80,7 @@ test('nothing is sent while what was said before cannot be read', async () => {
 test('a window that takes over shows all that the other one has shown of an answer', async () => {
   const page = await openWindow(browser, app.address)
   const pieces = Array.from({ length: 200 }, (_, count) => [{ text: `${count} ` }, { delay: 30 }])
-  model.setScript(pieces.flat())
+  model.setScript([...pieces.flat(), { wait: 'forever' }])
   await page.getByText('And then?').waitFor()
   await page.getByPlaceholder('输入消息').fill('Count')
   await page.keyboard.press('Enter')

@@ -6,6 +6,7 @@ import JSZip from 'jszip'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 import { listen, type OpenServer } from '../support/listen.ts'
+import { openPreview } from '../support/open-preview.ts'
 
 let work: AgentWindow
 let outside: OpenServer
@@ -72,12 +73,9 @@ async function writeLetter(): Promise<Buffer> {
 }
 
 test.each(Object.keys(FILES))('%s does nothing but show itself', async (name) => {
-  const { app, page, model, folder } = work
+  const { app, page, folder } = work
   await writeFile(join(folder, name), (await FILES[name]?.()) ?? '')
-  model.setScript([[{ tool: 'OpenPreview', input: { file_path: join(folder, name) } }], [{ text: 'Opened' }]])
-  await page.locator('.ui-conversation').getByRole('textbox').last().fill(`Open ${name}`)
-  await page.keyboard.press('Enter')
-  await page.locator('.preview-title', { hasText: name }).waitFor()
+  await openPreview(work, name)
   const content = page.locator('.preview-body')
   await content.locator('iframe, img, .prose, .pdf-text span').first().waitFor()
   await page.waitForTimeout(1000)

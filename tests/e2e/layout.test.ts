@@ -23,7 +23,7 @@ test('keys copy and delete conversations, and each question can be declined', as
   await page.keyboard.press('Control+d')
   await expect.poll(() => list().count()).toBe(4)
   await page.keyboard.press('Control+2')
-  expect(await page.getByRole('radio', { name: '创作' }).isChecked()).toBe(true)
+  await page.getByRole('radio', { name: '创作', checked: true }).waitFor()
 
   await page.keyboard.press('Control+Shift+Delete')
   await page.getByRole('alertdialog', { name: '4' }).waitFor()
@@ -45,7 +45,7 @@ test('in a narrow window the list lies over the page until something is chosen',
   await list().first().waitFor({ state: 'detached' })
   await page.getByRole('button', { name: 'Expand sidebar' }).click()
   await list().first().waitFor()
-  expect(await width()).toBe(835)
+  await expect.poll(width).toBe(835)
   await list().last().getByRole('button').click()
   await list().first().waitFor({ state: 'detached' })
 

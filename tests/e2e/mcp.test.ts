@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { PICTURE } from '../peers/mcp-server/offer.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { composerOf } from '../support/browser.ts'
 
 const PROGRAM = fileURLToPath(new URL('../peers/mcp-server/stdio.ts', import.meta.url))
 
@@ -26,7 +27,7 @@ const offered = () =>
 
 test('a server is set up, connected with what was typed last, and used by the agent', async () => {
   const { page, model, send } = work
-  await page.getByRole('textbox').last().waitFor()
+  await composerOf(page).waitFor()
   await page.keyboard.press('Control+,')
   await page.getByRole('button', { name: 'MCP Servers' }).click()
   const connect = page.getByRole('button', { name: 'Connect', exact: true })
@@ -80,6 +81,7 @@ test('in the composer a connected server is taken from the agent again', async (
   await page.getByRole('button', { name: 'Active MCP servers: Desk' }).click()
   await page.getByRole('menuitemcheckbox', { name: 'Desk' }).click()
   await page.keyboard.press('Escape')
+  await page.getByRole('menu').waitFor({ state: 'detached' })
   await send('Again')
   await page.getByText('Without it').waitFor()
   expect(offered()).toEqual([])

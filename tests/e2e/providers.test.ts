@@ -25,7 +25,10 @@ beforeEach(async () => {
   await page.getByRole('button', { name: 'AI Providers' }).click()
 })
 
-const show = (provider: string) => page.getByRole('button', { name: provider, exact: true }).click()
+const show = async (provider: string) => {
+  await page.getByRole('button', { name: provider, exact: true }).click()
+  await page.getByRole('heading', { name: provider, exact: true }).waitFor()
+}
 const check = () => page.getByRole('button', { name: 'Check', exact: true })
 const refuse = (status: number, message = '') => [{ status, body: { error: { message } } }]
 
@@ -75,7 +78,8 @@ test('a check that ends while another provider is shown is told for its own', as
   await show('OpenAI')
   await page.getByLabel('API Key').fill('slow-key')
   await page.getByLabel('API Proxy URL').fill(`${model.address}/v1`)
-  model.setScript([{ delay: 3000 }, ...refuse(401)])
+  const seen = Promise.withResolvers<void>()
+  model.setScript([{ until: seen.promise }, ...refuse(401)])
   await check().click()
   await page.getByRole('button', { name: 'Checking...' }).waitFor()
   await show('DeepSeek')
@@ -84,6 +88,7 @@ test('a check that ends while another provider is shown is told for its own', as
   await show('OpenAI')
   await page.getByRole('button', { name: 'Checking...' }).waitFor()
   await show('DeepSeek')
+  seen.resolve()
   await page.getByText('OpenAI refused this API key').waitFor()
 })
 
@@ -135,7 +140,7 @@ test('by keyboard alone a provider is added, given a model and removed again', a
   await page.keyboard.press('End')
   await page.getByRole('heading', { name: 'My relay' }).waitFor()
   await page.keyboard.press('Tab')
-  expect(await focused.getAttribute('aria-label')).toBe('Delete')
+  await expect.poll(() => focused.getAttribute('aria-label')).toBe('Delete')
 
   await page.getByRole('button', { name: 'Add Model' }).focus()
   await page.keyboard.press('Enter')
@@ -160,7 +165,7 @@ test('what every request carries takes effect at once', async () => {
   }
   await page.getByRole('button', { name: 'Model Configuration' }).click()
   await page.getByLabel('Max Tokens').fill('-5')
-  expect(await page.getByLabel('Max Tokens').inputValue()).toBe('32000')
+  await expect.poll(() => page.getByLabel('Max Tokens').inputValue()).toBe('32000')
   await page.getByRole('button', { name: '125K' }).click()
   await page.getByLabel('Temperature').focus()
   for (let step = 0; step < 4; step++) await page.keyboard.press('ArrowLeft')

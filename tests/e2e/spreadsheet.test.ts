@@ -3,6 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { openPreview } from '../support/open-preview.ts'
 import { makeWorkbook, readParts } from '../support/workbook.ts'
 
 let work: AgentWindow
@@ -17,15 +18,8 @@ const button = (name: string) => panel().getByRole('button', { name, exact: true
 const cell = (row: number, column: number) => panel().locator(`[data-row="${row}"] [data-column="${column}"]`)
 
 async function open(name: string, content: string | Buffer) {
-  const { page, model } = work
   await writeFile(inFolder(name), content)
-  model.setScript([
-    [{ tool: 'OpenPreview', input: { file_path: inFolder(name) } }],
-    [{ text: `${name} is open` }],
-  ])
-  await page.locator('.ui-conversation').getByRole('textbox').last().fill(`Open ${name}`)
-  await page.keyboard.press('Enter')
-  await page.locator('.preview-title', { hasText: name }).waitFor()
+  await openPreview(work, name)
   await cell(0, 0).waitFor()
 }
 
@@ -57,7 +51,7 @@ test('a CSV file is edited cell by cell, and taken back step by step', async () 
   // From outside, which begins a new history.
   await writeFile(inFolder('prices.csv'), 'a,b,c')
   await panel().getByText('1×3').waitFor()
-  expect(await button('Undo').isDisabled()).toBe(true)
+  await panel().getByRole('button', { name: 'Undo', disabled: true }).waitFor()
 })
 
 test('a workbook keeps the edits of each sheet until they are saved', async () => {
@@ -101,7 +95,7 @@ test('a table is read and changed by keyboard alone', async () => {
   await grid.evaluate((table) => table.parentElement?.scrollTo(0, 50_000))
   await button('Search').focus()
   await keyboard.press('Tab')
-  expect(await current()).toBe('a0')
+  await expect.poll(current).toBe('a0')
 
   for (const [key, cell] of [
     ['ArrowUp', 'a0'],
@@ -128,14 +122,14 @@ test('a table is read and changed by keyboard alone', async () => {
     ['Shift+Tab', undefined],
   ] as const) {
     await keyboard.press(key)
-    if (cell) expect([key, await current()]).toEqual([key, cell])
+    if (cell) await expect.poll(current, { message: key }).toBe(cell)
   }
-  expect(await button('Search').evaluate((element) => element === document.activeElement)).toBe(true)
+  await button('Search').and(work.page.locator(':focus')).waitFor()
 
   await keyboard.press('Tab')
   await keyboard.press('PageDown')
+  await expect.poll(async () => Number(String(await current()).slice(1))).toBeGreaterThan(10)
   const cell = await current()
-  expect(Number(String(cell).slice(1))).toBeGreaterThan(10)
   await panel()
     .getByRole('row', { name: String(cell) })
     .getByRole('gridcell', { name: String(cell) })

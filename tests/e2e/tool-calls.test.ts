@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { composerOf } from '../support/browser.ts'
 
 let work: AgentWindow
 beforeAll(async () => {
@@ -35,13 +36,13 @@ test('what an agent did reads the same after a restart, failures as failures', a
   await send('Go')
   await allow()
   await page.getByText('All done').waitFor()
-  const [group = '', ...changes] = await readLines()
-  expect(group).toBe('failed Read 2 files')
-  expect(changes).toEqual(['a.ts a.ts +2 -1', 'a.ts a.ts +2 -1', 'done Bash'])
+  const group = 'failed Read 2 files'
+  const changes = ['a.ts a.ts +2 -1', 'a.ts a.ts +2 -1', 'done Bash']
+  await expect.poll(readLines).toEqual([group, ...changes])
 
   await page.reload()
   await page.getByText('All done').waitFor()
-  expect(await readLines()).toEqual([group, 'done Read a.ts', 'failed Read', ...changes])
+  await expect.poll(readLines).toEqual([group, 'done Read a.ts', 'failed Read', ...changes])
   await page.getByText('ENOENT').waitFor()
   await page.getByText('old_string not found in file').waitFor()
   expect(await page.locator('.ui-terminal').innerText()).toMatch(/exit 3\n2 lines\n+out\nerr/)
@@ -129,8 +130,7 @@ test('questions are answered by keyboard', async () => {
   await page.getByText('A: Blue').waitFor()
   await page.getByText('A: I like it').waitFor()
   // The button that sent them is gone.
-  const hasFocus = (element: Element) => element === document.activeElement
-  await expect.poll(() => page.getByRole('textbox').last().evaluate(hasFocus)).toBe(true)
+  await composerOf(page).and(page.locator(':focus')).waitFor()
 })
 
 test('a screen reader hears each text of an answer once, when it is whole', async () => {
@@ -145,13 +145,17 @@ test('a screen reader hears each text of an answer once, when it is whole', asyn
       .filter((node) => node.role?.value === 'StaticText' && isAnnounced(node))
       .map(({ name }) => name?.value)
   }
+  const looked = Promise.withResolvers<void>()
   model.setScript([
     [{ text: 'I look ' }, { delay: 300 }, { text: 'first.' }, { tool: 'LS' }],
-    [{ text: 'There is **one** ' }, { delay: 300 }, { text: 'file.' }],
+    [{ until: looked.promise }, { text: 'There is **one** ' }, { delay: 300 }, { text: 'file.' }],
   ])
   await send('Look')
   const heard = new Set<string>()
-  while (!heard.has('There is one file.')) for (const text of await readAnnounced()) heard.add(text)
+  while (!heard.has('There is one file.')) {
+    for (const text of await readAnnounced()) heard.add(text)
+    if (heard.has('I look first.')) looked.resolve()
+  }
   const pieces = [...heard].filter((text) => /look|There/.test(text))
   expect(pieces).toEqual(['I look first.', 'There is one file.'])
 })

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'
 import { type Application, startApplication } from './application.ts'
-import { openWindow, startBrowser } from './browser.ts'
+import { openWindow, sendMessage, startBrowser } from './browser.ts'
 
 export interface AgentWindow {
   app: Application
@@ -33,11 +33,7 @@ export async function openAgentWindow(moreSettings?: object): Promise<AgentWindo
     browser,
     page,
     folder,
-    async send(text) {
-      // Panels beside the conversation have fields of their own.
-      await page.getByRole('main').getByRole('textbox').last().fill(text)
-      await page.keyboard.press('Enter')
-    },
+    send: (text) => sendMessage(page, text),
     async close() {
       await browser.close()
       await Promise.all([model.close(), app.close()])

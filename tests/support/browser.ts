@@ -1,5 +1,6 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { findBrowser } from '#main/desktop/browser/find-browser.ts'
+import { COMPOSER_FIELD } from '#renderer/components/chat/composer/composer-field.ts'
 
 export function startBrowser(): Promise<Browser> {
   return chromium.launch({ executablePath: findBrowser() })
@@ -15,4 +16,15 @@ export async function openWindow(browser: Browser, address: string): Promise<Pag
   })
   await page.goto(address)
   return page
+}
+
+/** Where a message is written. Other fields of the window may be there before it. */
+export const composerOf = (page: Page) => page.locator(`textarea[name=${COMPOSER_FIELD}]`)
+
+/** Sends a message as a user does, who sees that it has left the field before writing the next one. */
+export async function sendMessage(page: Page, text: string): Promise<void> {
+  const field = composerOf(page)
+  await field.fill(text)
+  await field.press('Enter')
+  await field.and(page.locator(':placeholder-shown')).waitFor()
 }

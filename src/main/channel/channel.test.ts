@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { WebSocketServer } from 'ws'
 import { type ChannelClient, type ChannelStatus, createChannelClient } from '#shared/channel/client.ts'
 import { connect } from '#tests/support/application.ts'
+import { SOON } from '#tests/support/soon.ts'
 import { type Channel, createChannel } from './channel.ts'
 import { type PageServer, startPageServer } from './server.ts'
 
@@ -83,14 +84,14 @@ test('a request that is cancelled, or whose page leaves, stops at the host', asy
   const abort = new AbortController()
   const cancelled = page.invoke('PromptLibrary.loadPrompt', { name: 'cancelled' }, abort.signal)
   const left = page.invoke('PromptLibrary.loadPrompt', { name: 'left' })
-  await vi.waitFor(() => expect(started.size).toBe(2))
+  await vi.waitFor(() => expect(started.size).toBe(2), SOON)
   abort.abort()
   await expect(cancelled).rejects.toMatchObject({ name: 'AbortError' })
-  await vi.waitFor(() => expect(stopped).toEqual(['cancelled']))
+  await vi.waitFor(() => expect(stopped).toEqual(['cancelled']), SOON)
   await expect(page.invoke('AppInfo.ping', undefined, abort.signal)).rejects.toThrow('cancelled')
   page.close()
   await expect(left).rejects.toMatchObject({ code: 'CONNECTION_LOST' })
-  await vi.waitFor(() => expect(stopped).toEqual(['cancelled', 'left']))
+  await vi.waitFor(() => expect(stopped).toEqual(['cancelled', 'left']), SOON)
 })
 
 test('events that occur while the page reloads reach it afterwards, once and in order', async () => {
@@ -170,7 +171,7 @@ test('whoever listens in place of the host learns nothing but a random number', 
   const page = createChannelClient({ open: () => new WebSocket(`ws://127.0.0.1:${port}`), getKey: () => key })
   clients.push(page)
   page.send('SecretStore.set', { owner: 'provider', field: 'apiKey', value: 'secret' })
-  await vi.waitFor(() => expect(heard.length).toBeGreaterThan(2))
+  await vi.waitFor(() => expect(heard.length).toBeGreaterThan(2), SOON)
   for (const words of heard) expect(JSON.parse(words)).toEqual({ nonce: expect.stringMatching(/^.{32}$/) })
   impostor.close()
 })

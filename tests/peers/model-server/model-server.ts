@@ -147,6 +147,7 @@ async function answer(
     } else if ('error' in step) await write(speaker.error(step.error))
     else if ('raw' in step) await write([step.raw])
     else if ('delay' in step) await setTimeout(step.delay)
+    else if ('until' in step) await step.until
     else if ('wait' in step) return
   }
   // A script in its own words ends in its own words.
@@ -154,9 +155,12 @@ async function answer(
   if (!response.destroyed) response.end()
 }
 
-/** An answer in one piece comes after all delays of its script. */
+/** An answer in one piece comes after all that its script waits for. */
 async function waitBefore(steps: Step[]): Promise<void> {
-  for (const step of steps) if ('delay' in step) await setTimeout(step.delay)
+  for (const step of steps) {
+    if ('delay' in step) await setTimeout(step.delay)
+    else if ('until' in step) await step.until
+  }
 }
 
 function createWriter(

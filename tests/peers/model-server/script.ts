@@ -15,6 +15,8 @@ export type Step =
   /** Sent as it stands, for what no orderly server says. */
   | { raw: string }
   | { delay: number }
+  /** Goes on when the test does. */
+  | { until: Promise<unknown> }
   | { wait: 'forever' }
   /** Refuses the request. An object as the body goes out as JSON. */
   | { status: number; body?: unknown }

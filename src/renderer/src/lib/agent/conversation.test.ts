@@ -131,7 +131,12 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
 
 test('what the user writes meanwhile comes next, before anything that the model still had in mind', async () => {
   const id = open()
-  page.model.setScript([[{ delay: 200 }, { tool: 'Look' }], [{ text: 'Other things' }], [{ text: 'Last' }]])
+  const written = Promise.withResolvers<void>()
+  page.model.setScript([
+    [{ until: written.promise }, { tool: 'Look' }],
+    [{ text: 'Other things' }],
+    [{ text: 'Last' }],
+  ])
   const changes = vi.fn()
   const unsubscribe = parts.subscribePendingSessionMessages(changes)
   await send('Go')
@@ -142,6 +147,7 @@ test('what the user writes meanwhile comes next, before anything that the model 
   expect(parts.getPendingSessionMessages(id).map(({ text }) => text)).toEqual(['Do this', 'Then this'])
   expect(changes).toHaveBeenCalledTimes(5)
   unsubscribe()
+  written.resolve()
 
   await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Last'), SOON)
   expect(transcript(id)).toEqual([
@@ -314,11 +320,13 @@ test('the user has a conversation summed up, and what he writes meanwhile waits'
   await manualCompressContext()
   expect(transcript(id)).toHaveLength(7)
 
-  page.model.setScript([[{ delay: 200 }, { text: 'One to three.' }], [{ text: 'Eight' }]])
+  const written = Promise.withResolvers<void>()
+  page.model.setScript([[{ until: written.promise }, { text: 'One to three.' }], [{ text: 'Eight' }]])
   replaceSessionMessages(id, messages)
   const compressed = manualCompressContext('numbers')
   await vi.waitUntil(() => parts.hasActiveSessionRun(id), SOON)
   await send('And then?')
+  written.resolve()
   await compressed
   await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Eight'), SOON)
   expect(transcript(id)).toEqual([

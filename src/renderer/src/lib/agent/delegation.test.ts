@@ -109,11 +109,14 @@ test('a team of four shares one board, two at a time, and its lead hears of it b
   const names = ['ann', 'bob', 'cem', 'dee']
   let atWork = 0
   let most = 0
+  const two = Promise.withResolvers<void>()
   const work = (request: ReceivedRequest): Step[] => {
     const task = /\*\*ID:\*\* (\S+)/.exec(readConversation(request).system)?.[1]
     most = Math.max(most, ++atWork)
+    if (atWork === 2) two.resolve()
     const report = `Report of ${actorOf(request)}`
     return [
+      { until: two.promise },
       { delay: 100 },
       { text: () => `Done, and ${--atWork} others work. ` },
       call('TaskUpdate', { taskId: task, status: 'completed', report }),
@@ -223,10 +226,11 @@ test('a teammate goes on when the turn of its lead ends, and a lead that is left
 
 test('a stop counts for a report that still waits for the sign-in', async () => {
   const renewal = Promise.withResolvers<ServerResponse>()
+  const expired = Promise.withResolvers<void>()
   const service = await listen(createServer((_request, response) => renewal.resolve(response)))
   play({
     lead: [[call('TeamCreate', { team_name: 'late', description: 'One' }), spawn('gil')]],
-    gil: [[{ delay: 300 }, { text: 'Done.' }]],
+    gil: [[{ until: expired.promise }, { text: 'Done.' }]],
   })
   parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
   const lead = open()
@@ -238,6 +242,7 @@ test('a stop counts for a report that still waits for the sign-in', async () => 
   const oauth = { accessToken: 'old', refreshToken: 'once', expiresAt: 1 }
   const oauthConfig = { authorizeUrl: service.address, tokenUrl: service.address, clientId: 'us' }
   updateProvider('ours', { authMode: 'oauth', oauth, oauthConfig })
+  expired.resolve()
   const response = await renewal.promise
   parts.abortSession(lead)
   const count = page.model.requests.length

@@ -13,6 +13,7 @@ beforeAll(async () => {
   titles = await import('./session-title.ts')
   chat = (await import('../../stores/chat-store.ts')).useChatStore
   const { useProviderStore } = await import('../../stores/provider-store.ts')
+  await vi.waitUntil(() => useProviderStore.persist.hasHydrated(), SOON)
   const connection = { type: 'openai-chat' as const, apiKey: 'key', baseUrl: `${page.model.address}/v1` }
   const provider = { id: 'ours', name: 'Ours', enabled: true, createdAt: 0, models: [] }
   useProviderStore.setState({
