@@ -46,6 +46,8 @@ try {
 } finally {
   await Promise.all([browser.close(), model.close(), app.close()])
 }
+// The page's modules would go on trying to save what they hold.
+process.exit()
 
 function report(what: string, value: number, goal: number, unit: string) {
   const mark = value <= goal ? ' ' : '!'
@@ -122,6 +124,8 @@ async function fillLongSession(app: Application) {
 
 async function send(page: Page, text: string) {
   await page.getByRole('textbox').fill(text)
+  // A hand needs longer than this from the last letter to Enter.
+  await sleep(50)
   await page.keyboard.press('Enter')
 }
 
@@ -168,7 +172,8 @@ async function measurePieces(page: Page): Promise<number> {
           const last = document.querySelector('ol > li:last-child')?.textContent ?? ''
           while (last.includes(`<${times.length}>`)) times.push(performance.timeOrigin + performance.now())
           if (times.length === 20) resolve(times)
-          else requestAnimationFrame(look)
+          // Behind the frame: the text may come into the page with it.
+          else requestAnimationFrame(() => setTimeout(look))
         }
         look()
       }),

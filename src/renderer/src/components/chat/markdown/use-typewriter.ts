@@ -1,7 +1,8 @@
 /**
  * Shows a growing text at an even pace, though it arrives in bursts: fast while much is waiting, slower near its end.
  */
-import { useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 
 const STEP_MS = 33
 const SMALLEST_STEP = 3
@@ -18,30 +19,36 @@ export function nextLength(shown: number, full: number): number {
 export function useTypewriter(text: string, isStreaming: boolean): string {
   // What has arrived before the text is first drawn shows at once.
   const [shown, setShown] = useState(text.length)
-  const full = useRef(text.length)
-  const revealed = useRef(text.length)
+  const reveal = useRef({ full: text.length, shown: text.length, steppedAt: 0 })
 
-  useEffect(() => {
-    full.current = text.length
-  }, [text])
+  const step = useCallback((now: number) => {
+    const { full, shown, steppedAt } = reveal.current
+    // Only what shows counts as a step, so that a text after a pause need not wait.
+    if (now - steppedAt < STEP_MS || shown >= full) return
+    reveal.current = { full, shown: nextLength(shown, full), steppedAt: now }
+    setShown(reveal.current.shown)
+  }, [])
+
+  // Before the paint: waiting for the next frame would show each piece a frame or two later.
+  useLayoutEffect(() => {
+    reveal.current.full = text.length
+    // Counted from the beginning of the frame, as the others are.
+    if (isStreaming) step(Number(document.timeline.currentTime))
+  }, [text, isStreaming, step])
 
   useEffect(() => {
     if (!isStreaming) {
-      revealed.current = full.current
-      setShown(full.current)
+      reveal.current.shown = reveal.current.full
+      setShown(reveal.current.full)
       return
     }
-    let lastStep = 0
-    let frame = requestAnimationFrame(function step(now) {
-      frame = requestAnimationFrame(step)
-      // Only what shows counts as a step, so that a text after a pause need not wait.
-      if (now - lastStep < STEP_MS || revealed.current >= full.current) return
-      lastStep = now
-      revealed.current = nextLength(revealed.current, full.current)
-      setShown(revealed.current)
+    let frame = requestAnimationFrame(function go(now) {
+      frame = requestAnimationFrame(go)
+      // In this frame, not after it.
+      flushSync(() => step(now))
     })
     return () => cancelAnimationFrame(frame)
-  }, [isStreaming])
+  }, [isStreaming, step])
 
   if (!isStreaming || shown >= text.length) return text
   return text.slice(0, isWithinCharacter(text, shown) ? shown - 1 : shown)
