@@ -39,7 +39,12 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
   const [edges, setEdges] = useState(() => placeColumns(grid))
   if (edges.length !== grid.columnCount + 1) setEdges(placeColumns(grid))
   const { look, reveal, countPageRows, rows, columns } = useCellsInSight(area, grid.rowCount, edges)
-  const drawn = edited && !rows.includes(edited.row) ? [...rows, edited.row] : rows
+  /** A row that leaves at one edge comes back at the other with new texts, in the same place of the document. */
+  const placeOf = (row: number) => row % rows.length
+  const drawn = rows
+    .filter((row) => row !== edited?.row)
+    .sort((one, other) => placeOf(one) - placeOf(other))
+    .concat(edited?.row ?? [])
 
   const { rowCount, columnCount } = grid
   const deleteRow = changes?.deleteRow
@@ -147,11 +152,12 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
             })}
           </tr>
         </thead>
-        <tbody>
+        {/* To screen readers the rows stand in their order. */}
+        <tbody aria-owns={rows.map((row) => `${id}-${row}`).join(' ')}>
           {drawn.map((row) => (
             <SheetRow
-              // A row that leaves at one edge comes back at the other with new texts, which is far less work.
-              key={edited?.row === row ? 'edited' : row % rows.length}
+              key={edited?.row === row ? 'edited' : placeOf(row)}
+              id={`${id}-${row}`}
               grid={grid}
               row={row}
               columns={columns}

@@ -15,6 +15,7 @@ export interface SheetChanges {
 }
 
 interface SheetRowProps {
+  id: string
   grid: Grid
   row: number
   columns: number[]
@@ -31,14 +32,20 @@ interface SheetRowProps {
 }
 
 export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
-  const { grid, row, columns, edges, search, edited, current, changes, deleteLabel } = props
+  const { id, grid, row, columns, edges, search, edited, current, changes, deleteLabel } = props
   const deleteRow = changes?.deleteRow
   // What is being typed stays, however far the user scrolls meanwhile.
   const drawn = !edited || columns.includes(edited.column) ? columns : [...columns, edited.column]
   const markCurrent = (column: number) =>
     column === current?.column ? { id: current.id, 'data-current': true } : undefined
   return (
-    <tr aria-rowindex={row + 2} className="sheet-row" style={{ top: (row + 1) * ROW_HEIGHT }} data-row={row}>
+    <tr
+      id={id}
+      aria-rowindex={row + 2}
+      className="sheet-row"
+      style={{ top: (row + 1) * ROW_HEIGHT }}
+      data-row={row}
+    >
       <th scope="row" aria-colindex={1} className="sheet-number">
         {row + 1}
       </th>

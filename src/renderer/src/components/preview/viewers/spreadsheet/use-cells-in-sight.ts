@@ -25,9 +25,12 @@ export function useCellsInSight(area: RefObject<HTMLElement | null>, rowCount: n
     const { scrollTop, scrollLeft, clientHeight, clientWidth } = element
     // In steps of several rows, so that most scrolling draws nothing new.
     const top = Math.floor(scrollTop / ROW_HEIGHT / 4) * 4
+    const drawn = Math.ceil(clientHeight / ROW_HEIGHT) + 2 * MORE_ROWS
+    // As many at both ends of the sheet as between them: each then keeps its element.
+    const firstRow = Math.max(0, Math.min(top - MORE_ROWS, rowCount - drawn))
     const next = {
-      firstRow: Math.max(0, top - MORE_ROWS),
-      lastRow: Math.min(rowCount - 1, top + Math.ceil(clientHeight / ROW_HEIGHT) + MORE_ROWS),
+      firstRow,
+      lastRow: Math.min(rowCount, firstRow + drawn) - 1,
       firstColumn: Math.max(0, findColumn(edges, scrollLeft) - 1),
       lastColumn: Math.min(edges.length - 2, findColumn(edges, scrollLeft + clientWidth) + 1),
     }
