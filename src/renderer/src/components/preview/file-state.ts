@@ -1,9 +1,10 @@
 /** How a file that is shown, and perhaps edited, goes on when something happens to it on either side. */
+import { type FileText, isSameText } from './file-text.ts'
 import type { ChangedBytes } from './viewer-props.ts'
 
 export interface FileState {
   /** What is shown: the file's text, or what the user has made of it. */
-  text: string
+  text: FileText
   /** What the disk held when it was last heard of; undefined until the file has been read. */
   saved?: string | undefined
   isModified: boolean
@@ -23,11 +24,11 @@ export type FileEvent =
   /** `isWanted`: the user has asked for what is on disk, in place of their own edits. */
   | { type: 'read'; text: string; isReadOnly: boolean; isWanted: boolean }
   | { type: 'bytesRead'; hasChanged: boolean; isWanted: boolean }
-  | { type: 'edited'; text: string }
+  | { type: 'edited'; text: FileText }
   | { type: 'bytesEdited'; changed: ChangedBytes }
   | { type: 'discarded' }
   /** What was written, which may be older by now than what is shown. */
-  | { type: 'saved'; text: string; changedBytes: ChangedBytes | undefined }
+  | { type: 'saved'; text: FileText; changedBytes: ChangedBytes | undefined }
 
 export const UNREAD: FileState = {
   text: '',
@@ -49,7 +50,8 @@ export function nextFileState(file: FileState, event: FileEvent): FileState {
     case 'read': {
       const { text, isReadOnly } = event
       const read = { ...file, isReading: false, error: undefined, saved: text, isReadOnly }
-      if (!file.isModified || event.isWanted || text === file.text) return { ...read, ...AS_ON_DISK, text }
+      if (!file.isModified || event.isWanted || isSameText(text, file.text))
+        return { ...read, ...AS_ON_DISK, text }
       // What the user types is theirs, whoever else writes.
       return { ...read, isChangedOutside: file.isChangedOutside || text !== file.saved }
     }
@@ -70,7 +72,7 @@ export function nextFileState(file: FileState, event: FileEvent): FileState {
       const changedBytes = isModified ? file.changedBytes : undefined
       return {
         ...file,
-        saved: event.text,
+        saved: String(event.text),
         isModified,
         changedBytes,
         isChangedOutside: false,

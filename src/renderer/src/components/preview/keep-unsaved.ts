@@ -4,6 +4,7 @@
  */
 import { answerOf, openPageDatabase } from '../../lib/page-database.ts'
 import { UNREAD } from './file-state.ts'
+import type { FileText } from './file-text.ts'
 import { type OpenFile, useOpenFiles } from './open-files.ts'
 
 const STORE = 'texts'
@@ -11,14 +12,16 @@ const PAUSE_MS = 500
 /** Longer ones take the page a moment to hand over, and wait until it goes. */
 const LONGEST_WHILE_TYPING = 1_000_000
 
-type Unsaved = Pick<OpenFile, 'filePath' | 'sshConnectionId' | 'text' | 'saved'>
+interface Unsaved extends Pick<OpenFile, 'filePath' | 'sshConnectionId' | 'saved'> {
+  text: string
+}
 
 /** A start step. */
 export function keepUnsaved(): () => void {
   let database: IDBDatabase | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
   let isOver = false
-  const stored = new Map<string, string>()
+  const stored = new Map<string, FileText>()
 
   const write = (longest: number) => {
     clearTimeout(timer)
@@ -69,7 +72,7 @@ export function keepUnsaved(): () => void {
 
 /** Brings `stored`, the texts by file as they are in the database, up to date. */
 function findChanges(
-  stored: Map<string, string>,
+  stored: Map<string, FileText>,
   longest: number,
 ): [key: string, unsaved: Unsaved | undefined][] {
   const changes: [string, Unsaved | undefined][] = []
@@ -84,7 +87,7 @@ function findChanges(
   )) {
     if (!isModified || readsBytes || text.length > longest || stored.get(key) === text) continue
     stored.set(key, text)
-    changes.push([key, { filePath, sshConnectionId, text, saved }])
+    changes.push([key, { filePath, sshConnectionId, text: String(text), saved }])
   }
   return changes
 }

@@ -46,7 +46,11 @@ async function write(name: FileName): Promise<Done | Failed> {
     await rememberWritten(name, data)
     written = await sessionFiles(name)('writeFileBinary', { path, data })
   } else {
-    written = await sessionFiles(name)('writeFile', { path, content: text, replaces: await hashText(saved) })
+    written = await sessionFiles(name)('writeFile', {
+      path,
+      content: String(text),
+      replaces: await hashText(saved),
+    })
   }
   if (written.error === undefined) happen(name, { type: 'saved', text, changedBytes })
   return written

@@ -1,4 +1,5 @@
 import type { ViewMode } from '../../stores/ui/preview.ts'
+import type { FileText } from './file-text.ts'
 
 /** One viewer lives as long as its file is shown; another file gets a new one. */
 export interface ViewerProps {
@@ -6,9 +7,9 @@ export interface ViewerProps {
   filePath: string
   sshConnectionId?: string | undefined
   /** The file's text as the user left it; empty for a viewer that reads the bytes by itself. */
-  content: string
+  content: FileText
   /** Takes the whole new text after each edit. Without it the text must not be changed. */
-  onContentChange?: ((text: string) => void) | undefined
+  onContentChange?: ((text: FileText) => void) | undefined
   viewMode: ViewMode
   /** Grows whenever the file has changed on disk or was to be read again: for viewers of bytes. */
   version: number

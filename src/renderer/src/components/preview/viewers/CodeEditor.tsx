@@ -15,16 +15,25 @@ import {
 import { useEffect, useRef } from 'react'
 import { texts } from '../../../locales/texts.ts'
 import { shortName } from '../file-name.ts'
+import { type FileText, isSameText } from '../file-text.ts'
 import type { ViewerProps } from '../viewer-props.ts'
 import { codeTheme } from './code-theme.ts'
-import { keepLineEnds, withoutMark } from './line-ends.ts'
+import { followEdits, withoutMark } from './line-ends.ts'
+
+interface OpenEditor {
+  view: EditorView
+  text: FileText
+  /** From the first edit of a text that was put in. */
+  follow?: ReturnType<typeof followEdits> | undefined
+  access: Compartment
+}
 
 /** Marks what the disk has changed: it is no edit, and goes back to nobody. */
 const fromOutside = Annotation.define<boolean>()
 
 export function CodeEditor({ filePath, content, onContentChange }: ViewerProps) {
   const place = useRef<HTMLDivElement>(null)
-  const editor = useRef<{ view: EditorView; text: string; access: Compartment }>(undefined)
+  const editor = useRef<OpenEditor>(undefined)
   const latest = useRef(onContentChange)
   latest.current = onContentChange
   const isReadOnly = !onContentChange
@@ -36,7 +45,7 @@ export function CodeEditor({ filePath, content, onContentChange }: ViewerProps) 
     const view = new EditorView({
       parent: place.current,
       state: EditorState.create({
-        doc: withoutMark(content),
+        doc: withoutMark(String(content)),
         extensions: [
           ...EXTENSIONS,
           language.of([]),
@@ -48,7 +57,8 @@ export function CodeEditor({ filePath, content, onContentChange }: ViewerProps) 
           EditorView.updateListener.of(({ docChanged, transactions, state }) => {
             const { current } = editor
             if (!current || !docChanged || transactions.some((step) => step.annotation(fromOutside))) return
-            current.text = keepLineEnds(current.text, state.doc.toString())
+            current.follow ??= followEdits(String(current.text))
+            current.text = current.follow(state.doc)
             latest.current?.(current.text)
           }),
         ],
@@ -67,11 +77,12 @@ export function CodeEditor({ filePath, content, onContentChange }: ViewerProps) 
 
   useEffect(() => {
     const { current } = editor
-    if (!current || current.text === content) return
+    if (!current || isSameText(current.text, content)) return
     current.text = content
+    current.follow = undefined
     const changes = findChange(
       current.view.state.doc.toString(),
-      withoutMark(content).replace(/\r\n?/g, '\n'),
+      withoutMark(String(content)).replace(/\r\n?/g, '\n'),
     )
     current.view.dispatch({ changes, annotations: fromOutside.of(true) })
   }, [content])

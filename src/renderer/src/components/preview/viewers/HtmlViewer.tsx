@@ -13,6 +13,7 @@ export function HtmlViewer(props: ViewerProps) {
 }
 
 function PageFrame({ filePath, sshConnectionId, content }: ViewerProps) {
+  const text = String(content)
   const { t } = useTranslation('layout')
   const folder = useChatStore((state) => state.getActiveSession()?.workingFolder)
   const [opened, setOpened] = useState<{ address?: string; error?: string }>({})
@@ -20,7 +21,7 @@ function PageFrame({ filePath, sshConnectionId, content }: ViewerProps) {
     let close: (() => void) | undefined
     let isOver = false
     // What lies beside a remote page cannot be had from here, and must not be taken from this machine.
-    const request = sshConnectionId ? { text: content } : { path: filePath, folder, text: content }
+    const request = sshConnectionId ? { text } : { path: filePath, folder, text }
     void orFailed(() => openPreviewAddress(request)).then((answer) => {
       if (answer.error !== undefined) return isOver || setOpened(answer)
       if (isOver) return answer.close()
@@ -31,7 +32,7 @@ function PageFrame({ filePath, sshConnectionId, content }: ViewerProps) {
       isOver = true
       close?.()
     }
-  }, [filePath, sshConnectionId, folder, content])
+  }, [filePath, sshConnectionId, folder, text])
   if (opened.error) return <ErrorState title={t('preview.readFailed')} description={opened.error} />
   if (!opened.address) return null
   return (

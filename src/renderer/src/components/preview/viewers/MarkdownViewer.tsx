@@ -14,7 +14,7 @@ export function MarkdownViewer(props: ViewerProps) {
     <MarkdownFile value={props}>
       <MarkdownParts value={PARTS}>
         <div className="preview-document">
-          <MarkdownContent text={props.content} />
+          <MarkdownContent text={String(props.content)} />
         </div>
       </MarkdownParts>
     </MarkdownFile>

@@ -1,10 +1,25 @@
-/**
- * The editor knows line feeds only, and no byte-order mark. What it gives back gets the ends that the lines had:
- * lines that were there keep theirs, new ones take that of the first line.
- */
+/** The editor knows line feeds only, and no byte-order mark. What it gives back gets both as the file had them. */
+import type { Text } from '@codemirror/state'
+import { type FileText, laterText } from '../file-text.ts'
+
+/** Takes the edited states of this text, one after the other. */
+export function followEdits(text: string): (edited: Text) => FileText {
+  const mark = text.startsWith(MARK) ? MARK : ''
+  const [end = '\n'] = /\r\n?|\n/.exec(text) ?? []
+  const isMixed = text.split(end).some((line) => /[\r\n]/.test(line))
+  if (!isMixed) {
+    return (edited) => laterText(edited.length, () => mark + edited.sliceString(0, edited.length, end))
+  }
+  let latest = text
+  return (edited) => {
+    latest = keepLineEnds(latest, edited.toString())
+    return latest
+  }
+}
+
+/** Lines that were there keep their ends, new ones take that of the first line. */
 export function keepLineEnds(before: string, edited: string): string {
   const mark = before.startsWith(MARK) ? MARK : ''
-  if (!before.includes('\r')) return mark + edited
   const old = before.slice(mark.length).split(/(\r\n?|\n)/)
   const lines = edited.split('\n')
   const oldCount = (old.length + 1) / 2

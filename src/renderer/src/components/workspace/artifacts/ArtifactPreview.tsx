@@ -48,7 +48,7 @@ function Content(name: FileName) {
   if (readsBytes) return <NoPreview />
   if (file?.saved === undefined) return <p className="artifact-note">{t('artifacts.loading')}</p>
   if (file.isReadOnly) return <NoPreview />
-  const { text } = file
+  const text = String(file.text)
   return <pre>{text.length > LONGEST_SHOWN ? `${text.slice(0, LONGEST_SHOWN)}…` : text || ' '}</pre>
 }
 

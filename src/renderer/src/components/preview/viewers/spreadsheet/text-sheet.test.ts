@@ -56,18 +56,18 @@ test.each([
   ['the only row stays', 'a\n', [remove(0)], 'a\n'],
 ])('%s', (_name, text, steps, changed) => {
   const sheet = steps.reduce((sheet, step) => step(sheet), openTextSheet(text))
-  expect(sheet.text).toBe(changed)
+  expect(String(sheet.text)).toBe(changed)
   let undone = sheet
   while (undone.index) undone = undo(undone)
-  expect(undone.text).toBe(text)
+  expect(String(undone.text)).toBe(text)
   let redone = undone
   while (redone.index < redone.changes.length) redone = redo(redone)
-  expect(redone.text).toBe(changed)
+  expect(String(redone.text)).toBe(changed)
 })
 
 test('a change after an undo takes the place of what was undone', () => {
   const sheet = set(0, 0, 'c')(undo(set(0, 0, 'b')(openTextSheet('a'))))
-  expect([sheet.text, redo(sheet).text, undo(undo(sheet)).text]).toEqual(['c', 'c', 'a'])
+  expect([sheet, redo(sheet), undo(undo(sheet))].map(({ text }) => String(text))).toEqual(['c', 'c', 'a'])
 })
 
 test('an empty new row stays in the table until the file is read again', () => {

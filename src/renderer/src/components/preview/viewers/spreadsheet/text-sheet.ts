@@ -2,6 +2,7 @@
  * A delimited text that is being edited, with its history. The history holds the rows that a change has touched, not
  * whole texts: a hundred changes to a file of 30 MB would take 3 GB.
  */
+import { type FileText, laterText } from '../../file-text.ts'
 import {
   appendRow,
   blankLinesBehind,
@@ -10,6 +11,7 @@ import {
   readFields,
   setField,
   type TextRow,
+  toCSV,
   writingStyle,
 } from './delimited-text.ts'
 import type { Grid } from './grid.ts'
@@ -23,7 +25,7 @@ interface Change {
 }
 
 export interface TextSheet {
-  text: string
+  text: FileText
   grid: Grid
   content: DelimitedText
   changes: Change[]
@@ -40,7 +42,8 @@ export function setCell(sheet: TextSheet, row: number, column: number, value: st
   const before = sheet.content.rows[row]
   if (!before) return sheet
   const { separator } = writingStyle(sheet.content, isTabbed)
-  return record(sheet, { row, before: [before], after: [setField(before, column, value, separator)] })
+  const after = setField(before, column, value, separator)
+  return after === before ? sheet : record(sheet, { row, before: [before], after: [after] })
 }
 
 export function addRow(sheet: TextSheet, isTabbed: boolean): TextSheet {
@@ -91,15 +94,10 @@ function record(sheet: TextSheet, change: Change): TextSheet {
 function apply(sheet: TextSheet, { row, before, after, heads }: Change): TextSheet {
   const { head, rows } = sheet.content
   const content = { head: heads?.after ?? head, rows: rows.toSpliced(row, before.length, ...after) }
-  // Joining a hundred thousand rows takes longer than the user waits for a letter.
-  let start = head.length
-  for (let index = 0; index < row; index++) start += rows[index]?.text.length ?? 0
-  const end = start + lengthOf(before)
-  const text = content.head + sheet.text.slice(head.length, start) + textOf(after) + sheet.text.slice(end)
-  return { ...sheet, content, text, grid: gridOf(content) }
+  const length = sheet.text.length + content.head.length - head.length + lengthOf(after) - lengthOf(before)
+  return { ...sheet, content, text: laterText(length, () => toCSV(content)), grid: gridOf(content) }
 }
 
-const textOf = (rows: TextRow[]) => rows.map(({ text }) => text).join('')
 const lengthOf = (rows: TextRow[]) => rows.reduce((length, { text }) => length + text.length, 0)
 
 /** Rows are taken apart when they are drawn: that is far less work than all of them, and far less memory. */

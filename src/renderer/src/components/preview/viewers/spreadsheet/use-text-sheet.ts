@@ -1,14 +1,15 @@
 import { useMemo, useReducer, useRef, useState } from 'react'
+import { type FileText, isSameText } from '../../file-text.ts'
 import { addRow, deleteRow, openTextSheet, redo, setCell, type TextSheet, undo } from './text-sheet.ts'
 
 /** The panel gives each text back that it gets. Another one is from the disk, and begins a history of its own. */
 export function useTextSheet(
-  content: string,
+  content: FileText,
   isTabbed: boolean,
-  onContentChange: ((text: string) => void) | undefined,
+  onContentChange: ((text: FileText) => void) | undefined,
 ) {
-  const [held] = useState(() => ({ sheet: openTextSheet(content) }))
-  if (held.sheet.text !== content) held.sheet = openTextSheet(content)
+  const [held] = useState(() => ({ sheet: openTextSheet(String(content)) }))
+  if (!isSameText(held.sheet.text, content)) held.sheet = openTextSheet(String(content))
   // The history can grow without a change of the text.
   const [, redraw] = useReducer((count: number) => count + 1, 0)
   const report = useRef(onContentChange)
