@@ -1,10 +1,11 @@
 /** What the file dialog shows of a folder, and how a name is found or completed in it. */
 import type { DirEntry } from '#shared/services/file-operations.ts'
 import type { FileFilter } from '#shared/services/fs.ts'
+import { sortInSlices } from '../../lib/sort-in-slices.ts'
 
-export function sortEntries(entries: DirEntry[]): DirEntry[] {
-  const order = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
-  return entries.toSorted((a, b) =>
+/** Folders first. */
+export function sortEntries(entries: DirEntry[], order: Intl.Collator): Promise<DirEntry[]> {
+  return sortInSlices(entries, (a, b) =>
     a.type === b.type ? order.compare(a.name, b.name) : a.type === 'directory' ? -1 : 1,
   )
 }

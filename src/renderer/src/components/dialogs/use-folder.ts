@@ -14,10 +14,12 @@ export interface OpenFolder {
   code?: string
 }
 
+const BY_NUMBER = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
+
 export async function readFolder(path: string): Promise<OpenFolder> {
   try {
     const answer = await ipcClient.invoke('DialogService.listFolder', { path })
-    if (answer.error === undefined) return { path, entries: sortEntries(answer) }
+    if (answer.error === undefined) return { path, entries: await sortEntries(answer, BY_NUMBER) }
     return { path, entries: [], error: answer.error, code: answer.code }
   } catch (error) {
     return { path, entries: [], error: errorMessage(error) }

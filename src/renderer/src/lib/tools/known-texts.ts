@@ -12,8 +12,11 @@ const MOST_FILES = 2000
 
 /** In the form in which a write names the text that it replaces. */
 export async function hashText(text: string): Promise<string> {
-  const bytes = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
-  return Array.from(new Uint8Array(bytes), (byte) => byte.toString(16).padStart(2, '0')).join('')
+  // Room for any text, of which only what is written takes memory. "encode" would hold up the page for several copies.
+  const room = new Uint8Array(text.length * 3)
+  const { written } = new TextEncoder().encodeInto(text, room)
+  const hash = await crypto.subtle.digest('SHA-256', room.subarray(0, written))
+  return Array.from(new Uint8Array(hash), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
 export function getKnownHash(context: ToolContext, path: string): string | undefined {

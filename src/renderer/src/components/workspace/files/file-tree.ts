@@ -25,12 +25,6 @@ const IGNORED_DIRS = new Set(
 
 export const isIgnored = ({ name, type }: DirEntry) => type === 'directory' && IGNORED_DIRS.has(name)
 
-export function sortEntries(entries: DirEntry[]): DirEntry[] {
-  return entries.toSorted((a, b) =>
-    a.type === b.type ? a.name.localeCompare(b.name) : a.type === 'directory' ? -1 : 1,
-  )
-}
-
 /** Takes a listing in. The folders below begin closed, but for those that were opened since it was asked for. */
 export function putFolder(tree: FileTree, path: string, folder: Folder): FileTree {
   const old = tree.get(path)

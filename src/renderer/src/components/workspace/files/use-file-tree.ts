@@ -2,8 +2,9 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import { sessionFiles } from '../../../lib/ipc/session-files.ts'
+import { sortEntries } from '../../dialogs/folder-entries.ts'
 import { folderFailure } from '../../dialogs/folder-failure.ts'
-import { type FileTree, type Folder, putFolder, setOpen, sortEntries } from './file-tree.ts'
+import { type FileTree, type Folder, putFolder, setOpen } from './file-tree.ts'
 
 /** The folders that have been listed. Nothing watches them: each stays as it was until it is asked for again. */
 export function useFileTree(root: string) {
@@ -65,7 +66,7 @@ async function loadDir(path: string, wish: number): Promise<Folder> {
   )
   const failed = answer.error === undefined ? undefined : (answer as Failed)
   return {
-    entries: failed ? [] : sortEntries(answer as Exclude<typeof answer, Failed>),
+    entries: failed ? [] : await sortEntries(answer as Exclude<typeof answer, Failed>, new Intl.Collator()),
     failure: failed && folderFailure(failed),
     isOpen: true,
     wish,

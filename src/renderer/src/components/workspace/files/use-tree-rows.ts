@@ -2,13 +2,11 @@
  * Of the rows only those in sight are drawn: a folder of 50,000 files opens as fast as one of ten. The one that has the
  * keyboard is always among them, or scrolling would take the focus away, and with it a name that is being typed.
  */
-import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual'
 import { type FocusEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useRowsInSight } from '../../ui/rows-in-sight.ts'
 import type { TreeRow } from './file-tree.ts'
 
 const ROW = 28
-/** Of rows beyond the edge, so that scrolling shows no gap. */
-const OVERSCAN = 10
 
 export interface DrawnRow {
   row: TreeRow
@@ -24,14 +22,11 @@ export function useTreeRows(rows: TreeRow[]) {
   /** Where the keyboard enters. */
   const first = Math.max(focused, 0)
 
-  const virtualizer = useVirtualizer({
-    count: rows.length,
-    overscan: OVERSCAN,
-    getScrollElement: () => area.current,
-    estimateSize: () => ROW,
-    rangeExtractor: (range: Range) =>
-      [...new Set([...defaultRangeExtractor(range), ...(rows[first] ? [first] : [])])].sort((a, b) => a - b),
-  })
+  const { firstRow, lastRow } = useRowsInSight(area, rows.length, ROW)
+  const inSight = rows
+    .slice(firstRow, lastRow + 1)
+    .map((row, place): DrawnRow => ({ row, index: firstRow + place, top: (firstRow + place) * ROW }))
+  const entrance = rows[first] && { row: rows[first], index: first, top: first * ROW }
 
   const takeFocus = () => area.current?.querySelector<HTMLElement>(`[data-index="${first}"]`)?.focus()
   const isWanted = useRef(false)
@@ -46,11 +41,12 @@ export function useTreeRows(rows: TreeRow[]) {
   return {
     area,
     first,
-    height: virtualizer.getTotalSize(),
-    shown: virtualizer.getVirtualItems().flatMap(({ index, start }): DrawnRow[] => {
-      const row = rows[index]
-      return row ? [{ row, index, top: start }] : []
-    }),
+    height: rows.length * ROW,
+    shown: [
+      ...(entrance && first < firstRow ? [entrance] : []),
+      ...inSight,
+      ...(entrance && first > lastRow ? [entrance] : []),
+    ],
     rowsInSight: Math.floor((area.current?.clientHeight ?? 0) / ROW),
 
     /** As soon as there is one with this key. */

@@ -1,10 +1,9 @@
 import { type RefObject, useCallback, useLayoutEffect, useMemo, useState } from 'react'
+import { findRowsInSight } from '../../../ui/rows-in-sight.ts'
 
 export const ROW_HEIGHT = 28
 /** `--sheet-end` in the styles. */
 const BUTTON_WIDTH = 32
-/** Beyond the edge, so that scrolling shows no gap. */
-const MORE_ROWS = 6
 
 interface Sight {
   firstRow: number
@@ -13,24 +12,15 @@ interface Sight {
   lastColumn: number
 }
 
-/**
- * The rows and columns to draw. All rows are equally high, so their places are known by counting: a list of a million
- * measured ones would cost more than the sheet itself.
- */
+/** The rows and columns to draw. */
 export function useCellsInSight(area: RefObject<HTMLElement | null>, rowCount: number, edges: number[]) {
   const [sight, setSight] = useState<Sight>({ firstRow: 0, lastRow: -1, firstColumn: 0, lastColumn: -1 })
   const look = useCallback(() => {
     const element = area.current
     if (!element) return
-    const { scrollTop, scrollLeft, clientHeight, clientWidth } = element
-    // In steps of several rows, so that most scrolling draws nothing new.
-    const top = Math.floor(scrollTop / ROW_HEIGHT / 4) * 4
-    const drawn = Math.ceil(clientHeight / ROW_HEIGHT) + 2 * MORE_ROWS
-    // As many at both ends of the sheet as between them: each then keeps its element.
-    const firstRow = Math.max(0, Math.min(top - MORE_ROWS, rowCount - drawn))
+    const { scrollLeft, clientWidth } = element
     const next = {
-      firstRow,
-      lastRow: Math.min(rowCount, firstRow + drawn) - 1,
+      ...findRowsInSight(element, rowCount, ROW_HEIGHT),
       firstColumn: Math.max(0, findColumn(edges, scrollLeft) - 1),
       lastColumn: Math.min(edges.length - 2, findColumn(edges, scrollLeft + clientWidth) + 1),
     }
