@@ -1,12 +1,12 @@
 import type { OrFailed } from '../answers.ts'
-import type { DirEntry } from './file-operations.ts'
+import type { PackedFolder } from '../packed-folder.ts'
 import type { FileFilter } from './fs.ts'
 
 /** File dialogs are drawn by the page when the host asks for one. */
 export interface DialogService {
   answer(args: { id: string; path: string | null }): void
   /** What a link leads to decides whether it is shown as a folder. */
-  listFolder(args: { path: string }): OrFailed<DirEntry[]>
+  listFolder(args: { path: string }): OrFailed<PackedFolder>
 }
 
 export interface DialogEvents {

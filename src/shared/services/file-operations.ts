@@ -1,4 +1,5 @@
 import type { Done, Failed, OrFailed } from '../answers.ts'
+import type { PackedFolder } from '../packed-folder.ts'
 
 /**
  * What can be asked about the files of a session, on this machine or on another one: `Place` says which, where a
@@ -30,7 +31,7 @@ export interface FileOperations<Place = unknown> {
    */
   readDocument(args: Place & { path: string; asHtml?: boolean }): OrFailed<{ content: string; name: string }>
   /** A link is a file, or with `followsLinks` what it leads to. */
-  listDir(args: Place & { path: string; followsLinks?: boolean }): OrFailed<DirEntry[]>
+  listDir(args: Place & { path: string; followsLinks?: boolean }): OrFailed<PackedFolder>
   makeDir(args: Place & { path: string; isNew?: boolean }): Done | Failed
   /** Of a link only the link itself. */
   deletePath(args: Place & { path: string }): Done | Failed

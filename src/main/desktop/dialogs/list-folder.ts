@@ -1,9 +1,9 @@
 import type { OrFailed } from '#shared/answers.ts'
-import type { DirEntry } from '#shared/services/file-operations.ts'
+import type { PackedFolder } from '#shared/packed-folder.ts'
 import { listDir } from '../../ipc/fs/list-dir.ts'
 
 /** A folder as the file dialog shows it: a linked project folder is a folder to the user. */
-export async function listFolder({ path }: { path: string }): Promise<OrFailed<DirEntry[]>> {
+export async function listFolder({ path }: { path: string }): Promise<OrFailed<PackedFolder>> {
   try {
     return await listDir({ path, followsLinks: true })
   } catch (error) {

@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import JSZip from 'jszip'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { unpackFolder } from '#shared/packed-folder.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { SOON } from '#tests/support/soon.ts'
 import { grepFiles } from './search.ts'
@@ -234,7 +235,7 @@ describe('changing a folder', () => {
     const types = async (followsLinks: boolean) => {
       const entries = await app.invoke('FsService.listDir', { path: folder, followsLinks })
       if (entries.error !== undefined) throw new Error(entries.error)
-      return Object.fromEntries(entries.map(({ name, type }) => [name, type]))
+      return Object.fromEntries(unpackFolder(entries).map(({ name, type }) => [name, type]))
     }
     expect(await types(false)).toEqual({ real: 'directory', link: 'file' })
     expect(await types(true)).toEqual({ real: 'directory', link: 'directory' })

@@ -1,5 +1,7 @@
+import type { Dirent } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { type PackedFolder, packFolder } from '#shared/packed-folder.ts'
 import type { DirEntry } from '#shared/services/file-operations.ts'
 
 interface ListRequest {
@@ -7,21 +9,23 @@ interface ListRequest {
   followsLinks?: boolean
 }
 
-export async function listDir({ path, followsLinks }: ListRequest): Promise<DirEntry[]> {
+export async function listDir({ path, followsLinks }: ListRequest): Promise<PackedFolder> {
   const found = await readdir(path, { withFileTypes: true })
-  // Joined once: for a folder of 50,000 files that would take longer than reading it.
   const start = join(path, '-').slice(0, -1)
-  const entries = found.map((entry): DirEntry => {
-    const type = entry.isDirectory() ? 'directory' : 'file'
-    return { name: entry.name, type, path: start + entry.name }
-  })
-  const links = entries.filter((_, index) => followsLinks && found[index]?.isSymbolicLink())
-  await Promise.all(links.map(followLink))
-  return entries
+  const types = new Map<Dirent, DirEntry['type']>()
+  const links = found.filter((entry) => followsLinks && entry.isSymbolicLink())
+  await Promise.all(links.map(async (link) => types.set(link, await typeBehind(start + link.name))))
+  return packFolder(
+    start,
+    found.map((entry) => ({
+      name: entry.name,
+      type: types.get(entry) ?? (entry.isDirectory() ? 'directory' : 'file'),
+    })),
+  )
 }
 
-async function followLink(link: DirEntry): Promise<void> {
+async function typeBehind(link: string): Promise<DirEntry['type']> {
   // One that leads nowhere is still there to be seen.
-  const target = await stat(link.path).catch(() => null)
-  if (target?.isDirectory()) link.type = 'directory'
+  const target = await stat(link).catch(() => null)
+  return target?.isDirectory() ? 'directory' : 'file'
 }

@@ -1,5 +1,6 @@
 import { useCallback, useRef, useState } from 'react'
 import { errorMessage } from '#shared/error-message.ts'
+import { unpackFolder } from '#shared/packed-folder.ts'
 import type { DirEntry } from '#shared/services/file-operations.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
 import { sortEntries } from './folder-entries.ts'
@@ -19,7 +20,8 @@ const BY_NUMBER = new Intl.Collator(undefined, { numeric: true, sensitivity: 'ba
 export async function readFolder(path: string): Promise<OpenFolder> {
   try {
     const answer = await ipcClient.invoke('DialogService.listFolder', { path })
-    if (answer.error === undefined) return { path, entries: await sortEntries(answer, BY_NUMBER) }
+    if (answer.error === undefined)
+      return { path, entries: await sortEntries(unpackFolder(answer), BY_NUMBER) }
     return { path, entries: [], error: answer.error, code: answer.code }
   } catch (error) {
     return { path, entries: [], error: errorMessage(error) }

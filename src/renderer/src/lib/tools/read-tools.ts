@@ -1,4 +1,5 @@
 /** Reading a file or a folder of the session. */
+import { unpackFolder } from '#shared/packed-folder.ts'
 import type { ToolResultContent } from '../api/messages.ts'
 import { sessionFiles } from '../ipc/session-files.ts'
 import { checkLength, LONGEST_ANSWER } from './answer-length.ts'
@@ -88,7 +89,7 @@ export const lsHandler: ToolHandler = {
     const answer = await sessionFiles(context)('listDir', { path }, context.signal)
     if (answer.error !== undefined) throw new Error(answer.error)
     const isIgnored = createNameTest(input.ignore)
-    const entries = answer.filter(({ name }) => !isIgnored(name))
+    const entries = unpackFolder(answer).filter(({ name }) => !isIgnored(name))
     return checkLength(JSON.stringify(entries), 'Leave some out with ignore, or find files with Glob.')
   },
 

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
+import { unpackFolder } from '#shared/packed-folder.ts'
 import { sessionFiles } from '../../../lib/ipc/session-files.ts'
 import { sortEntries } from '../../dialogs/folder-entries.ts'
 import { folderFailure } from '../../dialogs/folder-failure.ts'
@@ -64,11 +65,6 @@ async function loadDir(path: string, wish: number): Promise<Folder> {
   const answer = await sessionFiles({})('listDir', { path, followsLinks: true }).catch(
     (error): Failed => ({ error: errorMessage(error) }),
   )
-  const failed = answer.error === undefined ? undefined : (answer as Failed)
-  return {
-    entries: failed ? [] : await sortEntries(answer as Exclude<typeof answer, Failed>, new Intl.Collator()),
-    failure: failed && folderFailure(failed),
-    isOpen: true,
-    wish,
-  }
+  if (answer.error !== undefined) return { entries: [], failure: folderFailure(answer), isOpen: true, wish }
+  return { entries: await sortEntries(unpackFolder(answer), new Intl.Collator()), isOpen: true, wish }
 }

@@ -1,0 +1,25 @@
+/**
+ * The entries of a folder on their way to the page: two texts, since 50,000 objects with a path each would hold up
+ * both sides for a quarter of a second.
+ */
+import type { DirEntry } from './services/file-operations.ts'
+
+export interface PackedFolder {
+  /** What stands before each name in its path. */
+  start: string
+  /** Each behind a letter for its type, and parted by what no name can hold. */
+  names: string
+}
+
+export const packFolder = (start: string, entries: Pick<DirEntry, 'name' | 'type'>[]): PackedFolder => ({
+  start,
+  names: entries.map(({ name, type }) => (type === 'directory' ? 'd' : 'f') + name).join('/'),
+})
+
+export function unpackFolder({ start, names }: PackedFolder): DirEntry[] {
+  if (!names) return []
+  return names.split('/').map((entry) => {
+    const name = entry.slice(1)
+    return { name, type: entry.startsWith('d') ? 'directory' : 'file', path: start + name }
+  })
+}
