@@ -1,6 +1,7 @@
 import type { Failed } from '#shared/answers.ts'
 import { sessionFiles } from '../../lib/ipc/session-files.ts'
 import { hashText } from '../../lib/tools/known-texts.ts'
+import { decodeText } from './decode-text.ts'
 import { fetchBytes } from './file-address.ts'
 import { type FileName, keyOf } from './file-name.ts'
 import type { FileEvent } from './file-state.ts'
@@ -42,18 +43,7 @@ async function readText(name: FileName, { isWanted = false }: Reading): Promise<
     return { type: 'read', text: read.content, isReadOnly: false, isWanted }
   }
   const file = await fetchBytes(name, LARGEST_TEXT)
-  return file.error === undefined ? { type: 'read', ...decode(file.bytes), isWanted } : file
-}
-
-/** What is no UTF-8 would be destroyed if it were saved as such. */
-function decode(bytes: ArrayBuffer): { text: string; isReadOnly: boolean } {
-  const read = (fatal: boolean) => new TextDecoder('utf-8', { fatal, ignoreBOM: true }).decode(bytes)
-  try {
-    const text = read(true)
-    return { text, isReadOnly: text.includes('\0') }
-  } catch {
-    return { text: read(false), isReadOnly: true }
-  }
+  return file.error === undefined ? { type: 'read', ...decodeText(file.bytes), isWanted } : file
 }
 
 /** The viewer reads them; here it only matters that they are there, and that they are others than before. */

@@ -15,7 +15,10 @@ export interface Relation {
 export type Archive = Awaited<ReturnType<typeof openArchive>>
 
 export async function openArchive(bytes: ArrayBuffer, mostContent = LARGEST_CONTENT) {
-  const zip = await JSZip.loadAsync(bytes)
+  const zip = await JSZip.loadAsync(bytes).catch((error) => {
+    // The package's own words are for developers.
+    throw new Error('This file is damaged, or it is no workbook.', { cause: error })
+  })
   // Counts what really comes out, since an archive may say anything about it.
   let room = mostContent
   const read = async (path: string): Promise<string> => {
