@@ -1,4 +1,5 @@
 import { once } from 'node:events'
+import { existsSync, readdirSync, readlinkSync } from 'node:fs'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -185,4 +186,19 @@ test('the page server answers its own files alone', async () => {
   for (const path of ['/../../etc/passwd', '/%2e%2e/%2e%2e/etc/passwd', '/missing.js', '/%']) {
     expect((await fetch(server.origin + path)).status, path).toBe(404)
   }
+})
+
+test('a page that hangs up in the middle of a file leaves it closed', async () => {
+  const path = join(directory, 'large.js')
+  await writeFile(path, Buffer.alloc(50_000_000))
+  const answer = await fetch(`${server.origin}/large.js`)
+  const isOpen = () =>
+    readdirSync('/proc/self/fd').some((id) => {
+      // One of them is the folder itself, which is closed by now.
+      const name = `/proc/self/fd/${id}`
+      return existsSync(name) && readlinkSync(name) === path
+    })
+  expect(isOpen()).toBe(true)
+  await answer.body?.cancel()
+  await expect.poll(isOpen, SOON).toBe(false)
 })

@@ -3,6 +3,7 @@ import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, normalize, sep } from 'node:path'
+import { pipeline } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { request as requestHttp } from '../http/node-http.ts'
 
@@ -62,9 +63,8 @@ async function serveFile(
     'X-Content-Type-Options': 'nosniff',
     'Referrer-Policy': 'no-referrer',
   })
-  createReadStream(file)
-    .on('error', () => response.destroy())
-    .pipe(response)
+  // A page that reloads hangs up in the middle, which is no failure.
+  pipeline(createReadStream(file), response, () => undefined)
 }
 
 function decodePath(url = '/'): string | undefined {

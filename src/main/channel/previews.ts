@@ -8,6 +8,7 @@ import { createReadStream } from 'node:fs'
 import { realpath, stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path'
+import { pipeline } from 'node:stream'
 import type { PreviewRequest } from '#shared/services/previews.ts'
 import { readRange } from './read-range.ts'
 
@@ -146,12 +147,8 @@ function sendFile(
     ...(range && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
   })
   if (!size) response.end()
-  else {
-    const file = createReadStream(path, { start, end }).on('error', () => response.destroy())
-    // A player that jumps ahead hangs up in the middle.
-    response.on('close', () => file.destroy())
-    file.pipe(response)
-  }
+  // A player that jumps ahead hangs up in the middle, which is no failure.
+  else pipeline(createReadStream(path, { start, end }), response, () => undefined)
 }
 
 function securityHeaders(

@@ -1,13 +1,24 @@
 import { execFileSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { readdirSync } from 'node:fs'
-import { link, mkdir, readFile, readlink, rename, stat, symlink, truncate, writeFile } from 'node:fs/promises'
+import {
+  appendFile,
+  link,
+  mkdir,
+  readFile,
+  readlink,
+  rename,
+  stat,
+  symlink,
+  truncate,
+  writeFile,
+} from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import JSZip from 'jszip'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { unpackFolder } from '#shared/packed-folder.ts'
-import { type Application, startApplication } from '#tests/support/application.ts'
+import { type Application, connect, startApplication } from '#tests/support/application.ts'
 import { SOON } from '#tests/support/soon.ts'
 import { grepFiles } from './search.ts'
 
@@ -76,6 +87,19 @@ describe('reading', () => {
     for (const request of [{ path }, { path, offset: 2 }]) {
       expect(await app.invoke('FsService.readText', request)).toMatchObject({ code: 'EFBIG' })
     }
+  })
+
+  test('a line far inside of a large file takes no more memory than itself', async () => {
+    const path = file('big.log')
+    await writeTree({ 'big.log': 'a\n' })
+    await truncate(path, 5e8)
+    await appendFile(path, '\nlast\n')
+    expect(await app.invoke('FsService.readText', { path, offset: 3, limit: 1 })).toEqual({
+      content: '3\tlast',
+    })
+    // The most that the host has ever had.
+    const status = await readFile(`/proc/${app.process.pid}/status`, 'utf8')
+    expect(Number(status.match(/VmHWM:\s+(\d+)/)?.[1])).toBeLessThan(400_000)
   })
 
   test('a pipe, which may never end, is refused', async () => {
@@ -371,4 +395,18 @@ test('a watched file is reported after each change, however it was saved, until 
   await new Promise((resolve) => setTimeout(resolve, 500))
   end()
   expect(changes).toHaveLength(3)
+})
+
+test('what a page watched is no longer watched once it has left', async () => {
+  const path = file('a.txt')
+  await writeTree({ 'a.txt': '1' })
+  await app.invoke('FsService.watchFile', { path })
+  const next = connect(app.address)
+  await next.invoke('AppInfo.ping')
+  await writeFile(path, '2')
+  const changes: string[] = []
+  next.on('FsService.fileChanged', (change) => changes.push(change.path))
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  next.close()
+  expect(changes).toEqual([])
 })

@@ -21,9 +21,11 @@ const DOCUMENTS: FileFilter[] = [
 ]
 
 export function registerFsHandlers({ channel, desktop }: Host): void {
-  const { watchFile, unwatchFile } = createFileWatches((path) => {
+  const { watchFile, unwatchFile, unwatchAll } = createFileWatches((path) => {
     channel.emit('FsService.fileChanged', { path })
   })
+  // The next page asks for its own.
+  channel.onPageLeft(unwatchAll)
 
   channel.serve('FsService', {
     readFile,

@@ -28,12 +28,17 @@ export async function readLines(
   for await (const piece of pieces) {
     let position = 0
     const passLinesBefore = (limit: number) => {
-      while (line < limit && position < piece.length) if (piece[position++] === LINE_FEED) line++
+      while (line < limit && position < piece.length) {
+        const end = piece.indexOf(LINE_FEED, position)
+        position = end < 0 ? piece.length : end + 1
+        if (end >= 0) line++
+      }
     }
     passLinesBefore(first)
     const start = position
     passLinesBefore(end)
-    kept.push(piece.subarray(start, position))
+    // An empty part would hold on to its whole piece, and a large file has thousands of them.
+    if (position > start) kept.push(piece.subarray(start, position))
     length += position - start
     if (length > most) throw tooLarge(path, most)
     if (line >= end) break

@@ -44,5 +44,9 @@ export function createFileWatches(report: (path: string) => void) {
     report(path)
   }
 
-  return { watchFile, unwatchFile }
+  const unwatchAll = () => {
+    for (const path of watches.keys()) unwatchFile(path)
+  }
+
+  return { watchFile, unwatchFile, unwatchAll }
 }
