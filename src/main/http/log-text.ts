@@ -9,7 +9,7 @@ export function loggableUrl(url: string): string {
     .replace(/([?&][^=&#]*=)[^&#]*/g, '$1***')
 }
 
-const CREDENTIAL_HEADER = /auth|key|token|secret|cookie/i
+const CREDENTIAL_NAME = /auth|key|token|secret|cookie|pass|pwd|cred/i
 
 /** Hides the request's own credentials in a text that came from its server. */
 export function createRedactor({
@@ -17,7 +17,7 @@ export function createRedactor({
   headers,
 }: Pick<HttpRequest, 'url' | 'headers'>): (text: string) => string {
   const secrets = Object.entries(headers)
-    .filter(([name]) => CREDENTIAL_HEADER.test(name))
+    .filter(([name]) => CREDENTIAL_NAME.test(name))
     .map(([, value]) => String(value).replace(/^\w+ /, ''))
   if (URL.canParse(url)) {
     const address = new URL(url)
@@ -25,5 +25,16 @@ export function createRedactor({
   }
   // Shorter ones are words such as "true", which a text holds anyway.
   const hidden = secrets.filter((secret) => secret.length > 7)
-  return (text) => hidden.reduce((safe, secret) => safe.replaceAll(secret, '***'), text)
+  return (text) => hideSecrets(text, hidden)
+}
+
+export function hideSecrets(text: string, secrets: string[]): string {
+  const forms = secrets.filter(Boolean).flatMap(formsOf)
+  return forms.reduce((safe, form) => safe.replaceAll(form, '***'), text)
+}
+
+/** As servers repeat it: as it is, within JSON, where some write "\/" for a slash, and within an address. */
+function formsOf(secret: string): string[] {
+  const inJson = JSON.stringify(secret).slice(1, -1)
+  return [secret, inJson, inJson.replaceAll('/', '\\/'), encodeURIComponent(secret.toWellFormed())]
 }

@@ -1,6 +1,7 @@
 import { errorMessage } from '#shared/error-message.ts'
 import type { WebSearchHit } from '#shared/services/web-search.ts'
 import type { Host } from '../../host.ts'
+import { hideSecrets } from '../../http/log-text.ts'
 import {
   addressOf,
   type BrowserEngine,
@@ -97,7 +98,7 @@ async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
   if (answer.status !== 200) {
     const failure = `${engine.label} API error: ${answer.status}`
     // The caller stores what went wrong and shows it to the model.
-    const reason = search.apiKey ? answer.text.replaceAll(search.apiKey, '***') : answer.text
+    const reason = hideSecrets(answer.text, [search.apiKey])
     throw new SearchError(failure, `${failure} - ${reason}`)
   }
   const { results: found = [] } = parseAnswer(answer.text)
