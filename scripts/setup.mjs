@@ -45,11 +45,11 @@ function isPageStale() {
   return sources.some((source) => changedSince(join(root, source), built))
 }
 
-/** A folder's own time tells of files that were removed. */
+/** A folder's own time tells of files that were removed. Not joined: for a thousand files that takes longer than asking for them. */
 function changedSince(path, time) {
   const found = statSync(path)
   if (found.mtimeMs > time) return true
-  return found.isDirectory() && readdirSync(path).some((name) => changedSince(join(path, name), time))
+  return found.isDirectory() && readdirSync(path).some((name) => changedSince(`${path}/${name}`, time))
 }
 
 function run(command, args, options) {

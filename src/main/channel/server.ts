@@ -5,7 +5,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { IncomingMessage, RequestListener, Server, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { WebSocketServer } from 'ws'
 import { createServer } from '../http/node-http.ts'
 import { admitPage } from './admit-page.ts'
 import type { createChannel } from './channel.ts'
@@ -27,7 +26,7 @@ const LARGEST_GREETING = 20_000
 
 export async function startPageServer(
   channel: Pick<ReturnType<typeof createChannel>, 'attach'>,
-  { page, dataDir, ready }: { page: PageSource; dataDir: string; ready?: Promise<void> },
+  { page, dataDir, ready = Promise.resolve() }: { page: PageSource; dataDir: string; ready?: Promise<void> },
 ): Promise<PageServer> {
   const key = randomBytes(24).toString('base64url')
   const answer = (request: IncomingMessage, response: ServerResponse) => {
@@ -45,11 +44,8 @@ export async function startPageServer(
   const previewOrigin = `http://${previewHost}`
   const previews = createPreviews(previewOrigin, origin)
 
-  const sockets = new WebSocketServer({
-    noServer: true,
-    maxPayload: LARGEST_MESSAGE,
-    perMessageDeflate: false,
-  })
+  // The window opens while the services start; its first request waits here.
+  const sockets = ready.then(openSockets)
   servers[0].on('upgrade', async (request, socket, head) => {
     // Anybody may hang up at any moment, also a window that closes again while it waits.
     socket.on('error', () => socket.destroy())
@@ -57,9 +53,8 @@ export async function startPageServer(
       socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
       return
     }
-    // The window opens while the services start; its first request waits here.
-    await ready
-    sockets.handleUpgrade(request, socket, head, (page) => {
+    const pages = await sockets
+    pages.handleUpgrade(request, socket, head, (page) => {
       let received = 0
       const count = (piece: Buffer) => {
         received += piece.length
@@ -78,13 +73,21 @@ export async function startPageServer(
     origin,
     previews,
     close() {
-      for (const client of sockets.clients) client.terminate()
+      void sockets.then(({ clients }) => {
+        for (const client of clients) client.terminate()
+      })
       for (const server of servers) {
         server.close()
         server.closeAllConnections()
       }
     },
   }
+}
+
+/** Its package takes as long to load as the rest of this folder, and the window is on its way meanwhile. */
+async function openSockets() {
+  const { WebSocketServer } = await import('ws')
+  return new WebSocketServer({ noServer: true, maxPayload: LARGEST_MESSAGE, perMessageDeflate: false })
 }
 
 /**

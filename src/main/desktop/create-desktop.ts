@@ -3,10 +3,9 @@ import type { Channel } from '../channel/channel.ts'
 import { requireBrowser } from './browser/find-browser.ts'
 import type { Desktop } from './desktop.ts'
 import { createFileDialogs } from './dialogs/file-dialogs.ts'
-import { showErrorWindow } from './error-window.ts'
 import { hasDisplay } from './has-display.ts'
 import { isAllowedOutside, openOutside, openPathOutside } from './open-outside.ts'
-import { showTrayIcon, type TrayIcon } from './tray/tray.ts'
+import type { TrayIcon } from './tray/tray.ts'
 import { type AppWindow, openAppWindow } from './window/app-window.ts'
 import type { OpenWindow } from './window/open-window.ts'
 import { copyImage, getFilePath } from './window/page-requests.ts'
@@ -48,6 +47,8 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
         onMaximizedChange: (isMaximized) => channel.emit('MainWindow.maximizedChanged', isMaximized),
       })
       await appWindow
+      // What the window can do without is loaded behind it.
+      const { showTrayIcon } = await import('./tray/tray.ts')
       trayIcon = await showTrayIcon({ onShow: showWindow, onExit: quit })
       return true
     },
@@ -72,7 +73,9 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
       await copyImage(window.page, png)
     },
     async showError(message) {
-      if (hasDisplay()) await showErrorWindow(message)
+      if (!hasDisplay()) return
+      const { showErrorWindow } = await import('./error-window.ts')
+      await showErrorWindow(message)
     },
     async close() {
       const window = await appWindow?.catch(() => undefined)

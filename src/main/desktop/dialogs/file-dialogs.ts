@@ -1,5 +1,5 @@
 /** File dialogs: the page draws them, and the host waits for the user's answer no longer than there is a page. */
-import { nanoid } from 'nanoid'
+import { randomUUID } from 'node:crypto'
 import type { FileDialogRequest } from '#shared/services/dialogs.ts'
 import type { Channel } from '../../channel/channel.ts'
 import { listFolder } from './list-folder.ts'
@@ -24,7 +24,7 @@ export function createFileDialogs(channel: Channel): PickPath {
 
   return (dialog) => {
     if (!channel.hasPage()) return Promise.resolve(null)
-    const id = nanoid()
+    const id = randomUUID()
     return new Promise<string | null>((resolve) => {
       open.set(id, resolve)
       channel.emit('DialogService.requested', { id, ...dialog })
