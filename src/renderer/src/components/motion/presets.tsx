@@ -2,7 +2,6 @@
  * How things come and go. Each preset is one animated box that passes everything else on to it; inside an
  * `AnimatePresence` it stays on screen until it has left.
  */
-import type { Transition } from 'motion/react'
 import * as motion from 'motion/react-m'
 import type { ComponentProps, ReactNode } from 'react'
 
@@ -23,12 +22,6 @@ interface PresetProps extends BoxProps {
   delay?: number
 }
 
-const spring = { smooth: { type: 'spring', stiffness: 300, damping: 30, mass: 0.8 } } satisfies Record<
-  string,
-  Transition
->
-const ease = { out: [0.22, 1, 0.36, 1] } satisfies Record<string, Transition['ease']>
-
 function Box({ as = 'div', ...rest }: PresetProps) {
   // All of them take what a plain box takes.
   const Kind = BOXES[as] as typeof motion.div
@@ -41,7 +34,7 @@ export function FadeIn({ duration = 0.2, delay = 0, ...rest }: PresetProps & { d
       initial={{ opacity: 0 }}
       animate={{ opacity: 1 }}
       exit={{ opacity: 0 }}
-      transition={{ duration, delay, ease: ease.out }}
+      transition={{ duration, delay, ease: [0.22, 1, 0.36, 1] }}
       {...rest}
     />
   )
@@ -75,7 +68,7 @@ export function ScaleIn({ delay = 0, ...rest }: PresetProps) {
       initial={away}
       animate={{ opacity: 1, scale: 1 }}
       exit={away}
-      transition={{ ...spring.smooth, delay }}
+      transition={{ type: 'spring', stiffness: 300, damping: 30, mass: 0.8, delay }}
       {...rest}
     />
   )
