@@ -30,7 +30,10 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
   const call = withFailure(props)
   const { name, input, status, error } = call
   const [isOpen, setOpen] = useOpenWhile(status !== 'completed', true)
-  const { Icon, tone } = LOOKS.get(name) ?? { Icon: FileCode, tone: undefined }
+  const look = LOOKS.get(name)
+  const Icon = look?.Icon ?? FileCode
+  // Nobody knows whether a call that was interrupted has changed anything.
+  const tone = status === 'unknown' ? undefined : look?.tone
   const path = pathOf(input)
   const duration = formatDuration(call)
   return (
@@ -42,13 +45,12 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
         isFile={path !== ''}
         summary={path && <span title={path}>{shortPath(path)}</span>}
         badge={
-          // A call that failed or was refused has changed nothing.
-          status !== 'error' &&
-          (name === 'Write' ? (
-            <Badge tone="success">{t('fileChange.new')}</Badge>
+          status === 'unknown' ? (
+            <Badge>{t('toolCall.callStatus.unknown')}</Badge>
           ) : (
-            name === 'Delete' && <Badge tone="danger">{t('fileChange.deleted')}</Badge>
-          ))
+            // A call that failed or was refused has changed nothing.
+            status !== 'error' && <Outcome name={name} />
+          )
         }
         facts={
           <>
@@ -73,6 +75,12 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
     </div>
   )
 })
+
+function Outcome({ name }: Pick<ToolCallView, 'name'>) {
+  const { t } = useTranslation('chat')
+  if (name === 'Write') return <Badge tone="success">{t('fileChange.new')}</Badge>
+  return name === 'Delete' && <Badge tone="danger">{t('fileChange.deleted')}</Badge>
+}
 
 function Change({ call: { name, input, status }, tone }: { call: ToolCallView; tone: Tone | undefined }) {
   const { t } = useTranslation('chat')
