@@ -1,18 +1,22 @@
 import { useEffect, useState } from 'react'
-import { estimateTokens } from '../lib/api/token-estimate.ts'
+import { createWatchedWorker } from '../lib/watched-worker.ts'
+
+const countTokens = createWatchedWorker<string, number>(
+  () => new Worker(new URL('../lib/api/token-worker.ts', import.meta.url), { type: 'module' }),
+)
 
 /** Follows a text that is being typed or that grows: it is counted once it has rested. 0 until then. */
 export function useDebouncedTokens(text: string, delay = 300): number {
   const [count, setCount] = useState(0)
   useEffect(() => {
-    let isWanted = true
-    const timer = setTimeout(async () => {
-      const tokens = await estimateTokens(text)
-      if (isWanted) setCount(tokens)
+    if (!text) return
+    let stop: (() => void) | undefined
+    const timer = setTimeout(() => {
+      stop = countTokens(text, { onAnswer: setCount })
     }, delay)
     return () => {
-      isWanted = false
       clearTimeout(timer)
+      stop?.()
     }
   }, [text, delay])
   return text ? count : 0

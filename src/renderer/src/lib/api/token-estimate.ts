@@ -4,11 +4,14 @@ const SPECIAL_TOKENS = {
   disallowedSpecial: new Set<string>(),
 }
 
-/** Counting a pasted megabyte takes up to a second, in which the page still draws and takes input. */
+/** Counting a pasted megabyte takes up to a second, in which other texts may be asked about. */
 const LONGEST_STRETCH_MS = 10
 
-/** The number of a text's tokens in the o200k_base encoding, for display before anything is sent. */
-export async function estimateTokens(text: string): Promise<number> {
+/**
+ * The number of a text's tokens in the o200k_base encoding, for display before anything is sent. Once nobody wants to
+ * know any more, it stops somewhere.
+ */
+export async function estimateTokens(text: string, signal?: AbortSignal): Promise<number> {
   if (!text) return 0
   // Loaded on first use: the vocabulary has 2 MB.
   const { encodeGenerator } = await import('gpt-tokenizer/encoding/o200k_base')
@@ -16,6 +19,7 @@ export async function estimateTokens(text: string): Promise<number> {
   let pauseAt = performance.now() + LONGEST_STRETCH_MS
   for (const tokens of encodeGenerator(text, SPECIAL_TOKENS)) {
     count += tokens.length
+    if (signal?.aborted) break
     if (performance.now() < pauseAt) continue
     await new Promise((resolve) => setTimeout(resolve))
     pauseAt = performance.now() + LONGEST_STRETCH_MS

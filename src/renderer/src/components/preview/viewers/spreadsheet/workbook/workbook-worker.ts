@@ -1,5 +1,5 @@
 /** Reads and writes workbooks beside the page. What is in a workbook is only ever data here: nothing of it is run. */
-import type { WorkerAnswer, WorkerRequest } from '../../../../chat/watched-worker.ts'
+import type { WorkerAnswer, WorkerRequest } from '../../../../../lib/watched-worker.ts'
 import { partsToTransfer } from './packed-sheet.ts'
 import type { WorkbookAnswer, WorkbookRequest } from './workbook-request.ts'
 import { readXlsx, readXlsxSheet, saveXlsx } from './xlsx.ts'
