@@ -23,7 +23,7 @@ export const enDialogs = {
     nothingFits: 'No file of this type here',
     unreadable: 'This folder cannot be opened',
     notThere: 'There is nothing at this path.',
-    notAllowed: 'You have no permission to look into it.',
+    notAllowed: 'You do not have permission to open it.',
     notFolder: 'This is a file, not a folder.',
     taken: 'There is already something called “{{name}}” here.',
     badName: 'A name cannot contain “/”.',

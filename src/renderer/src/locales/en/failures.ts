@@ -6,8 +6,8 @@ export const enFailures = {
   proxyFailed: 'The proxy on the way to {{service}} refused the request: check your system’s proxy settings.',
   unknownModel:
     '{{service}} does not know the model {{model}}: choose another model, or check the API Proxy URL in Settings.',
-  tooManyRequests: '{{service}} gets too many requests from you: wait a minute, then send again.',
-  outOfOrder: '{{service}} is out of order at the moment: send again in a few minutes.',
+  tooManyRequests: '{{service}} is getting too many requests from you: wait a minute, then send again.',
+  outOfOrder: '{{service}} is not working at the moment: send again in a few minutes.',
   requestRefused: '{{service}} refused the request: choose another model, or start a new conversation.',
   noModelServer: '{{service}} did not answer as a model does: check the API Proxy URL in Settings.',
   timedOut: '{{service}} did not answer in time: send again.',

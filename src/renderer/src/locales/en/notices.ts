@@ -23,7 +23,7 @@ export const enNotices = {
   },
   answerFailed: 'The answer failed',
   teamWaits: 'The team in “{{title}}” waits for you',
-  teamWaitsDescription: 'Its lead has gone on by itself for long. Write a message to let it continue.',
+  teamWaitsDescription: 'Its lead has worked on its own for a long time. Write a message to let it continue.',
   signIn: {
     keyMissing: 'API key required',
     signInMissing: 'Authentication required',
@@ -48,7 +48,7 @@ export const enNotices = {
     noSession: 'No conversation is open',
     isRunning: 'The agent is still working. Wait until it has finished.',
     tooShort: 'It takes at least {{least}} messages (now {{count}})',
-    tooSoon: 'Little was said since the last time. Go on with the conversation first.',
+    tooSoon: 'Little has been said since the last time. Go on with the conversation first.',
     needless: 'Nothing to compress',
     needlessDescription: 'There are too few messages to gain anything',
   },

@@ -13,6 +13,6 @@ export const zhFailures: typeof enFailures = {
   timedOut: '{{service}} 未能及时回答，请重新发送。',
   brokeOff: '{{service}} 的回答中断了，请重新发送。',
   unreachable: '无法连接 {{service}}，请检查网络，并在设置中检查 API 代理地址。',
-  answeredWithoutEnd: '{{service}} 的回答无休止地增长，已被停止，请重新发送或选择其他模型。',
+  answeredWithoutEnd: '{{service}} 的回答迟迟没有结束，已被停止，请重新发送或选择其他模型。',
   answeredNothing: '{{service}} 返回了空的回答，请重新发送或选择其他模型。',
 }

@@ -3,7 +3,7 @@ import type { enNotices } from '../en/notices.ts'
 export const zhNotices: typeof enNotices = {
   connection: {
     replaced: 'Zenthari 已在另一个窗口中打开',
-    replacedDescription: '它同一时间只在一个窗口中工作。你也可以改在这里继续。',
+    replacedDescription: '同一时间只能在一个窗口中使用。你也可以改为在此继续。',
     useHere: '在此继续',
     lost: 'Zenthari 已停止运行',
     lostDescription: '你的会话已保存。重新启动后即可继续。',
@@ -24,7 +24,7 @@ export const zhNotices: typeof enNotices = {
   },
   answerFailed: '回答失败',
   teamWaits: '“{{title}}”中的团队在等你',
-  teamWaitsDescription: '负责人已自行继续了很久。发送一条消息即可让它继续。',
+  teamWaitsDescription: '负责人已自行工作了很久。发送一条消息即可让它继续。',
   signIn: {
     keyMissing: '需要 API Key',
     signInMissing: '需要登录',

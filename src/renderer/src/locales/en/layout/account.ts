@@ -21,6 +21,6 @@ export const account = {
   sendFailed: 'The code could not be sent',
   codeMissing: 'Enter the code',
   emailMissing: 'Enter your e-mail address',
-  emailWrong: 'This is no e-mail address',
+  emailWrong: 'This is not an e-mail address',
   networkError: 'Network error',
 }

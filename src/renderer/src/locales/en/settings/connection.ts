@@ -2,7 +2,7 @@
 export const connection = {
   nowUsed: 'Your conversations now use {{model}}.',
   stillOff: 'Switch {{service}} on to use its models in your conversations.',
-  brokenKey: 'This API key holds characters that no key has: copy it again as a whole.',
+  brokenKey: 'This API key contains characters that no key has: copy the whole key again.',
   keyRefused: '{{service}} refused this API key: copy it again from your account there.',
   noAddress: '{{service}} has no address yet: enter it as the API Proxy URL.',
   noCredit: 'The API key is right, but your balance at {{service}} is used up: top it up there.',
@@ -11,8 +11,8 @@ export const connection = {
     '{{service}} does not know the model {{model}}: check the API Proxy URL, or fetch the models and choose another.',
   noCatalogue:
     '{{service}} lists no models at this address: check the API Proxy URL, or add its models by hand.',
-  tooManyRequests: '{{service}} gets too many requests from you: wait a minute, then try again.',
-  outOfOrder: '{{service}} is out of order at the moment: try again in a few minutes.',
+  tooManyRequests: '{{service}} is getting too many requests from you: wait a minute, then try again.',
+  outOfOrder: '{{service}} is not working at the moment: try again in a few minutes.',
   requestRefused: '{{service}} refused the request: try another model.',
   noModelServer: 'There is no model service at this address: check the API Proxy URL.',
   timedOut: '{{service}} did not answer in time: check your network connection and the API Proxy URL.',
