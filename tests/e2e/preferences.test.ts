@@ -52,6 +52,8 @@ test('the global memory is begun from a template, and what an agent wrote meanwh
   await save.click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
   expect(await readFile(file, 'utf8')).toBe('by an agent')
+  await openPanel('Web Search')
+  await openPanel('Global Memory')
   expect(await editor.inputValue()).toBe('by the user')
   await save.click()
   await page.getByRole('alertdialog').getByRole('button').last().click()

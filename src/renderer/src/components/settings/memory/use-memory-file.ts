@@ -1,6 +1,10 @@
-/** The file and the text that is being edited. Every failure is told, and takes nothing from what was typed. */
+/**
+ * The file and the text that is being edited. What was typed outlives the panel, so that another one can be looked into
+ * meanwhile. Every failure is told, and takes nothing from it.
+ */
 import { useCallback, useEffect, useState } from 'react'
 import { toast } from 'sonner'
+import { create } from 'zustand'
 import { errorMessage } from '#shared/error-message.ts'
 import type { FsService } from '#shared/services/fs.ts'
 import { resolveGlobalMemoryPath } from '../../../lib/agent/prompt/memory-files.ts'
@@ -15,19 +19,22 @@ interface MemoryFile {
   /** What was read last, or written. */
   saved: string
   isMissing: boolean
-  savedAt?: Date
 }
 
+const useEditor = create<MemoryFile & { text: string }>()(() => ({ saved: '', isMissing: false, text: '' }))
+
+const setText = (text: string) => useEditor.setState({ text })
+
 export function useMemoryFile() {
-  const [file, setFile] = useState<MemoryFile>({ saved: '', isMissing: false })
-  const [text, setText] = useState('')
-  const [doing, setDoing] = useState<'loading' | 'saving' | undefined>('loading')
+  const editor = useEditor()
+  const [savedAt, setSavedAt] = useState<Date>()
+  const [doing, setDoing] = useState<'loading' | 'saving'>()
 
   const load = useCallback(async () => {
     setDoing('loading')
     try {
       const read = await readMemory()
-      setFile((before) => ({ ...before, ...read }))
+      useEditor.setState(read)
       if (read.saved !== undefined) setText(read.saved)
     } catch (error) {
       toast.error(texts.t('memory.loadFailed', { ns: 'settings', error: errorMessage(error) }))
@@ -36,14 +43,19 @@ export function useMemoryFile() {
     }
   }, [])
 
-  useEffect(() => void load(), [load])
+  useEffect(() => {
+    const { text, saved } = useEditor.getState()
+    if (text === saved) void load()
+  }, [load])
 
   const save = async () => {
-    if (!file.path) return tellNoPath()
+    const { path, text, saved, isMissing } = editor
+    if (!path) return tellNoPath()
     setDoing('saving')
     try {
-      if (!(await writeMemory(file.path, text, file.isMissing ? '' : file.saved))) return
-      setFile({ path: file.path, saved: text, isMissing: false, savedAt: new Date() })
+      if (!(await writeMemory(path, text, isMissing ? '' : saved))) return
+      useEditor.setState({ saved: text, isMissing: false })
+      setSavedAt(new Date())
       toast.success(texts.t('memory.saved', { ns: 'settings' }))
     } catch (error) {
       toast.error(texts.t('memory.saveFailed', { ns: 'settings', error: errorMessage(error) }))
@@ -52,7 +64,7 @@ export function useMemoryFile() {
     }
   }
 
-  return { ...file, text, setText, doing, load, save }
+  return { ...editor, savedAt, setText, doing, load, save }
 }
 
 async function readMemory(): Promise<Partial<MemoryFile>> {
