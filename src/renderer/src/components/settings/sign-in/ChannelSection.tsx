@@ -30,7 +30,6 @@ export function ChannelSection({ provider }: { provider: ProviderRecord }) {
   const [email, setEmail] = useState('')
   const [code, setCode] = useState('')
   const isConnected = Boolean(channel?.accessToken)
-  const isLocked = channelConfig?.appIdLocked === true
   const recipient = {
     providerId: id,
     channelType: type,
@@ -64,31 +63,7 @@ export function ChannelSection({ provider }: { provider: ProviderRecord }) {
 
   return (
     <>
-      <Field label={t('provider.channelAppId')} description={isLocked && t('provider.channelAppIdLocked')}>
-        {(control) => (
-          <Input
-            {...control}
-            disabled={isLocked}
-            value={(isLocked && channelConfig.defaultAppId) || channel?.appId || ''}
-            placeholder={t('provider.channelAppIdPlaceholder')}
-            onChange={({ target }) => changeCredential(provider, 'appId', target.value)}
-          />
-        )}
-      </Field>
-      <Field label={t('provider.channelAppToken')}>
-        {(control) =>
-          channelConfig?.requiresAppToken === false ? (
-            <p className="pt-1 text-ink-faint">{t('provider.channelAppTokenOptional')}</p>
-          ) : (
-            <PasswordInput
-              {...control}
-              value={channel?.appToken ?? ''}
-              placeholder={t('provider.channelAppTokenPlaceholder')}
-              onChange={({ target }) => changeCredential(provider, 'appToken', target.value)}
-            />
-          )
-        }
-      </Field>
+      <Credentials provider={provider} />
       <Field label={t('provider.channelType')}>
         {({ 'aria-labelledby': labelledBy }) => (
           <div>
@@ -172,6 +147,42 @@ export function ChannelSection({ provider }: { provider: ProviderRecord }) {
           </pre>
         )}
       </SignInStatus>
+    </>
+  )
+}
+
+/** Of the application that the provider knows the user by. */
+function Credentials({ provider }: { provider: ProviderRecord }) {
+  const { t } = useTranslation('settings')
+  const { channel, channelConfig } = provider
+  const isLocked = channelConfig?.appIdLocked === true
+  return (
+    <>
+      <Field label={t('provider.channelAppId')} description={isLocked && t('provider.channelAppIdLocked')}>
+        {(control) => (
+          <Input
+            {...control}
+            disabled={isLocked}
+            value={(isLocked && channelConfig.defaultAppId) || channel?.appId || ''}
+            placeholder={t('provider.channelAppIdPlaceholder')}
+            onChange={({ target }) => changeCredential(provider, 'appId', target.value)}
+          />
+        )}
+      </Field>
+      <Field label={t('provider.channelAppToken')}>
+        {(control) =>
+          channelConfig?.requiresAppToken === false ? (
+            <p className="pt-1 text-ink-faint">{t('provider.channelAppTokenOptional')}</p>
+          ) : (
+            <PasswordInput
+              {...control}
+              value={channel?.appToken ?? ''}
+              placeholder={t('provider.channelAppTokenPlaceholder')}
+              onChange={({ target }) => changeCredential(provider, 'appToken', target.value)}
+            />
+          )
+        }
+      </Field>
     </>
   )
 }
