@@ -40,8 +40,8 @@ export interface WindowNeeds {
 
 const SIZE: [number, number] = [1280, 800]
 
-/** A page that hangs says nothing more. */
-const LONGEST_GOODBYE_MS = 1500
+/** A page that hangs says nothing more. One on a busy machine needs seconds, and what it has to save is lost without them. */
+const LONGEST_GOODBYE_MS = 6000
 
 export async function openWindow(needs: WindowNeeds): Promise<OpenWindow> {
   const { program, address } = needs
