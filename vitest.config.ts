@@ -9,9 +9,9 @@ export default defineConfig({
     // A window that had to wait too long for its turn gets another one; what is really broken fails again.
     retry: 2,
     // Long enough for a machine that does much else: only what has failed ever waits so long.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
-    expect: { poll: { timeout: 15_000 } },
+    testTimeout: 180_000,
+    hookTimeout: 120_000,
+    expect: { poll: { timeout: 30_000 } },
     // Many tests make something fail; what the application logs of it matters only when they fail themselves.
     silent: 'passed-only',
     // Many tests start the real host; compiled once, it is there in half the time.

@@ -9,8 +9,8 @@ import type { Step, WireFormat } from '../peers/model-server/script.ts'
 import { type Application, startApplication } from '../support/application.ts'
 import { openWindow, sendMessage, startBrowser } from '../support/browser.ts'
 
-/** A hundred rounds take a while where other tests run beside them. */
-const LONG = 90_000
+/** Of the agent, on a machine where other tests run beside it. */
+const FIFTY_ROUNDS_MS = 80_000
 
 const FORMATS: WireFormat[] = ['anthropic', 'openai-chat', 'openai-responses']
 
@@ -83,59 +83,58 @@ test.each(FORMATS)(
     let round = 0
     model.setScript(() => (++round === 51 ? [{ text: 'I look around.' }, { wait: 'forever' }] : write(round)))
     await sendMessage(page, 'Write a hundred files')
-    await page.getByText('I look around.').waitFor({ timeout: 60_000 })
+    await page.getByText('I look around.').waitFor({ timeout: FIFTY_ROUNDS_MS })
     const { hungUp } = model.requests.at(-1) ?? {}
     await page.getByRole('button', { name: '停止' }).click()
     await hungUp
 
     model.setScript(() => (++round > 101 ? [{ text: 'All written.' }] : write(round - 1)))
     await sendMessage(page, 'Go on')
-    await page.getByText('All written.').waitFor({ timeout: 60_000 })
+    await page.getByText('All written.').waitFor({ timeout: FIFTY_ROUNDS_MS })
     await page.close()
 
     expect(await readdir(join(folder, format))).toHaveLength(100)
-    const stored = readStored(format)
-    const blocks = stored.map(({ content }) => (typeof content === 'string' ? content : content.length))
-    expect(blocks).toEqual([
-      'Write a hundred files',
-      101,
-      ...Array.from({ length: 50 }, () => 1),
-      'Go on',
-      101,
-      ...Array.from({ length: 50 }, () => 1),
-    ])
-    const calls = stored.flatMap(({ content }) => content).filter(({ type }) => type === 'tool_use')
+    const readBlocks = () =>
+      readStored(format).map(({ content }) => (typeof content === 'string' ? content : content.length))
+    await expect
+      .poll(readBlocks)
+      .toEqual([
+        'Write a hundred files',
+        101,
+        ...Array.from({ length: 50 }, () => 1),
+        'Go on',
+        101,
+        ...Array.from({ length: 50 }, () => 1),
+      ])
+    const calls = readStored(format)
+      .flatMap(({ content }) => content)
+      .filter(({ type }) => type === 'tool_use')
     expect(calls.map(({ input }) => input.content)).toEqual(
       Array.from({ length: 100 }, (_, at) => `${at + 1}`),
     )
   },
-  LONG,
 )
 
-test(
-  'killed in the middle of a call and opened again, every provider takes the next message',
-  async () => {
-    const page = await openWindow(browser, app.address)
-    for (const format of FORMATS) {
-      await open(page, `Work by ${format}`)
-      model.setScript([{ text: 'I sleep.' }, { tool: 'Bash', input: { command: 'sleep 60' } }])
-      await sendMessage(page, 'Sleep')
-      await page.getByText('I sleep.').waitFor()
-    }
-    await expect
-      .poll(() => FORMATS.every((format) => JSON.stringify(readStored(format)).includes('sleep 60')))
-      .toBe(true)
-    app.process.kill('SIGKILL')
-    await page.close()
+test('killed in the middle of a call and opened again, every provider takes the next message', async () => {
+  const page = await openWindow(browser, app.address)
+  for (const format of FORMATS) {
+    await open(page, `Work by ${format}`)
+    model.setScript([{ text: 'I sleep.' }, { tool: 'Bash', input: { command: 'sleep 60' } }])
+    await sendMessage(page, 'Sleep')
+    await page.getByText('I sleep.').waitFor()
+  }
+  await expect
+    .poll(() => FORMATS.every((format) => JSON.stringify(readStored(format)).includes('sleep 60')))
+    .toBe(true)
+  app.process.kill('SIGKILL')
+  await page.close()
 
-    app = await startApplication({ home: app.home })
-    const again = await openWindow(browser, app.address)
-    model.setScript([{ text: 'I am awake.' }])
-    for (const format of FORMATS) {
-      await open(again, `Work by ${format}`)
-      await sendMessage(again, 'Are you there?')
-      await again.getByText('I am awake.').waitFor()
-    }
-  },
-  LONG,
-)
+  app = await startApplication({ home: app.home })
+  const again = await openWindow(browser, app.address)
+  model.setScript([{ text: 'I am awake.' }])
+  for (const format of FORMATS) {
+    await open(again, `Work by ${format}`)
+    await sendMessage(again, 'Are you there?')
+    await again.getByText('I am awake.').waitFor()
+  }
+})

@@ -6,9 +6,6 @@ import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 import { composerOf } from '../support/browser.ts'
 import { openPreview } from '../support/open-preview.ts'
 
-/** Each waits for the disk a few times, and for a busy machine. */
-const LONG = 60_000
-
 let work: AgentWindow
 beforeAll(async () => {
   work = await openAgentWindow()
@@ -24,104 +21,92 @@ const dialog = () => work.page.getByRole('dialog')
 
 const open = (name: string) => openPreview(work, name, 'code')
 
-test(
-  'it follows the disk, but never over what the user types',
-  async () => {
-    const path = inFolder('notes.md')
-    await writeFile(path, 'one\r\ntwo\r\n')
-    await open('notes.md')
-    await editor().getByText('two').waitFor()
-    await writeFile(path, 'one\r\n2\r\n')
-    await editor().getByText('2').waitFor()
+test('it follows the disk, but never over what the user types', async () => {
+  const path = inFolder('notes.md')
+  await writeFile(path, 'one\r\ntwo\r\n')
+  await open('notes.md')
+  await editor().getByText('two').waitFor()
+  await writeFile(path, 'one\r\n2\r\n')
+  await editor().getByText('2').waitFor()
 
-    await editor().press('Control+Home')
-    await work.page.keyboard.type('mine ')
-    await button('Save').click()
-    await button('Save').waitFor({ state: 'detached' })
-    expect(await readFile(path, 'utf8')).toBe('mine one\r\n2\r\n')
+  await editor().press('Control+Home')
+  await work.page.keyboard.type('mine ')
+  await button('Save').click()
+  await button('Save').waitFor({ state: 'detached' })
+  expect(await readFile(path, 'utf8')).toBe('mine one\r\n2\r\n')
 
-    // Typed while the disk tells of the save.
-    await editor().press('Control+Home')
-    await work.page.keyboard.type('and ')
-    await writeFile(path, 'theirs')
-    await work.page.getByText('has changed on disk').waitFor()
-    expect(await editor().innerText()).toContain('and mine one')
-    await button('Save').click()
-    await work.page.getByRole('button', { name: 'Replace' }).click()
-    await button('Save').waitFor({ state: 'detached' })
-    expect(await readFile(path, 'utf8')).toBe('and mine one\r\n2\r\n')
-  },
-  LONG,
-)
+  // Typed while the disk tells of the save.
+  await editor().press('Control+Home')
+  await work.page.keyboard.type('and ')
+  await writeFile(path, 'theirs')
+  await work.page.getByText('has changed on disk').waitFor()
+  expect(await editor().innerText()).toContain('and mine one')
+  await button('Save').click()
+  await work.page.getByRole('button', { name: 'Replace' }).click()
+  await button('Save').waitFor({ state: 'detached' })
+  expect(await readFile(path, 'utf8')).toBe('and mine one\r\n2\r\n')
+})
 
-test(
-  'unsaved text outlives all that takes its place',
-  async () => {
-    const path = inFolder('draft.txt')
-    await writeFile(path, 'draft')
-    await writeFile(inFolder('other.txt'), 'other')
-    await open('draft.txt')
-    await editor().press('Control+End')
-    await work.page.keyboard.type(' of mine')
+test('unsaved text outlives all that takes its place', async () => {
+  const path = inFolder('draft.txt')
+  await writeFile(path, 'draft')
+  await writeFile(inFolder('other.txt'), 'other')
+  await open('draft.txt')
+  await editor().press('Control+End')
+  await work.page.keyboard.type(' of mine')
 
-    const keepDraft = async () => {
-      await dialog().getByText('draft.txt').waitFor()
-      // Meant for the file, and no answer.
-      await work.page.keyboard.press('Space')
-      await work.page.keyboard.press('Escape')
-      await dialog().waitFor({ state: 'detached' })
-      await editor().getByText('draft of mine').waitFor()
-    }
-    await open('other.txt')
-    await keepDraft()
-
-    await button('Close').click()
-    await keepDraft()
-
-    const rail = work.page.locator('.window-rail')
-    await rail.getByRole('button', { name: 'Settings' }).click()
-    await editor().waitFor({ state: 'detached' })
-    await rail.getByRole('button', { name: 'Conversations' }).click()
+  const keepDraft = async () => {
+    await dialog().getByText('draft.txt').waitFor()
+    // Meant for the file, and no answer.
+    await work.page.keyboard.press('Space')
+    await work.page.keyboard.press('Escape')
+    await dialog().waitFor({ state: 'detached' })
     await editor().getByText('draft of mine').waitFor()
+  }
+  await open('other.txt')
+  await keepDraft()
 
-    // Another conversation closes what stood beside the last one.
-    await composer().press('Control+D')
-    await keepDraft()
+  await button('Close').click()
+  await keepDraft()
 
-    await work.page.reload()
-    await keepDraft()
+  const rail = work.page.locator('.window-rail')
+  await rail.getByRole('button', { name: 'Settings' }).click()
+  await editor().waitFor({ state: 'detached' })
+  await rail.getByRole('button', { name: 'Conversations' }).click()
+  await editor().getByText('draft of mine').waitFor()
 
-    await button('Close').click()
-    await dialog().getByRole('button', { name: 'Discard' }).click()
-    await editor().waitFor({ state: 'detached' })
-    expect(await readFile(path, 'utf8')).toBe('draft')
-  },
-  LONG,
-)
+  // Another conversation closes what stood beside the last one.
+  await composer().press('Control+D')
+  await keepDraft()
 
-test(
-  'a file that cannot be read or saved as text is left alone',
-  async () => {
-    await writeFile(inFolder('gbk.txt'), Buffer.from([0xb1, 0xea, 0xcc, 0xe2]))
-    await open('gbk.txt')
-    await work.page.getByText('not UTF-8').waitFor()
-    await editor().click()
-    await work.page.keyboard.type('x')
-    expect(await button('Save').count()).toBe(0)
+  await work.page.reload()
+  await keepDraft()
 
-    await open('missing.txt')
-    await work.page.getByText('ENOENT').waitFor()
-    expect(await editor().count()).toBe(0)
-    // It is shown as soon as it is there, and again after it was gone.
-    await writeFile(inFolder('missing.txt'), 'first')
-    await editor().getByText('first').waitFor()
-    await unlink(inFolder('missing.txt'))
-    await work.page.getByText('may be outdated').waitFor()
-    await writeFile(inFolder('missing.txt'), 'second')
-    await editor().getByText('second').waitFor()
-  },
-  LONG,
-)
+  await button('Close').click()
+  await dialog().getByRole('button', { name: 'Discard' }).click()
+  await editor().waitFor({ state: 'detached' })
+  expect(await readFile(path, 'utf8')).toBe('draft')
+})
+
+test('a file that cannot be read or saved as text is left alone', async () => {
+  await writeFile(inFolder('gbk.txt'), Buffer.from([0xb1, 0xea, 0xcc, 0xe2]))
+  await open('gbk.txt')
+  await work.page.getByText('not UTF-8').waitFor()
+  await editor().click()
+  await work.page.keyboard.type('x')
+  expect(await button('Save').count()).toBe(0)
+
+  await open('missing.txt')
+  await work.page.getByText('ENOENT').waitFor()
+  expect(await editor().count()).toBe(0)
+  // It is shown as soon as it is there, and again after it was gone.
+  await writeFile(inFolder('missing.txt'), 'first')
+  await editor().getByText('first').waitFor()
+  await unlink(inFolder('missing.txt'))
+  await work.page.getByText('may be outdated').waitFor()
+  await writeFile(inFolder('missing.txt'), 'second')
+  await editor().getByText('second').waitFor()
+})
 
 test('the keyboard follows into a file, out of its text, and back to the conversation', async () => {
   const { page } = work

@@ -14,9 +14,7 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([browser.close(), model.close(), app.close()]))
 
-test('a typed message reaches the model, and its answer is there after a restart', {
-  timeout: 90_000,
-}, async () => {
+test('a typed message reaches the model, and its answer is there after a restart', async () => {
   model.nameConversations('Greetings')
   model.setScript([{ text: 'Good ' }, { delay: 400 }, { text: 'morning, ' }, { text: '世界.' }])
   const page = await openWindow(browser, app.address)
@@ -119,9 +117,9 @@ test('unsent text stays with its conversation', async () => {
   await first.and(page.locator('[aria-current=true]')).waitFor()
   await field.fill('unsent')
   await page.getByRole('button', { name: '新建对话' }).click()
-  await expect.poll(() => field.inputValue(), { timeout: 10_000 }).toBe('')
+  await expect.poll(() => field.inputValue()).toBe('')
   await first.click()
-  await expect.poll(() => field.inputValue(), { timeout: 10_000 }).toBe('unsent')
+  await expect.poll(() => field.inputValue()).toBe('unsent')
 })
 
 test('a window says so when the application behind it has gone', async () => {

@@ -19,10 +19,7 @@ const plan = (title: string) => ({
 const offered = ({ body }: ReceivedRequest) =>
   (body as { tools: { function: { name: string } }[] }).tools.map((tool) => tool.function.name)
 
-test('a plan is drafted, revised, approved and carried out, and until then nothing is written', {
-  // Six turns of the agent.
-  timeout: 60_000,
-}, async () => {
+test('a plan is drafted, revised, approved and carried out, and until then nothing is written', async () => {
   const { page, model, folder, send } = window
   const panel = page.getByRole('complementary')
   model.setScript([

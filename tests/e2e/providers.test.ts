@@ -170,5 +170,5 @@ test('what every request carries takes effect at once', async () => {
   await page.getByLabel('Temperature').focus()
   for (let step = 0; step < 4; step++) await page.keyboard.press('ArrowLeft')
   await page.getByRole('button', { name: 'Balanced', pressed: true }).waitFor()
-  await expect.poll(stored, { timeout: 10_000 }).toEqual({ maxTokens: 128_000, temperature: 0.3 })
+  await expect.poll(stored).toEqual({ maxTokens: 128_000, temperature: 0.3 })
 })

@@ -87,6 +87,8 @@ test('what was never opened comes back whole after its deletion', async () => {
 
   await choose('Compass', 'Delete')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  // It goes after a few seconds, but not from below the pointer.
+  await page.getByRole('button', { name: 'Undo' }).hover()
   await row('Compass').waitFor({ state: 'detached' })
   await expect.poll(stored).toHaveLength(before.length - 1)
   await page.getByRole('button', { name: 'Undo' }).click()

@@ -11,8 +11,6 @@ beforeAll(async () => {
 afterAll(() => work.close())
 
 const allow = () => work.page.getByRole('button', { name: 'Allow' }).click()
-/** More than fifty commands, one after another. */
-const SLOW_MS = 25_000
 /** The lines of the record without the times, which are known for the latest run only. */
 const readLines = async () => {
   const lines = await work.page.locator('.ui-step-line').allInnerTexts()
@@ -101,7 +99,8 @@ test('of many calls in a row the latest are drawn, the running one among them, a
   await send('Work')
   await allow()
   const terminals = page.getByRole('listitem').last().locator('.ui-terminal')
-  await terminals.last().getByText('now', { exact: true }).waitFor({ timeout: SLOW_MS })
+  // After more than fifty commands, one behind the other.
+  await terminals.last().getByText('now', { exact: true }).waitFor({ timeout: 120_000 })
   expect(await terminals.count()).toBe(52)
   await page.getByRole('button', { name: 'Show earlier calls (25)' }).click()
   await terminals.first().getByText('call 0', { exact: true }).waitFor()

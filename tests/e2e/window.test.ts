@@ -8,6 +8,7 @@ import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { OFFERED_FILES } from '#shared/services/main-window.ts'
 import { connect, ENTRY } from '../support/application.ts'
+import { composerOf } from '../support/browser.ts'
 import { type Display, startDisplay } from '../support/display.ts'
 import { listen } from '../support/listen.ts'
 import { SOON } from '../support/soon.ts'
@@ -194,7 +195,8 @@ test('a killed host takes its window along; quitting saves what the page still s
     }
   })
   await page.reload()
-  await page.waitForFunction(() => 'channel' in globalThis)
+  // What it shows has come through the channel, which is open then.
+  await composerOf(page).waitFor()
   await page.evaluate(() => {
     addEventListener('pagehide', () => {
       const socket = Reflect.get(globalThis, 'channel') as WebSocket

@@ -1,9 +1,6 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ReceivedRequest } from '../peers/model-server/script.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
-
-/** Other tests run beside these on a busy machine. */
-vi.setConfig({ testTimeout: 60_000 })
 
 let window: AgentWindow
 beforeAll(async () => {

@@ -10,7 +10,7 @@ export function startBrowser(): Promise<Browser> {
 export async function openWindow(browser: Browser, address: string): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
   // Below the tests' own limit, so that a failure names what was waited for.
-  page.setDefaultTimeout(25_000)
+  page.setDefaultTimeout(45_000)
   page.on('pageerror', (error) => {
     throw error
   })

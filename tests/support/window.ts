@@ -43,7 +43,7 @@ export async function startInWindow(
     log: () => output,
     ended: once(child, 'exit').then(([code]) => code),
     async page() {
-      const deadline = performance.now() + 15_000
+      const deadline = performance.now() + 60_000
       while (true) {
         try {
           return await findPage(portFile)

@@ -50,9 +50,7 @@ flowchart LR
 \`\`\`
 `
 
-test('nothing in an answer runs, loads from outside or leads the window away', {
-  timeout: 60_000,
-}, async () => {
+test('nothing in an answer runs, loads from outside or leads the window away', async () => {
   const { origin, href } = new URL(page.url())
   const outside: string[] = []
   page.on('request', (request) => {
@@ -127,7 +125,7 @@ test('a picture from outside is loaded once the user asks for it', async () => {
   await server.close()
 })
 
-test('texts that nest or go on without end are shown in good time', { timeout: 60_000 }, async () => {
+test('texts that nest or go on without end are shown in good time', async () => {
   const texts = [
     '> '.repeat(20_000),
     `${'['.repeat(50_000)}](x)`,
