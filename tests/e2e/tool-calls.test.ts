@@ -75,6 +75,15 @@ test('what was read or removed shows as it stands in the file', async () => {
   ])
 })
 
+test('a file that was not written because the window closed does not count as new', async () => {
+  const { page, model, send } = work
+  model.setScript([{ tool: 'Write', input: { file_path: '/outside/late.txt', content: 'x' } }])
+  await send('Write it')
+  await page.getByRole('alertdialog').waitFor()
+  await page.reload()
+  await page.getByRole('button', { name: 'late.txt outside/late.txt interrupted +1' }).waitFor()
+})
+
 test('a command shows its newest output, also after it was stopped', async () => {
   const { page, model, send } = work
   model.setScript([{ tool: 'Bash', input: { command: 'seq 1 100000; echo the end; sleep 60' } }])

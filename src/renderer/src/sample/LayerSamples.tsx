@@ -18,7 +18,7 @@ export function LayerSamples() {
   const [isRenaming, setRenaming] = useState(false)
   const [name, setName] = useState('Invoice import')
   const [wasChecked, setChecked] = useState(false)
-  const [isSheetOpen, setSheetOpen] = useState(false)
+  const [areVersionsOpen, setVersionsOpen] = useState(false)
   const [isPaletteOpen, setPaletteOpen] = useState(false)
   const [showsHidden, setShowsHidden] = useState(true)
   const [order, setOrder] = useState('name')
@@ -85,7 +85,7 @@ export function LayerSamples() {
       </Row>
       <Row title="Dialogs">
         <Button onClick={() => setRenaming(true)}>Dialog</Button>
-        <Button onClick={() => setSheetOpen(true)}>Sheet</Button>
+        <Button onClick={() => setVersionsOpen(true)}>Versions</Button>
         <Button onClick={() => setPaletteOpen(true)}>Commands</Button>
         <Button
           onClick={() => void confirm({ title: '开启自动批准？', description: '所有工具调用将自动执行。' })}
@@ -172,7 +172,7 @@ export function LayerSamples() {
           </CommandItem>
         </CommandGroup>
       </CommandDialog>
-      <Dialog open={isSheetOpen} onOpenChange={setSheetOpen} title="Versions" placement="right" size="sm">
+      <Dialog open={areVersionsOpen} onOpenChange={setVersionsOpen} title="Versions" size="sm">
         {numbers(40).map((number) => (
           <p key={number} className="border-b border-line py-2">
             Version {41 - number}

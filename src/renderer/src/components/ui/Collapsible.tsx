@@ -7,26 +7,12 @@ export interface CollapsibleProps {
   title: ReactNode
   children: ReactNode
   defaultOpen?: boolean
-  open?: boolean
-  onOpenChange?(open: boolean): void
   className?: string
 }
 
-export function Collapsible({
-  title,
-  children,
-  defaultOpen,
-  open,
-  onOpenChange,
-  className,
-}: CollapsibleProps) {
+export function Collapsible({ title, children, defaultOpen, className }: CollapsibleProps) {
   return (
-    <Primitive.Root
-      defaultOpen={defaultOpen}
-      open={open}
-      onOpenChange={onOpenChange}
-      className={classNames('min-w-0', className)}
-    >
+    <Primitive.Root defaultOpen={defaultOpen} className={classNames('min-w-0', className)}>
       <Primitive.Trigger className="ui-collapsible-trigger">
         <ChevronRight aria-hidden />
         <span className="min-w-0 flex-1">{title}</span>

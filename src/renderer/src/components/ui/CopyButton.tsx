@@ -9,10 +9,9 @@ export interface CopyButtonProps {
   iconOnly?: boolean
   /** When it copies something that "Copy" does not tell. */
   label?: string
-  className?: string
 }
 
-export function CopyButton({ text, iconOnly, label, className }: CopyButtonProps) {
+export function CopyButton({ text, iconOnly, label }: CopyButtonProps) {
   const { t } = useTranslation(['chat', 'common'])
   const { copied, copy } = useCopyText()
   const isCopied = copied !== undefined
@@ -20,7 +19,6 @@ export function CopyButton({ text, iconOnly, label, className }: CopyButtonProps
     variant: 'ghost',
     size: 'sm',
     icon: isCopied ? <Check aria-hidden className="text-success" /> : <Copy aria-hidden />,
-    className,
     onClick: () => void copy(text),
   } as const
   const name = isCopied ? t('userMessage.copied') : (label ?? t('action.copy', { ns: 'common' }))

@@ -18,8 +18,6 @@ export interface DialogProps {
   /** Makes the dialog a form: Enter in a field and the button of type "submit" both end here. */
   onSubmit?(): void
   size?: 'sm' | 'md' | 'lg' | 'xl'
-  /** "right" is a sheet along the window's edge. */
-  placement?: 'center' | 'right'
   /** For the area between title and buttons. */
   className?: string
 }
@@ -33,7 +31,6 @@ export function Dialog({
   footer,
   onSubmit,
   size = 'md',
-  placement = 'center',
   className,
 }: DialogProps) {
   const { t } = useTranslation('common')
@@ -56,7 +53,6 @@ export function Dialog({
           <Primitive.Content
             className="ui-dialog"
             data-size={size}
-            data-placement={placement}
             {...(description ? {} : { 'aria-describedby': undefined })}
             {...layer}
             onOpenAutoFocus={focusDialogToRead}

@@ -48,7 +48,7 @@ test('what opens a dialog does not answer it as well: a key still held, the seco
   await page.keyboard.press('Enter')
   await dialog().waitFor({ state: 'detached' })
 
-  await button('Sheet').dblclick({ delay: 50 })
+  await button('Versions').dblclick({ delay: 50 })
   await expect.poll(() => dialog().getAttribute('data-state'), SOON).toBe('open')
 })
 
@@ -62,7 +62,7 @@ test('a form that is not accepted leads to the field that stands against it', as
 
 test('a notice works above a dialog, and takes the focus from nothing', async () => {
   await button('With an action').click()
-  await button('Sheet').click()
+  await button('Versions').click()
   await button('Undo').click()
   await button('Undo').waitFor({ state: 'detached' })
   expect(await dialog().getAttribute('data-state')).toBe('open')
