@@ -21,7 +21,9 @@ interface Program {
 const FAREWELL_MS = 400
 const GRACE_MS = 800
 const KEPT_LINES = 20
-const LONGEST_LINE = 500
+const KEPT_LENGTH = 500
+/** What goes on for longer without a line's end is no message: pictures take a tenth of it. */
+const LONGEST_LINE = 100_000_000
 
 export class StdioTransport implements Transport {
   onclose?: () => void
@@ -104,7 +106,9 @@ export class StdioTransport implements Transport {
 
   #keep(line: string): void {
     if (!line.trim()) return
-    this.#printed.push(line.slice(0, LONGEST_LINE))
+    // A copy, since a part of a text keeps the whole of it in memory.
+    const isLong = line.length > KEPT_LENGTH
+    this.#printed.push(isLong ? Buffer.from(line.slice(0, KEPT_LENGTH)).toString() : line)
     if (this.#printed.length > KEPT_LINES) this.#printed.shift()
   }
 }
@@ -116,13 +120,17 @@ function describeEnding({ exitCode, endedBy }: Ending): string {
 /** A picture comes as one line of megabytes, in thousands of pieces: they are joined once. */
 function splitLines(take: (line: string) => void): (piece: string) => void {
   let pieces: string[] = []
+  let length = 0
   return (piece) => {
     const lines = piece.split('\n')
     const rest = lines.pop() ?? ''
     for (const line of lines) {
       take([...pieces, line].join('').replace(/\r$/, ''))
       pieces = []
+      length = 0
     }
-    if (rest) pieces.push(rest)
+    length += rest.length
+    if (length > LONGEST_LINE) pieces = []
+    else if (rest) pieces.push(rest)
   }
 }
