@@ -2,6 +2,7 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { Dispatcher } from 'undici'
+import { sendDirectly } from './direct.ts'
 import { type HttpResponse, type OutgoingRequest, piecesOf } from './exchange.ts'
 import {
   type ProxySettings,
@@ -20,11 +21,15 @@ export async function sendBySystemProxy(
 ): Promise<HttpResponse> {
   const address = new URL(request.url.trim())
   const proxy = proxyFor(address, readEnvironment(process.env) ?? (await desktopSettings()))
+  const sendable = { ...request, url: address.href, headers: sanitizeHeaders(request.headers) }
+  // Here the caller's own time-outs hold.
+  if (!proxy) return sendDirectly(sendable, { signal, silenceMs: 0, onSilence: () => undefined })
+
   const pieces = piecesOf(request)
   const undici = await import('undici')
   const { statusCode, headers, body } = await undici.request(address, {
     method: request.method as Dispatcher.HttpMethod,
-    headers: sanitizeHeaders(request.headers),
+    headers: sendable.headers,
     body: pieces.length ? Buffer.concat(pieces) : undefined,
     signal,
     dispatcher: await dispatcherFor(proxy),
@@ -32,17 +37,15 @@ export async function sendBySystemProxy(
   return { statusCode, headers, body }
 }
 
-/** The caller's own time-outs hold. */
-const NO_LIMITS = { connectTimeout: 0, headersTimeout: 0, bodyTimeout: 0 }
+/** Kept, because their connections serve the next request as well. */
+const dispatchers = new Map<string, Dispatcher>()
 
-/** By proxy; undefined stands for none. Kept, because their connections serve the next request as well. */
-const dispatchers = new Map<string | undefined, Dispatcher>()
-
-async function dispatcherFor(proxy: string | undefined): Promise<Dispatcher> {
-  const { Agent, ProxyAgent } = await import('undici')
+async function dispatcherFor(proxy: string): Promise<Dispatcher> {
+  const { ProxyAgent } = await import('undici')
   const known = dispatchers.get(proxy)
   if (known) return known
-  const dispatcher = proxy ? new ProxyAgent({ ...NO_LIMITS, uri: proxy }) : new Agent(NO_LIMITS)
+  const noLimits = { connectTimeout: 0, headersTimeout: 0, bodyTimeout: 0 }
+  const dispatcher = new ProxyAgent({ ...noLimits, uri: proxy })
   dispatchers.set(proxy, dispatcher)
   return dispatcher
 }

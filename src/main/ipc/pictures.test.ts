@@ -37,7 +37,7 @@ test.each([
   ['nothing', '/nothing', { error: 'The server answered with status 404.' }],
   ['a circle', '/round', { error: expect.stringContaining('without an end') }],
   ['a way to a file', '/file', { error: expect.stringContaining('http and https') }],
-  ['a flood', '/large', { error: 'The picture is larger than 20 MB.' }],
+  ['a flood', '/large', { error: 'The answer is larger than 20 MB.' }],
 ])('%s', async (_name, path, answer) => {
   expect(await app.invoke('PictureService.fetchPicture', { url: server.address + path })).toEqual(answer)
 })

@@ -1,10 +1,10 @@
 /** Pictures from outside, which the page cannot load by itself. */
 import { lookup } from 'node:dns/promises'
 import { BlockList, isIPv6 } from 'node:net'
-import type { Readable } from 'node:stream'
 import type { Picture } from '#shared/services/pictures.ts'
 import type { Host } from '../host.ts'
 import { describeFailure } from '../http/failure.ts'
+import { readBody } from '../http/read-body.ts'
 import { send } from '../http/send.ts'
 
 const LARGEST_BYTES = 20 * 1024 * 1024
@@ -47,7 +47,7 @@ async function fetchPicture(url: string, signal: AbortSignal): Promise<Picture> 
     const { statusCode, headers, body } = await send({ ...request, useSystemProxy: true }, limits)
     if (statusCode < 300 && statusCode >= 200) {
       const mediaType = headers['content-type']?.match(/^image\/[\w.+-]+/i)?.[0]
-      if (mediaType) return { data: await readPicture(body), mediaType: mediaType.toLowerCase() }
+      if (mediaType) return { data: await readBody(body, LARGEST_BYTES), mediaType: mediaType.toLowerCase() }
     }
     // Nobody reads this answer, and its connection would stay open.
     body.on('error', () => undefined).destroy()
@@ -70,15 +70,4 @@ function parseAddress(text: string, base?: string): URL {
 async function isInternal({ hostname }: URL): Promise<boolean> {
   const found = await lookup(hostname.replace(/^\[|\]$/g, ''), { all: true }).catch(() => [])
   return found.some(({ address, family }) => INTERNAL.check(address, family === 6 ? 'ipv6' : 'ipv4'))
-}
-
-async function readPicture(body: Readable): Promise<Uint8Array<ArrayBuffer>> {
-  const pieces: Buffer[] = []
-  let size = 0
-  for await (const piece of body) {
-    pieces.push(piece)
-    size += piece.length
-    if (size > LARGEST_BYTES) throw new Error('The picture is larger than 20 MB.')
-  }
-  return Buffer.concat(pieces)
 }

@@ -1,7 +1,10 @@
-import { text } from 'node:stream/consumers'
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
 import { describeFailure } from '../../http/failure.ts'
+import { readBody } from '../../http/read-body.ts'
 import { send } from '../../http/send.ts'
+
+/** A hundred results with their texts have a tenth of this. */
+const LARGEST_ANSWER = 20 * 1024 * 1024
 
 /** Gives up after `timeout` milliseconds without a sign from the server, or when the caller does. */
 export async function makeHttpRequest(
@@ -17,7 +20,7 @@ export async function makeHttpRequest(
   }
   try {
     const { statusCode, body } = await send(request, limits)
-    return { status: statusCode, text: await text(body) }
+    return { status: statusCode, text: (await readBody(body, LARGEST_ANSWER)).toString() }
   } catch (error) {
     throw new Error(limit.signal.aborted ? `Request timeout after ${timeout}ms` : describeFailure(error))
   }

@@ -89,6 +89,7 @@ test.each([
 test.each([
   ['a status other than 200', { provider: 'tavily' }, [201, 'no geheim'], 'Tavily API error: 201 - no ***'],
   ['an answer that is not JSON', { provider: 'searxng' }, [200, 'none for 漢'], 'is not valid JSON'],
+  ['a flood', { provider: 'searxng' }, [200, ' '.repeat(21 * 1024 * 1024)], 'larger than 20 MB'],
   ['a silent engine', { provider: 'searxng', timeout: 50 }, [0, ''], 'Request timeout after 50ms'],
   ['no key', { provider: 'exa', apiKey: ' ' }, [200, '{}'], 'Exa API key is required'],
   ['an unknown engine', { provider: 'x' }, [200, '{}'], 'Unsupported provider: x'],
