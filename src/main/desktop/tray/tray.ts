@@ -44,7 +44,8 @@ export async function showTrayIcon({ onShow, onExit }: TrayActions): Promise<Tra
     // A panel that was restarted starts with an empty list.
     await bus.watch(`type='signal',member='NameOwnerChanged',arg0='${WATCHER}'`)
     bus.connection.on('message', ({ member, body }) => {
-      if (member === 'NameOwnerChanged' && body?.[0] === WATCHER && body[2]) void register(bus, name)
+      if (member !== 'NameOwnerChanged' || body?.[0] !== WATCHER || !body[2]) return
+      register(bus, name).catch((error) => console.error('[Desktop] The new panel took no tray icon:', error))
     })
     return { remove: () => bus.close() }
   } catch (error) {

@@ -34,16 +34,21 @@ export function watchPageHealth(
     loadAgain()
   })
 
-  page.on('Page.frameNavigated', async ({ frame }) => {
-    if (frame.id !== targetId || !frame.unreachableUrl) return
-    const errorCode = await readErrorCode(page)
-    record('[Main] Renderer failed to load:', 'window_did_fail_load', {
-      validatedURL: frame.unreachableUrl.replace(/#.*/, ''),
-      errorCode,
-      errorDescription: `The page could not be loaded (${errorCode}).`,
-    })
-    // What stood in the way a moment ago, such as a change of network, would still be there now.
-    setTimeout(loadAgain, 1000)
+  const followFailedLoad = async (address: string) => {
+    try {
+      const errorCode = await readErrorCode(page)
+      record('[Main] Renderer failed to load:', 'window_did_fail_load', {
+        validatedURL: address.replace(/#.*/, ''),
+        errorCode,
+        errorDescription: `The page could not be loaded (${errorCode}).`,
+      })
+    } finally {
+      // What stood in the way a moment ago, such as a change of network, would still be there now.
+      setTimeout(loadAgain, 1000)
+    }
+  }
+  page.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id === targetId && frame.unreachableUrl) inBackground(followFailedLoad(frame.unreachableUrl))
   })
 
   watchForHanging(page, browser.ended, {
