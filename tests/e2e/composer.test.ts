@@ -149,12 +149,28 @@ test('what is written while the agent works can be changed and taken back before
   expect(lastMessage()).not.toContain('second')
 })
 
+test('what the agent takes while it is being changed stays with the user as they have it', async () => {
+  const { page, model } = work
+  model.setScript([[{ text: 'Almost there.' }, { delay: 4000 }], [{ text: 'Taken.' }]])
+  await work.send('Go on')
+  await page.getByText('Almost there.').waitFor()
+  await work.send('Use red')
+  const queue = page.getByRole('region', { name: 'Queued messages' })
+  await queue.getByRole('button', { name: 'Edit queued message' }).click()
+  await focused(queue.getByRole('textbox'))
+  await page.keyboard.type(', no, blue')
+  await page.getByText('Taken.').waitFor()
+  await focused(field())
+  expect(await field().inputValue()).toBe('Use red, no, blue')
+  await field().fill('')
+})
+
 test('the arrow keys bring back what was sent, and then what was being written', async () => {
   const { page } = work
   await field().fill('unfinished')
   await page.keyboard.press('Home')
   await page.keyboard.press('ArrowUp')
-  expect(await field().inputValue()).toBe('second')
+  expect(await field().inputValue()).toBe('Use red')
   await page.keyboard.press('ArrowDown')
   expect(await field().inputValue()).toBe('unfinished')
   await field().fill('')

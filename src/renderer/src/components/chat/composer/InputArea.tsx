@@ -61,7 +61,13 @@ function Composer({ id, ...props }: InputAreaProps & { id: string }) {
     <section className="ui-column" aria-label={t('composer.title')}>
       <ComposerNotices needsFolder={needsFolder} onSelectFolder={onSelectFolder} />
       <DropArea onImages={addImages} onPaths={insertLines}>
-        {sessionId && <QueuePanel sessionId={sessionId} onDone={() => field.current?.focus()} />}
+        {sessionId && (
+          <QueuePanel
+            sessionId={sessionId}
+            onDone={() => field.current?.focus()}
+            onOvertaken={(text) => insertLines([text])}
+          />
+        )}
         {draft.skill && <SkillChip name={draft.skill} onRemove={() => changeDraft(id, { skill: null })} />}
         <AttachedImages
           images={draft.images}

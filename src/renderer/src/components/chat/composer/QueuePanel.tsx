@@ -1,5 +1,5 @@
 import { Check, Pencil, X } from 'lucide-react'
-import { type KeyboardEvent, useState, useSyncExternalStore } from 'react'
+import { type KeyboardEvent, useEffect, useState, useSyncExternalStore } from 'react'
 import { useTranslation } from 'react-i18next'
 import {
   getPendingSessionMessages,
@@ -17,28 +17,40 @@ interface QueuePanelProps {
   sessionId: string
   /** The button or field that had the focus is gone. */
   onDone(): void
+  /** The agent has taken a message while the user was changing it: gives what they had written. */
+  onOvertaken(text: string): void
 }
 
 /** What the user has written while the agent works. */
-export function QueuePanel({ sessionId, onDone }: QueuePanelProps) {
+export function QueuePanel({ sessionId, onDone, onOvertaken }: QueuePanelProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'composer' })
   const messages = useSyncExternalStore(subscribePendingSessionMessages, () =>
     getPendingSessionMessages(sessionId),
   )
-  const [editedId, setEditedId] = useState<string | null>(null)
+  const [edited, setEdited] = useState<{ message: PendingSessionMessage; text: string } | null>(null)
+  const isOvertaken = edited !== null && !messages.some(({ id }) => id === edited.message.id)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when it happens
+  useEffect(() => {
+    if (!isOvertaken) return
+    if (edited.text === edited.message.text) onDone()
+    else onOvertaken(edited.text)
+    setEdited(null)
+  }, [isOvertaken])
   if (!messages.length) return null
 
   const endEditing = () => {
-    setEditedId(null)
+    setEdited(null)
     onDone()
   }
   const remove = ({ id }: PendingSessionMessage) => {
+    if (id === edited?.message.id) setEdited(null)
     removePendingSessionMessage(sessionId, id)
     onDone()
   }
   const save = (message: PendingSessionMessage, text: string) => {
-    if (text || message.images.length) updatePendingSessionMessageText(sessionId, message.id, text)
-    else remove(message)
+    if (!text && !message.images.length) return remove(message)
+    updatePendingSessionMessageText(sessionId, message.id, text)
     endEditing()
   }
   return (
@@ -52,16 +64,17 @@ export function QueuePanel({ sessionId, onDone }: QueuePanelProps) {
       <ol>
         {messages.map((message) => (
           <li key={message.id}>
-            {message.id === editedId ? (
+            {message.id === edited?.message.id ? (
               <QueuedMessageEditor
-                text={message.text}
-                onSave={(text) => save(message, text)}
+                text={edited.text}
+                onTextChange={(text) => setEdited({ ...edited, text })}
+                onSave={() => save(message, edited.text.trim())}
                 onCancel={endEditing}
               />
             ) : (
               <QueuedMessage
                 message={message}
-                onEdit={() => setEditedId(message.id)}
+                onEdit={() => setEdited({ message, text: message.text })}
                 onRemove={() => remove(message)}
               />
             )}
@@ -97,21 +110,21 @@ function QueuedMessage({ message: { text, images }, onEdit, onRemove }: QueuedMe
 
 interface QueuedMessageEditorProps {
   text: string
-  onSave(text: string): void
+  onTextChange(text: string): void
+  onSave(): void
   onCancel(): void
 }
 
-function QueuedMessageEditor({ text: before, onSave, onCancel }: QueuedMessageEditorProps) {
+function QueuedMessageEditor({ text, onTextChange, onSave, onCancel }: QueuedMessageEditorProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'composer' })
   const { t: common } = useTranslation('common')
-  const [text, setText] = useState(before)
   const onKeyDown = (event: KeyboardEvent) => {
     const cancels = event.key === 'Escape' && !isComposing(event)
     if (!cancels && !isSubmitKey(event)) return
     // Beyond this field, Escape stops the run.
     event.preventDefault()
     if (cancels) onCancel()
-    else onSave(text.trim())
+    else onSave()
   }
   return (
     <>
@@ -121,15 +134,10 @@ function QueuedMessageEditor({ text: before, onSave, onCancel }: QueuedMessageEd
         maxRows={6}
         aria-label={t('editQueued')}
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={(event) => onTextChange(event.target.value)}
         onKeyDown={onKeyDown}
       />
-      <IconButton
-        size="sm"
-        label={common('action.save')}
-        icon={<Check />}
-        onClick={() => onSave(text.trim())}
-      />
+      <IconButton size="sm" label={common('action.save')} icon={<Check />} onClick={onSave} />
       <IconButton size="sm" label={common('action.cancel')} icon={<X />} onClick={onCancel} />
     </>
   )
