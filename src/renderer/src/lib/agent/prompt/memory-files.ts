@@ -85,9 +85,9 @@ export async function resolveGlobalMemoryPath(ipc: ChannelClient): Promise<strin
 }
 
 async function refreshGlobalMemoryContent(ipc: ChannelClient, path: string): Promise<string | undefined> {
-  const before = snapshot
   const content = await loadOptionalMemoryFile(ipc, path)
-  const isChanged = content !== before.content || path !== before.path
+  // Asked only now: another reading, such as that of a run, may have seen the same change meanwhile.
+  const isChanged = content !== snapshot.content || path !== snapshot.path
   snapshot = { ...snapshot, path, content }
   if (isChanged) {
     snapshot = { ...snapshot, version: snapshot.version + 1, updatedAt: Date.now() }
