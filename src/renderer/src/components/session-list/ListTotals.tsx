@@ -10,8 +10,8 @@ export function ListTotals() {
   const { t } = useTranslation('layout')
   const sessions = useChatStore(selectSessionList)
   const spent = useChatStore((state) => countSessionTokens(state.sessions))
-  const spentByTeams = useTeamStore(({ activeTeam, teamHistory }) =>
-    [...teamHistory, ...(activeTeam ? [activeTeam] : [])]
+  const spentByTeams = useTeamStore(({ activeTeam, backgroundTeams, teamHistory }) =>
+    [...teamHistory, ...backgroundTeams, ...(activeTeam ? [activeTeam] : [])]
       .flatMap(({ members }) => members)
       .reduce((total, { usage }) => total + countTokens(usage), 0),
   )
