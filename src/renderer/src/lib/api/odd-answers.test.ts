@@ -150,6 +150,23 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
     ],
   ],
   [
+    'the parts of a thought are paragraphs of their own',
+    'openai-responses',
+    [0, 1]
+      .map(
+        (summary_index) =>
+          named('response.reasoning_summary_part.added', { summary_index }) +
+          named('response.reasoning_summary_text.delta', { summary_index, delta: `**${summary_index}**` }),
+      )
+      .join('') + named('response.completed', { response: {} }),
+    [
+      { type: 'thinking_delta', thinking: '**0**' },
+      { type: 'thinking_delta', thinking: '\n\n' },
+      { type: 'thinking_delta', thinking: '**1**' },
+      end({}),
+    ],
+  ],
+  [
     'a failed response is an error with all that the server says',
     'openai-responses',
     named('response.failed', { response: { error: { message: 'No' } } }),

@@ -34,6 +34,10 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         if (text) yield { type: 'text_delta', text }
         break
       }
+      case 'response.reasoning_summary_part.added':
+        // Each part has a heading of its own, which would stand in the last line of the one before.
+        if (countOf(event.summary_index)) yield* reasoning.delta('\n\n')
+        break
       case 'response.reasoning_summary_text.delta':
         clock.sawToken()
         yield* reasoning.delta(event.delta)
