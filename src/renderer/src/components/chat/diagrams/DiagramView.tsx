@@ -14,6 +14,8 @@ export function DiagramView({ svg, error }: Diagram) {
     )
   }
   if (!svg) return <p className="diagram-note">{t('answer.diagram.rendering')}</p>
+  const [, width = 0] = /viewBox="\S+ \S+ ([\d.]+)/.exec(svg) ?? []
+  const style: Record<string, string> = { ...diagramStyle, '--drawn-width': `${width}px` }
   // biome-ignore lint/security/noDangerouslySetInnerHtml: useDiagram has cleaned it
-  return <div className="diagram" style={diagramStyle} dangerouslySetInnerHTML={{ __html: svg }} />
+  return <div className="diagram" style={style} dangerouslySetInnerHTML={{ __html: svg }} />
 }
