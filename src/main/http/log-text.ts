@@ -1,4 +1,4 @@
-/** What of a request may stand in the log. Some providers take their key in the address, some echo it. */
+/** Keeps keys out of logs and messages: some providers take theirs in the address, some repeat it in a refusal. */
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
 
 /** The address without user info and with the values of its query hidden. */

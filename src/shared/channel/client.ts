@@ -1,7 +1,7 @@
 /**
  * The page's end of the channel; tests use it from Node as well. It connects at its first use, so that a module can
- * be imported without a host. After a break it connects again by itself and asks for the events that it missed. Requests that were under way fail, since nobody can tell how far
- * they got.
+ * be imported without a host. After a break it connects again by itself and asks for the events that it missed.
+ * Requests that were under way fail, since nobody can tell how far they got.
  */
 import { decode, encode } from './codec.ts'
 import type { HostFrame, PageFrame } from './frames.ts'

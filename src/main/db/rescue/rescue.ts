@@ -82,7 +82,7 @@ function mendReferences(db: DatabaseSync): void {
     const keys = db.prepare('SELECT "from", on_delete FROM pragma_foreign_key_list(?) WHERE id = ?')
     const key = keys.get(String(table), Number(fkid))
     const change =
-      key?.on_delete === 'SET NULL' ? `UPDATE ${table} SET ${key.from} = NULL` : `DELETE FROM ${table}`
+      key?.on_delete === 'SET NULL' ? `UPDATE "${table}" SET "${key.from}" = NULL` : `DELETE FROM "${table}"`
     db.prepare(`${change} WHERE rowid = ?`).run(rowid ?? null)
   }
 }
