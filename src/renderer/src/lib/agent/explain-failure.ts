@@ -4,8 +4,8 @@ import { texts } from '../../locales/texts.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { EndlessAnswerError } from '../api/answer-limit.ts'
 import type { ProviderConfig } from '../api/provider.ts'
+import { ProviderRequestError } from '../api/provider-request-error.ts'
 import { ApiStreamError } from '../api/stream-request.ts'
-import { ProviderRequestError } from './model-answer.ts'
 
 /** The first that fits counts: many services report an empty balance as a rate limit or a bad request. */
 const FAILURES = [

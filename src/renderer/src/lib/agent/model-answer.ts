@@ -9,6 +9,7 @@ import {
 } from '../../stores/chat/content.ts'
 import type { ToolUseBlock, UnifiedMessage } from '../api/messages.ts'
 import type { StreamEvent } from '../api/provider.ts'
+import { ProviderRequestError } from '../api/provider-request-error.ts'
 import { claimToolCallId } from './tool-call-ids.ts'
 import { completeToolInput, parseToolInputSnapshot } from './tool-input.ts'
 import type { AgentEvent } from './types.ts'
@@ -34,16 +35,6 @@ interface OpenCall {
   args: string
   /** When its input is looked at again. */
   nextLook: number
-}
-
-/** An error that the service reports within its answer. */
-export class ProviderRequestError extends Error {
-  override readonly name = 'ProviderRequestError'
-  readonly errorType: string
-  constructor({ type, message }: { type: string; message: string }) {
-    super(message || 'Unknown API error')
-    this.errorType = type
-  }
 }
 
 /** A long input comes in thousands of pieces, and each look at it reads it from the beginning. */

@@ -4,12 +4,12 @@ import { texts } from '../../locales/texts.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import type { ProviderConfig, RequestDebugInfo, StreamEvent } from '../api/provider.ts'
+import { ProviderRequestError } from '../api/provider-request-error.ts'
 import { createProvider } from '../api/registry.ts'
 import { setLastDebugInfo } from '../api/request-debug.ts'
 import { ApiStreamError } from '../api/stream-request.ts'
 import { createAnswerWriter } from './answer-writer.ts'
 import { EmptyAnswerError, explainFailure } from './explain-failure.ts'
-import { ProviderRequestError } from './model-answer.ts'
 import { contextTokensOf } from './usage.ts'
 
 /** Fills the empty assistant message that ends the session. */

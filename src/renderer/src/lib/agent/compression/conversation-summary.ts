@@ -2,9 +2,9 @@
 import { texts } from '../../../locales/texts.ts'
 import type { ContentBlock, ToolResultBlock, UnifiedMessage } from '../../api/messages.ts'
 import type { ProviderConfig } from '../../api/provider.ts'
+import { ProviderRequestError } from '../../api/provider-request-error.ts'
 import { createProvider } from '../../api/registry.ts'
 import { splitSubAgentHeader } from '../../api/sub-agent-header.ts'
-import { ProviderRequestError } from '../model-answer.ts'
 
 const TIME_LIMIT_MS = 120_000
 const INPUT_LIMIT = 500
