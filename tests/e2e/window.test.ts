@@ -211,5 +211,6 @@ test('a killed host takes its window along; quitting saves what the page still s
   expect(JSON.parse(await readFile(join(home, '.Zenthari', 'settings.json'), 'utf8'))).toMatchObject({
     farewell: 50,
   })
-  expect(await processesOf(home)).toEqual([])
+  // The shell that guards the commands looks around once more when the host has ended.
+  await expect.poll(() => processesOf(home), SOON).toEqual([])
 })
