@@ -1,6 +1,5 @@
 /** The host process from start to end. */
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { setFlagsFromString } from 'node:v8'
 import { createChannel } from './channel/channel.ts'
 import { pageSource } from './channel/page.ts'
 import type { Previews } from './channel/previews.ts'
@@ -14,7 +13,8 @@ import { StartError } from './start-error.ts'
 import { createStopping } from './stopping.ts'
 
 // Busy, V8 would give short-lived objects more and more room, up to 128 MB. The two that it begins with are as fast.
-setFlagsFromString('--semi-space-growth-factor=1')
+// An import of this module would also load what it offers besides, for 4 ms.
+process.getBuiltinModule('node:v8').setFlagsFromString('--semi-space-growth-factor=1')
 recordUnhandledFailures()
 
 const dataDir = getDataDir()
