@@ -255,7 +255,6 @@ async function measureRounds(page: Page): Promise<number[]> {
 async function measureStoring(app: Application): Promise<number[]> {
   openPage(app.address)
   const { useChatStore } = await import('#renderer/stores/chat-store.ts')
-  const { ipcClient } = await import('#renderer/lib/ipc/ipc-client.ts')
   const chat = useChatStore.getState()
   const sessionId = chat.createSession('tavrin')
   const id = 'answer'
@@ -274,7 +273,6 @@ async function measureStoring(app: Application): Promise<number[]> {
     await chat.whenStored(sessionId)
     durations.push(now() - started)
   }
-  ipcClient.close()
   return durations
 }
 
