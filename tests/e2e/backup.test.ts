@@ -104,3 +104,31 @@ test('what is no backup changes nothing, and what is half of one harms nobody', 
       ]),
     })
 })
+
+test("agents get a folder from somebody else's file only when the user lets them", async () => {
+  const file = join(apps[0].home, 'stranger.json')
+  const write = (id: string) =>
+    writeFile(file, JSON.stringify({ id, title: id, mode: 'tavrin', workingFolder: '/', messages: [] }))
+  const importAnd = async (answer: string) => {
+    const [chooser] = await Promise.all([
+      pages[1].waitForEvent('filechooser'),
+      pages[1].keyboard.press('Control+Shift+O'),
+    ])
+    await chooser.setFiles(file)
+    await pages[1].getByRole('alertdialog').getByText(/^\/$/m).waitFor()
+    await pages[1].getByRole('button', { name: answer }).click()
+    await pages[1].getByRole('alertdialog').waitFor({ state: 'detached' })
+  }
+  const folders = () =>
+    Object.fromEntries(
+      readAll(apps[1])
+        .sessions.filter(({ id }) => id === 'one' || id === 'two')
+        .map(({ id, working_folder }) => [id, working_folder]),
+    )
+  await write('one')
+  await importAnd('Import Without Folders')
+  await expect.poll(folders).toEqual({ one: null })
+  await write('two')
+  await importAnd('Keep Folders')
+  await expect.poll(folders).toEqual({ one: null, two: '/' })
+})

@@ -1,6 +1,7 @@
 /** The keys of the window, in the order in which the dialog of shortcuts shows them. */
 import { togglePalette } from '../components/command-palette/palette-state.ts'
 import { deleteAllSessions } from '../components/session-list/delete-session.ts'
+import { importConversations } from '../components/session-list/import-conversations.ts'
 import { startConversation } from '../components/session-list/open-session.ts'
 import {
   clearConversation,
@@ -22,7 +23,6 @@ import {
 } from '../components/shortcuts/window-keys.ts'
 import { stopStreaming } from '../lib/agent/run-control.ts'
 import { backUpSessions } from '../lib/session-backup/back-up-sessions.ts'
-import { chooseFileToImport } from '../lib/session-backup/import-sessions.ts'
 import type { shortcuts as texts } from '../locales/en/settings/shortcuts.ts'
 import { useAgentStore } from '../stores/agent-store.ts'
 import { useChatStore } from '../stores/chat-store.ts'
@@ -60,7 +60,7 @@ export const shortcuts: Shortcut[] = [
   { group: 'general', keys: 'Ctrl+Shift+Del', label: 'deleteAllSessions', run: deleteAllSessions },
   { group: 'general', keys: 'Ctrl+Shift+D', label: 'toggleTheme', run: toggleTheme },
   { group: 'general', keys: 'Ctrl+Shift+S', label: 'backupSessions', run: backUpSessions },
-  { group: 'general', keys: 'Ctrl+Shift+O', label: 'importSessions', run: chooseFileToImport },
+  { group: 'general', keys: 'Ctrl+Shift+O', label: 'importSessions', run: importConversations },
 
   { group: 'navigation', keys: 'Ctrl+B', label: 'toggleSidebar', run: () => ui().toggleLeftSidebar() },
   {

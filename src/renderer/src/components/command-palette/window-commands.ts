@@ -1,7 +1,7 @@
 import { Keyboard, Moon, PanelLeft, PanelRight, Plus, Settings, Sun, Upload } from 'lucide-react'
-import { chooseFileToImport } from '../../lib/session-backup/import-sessions.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
+import { importConversations } from '../session-list/import-conversations.ts'
 import { toggleTheme } from '../shortcuts/window-keys.ts'
 import { getResolvedTheme } from '../ui/ThemeProvider.tsx'
 import type { Command } from './command.ts'
@@ -53,7 +53,7 @@ export function windowCommands(): Command[] {
       label: paletteText('importSessions'),
       icon: Upload,
       keys: 'Ctrl+Shift+O',
-      run: chooseFileToImport,
+      run: importConversations,
     },
   ]
 }

@@ -2,12 +2,16 @@
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import { texts } from '../../locales/texts.ts'
+import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { ipcClient } from '../ipc/ipc-client.ts'
 import { isCandidate, toSession } from './imported-session.ts'
 
+/** Whether agents may work in folders that no conversation here has used yet. */
+export type AllowFolders = (folders: string[]) => Promise<boolean>
+
 /** Within a click or a key press: the browser opens its file dialog for nothing else. */
-export function chooseFileToImport(): void {
+export function chooseFileToImport(allowFolders: AllowFolders): void {
   const input = document.createElement('input')
   input.type = 'file'
   input.accept = '.json'
@@ -16,7 +20,7 @@ export function chooseFileToImport(): void {
   input.addEventListener('change', () => {
     const file = input.files?.[0]
     input.remove()
-    if (file) void importSessions(file)
+    if (file) void importSessions(file, allowFolders)
   })
   // Outside the page nothing would hold it while the user looks for the file.
   document.body.append(input)
@@ -24,9 +28,9 @@ export function chooseFileToImport(): void {
 }
 
 /** A file that cannot be read changes nothing, and the user is told why. What is here already stays as it is. */
-export async function importSessions(file: Pick<File, 'text'>): Promise<void> {
+async function importSessions(file: File, allowFolders: AllowFolders): Promise<void> {
   try {
-    const count = await addSessions(JSON.parse(await file.text()))
+    const count = await addSessions(JSON.parse(await file.text()), allowFolders)
     if (count) toast.success(texts.t('layout.importedSessions', { ns: 'layout', count }))
     else toast.info(texts.t('layout.noNewSessions', { ns: 'layout' }))
   } catch (error) {
@@ -34,7 +38,7 @@ export async function importSessions(file: Pick<File, 'text'>): Promise<void> {
   }
 }
 
-async function addSessions(content: unknown): Promise<number> {
+async function addSessions(content: unknown, allowFolders: AllowFolders): Promise<number> {
   const candidates = (Array.isArray(content) ? content : [content]).filter(isCandidate)
   if (!candidates.length) return 0
   const messageIds = candidates.flatMap(({ messages }) =>
@@ -55,6 +59,18 @@ async function addSessions(content: unknown): Promise<number> {
     known.add(candidate.id)
     return toSession(candidate, takenIds, now)
   })
-  for (const session of added) restoreSession(session)
+  const here = new Set([
+    ...stored.map((row) => row.working_folder),
+    ...sessions.map(({ workingFolder }) => workingFolder),
+  ])
+  const isNew = ({ workingFolder }: Session) => workingFolder !== undefined && !here.has(workingFolder)
+  const folders = [...new Set(added.filter(isNew).map(({ workingFolder = '' }) => workingFolder))]
+  const keepsFolders = !folders.length || (await allowFolders(folders))
+  for (const session of added)
+    restoreSession(keepsFolders || !isNew(session) ? session : withoutFolder(session))
   return added.length
+}
+
+function withoutFolder({ workingFolder: _folder, sshConnectionId: _machine, ...session }: Session): Session {
+  return session
 }

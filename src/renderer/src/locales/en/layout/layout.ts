@@ -14,6 +14,13 @@ export const layout = {
   importedSessions: 'Imported {{count}} session(s)',
   noNewSessions: 'No new sessions to import (all already exist)',
   importFailed: 'Import failed: {{error}}',
+  importedFolders: {
+    title: 'Let agents work in these folders?',
+    description:
+      'The imported conversations bring these folders, in which agents change files without asking. Keep them only if the file comes from you or from somebody whom you trust.\n\n{{folders}}',
+    keep: 'Keep Folders',
+    leaveOut: 'Import Without Folders',
+  },
   noSessionsToBackup: 'No sessions to backup',
   backedUpSessions: 'Backed up {{count}} session(s)',
   exportedConversation: 'Exported conversation',

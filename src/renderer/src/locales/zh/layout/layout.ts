@@ -16,6 +16,13 @@ export const layout: typeof en.layout = {
   importedSessions: '已导入 {{count}} 个会话',
   noNewSessions: '没有新会话可导入（全部已存在）',
   importFailed: '导入失败：{{error}}',
+  importedFolders: {
+    title: '允许代理在这些文件夹中工作？',
+    description:
+      '导入的会话带有以下文件夹，代理在其中修改文件时不会询问。仅当文件来自你本人或你信任的人时才保留。\n\n{{folders}}',
+    keep: '保留文件夹',
+    leaveOut: '导入但不带文件夹',
+  },
   noSessionsToBackup: '没有会话可备份',
   backedUpSessions: '已备份 {{count}} 个会话',
   exportedConversation: '对话已导出',

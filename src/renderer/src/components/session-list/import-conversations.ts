@@ -1,0 +1,14 @@
+import { type AllowFolders, chooseFileToImport } from '../../lib/session-backup/import-sessions.ts'
+import { texts } from '../../locales/texts.ts'
+import { confirm } from '../ui/confirm.ts'
+
+export const importConversations = () => chooseFileToImport(allowFolders)
+
+/** Agents write in a conversation's folder without asking, and the file may come from anybody. */
+const allowFolders: AllowFolders = (folders) =>
+  confirm({
+    title: texts.t('layout.importedFolders.title', { ns: 'layout' }),
+    description: texts.t('layout.importedFolders.description', { ns: 'layout', folders: folders.join('\n') }),
+    confirmLabel: texts.t('layout.importedFolders.keep', { ns: 'layout' }),
+    cancelLabel: texts.t('layout.importedFolders.leaveOut', { ns: 'layout' }),
+  })
