@@ -13,5 +13,17 @@ export default defineConfig({
     // The page runs in the Chromium-family browser that set-up found, never in an old one.
     target: 'chrome123',
     chunkSizeWarningLimit: 2000,
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          // From this machine itself, requests take longer than bytes: the first screen comes as one file and all other
+          // views as a second one. Viewers of files stay apart, being large and seldom needed, as do all icons together.
+          groups: [
+            { name: 'index', tags: ['$initial'], priority: 1 },
+            { name: 'views', test: /[\\/]components[\\/](?!preview[\\/]viewers|ui[\\/]all-icons)/ },
+          ],
+        },
+      },
+    },
   },
 })
