@@ -1,5 +1,4 @@
 import { useTranslation } from 'react-i18next'
-import { shortcuts } from '../../../features/shortcuts.ts'
 import type { messageList } from '../../../locales/en/chat/message-list.ts'
 import { Keys } from '../../ui/Keys.tsx'
 import './shortcut-hints.css'
@@ -17,7 +16,7 @@ export function ShortcutHints() {
   const { t } = useTranslation('chat', { keyPrefix: 'messageList' })
   return (
     <dl className="shortcut-hints">
-      {HINTS.filter(([keys]) => shortcuts.some((shortcut) => shortcut.keys === keys)).map(([keys, label]) => (
+      {HINTS.map(([keys, label]) => (
         <div key={keys}>
           <dt>
             <Keys keys={keys} />
