@@ -6,6 +6,8 @@ import { drawnProperties } from './drawn-properties.ts'
 import { readLoadedFonts } from './loaded-fonts.ts'
 
 const PIXEL_RATIO = 2
+/** Above the first message. Below the last one stays the room of the button that asks again. */
+const MARGIN = 24
 
 /** In a picture nothing scrolls: what is too wide must wrap, and what was out of sight is drawn too. */
 const CAPTURE_STYLE = `
@@ -47,12 +49,22 @@ export async function copyAsImage(): Promise<void> {
 async function draw(column: HTMLElement): Promise<Blob> {
   const { toBlob } = await import('html-to-image')
   const width = column.clientWidth
+  const height = column.clientHeight + MARGIN
   const ground = column.closest('.window-page') ?? document.body
   const picture = await toBlob(column, {
     pixelRatio: PIXEL_RATIO,
     backgroundColor: getComputedStyle(ground).backgroundColor,
     width,
-    style: { overflow: 'hidden', width: `${width}px`, maxWidth: `${width}px`, margin: '0' },
+    height,
+    style: {
+      overflow: 'hidden',
+      width: `${width}px`,
+      maxWidth: `${width}px`,
+      height: `${height}px`,
+      margin: '0',
+      paddingTop: `${MARGIN}px`,
+    },
+    filter: (element) => !(element instanceof HTMLElement && element.matches('[data-transcript] > footer')),
     includeStyleProperties: drawnProperties,
     fontEmbedCSS: await readLoadedFonts(),
   })
