@@ -18,7 +18,10 @@ await answerWith(async ([path = '', form]) => {
 
 /** Counts what really comes out, since an archive may say anything about it. */
 async function checkContent(archive: Buffer): Promise<void> {
-  const { files } = await JSZip.loadAsync(archive)
+  const { files } = await JSZip.loadAsync(archive).catch((error) => {
+    // The package's own words are for developers.
+    throw new Error('This file is damaged, or it is no Word document.', { cause: error })
+  })
   let room = archive.length + LARGEST_TEXT
   for (const file of Object.values(files)) {
     await new Promise<void>((resolve, reject) => {

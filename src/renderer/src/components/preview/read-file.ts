@@ -3,6 +3,7 @@ import { sessionFiles } from '../../lib/ipc/session-files.ts'
 import { hashText } from '../../lib/tools/known-texts.ts'
 import { decodeText } from './decode-text.ts'
 import { fetchBytes } from './file-address.ts'
+import { fileFailure } from './file-failure.ts'
 import { type FileName, keyOf } from './file-name.ts'
 import type { FileEvent } from './file-state.ts'
 import { findFile, happen, inTurn } from './open-files.ts'
@@ -26,7 +27,7 @@ export function readFile(name: FileName, reading: Reading = {}): Promise<boolean
     const event = await orFailed(() => (findFile(name)?.readsBytes ? lookAtBytes : readText)(name, reading))
     if ('error' in event) {
       console.error('[useFileWatcher] Failed to read file:', event.error)
-      happen(name, { type: 'failed', error: event.error })
+      happen(name, { type: 'failed', error: fileFailure(event) })
       return false
     }
     happen(name, event)

@@ -4,6 +4,7 @@ import { sessionFiles } from '../../lib/ipc/session-files.ts'
 import { hashText } from '../../lib/tools/known-texts.ts'
 import { texts } from '../../locales/texts.ts'
 import { confirm } from '../ui/confirm.ts'
+import { fileFailure } from './file-failure.ts'
 import { type FileName, shortName } from './file-name.ts'
 import { dropUnused, findFile, happen, inTurn } from './open-files.ts'
 import { readFile, rememberWritten } from './read-file.ts'
@@ -31,7 +32,7 @@ export async function saveFile(name: FileName): Promise<boolean> {
   // What somebody else has written meanwhile is read, so that the user can see and decide.
   if (written.code === 'CHANGED') await readFile(name)
   const reason =
-    written.code === 'CHANGED' ? texts.t('preview.changedOutside', { ns: 'layout' }) : written.error
+    written.code === 'CHANGED' ? texts.t('preview.changedOutside', { ns: 'layout' }) : fileFailure(written)
   toast.error(texts.t('preview.saveFailed', { ns: 'layout', fileName }), { description: reason })
   return false
 }

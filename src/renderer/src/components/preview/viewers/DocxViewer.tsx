@@ -5,6 +5,7 @@ import type { ViewerProps } from '../viewer-props.ts'
 import '../../chat/markdown/markdown.css'
 import { ErrorState } from '../../ui/EmptyState.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
+import { fileFailure } from '../file-failure.ts'
 import { orFailed } from '../watch-file.ts'
 import { cleanDocument } from './clean-document.ts'
 import { followLink } from './follow-link.ts'
@@ -20,7 +21,9 @@ export function DocxViewer({ filePath, sshConnectionId, version }: ViewerProps) 
       sessionFiles({ sshConnectionId })('readDocument', { path: filePath, asHtml: true }, leave.signal)
     void orFailed(read).then((answer) => {
       if (leave.signal.aborted) return
-      setShown(answer.error === undefined ? { html: cleanDocument(answer.content) } : answer)
+      setShown(
+        answer.error === undefined ? { html: cleanDocument(answer.content) } : { error: fileFailure(answer) },
+      )
     })
     return () => leave.abort()
   }, [filePath, sshConnectionId, version])

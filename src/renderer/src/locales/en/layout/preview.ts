@@ -24,6 +24,11 @@ export const preview = {
     '{{fileName}} has changed on disk since you began to edit it. Saving replaces what was written there.',
   replace: 'Replace',
   saveFailed: '{{fileName}} was not saved',
+  reason: {
+    notThere: 'There is no file at this path.',
+    notAllowed: 'You have no permission for it.',
+    diskFull: 'The disk is full.',
+  },
   readOnly: 'This is not UTF-8 text, so it can only be read here.',
   picture: {
     tools: 'Picture',

@@ -25,6 +25,11 @@ export const preview: typeof en.preview = {
   replaceQuestion: '你开始编辑后，{{fileName}} 已在磁盘上被更改。保存会覆盖其中的内容。',
   replace: '覆盖',
   saveFailed: '{{fileName}} 未能保存',
+  reason: {
+    notThere: '此路径下没有文件。',
+    notAllowed: '你没有相应的权限。',
+    diskFull: '磁盘已满。',
+  },
   readOnly: '该文件不是 UTF-8 文本，只能在此查看。',
   picture: {
     tools: '图片',
