@@ -19,6 +19,7 @@ import { type FileText, isSameText } from '../file-text.ts'
 import type { ViewerProps } from '../viewer-props.ts'
 import { codeTheme } from './code-theme.ts'
 import { followEdits, withoutMark } from './line-ends.ts'
+import { searchTexts } from './search-texts.ts'
 
 interface OpenEditor {
   view: EditorView
@@ -48,6 +49,7 @@ export function CodeEditor({ filePath, content, onContentChange }: ViewerProps) 
         doc: withoutMark(String(content)),
         extensions: [
           ...EXTENSIONS,
+          searchTexts(),
           language.of([]),
           access.of(accessTo(isReadOnly)),
           EditorView.contentAttributes.of({

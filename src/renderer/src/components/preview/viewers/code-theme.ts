@@ -29,6 +29,34 @@ const editor = EditorView.theme({
   '.cm-panels-top': { borderBottom: `1px solid ${color('line')}` },
 })
 
+/** The editor's own panel, with controls as the rest of the window has them. */
+const searchPanel = EditorView.theme({
+  '.cm-panel.cm-search': {
+    display: 'flex',
+    flexWrap: 'wrap',
+    gap: '6px',
+    alignItems: 'center',
+    padding: '8px 36px 8px 12px',
+    fontFamily: 'var(--font-sans)',
+    '& input, & button, & label': { margin: 0, fontSize: 'var(--text-xs)' },
+    '& label': { display: 'flex', gap: '4px', alignItems: 'center', color: color('ink-soft') },
+    '& input[type=checkbox]': { margin: 0, accentColor: color('accent') },
+    // Each takes a line with its buttons, and the choices stand between them.
+    '& .cm-textfield': { flex: '1 1 50%' },
+    '& [name=close]': { top: '8px', right: '8px', width: '24px', height: '24px', fontSize: '16px' },
+  },
+  '.cm-textfield, .cm-button': {
+    height: '24px',
+    padding: '0 8px',
+    border: `1px solid ${color('line-strong')}`,
+    borderRadius: 'var(--radius-sm)',
+    background: color('surface'),
+    color: color('ink'),
+  },
+  '.cm-textfield': { minWidth: 0 },
+  '.cm-button:hover': { background: color('hover') },
+})
+
 const kinds = HighlightStyle.define([
   { tag: t.comment, color: color('code-comment') },
   { tag: [t.keyword, t.heading, t.tagName, t.self, t.modifier], color: color('code-keyword') },
@@ -45,4 +73,4 @@ const kinds = HighlightStyle.define([
   { tag: t.strikethrough, textDecoration: 'line-through' },
 ])
 
-export const codeTheme = [editor, syntaxHighlighting(kinds)]
+export const codeTheme = [editor, searchPanel, syntaxHighlighting(kinds)]
