@@ -57,6 +57,11 @@ test('a CSV file is edited cell by cell, and taken back step by step', async () 
 test('a workbook keeps the edits of each sheet until they are saved', async () => {
   await open('sales.xlsx', await makeWorkbook())
   await type(1, 1, '99', '')
+  // Also in a narrow window, where the tabs of other panels are icons alone.
+  await work.page.setViewportSize({ width: 900, height: 800 })
+  const name = await panel().getByText('Sales', { exact: true }).boundingBox()
+  expect(name?.width).toBeGreaterThan(20)
+  await work.page.setViewportSize({ width: 1280, height: 800 })
   // Leaving a cell for another sheet stores it in its own.
   await panel().getByRole('tab', { name: '2024' }).click()
   await cell(0, 2).getByText('TRUE').waitFor()

@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ReceivedRequest } from '../peers/model-server/script.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
@@ -85,4 +86,12 @@ test('a team hears its user, and ends as a whole', async () => {
   const asked = model.requests.length
   await page.waitForTimeout(1500)
   expect(model.requests.length).toBe(asked)
+})
+
+test('a folder that has gone cannot be opened, and the button says so', async () => {
+  const { page, folder } = window
+  await rm(folder, { recursive: true })
+  await page.getByRole('tab', { name: 'Context' }).click()
+  await panelNamed('Work of the agent').getByRole('button', { name: 'Open', exact: true }).click()
+  await page.getByText('The folder could not be opened').waitFor()
 })

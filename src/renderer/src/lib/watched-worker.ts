@@ -17,8 +17,11 @@ interface Waiting<Answer> {
   onSilence?(): void
 }
 
-/** Gives the function that asks; a request may be answered in parts. That function returns how to stop the answers. */
-export function createWatchedWorker<Request, Answer>(start: () => Worker) {
+/**
+ * Gives the function that asks; a request may be answered in parts. That function returns how to stop the answers.
+ * `isRare`: the worker also ends when nobody has asked for a while, and gives back the memory that it has taken.
+ */
+export function createWatchedWorker<Request, Answer>(start: () => Worker, { isRare = false } = {}) {
   let worker: Worker | undefined
   let silence: ReturnType<typeof setTimeout> | undefined
   let lastId = 0
@@ -26,7 +29,7 @@ export function createWatchedWorker<Request, Answer>(start: () => Worker) {
 
   const watch = () => {
     clearTimeout(silence)
-    silence = waiting.size ? setTimeout(end, LONGEST_SILENCE_MS) : undefined
+    silence = waiting.size || isRare ? setTimeout(end, LONGEST_SILENCE_MS) : undefined
   }
   const end = () => {
     worker?.terminate()

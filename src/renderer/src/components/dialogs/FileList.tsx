@@ -1,14 +1,13 @@
 import { File, Folder } from 'lucide-react'
-import { type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react'
 import type { DirEntry } from '#shared/services/file-operations.ts'
+import { useRowsInSight } from '../ui/rows-in-sight.ts'
 import { isComposing } from '../ui/typing-keys.ts'
 import { addTyped, findByTyping } from './folder-entries.ts'
 
 const ROW = 26
 /** Above the first row and below the last one. */
 const PADDING = 6
-/** Rows drawn beyond the visible ones, so that quick scrolling shows no gap. */
-const SPARE = 12
 
 export interface FileListHandle {
   focus(): void
@@ -40,7 +39,7 @@ export function FileList({
 }: FileListProps) {
   const box = useRef<HTMLDivElement>(null)
   const typed = useRef({ text: '', at: 0 })
-  const [firstRow, setFirstRow] = useState(0)
+  const { firstRow, lastRow } = useRowsInSight(box, entries.length, ROW)
   const current = entries.findIndex(({ name }) => name === selected)
   useImperativeHandle(ref, () => ({ focus: () => box.current?.focus() }), [])
 
@@ -58,14 +57,10 @@ export function FileList({
     else if (lowest > element.scrollTop) element.scrollTop = lowest
   }, [entries, current])
 
-  const rowsInSight = Math.ceil((box.current?.clientHeight ?? 400) / ROW)
-  const start = Math.max(0, Math.min(firstRow, entries.length) - SPARE)
-  const drawn = entries.slice(start, firstRow + rowsInSight + SPARE)
-
   const keyDown = (event: KeyboardEvent) => {
     if (isComposing(event) || event.ctrlKey || event.metaKey) return
     const entry = entries[current]
-    const page = Math.max(1, rowsInSight - 2)
+    const page = Math.max(1, Math.ceil((box.current?.clientHeight ?? 0) / ROW) - 2)
     const targets: Record<string, number> = {
       ArrowDown: current + 1,
       ArrowUp: current < 0 ? entries.length - 1 : current - 1,
@@ -96,18 +91,17 @@ export function FileList({
       aria-label={label}
       aria-activedescendant={current < 0 ? undefined : `file-${current}`}
       onKeyDown={keyDown}
-      onScroll={(event) => setFirstRow(Math.floor(event.currentTarget.scrollTop / ROW))}
     >
-      <div style={{ height: entries.length * ROW, paddingTop: start * ROW }}>
-        {drawn.map((entry, offset) => (
+      <div style={{ height: entries.length * ROW, paddingTop: firstRow * ROW }}>
+        {entries.slice(firstRow, lastRow + 1).map((entry, offset) => (
           // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/useFocusableInteractive: the list takes the keys for all
           <div
             key={entry.name}
-            id={`file-${start + offset}`}
+            id={`file-${firstRow + offset}`}
             role="option"
             aria-selected={entry.name === selected}
             aria-setsize={entries.length}
-            aria-posinset={start + offset + 1}
+            aria-posinset={firstRow + offset + 1}
             title={entry.name}
             className="ui-file"
             onClick={() => onSelect(entry)}

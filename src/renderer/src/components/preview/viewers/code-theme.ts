@@ -43,6 +43,7 @@ const searchPanel = EditorView.theme({
     '& input[type=checkbox]': { margin: 0, accentColor: color('accent') },
     // Each takes a line with its buttons, and the choices stand between them.
     '& .cm-textfield': { flex: '1 1 50%' },
+    '& br': { display: 'none' },
     '& [name=close]': { top: '8px', right: '8px', width: '24px', height: '24px', fontSize: '16px' },
   },
   '.cm-textfield, .cm-button': {

@@ -1,5 +1,6 @@
+import { Text } from '@codemirror/state'
 import { expect, test } from 'vitest'
-import { keepLineEnds } from './line-ends.ts'
+import { followEdits } from './line-ends.ts'
 
 test.each([
   ['line feeds stay', 'a\nb\n', 'a\nx\nb\n', 'a\nx\nb\n'],
@@ -8,4 +9,9 @@ test.each([
   ['also when lines are gone', 'a\r\nb\nc\rd\n', 'a\nd\n', 'a\r\nd\n'],
   ['a byte-order mark stays', '\ufeffa\r\nb', 'a!\nb', '\ufeffa!\r\nb'],
   ['and the last line may go', 'a\r\nb', 'a', 'a'],
-])('%s', (_name, before, edited, kept) => expect(keepLineEnds(before, edited)).toBe(kept))
+])('%s', (_name, before, edited, kept) => {
+  const follow = followEdits(before)
+  const write = (text: string) => String(follow(Text.of(text.split('\n'))))
+  expect(write(edited)).toBe(kept)
+  expect(write(`${edited}\n`).slice(0, kept.length)).toBe(kept)
+})

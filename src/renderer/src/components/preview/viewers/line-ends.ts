@@ -18,7 +18,7 @@ export function followEdits(text: string): (edited: Text) => FileText {
 }
 
 /** Lines that were there keep their ends, new ones take that of the first line. */
-export function keepLineEnds(before: string, edited: string): string {
+function keepLineEnds(before: string, edited: string): string {
   const mark = before.startsWith(MARK) ? MARK : ''
   const old = before.slice(mark.length).split(/(\r\n?|\n)/)
   const lines = edited.split('\n')

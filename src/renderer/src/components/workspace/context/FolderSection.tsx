@@ -1,6 +1,8 @@
 import { Check, Copy, ExternalLink, Folder, FolderPlus, RefreshCw } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
 import { ipcClient } from '../../../lib/ipc/ipc-client.ts'
+import { texts } from '../../../locales/texts.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { setSessionFolder } from '../../folder-dialog/working-folder.ts'
 import { Button } from '../../ui/Button.tsx'
@@ -25,11 +27,7 @@ export function FolderSection() {
             </Button>
             {/* This machine has no such folder, or another one. */}
             {!isRemote && (
-              <Button
-                size="sm"
-                icon={<ExternalLink />}
-                onClick={() => void ipcClient.invoke('ShellService.openLocalPath', folder)}
-              >
+              <Button size="sm" icon={<ExternalLink />} onClick={() => void openFolder(folder)}>
                 {t('context.open')}
               </Button>
             )}
@@ -42,6 +40,11 @@ export function FolderSection() {
       )}
     </section>
   )
+}
+
+async function openFolder(path: string): Promise<void> {
+  const failure = await ipcClient.invoke('ShellService.openLocalPath', path)
+  if (failure) toast.error(texts.t('context.openFailed', { ns: 'tavrin' }), { description: failure })
 }
 
 /** What is picked here lies on this machine, wherever the session worked before. */

@@ -2,6 +2,7 @@ export const context = {
   workingFolder: 'Working Folder',
   clickToCopy: 'Click to copy path',
   changeFolder: 'Change Folder',
+  openFailed: 'The folder could not be opened',
   open: 'Open',
   selectFolder: 'Select Working Folder',
   sessionInfo: 'Session Info',

@@ -4,6 +4,7 @@ export const context: typeof en.context = {
   workingFolder: '工作目录',
   clickToCopy: '点击复制路径',
   changeFolder: '更改目录',
+  openFailed: '无法打开该文件夹',
   open: '打开',
   selectFolder: '选择工作目录',
   sessionInfo: '会话信息',

@@ -34,6 +34,7 @@ export type WorkbookAnswer =
 
 const askWorker = createWatchedWorker<WorkbookRequest, WorkbookAnswer>(
   () => new Worker(new URL('./workbook-worker.ts', import.meta.url), { type: 'module' }),
+  { isRare: true },
 )
 
 /** Fails with what is wrong with the file. */
