@@ -109,6 +109,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
       'user: Go',
       'assistant: First  Look(1) Change(2) then  Look(3) Wait(4)',
       'user: =seen 1 =changed 2',
+      'user: =seen 3',
     ])
 
     parts.stopStreaming()

@@ -1,24 +1,21 @@
 /**
  * Writes what an agent run reports into the stores. All rounds of a run fill one message; the results of each round
- * follow it as messages of their own. The host answers in order, so what is sent to it before a call or a request is
- * on disk before that begins, and nobody has to wait for it.
+ * follow it as messages of their own. The host answers in order, so what is sent to it before a call or a request
+ * reaches the disk as that begins, and nobody has to wait for it.
  */
 import { toast } from 'sonner'
-import type { enNotices } from '../../locales/en/notices.ts'
-import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { useSettingsStore } from '../../stores/settings-store.ts'
 import type { RequestTiming, TokenUsage } from '../api/messages.ts'
-import type { ProviderConfig, RequestDebugInfo } from '../api/provider.ts'
-import { setLastDebugInfo } from '../api/request-debug.ts'
-import { ApiStreamError } from '../api/stream-request.ts'
+import type { ProviderConfig } from '../api/provider.ts'
 import { toResultMessage } from './agent-loop.ts'
 import { createAnswerWriter } from './answer-writer.ts'
-import { EmptyAnswerError, explainFailure } from './explain-failure.ts'
+import { compressionText, tellCompressed } from './compression/notices.ts'
+import { EmptyAnswerError } from './explain-failure.ts'
 import { getPendingSessionMessages } from './pending-messages.ts'
 import { type Run, stopRun } from './runs.ts'
+import { keepDebugInfo, tellFailure } from './tell-failure.ts'
 import type { AgentEvent, ToolCallResult } from './types.ts'
 import { contextTokensOf, mergeUsage } from './usage.ts'
 
@@ -39,33 +36,30 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
   let isTimed = false
   let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
   let isEmpty = true
-  /** Of the round under way: they are stored at its end. */
+  /** Of the round under way, with the message that holds them. */
   let results: ToolCallResult[] = []
+  let resultsId: string | undefined
 
   run.whenEnded(() => {
     writer.flush()
     closeToolCalls(sessionId)
-    // The conversation may be gone or cleared.
-    const isKept = chat.getSessionMessages(sessionId).some(({ id }) => id === answerId)
-    // What the calls before a stop have done stays done, and the next turn has to know it.
-    if (results.length && isKept) chat.addMessage(sessionId, toResultMessage(results))
   })
 
   const setUsage = (next: TokenUsage) => {
     usage = next
     chat.updateMessage(sessionId, answerId, { usage })
   }
-  const keepDebugInfo = (info: RequestDebugInfo) => {
-    if (useSettingsStore.getState().devMode) setLastDebugInfo(answerId, info)
+  /** After each call: what it has done stays done, and the next turn has to know it also after a stop or a crash. */
+  const keepResults = (next: ToolCallResult[]) => {
+    results = next
+    const message = toResultMessage(results)
+    if (resultsId) chat.updateMessage(sessionId, resultsId, { content: message.content })
+    else chat.addMessage(sessionId, message)
+    resultsId ??= message.id
   }
   const fail = (title: string, error: unknown) => {
     writer.flush()
-    if (signal.aborted) return
-    const sentence = explainFailure(error, config)
-    console.error(`[${title}]`, error)
-    toast.error(texts.t('answerFailed', { ns: 'notices' }), { description: sentence })
-    chat.appendTextDelta(sessionId, answerId, `\n\n> **Error:** ${sentence}`)
-    if (error instanceof ApiStreamError) keepDebugInfo(error.debugInfo)
+    if (!signal.aborted) tellFailure({ sessionId, messageId: answerId, config }, title, error)
   }
 
   const record = (event: AgentEvent): void => {
@@ -110,19 +104,21 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         break
       case 'tool_call_result': {
         const { id, status, output, error, completedAt } = event.toolCall
-        if (output !== undefined) results.push({ toolUseId: id, content: output })
         agent.updateToolCall(sessionId, id, {
           status,
           ...(output !== undefined && { output }),
           ...(error !== undefined && { error }),
           ...(completedAt !== undefined && { completedAt }),
         })
+        if (output !== undefined) keepResults([...results, { toolUseId: id, content: output }])
         break
       }
       case 'iteration_end':
         writer.beginRound()
-        chat.addMessage(sessionId, toResultMessage(event.toolResults))
+        // The calls that the user has refused are missing so far.
+        if (results.length < event.toolResults.length) keepResults(event.toolResults)
         results = []
+        resultsId = undefined
         // What the user has written meanwhile comes before anything else that the model had in mind.
         if (getPendingSessionMessages(sessionId).length) stopRun(sessionId)
         break
@@ -144,7 +140,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
       case 'request_debug':
         // What an attempt before this one had begun to write is never run.
         closeToolCalls(sessionId)
-        keepDebugInfo(event.debugInfo)
+        keepDebugInfo(answerId, event.debugInfo)
         break
       case 'context_compression_start':
         toast.info(compressionText('began'), { description: compressionText('beganDescription') })
@@ -177,22 +173,6 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
     fail,
     addUsage: (added) => setUsage(mergeUsage(usage, added)),
   }
-}
-
-export const compressionText = (
-  key: keyof typeof enNotices.compression,
-  values?: Record<string, number>,
-): string => texts.t(`compression.${key}`, { ns: 'notices', ...values })
-
-export function tellCompressed({
-  originalCount,
-  newCount,
-}: {
-  originalCount: number
-  newCount: number
-}): void {
-  const description = compressionText('doneDescription', { from: originalCount, to: newCount })
-  toast.success(compressionText('done'), { description })
 }
 
 /** A card must not wait for a call whose run is over. Teammates and sub-agents see to their own. */

@@ -1,15 +1,11 @@
 /** One request without tools: the answer of a session in mode "chat". */
-import { toast } from 'sonner'
-import { texts } from '../../locales/texts.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { useSettingsStore } from '../../stores/settings-store.ts'
-import type { ProviderConfig, RequestDebugInfo, StreamEvent } from '../api/provider.ts'
+import type { ProviderConfig, StreamEvent } from '../api/provider.ts'
 import { ProviderRequestError } from '../api/provider-request-error.ts'
 import { createProvider } from '../api/registry.ts'
-import { setLastDebugInfo } from '../api/request-debug.ts'
-import { ApiStreamError } from '../api/stream-request.ts'
 import { createAnswerWriter } from './answer-writer.ts'
-import { EmptyAnswerError, explainFailure } from './explain-failure.ts'
+import { EmptyAnswerError } from './explain-failure.ts'
+import { keepDebugInfo, tellFailure } from './tell-failure.ts'
 import { contextTokensOf } from './usage.ts'
 
 /** Fills the empty assistant message that ends the session. */
@@ -24,15 +20,7 @@ export async function runSimpleChat(
   let isEmpty = true
   let reported: ProviderRequestError | undefined
 
-  const keepDebugInfo = (info: RequestDebugInfo) => {
-    if (useSettingsStore.getState().devMode) setLastDebugInfo(messageId, info)
-  }
-  const fail = (title: string, error: unknown) => {
-    const message = explainFailure(error, config)
-    console.error(`[${title}]`, error)
-    toast.error(texts.t('answerFailed', { ns: 'notices' }), { description: message })
-    store.appendTextDelta(sessionId, messageId, `\n\n> **Error:** ${message}`)
-  }
+  const fail = (title: string, error: unknown) => tellFailure({ sessionId, messageId, config }, title, error)
   const receive = (event: StreamEvent) => {
     switch (event.type) {
       case 'thinking_delta':
@@ -58,7 +46,7 @@ export async function runSimpleChat(
         return store.updateMessage(sessionId, messageId, { usage: { ...usage, contextTokens } })
       }
       case 'request_debug':
-        return keepDebugInfo(event.debugInfo)
+        return keepDebugInfo(messageId, event.debugInfo)
       case 'error':
         reported ??= new ProviderRequestError(event.error)
     }
@@ -78,6 +66,5 @@ export async function runSimpleChat(
     writer.flush()
     if (signal.aborted) return
     fail('Chat failed', error)
-    if (error instanceof ApiStreamError) keepDebugInfo(error.debugInfo)
   }
 }

@@ -2,11 +2,11 @@
 import { toast } from 'sonner'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { explainFailure } from '../explain-failure.ts'
-import { compressionText, tellCompressed } from '../run-recorder.ts'
 import { endRun, hasActiveSessionRun } from '../runs.ts'
 import { startRunBeforeQueue } from '../send-message.ts'
 import { prepareTurn } from '../turn.ts'
 import { compressMessages } from './context-compression.ts'
+import { compressionText, tellCompressed } from './notices.ts'
 
 const MIN_MESSAGES = 8
 const MIN_MESSAGES_AFTER_SUMMARY = 12

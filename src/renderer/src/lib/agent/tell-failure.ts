@@ -1,0 +1,27 @@
+import { toast } from 'sonner'
+import { texts } from '../../locales/texts.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
+import type { ProviderConfig, RequestDebugInfo } from '../api/provider.ts'
+import { setLastDebugInfo } from '../api/request-debug.ts'
+import { ApiStreamError } from '../api/stream-request.ts'
+import { explainFailure } from './explain-failure.ts'
+
+interface Answer {
+  sessionId: string
+  messageId: string
+  config: ProviderConfig
+}
+
+/** Says below the answer, and in a notice, what went wrong and what to do. `title` is for the log. */
+export function tellFailure({ sessionId, messageId, config }: Answer, title: string, error: unknown): void {
+  const sentence = explainFailure(error, config)
+  console.error(`[${title}]`, error)
+  toast.error(texts.t('answerFailed', { ns: 'notices' }), { description: sentence })
+  useChatStore.getState().appendTextDelta(sessionId, messageId, `\n\n> **Error:** ${sentence}`)
+  if (error instanceof ApiStreamError) keepDebugInfo(messageId, error.debugInfo)
+}
+
+export function keepDebugInfo(messageId: string, info: RequestDebugInfo): void {
+  if (useSettingsStore.getState().devMode) setLastDebugInfo(messageId, info)
+}
