@@ -3,7 +3,7 @@ import { json } from 'node:stream/consumers'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from '../support/application.ts'
-import { openWindow, startBrowser } from '../support/browser.ts'
+import { composerOf, openWindow, startBrowser } from '../support/browser.ts'
 import { listen, type OpenServer } from '../support/listen.ts'
 
 const requests: unknown[] = []
@@ -35,6 +35,8 @@ afterAll(() => Promise.all([browser.close(), app.close(), opened.close()]))
 test('signing in by e-mail and code', async () => {
   const dialog = page.getByRole('dialog', { name: '登录', exact: true })
   await page.locator('.window-title-bar').getByRole('button').first().hover()
+  // As a page does that has just been loaded.
+  await composerOf(page).focus()
   await page.getByRole('button', { name: '登录', exact: true }).click()
   const email = dialog.getByPlaceholder('邮箱地址')
   await email.fill('kim@example')

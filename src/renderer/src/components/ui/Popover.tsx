@@ -13,6 +13,8 @@ export interface PopoverProps {
   onOpenChange?(open: boolean): void
   /** A popover that opens under the pointer takes no focus: prevent the event's default. */
   onOpenAutoFocus?(event: Event): void
+  /** One that has taken no focus need not close when it moves elsewhere: prevent the event's default. */
+  onFocusOutside?(event: Event): void
   /** To give the focus to something else than the trigger: prevent the event's default. */
   onCloseAutoFocus?(event: Event): void
   side?: 'top' | 'right' | 'bottom' | 'left'
@@ -27,6 +29,7 @@ export function Popover({
   open,
   onOpenChange,
   onOpenAutoFocus,
+  onFocusOutside,
   onCloseAutoFocus,
   side = 'bottom',
   align = 'start',
@@ -44,6 +47,7 @@ export function Popover({
           collisionPadding={8}
           onEscapeKeyDown={leaveEscapeToField}
           onOpenAutoFocus={onOpenAutoFocus}
+          onFocusOutside={onFocusOutside}
           onCloseAutoFocus={onCloseAutoFocus}
           className={classNames(
             'ui-popup max-h-(--radix-popover-content-available-height) overflow-y-auto p-3',

@@ -33,6 +33,8 @@ export function AccountButton() {
         setOpen(next)
       }}
       onOpenAutoFocus={(event) => byPointer.current && event.preventDefault()}
+      // Such as by the page that is still being loaded behind it.
+      onFocusOutside={(event) => byPointer.current && event.preventDefault()}
       className="w-60 overflow-hidden p-0!"
       trigger={
         <button
