@@ -4,7 +4,7 @@ import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'
 import { type Application, startApplication } from '../support/application.ts'
-import { composerOf, openWindow, startBrowser } from '../support/browser.ts'
+import { openWindow, startBrowser } from '../support/browser.ts'
 
 let browser: Browser
 let model: ModelServer
@@ -124,7 +124,7 @@ test('unsent text stays with its conversation', async () => {
 
 test('a window says so when the application behind it has gone', async () => {
   const page = await openWindow(browser, app.address)
-  await composerOf(page).waitFor()
+  // Perhaps before the page is whole.
   app.process.kill('SIGKILL')
   await page.getByText('Zenthari 已停止运行').waitFor()
 })

@@ -19,7 +19,10 @@ export function App() {
         <MotionConfig reducedMotion="user">
           <ThemeProvider defaultTheme={theme}>
             <TooltipProvider>
-              <Layout />
+              {/* Apart: where a page could not be loaded, the notice tells that the application behind it has gone. */}
+              <ErrorBoundary>
+                <Layout />
+              </ErrorBoundary>
               <Toaster />
               <Overlays />
             </TooltipProvider>

@@ -18,12 +18,17 @@ const SAMPLE = `# A *b* **c** \`d\` ~~e~~
  * opens a conversation, it is one that nobody sees, read while the page has nothing else to do.
  */
 export function warmUpMarkdown(): () => void {
-  const idle = requestIdleCallback(async () => {
-    const [{ default: Markdown }, { default: remarkGfm }] = await Promise.all([
-      import('react-markdown'),
-      import('remark-gfm'),
-    ])
-    Markdown({ children: SAMPLE, remarkPlugins: [remarkGfm] })
+  const idle = requestIdleCallback(() => {
+    // Whoever needs them later tells the user.
+    readSample().catch((error) => console.warn('[Markdown] It is not ready yet:', error))
   })
   return () => cancelIdleCallback(idle)
+}
+
+async function readSample() {
+  const [{ default: Markdown }, { default: remarkGfm }] = await Promise.all([
+    import('react-markdown'),
+    import('remark-gfm'),
+  ])
+  Markdown({ children: SAMPLE, remarkPlugins: [remarkGfm] })
 }
