@@ -20,6 +20,8 @@ test('one notch of the wheel stops following, and then nothing moves what is rea
   await window.send('First')
   await messages().getByText('Early 11').waitFor()
   await page.getByRole('button', { name: 'Retry' }).waitFor()
+  const read = messages().getByText('Early 11')
+  const drawn = await read.elementHandle()
 
   const thoughts = Array.from({ length: 400 }, (_, index) => [
     { thinking: `Thought ${index}. ` },
@@ -35,7 +37,6 @@ test('one notch of the wheel stops following, and then nothing moves what is rea
   await page.mouse.wheel(0, -100)
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
 
-  const read = messages().getByText('Early 11')
   // The wheel turns smoothly.
   const places: (number | undefined)[] = []
   await expect
@@ -47,6 +48,7 @@ test('one notch of the wheel stops following, and then nothing moves what is rea
   turned.resolve()
   await page.getByRole('button', { name: 'Retry' }).waitFor()
   expect((await read.boundingBox())?.y).toBe(places.at(-1))
+  expect(await drawn?.evaluate((element) => element.isConnected)).toBe(true)
   expect(await lastAnswer().getByText('Thought 3.').isVisible()).toBe(true)
 
   await page.getByRole('button', { name: 'Scroll to bottom' }).click()

@@ -32,26 +32,30 @@ export function useVisibleEnd(
   list: RefObject<HTMLElement | null>,
 ) {
   const [visibleCount, setVisibleCount] = useState(INITIAL_VISIBLE_MESSAGE_COUNT)
-  const [drawnCount, setDrawnCount] = useState(() => countToFill(messages, innerHeight))
-  const isComplete = drawnCount >= Math.min(count, visibleCount)
+  // Counted from the beginning: a message that comes in at the end must not take an earlier one away until the page
+  // has time for it, which a busy one does not have while an answer streams.
+  const [undrawnCount, setUndrawnCount] = useState(() => count - countToFill(messages, innerHeight))
+  const hiddenMessageCount = Math.max(0, count - visibleCount)
+  const isComplete = undrawnCount <= hiddenMessageCount
 
   useEffect(() => {
     if (isComplete) return
-    const timer = setTimeout(() => startTransition(() => setDrawnCount(drawnCount + DRAWN_STEP)))
+    const timer = setTimeout(() => startTransition(() => setUndrawnCount(undrawnCount - DRAWN_STEP)))
     return () => clearTimeout(timer)
-  }, [isComplete, drawnCount])
+  }, [isComplete, undrawnCount])
 
-  useKeptPlace(list, drawnCount)
+  useKeptPlace(list, undrawnCount)
 
   return {
-    drawnCount: Math.min(drawnCount, visibleCount),
-    hiddenMessageCount: Math.max(0, count - visibleCount),
+    // Never none: a conversation may have become shorter than what was still to be drawn of it.
+    drawnCount: Math.max(1, count - Math.max(undrawnCount, hiddenMessageCount)),
+    hiddenMessageCount,
     showEarlier: () => setVisibleCount(visibleCount + LOAD_MORE_MESSAGE_STEP),
   }
 }
 
 /** The browser keeps the reader's place when something comes in above it, but for those who are at the very top. */
-function useKeptPlace(list: RefObject<HTMLElement | null>, drawnCount: number): void {
+function useKeptPlace(list: RefObject<HTMLElement | null>, undrawnCount: number): void {
   const first = useRef<{ item: HTMLElement; top: number }>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: earlier messages come in with this count
   useLayoutEffect(() => {
@@ -62,5 +66,5 @@ function useKeptPlace(list: RefObject<HTMLElement | null>, drawnCount: number): 
     if (before?.item.isConnected && current.scrollTop < 1)
       current.scrollTop = before.item.offsetTop - before.top
     first.current = { item, top: item.offsetTop }
-  }, [drawnCount])
+  }, [undrawnCount])
 }
