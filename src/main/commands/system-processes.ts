@@ -1,6 +1,6 @@
 /** All processes of the system, with what tells to which command they belong. */
 import { execFile } from 'node:child_process'
-import { readdirSync, readFileSync } from 'node:fs'
+import { closeSync, openSync, readdirSync, readSync } from 'node:fs'
 import { promisify } from 'node:util'
 
 export interface SystemProcess {
@@ -42,12 +42,25 @@ function readProc(): SystemProcess[] {
   })
 }
 
+/** One for all: these files tell no size, and to read them whole takes as much anew for each of a thousand. */
+const piece = Buffer.allocUnsafeSlow(64 * 1024)
+
 /** Empty for what belongs to another user, or has just ended. */
 function readEntry(path: string): string {
+  let file: number | undefined
   try {
-    return readFileSync(path, 'latin1')
+    file = openSync(path, 'r')
+    let text = ''
+    let length: number
+    do {
+      length = readSync(file, piece)
+      text += piece.toString('latin1', 0, length)
+    } while (length)
+    return text
   } catch {
     return ''
+  } finally {
+    if (file !== undefined) closeSync(file)
   }
 }
 
