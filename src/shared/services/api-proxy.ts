@@ -35,11 +35,13 @@ export interface StreamRequest extends HttpRequest {
   requestId: string
   /** The body begins and ends with so many bytes of this earlier one; `body` is only what stands between them. */
   follows?: { requestId: string; start: number; end: number }
+  /** Another request may follow this one. */
+  isFollowed?: boolean
   providerId?: string
   providerBuiltinId?: string
 }
 
-/** How long the host keeps the body of a streamed request for those that follow it, and up to which size. */
+/** How long the host keeps the body of a request that is followed, and up to which size. */
 export const KEPT_BODY = { ms: 60_000, bytes: 8 * 2 ** 20 }
 
 export type HttpAnswer =

@@ -253,6 +253,18 @@ test('no credential that a server repeats leaves the host, be it for the log or 
   expect(app.log()).not.toMatch(/secret/)
 })
 
+test('nor does one in a failure that comes within a stream; what a model writes stays as it is', async () => {
+  const events = [
+    { error: { message: 'Wrong key: sk-secret-in-header' } },
+    { text: '{"error": {"key": "sk-secret-in-header"}}' },
+  ].map((event) => `data: ${JSON.stringify(event)}\n\n`)
+  for (const [index, event] of events.entries()) {
+    answer = (_request, response) => response.end(event)
+    const data = index ? event : event.replace('sk-secret-in-header', '***')
+    expect(await stream(post())).toEqual([{ streamChunk: { data } }, { streamEnd: {} }])
+  }
+})
+
 test('a page that goes hangs up on every server', async () => {
   const hungUp = new Promise((resolve) => {
     answer = (_request, response) => {

@@ -4,14 +4,16 @@
  */
 import { KEPT_BODY, type StreamRequest } from '#shared/services/api-proxy.ts'
 
-type BodyPiece = Pick<StreamRequest, 'requestId' | 'body' | 'follows'>
+type BodyPiece = Pick<StreamRequest, 'requestId' | 'body' | 'follows' | 'isFollowed'>
 
+/** The oldest first. */
 const kept = new Map<string, Uint8Array[]>()
+const MOST_BYTES = 32 * 2 ** 20
 
 /** The whole body. Without the one that it follows it fails, and the page sends all of it with its next attempt. */
 export function completeBody(request: BodyPiece): Uint8Array[] {
   const whole = join(request)
-  if (size(whole) <= KEPT_BODY.bytes) keep(request.requestId, whole)
+  if (request.isFollowed && size(whole) <= KEPT_BODY.bytes) keep(request.requestId, whole)
   return whole
 }
 
@@ -20,6 +22,11 @@ export const keepBody = (piece: BodyPiece) => keep(piece.requestId, join(piece))
 function keep(requestId: string, body: Uint8Array[]): void {
   kept.set(requestId, body)
   setTimeout(() => kept.delete(requestId), KEPT_BODY.ms).unref()
+  let bytes = 0
+  for (const [id, pieces] of [...kept].reverse()) {
+    bytes += size(pieces)
+    if (bytes > MOST_BYTES && id !== requestId) kept.delete(id)
+  }
 }
 
 function join({ body = '', follows }: BodyPiece): Uint8Array[] {

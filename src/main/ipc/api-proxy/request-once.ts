@@ -1,12 +1,15 @@
 import type { HttpAnswer, HttpRequest } from '#shared/services/api-proxy.ts'
 import { describeFailure, isSetUpFailure } from '../../http/failure.ts'
 import { createRedactor, loggableUrl } from '../../http/log-text.ts'
+import { readBody } from '../../http/read-body.ts'
 import { send } from '../../http/send.ts'
 
 const LIMIT_MS = 15_000
+/** The longest lists of models have a few megabytes. */
+const LARGEST_ANSWER = 32 * 1024 * 1024
 
 /** Answers every status alike; only an exchange that did not come to its end has an `error`. */
-export async function requestOnce(request: HttpRequest): Promise<HttpAnswer> {
+export async function requestOnce(request: HttpRequest, stop: AbortSignal): Promise<HttpAnswer> {
   console.log(`[API Proxy] request ${request.method} ${loggableUrl(request.url)}`)
   const redact = createRedactor(request)
   const limit = new AbortController()
@@ -14,9 +17,10 @@ export async function requestOnce(request: HttpRequest): Promise<HttpAnswer> {
   // Straight to the server only silence counts; through a proxy the whole exchange has to fit.
   const timer = request.useSystemProxy ? setTimeout(giveUp, LIMIT_MS) : undefined
   try {
-    const limits = { signal: limit.signal, silenceMs: LIMIT_MS, onSilence: giveUp }
+    const signal = AbortSignal.any([limit.signal, stop])
+    const limits = { signal, silenceMs: LIMIT_MS, onSilence: giveUp }
     const { statusCode, body } = await send(request, limits)
-    const text = new TextDecoder().decode(Buffer.concat(await body.toArray()))
+    const text = new TextDecoder().decode(await readBody(body, LARGEST_ANSWER))
     return { statusCode, body: statusCode < 400 ? text : redact(text) }
   } catch (error) {
     if (limit.signal.aborted) return { statusCode: 0, error: 'Request timed out (15s)' }

@@ -14,6 +14,12 @@ import { startTimeOuts } from './time-outs.ts'
 const REFUSAL = { collected: 4000, reported: 2000, logged: 500 }
 
 /**
+ * Some servers report a refusal within a stream, and some repeat the key in it. In what a model writes, these quotes are
+ * escaped.
+ */
+const FAILURE = /"error"\s*:\s*[{"]/
+
+/**
  * Runs one request to its end and passes its body on, piece by piece as it arrives. One event says how it
  * ended; an abort by the page has none, since the page has left the stream by then.
  */
@@ -44,7 +50,7 @@ export async function streamRequest(
     log?.began(statusCode, headers['content-type'])
     if (statusCode >= 200 && statusCode < 300) {
       const pieces = gatherText((data) => {
-        emit('ApiProxy.streamChunk', { requestId, data })
+        emit('ApiProxy.streamChunk', { requestId, data: FAILURE.test(data) ? redact(data) : data })
         if (!isBehind()) return
         body.pause()
         void whenTaken().then(() => body.resume())

@@ -53,7 +53,12 @@ test('the host gets only what is new, and all of it again when it has forgotten 
   const long = 'x'.repeat(100_000)
   const writeBody = createBodyWriter()
   const write = (...said: string[]) =>
-    writeBody({ model: 'model', messages: said.map((content) => ({ role: 'user', content })), stream: true })
+    writeBody({
+      messages: said.map((content) => ({ role: 'user', content })),
+      model: 'model',
+      stream: true,
+      tools: [],
+    })
 
   const first = write(long)
   expect(lengthOf(first.write('never sent'))).toBeGreaterThan(100_000)

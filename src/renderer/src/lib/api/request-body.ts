@@ -13,7 +13,7 @@ export interface RequestBody {
   toString(): string
 }
 
-export type BodyPiece = Pick<StreamRequest, 'requestId' | 'follows'> & { body: Uint8Array }
+export type BodyPiece = Pick<StreamRequest, 'requestId' | 'follows' | 'isFollowed'> & { body: Uint8Array }
 
 /** An entry of a list, such as a message or a tool, with what stands before it; the last part has no entry. */
 interface Part {
@@ -57,7 +57,8 @@ export function createBodyWriter(): (value: JsonObject) => RequestBody {
         for (const [index, piece] of pieces.entries()) {
           const body = encoder.encode(piece)
           const id = index === pieces.length - 1 ? requestId : `${requestId}.${index}`
-          yield { requestId: id, body, ...(follows && { follows }) }
+          // Without tools the first answer is also the last.
+          yield { requestId: id, body, ...(follows && { follows }), isFollowed: value.tools !== undefined }
           follows = { requestId: id, start: (follows?.start ?? 0) + body.length, end: follows?.end ?? 0 }
         }
       },
