@@ -1,5 +1,6 @@
 import { domAnimation, LazyMotion, MotionConfig } from 'motion/react'
 import { ErrorBoundary } from './components/errors/ErrorBoundary.tsx'
+import { ConnectionNotice } from './components/layout/ConnectionNotice.tsx'
 import { Layout } from './components/layout/Layout.tsx'
 import { ThemeProvider } from './components/ui/ThemeProvider.tsx'
 import { Toaster } from './components/ui/Toaster.tsx'
@@ -19,12 +20,13 @@ export function App() {
         <MotionConfig reducedMotion="user">
           <ThemeProvider defaultTheme={theme}>
             <TooltipProvider>
-              {/* Apart: where a page could not be loaded, the notice tells that the application behind it has gone. */}
               <ErrorBoundary>
                 <Layout />
+                <Overlays />
               </ErrorBoundary>
               <Toaster />
-              <Overlays />
+              {/* Apart, and there from the start: once the application has gone, nothing more can be loaded. */}
+              <ConnectionNotice />
             </TooltipProvider>
           </ThemeProvider>
         </MotionConfig>

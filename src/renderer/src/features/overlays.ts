@@ -3,7 +3,6 @@ import { LoginDialog } from '../components/account/LoginDialog.tsx'
 import { ApprovalDialog } from '../components/chat/approval/ApprovalDialog.tsx'
 import { CommandPalette } from '../components/command-palette/CommandPalette.tsx'
 import { FileDialogHost } from '../components/dialogs/FileDialogHost.tsx'
-import { ConnectionNotice } from '../components/layout/ConnectionNotice.tsx'
 import { NotifyToastContainer } from '../components/notices/NotifyToastContainer.tsx'
 import { UnsavedChangesDialog } from '../components/preview/UnsavedChangesDialog.tsx'
 import { SettingsDialog } from '../components/settings/quick/SettingsDialog.tsx'
@@ -21,5 +20,4 @@ export const overlays: { id: string; component: ComponentType }[] = [
   { id: 'shortcuts', component: KeyboardShortcutsDialog },
   { id: 'notices', component: NotifyToastContainer },
   { id: 'file-dialog', component: FileDialogHost },
-  { id: 'connection', component: ConnectionNotice },
 ]
