@@ -9,6 +9,8 @@ const UNUSED_FEATURES = [
   'MediaRouter',
   'NetworkTimeServiceQuerying',
   'OptimizationHints',
+  // It compiles the page anew at every start, though the code of the last one lies beside it.
+  'BackgroundResourceFetch',
 ]
 
 const ALWAYS = [
