@@ -157,6 +157,32 @@ test('by keyboard alone a provider is added, given a model and removed again', a
   await page.getByText('Select a provider to configure').waitFor()
 })
 
+test('a model takes a price finer than a cent and any temperature', async () => {
+  await show('Google Gemini')
+  await page.getByRole('button', { name: 'Add Model' }).click()
+  await page.getByLabel('Model ID').fill('fine')
+  await page.getByLabel('Input price').fill('0.028')
+  await page.getByRole('button', { name: 'Save' }).click()
+  const row = page.getByRole('listitem').filter({ hasText: '$0.028 → $?' })
+  const openThinking = (name: string) => row.getByRole('button', { name }).click()
+  await openThinking('Configure Think support')
+  await page.getByRole('switch', { name: 'Enable Think support' }).click()
+  await page.getByLabel('Force Temperature').fill('2.5')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await openThinking('Edit Think config')
+  expect(await page.getByLabel('Force Temperature').inputValue()).toBe('2.5')
+  await page.keyboard.press('Escape')
+})
+
+test('a model that was switched off is no longer the one that is checked', async () => {
+  await show('Google Gemini')
+  const chosen = page.getByRole('combobox', { name: 'Connection Check' })
+  const [first, second] = await page.getByRole('listitem').getByRole('switch').all()
+  const next = await second?.getAttribute('aria-label')
+  await first?.click()
+  await expect.poll(() => chosen.innerText()).toBe(next)
+})
+
 test('what every request carries takes effect at once', async () => {
   const stored = async () => {
     const settings = JSON.parse(await readFile(join(app.dataDir, 'settings.json'), 'utf8'))

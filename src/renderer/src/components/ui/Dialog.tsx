@@ -59,7 +59,12 @@ export function Dialog({
             // A click beside a form would throw away what has been typed.
             onInteractOutside={onSubmit ? (event) => event.preventDefault() : layer.onInteractOutside}
           >
-            <Frame onSubmit={onSubmit && submit} className="flex min-h-0 flex-1 flex-col">
+            <Frame
+              onSubmit={onSubmit && submit}
+              // Each form judges by itself. The browser would refuse a price of 0.028, as its field steps by cents.
+              {...(onSubmit && { noValidate: true })}
+              className="flex min-h-0 flex-1 flex-col"
+            >
               <div className="ui-dialog-header">
                 <Primitive.Title className="text-base font-semibold">{title}</Primitive.Title>
                 {description && (

@@ -16,8 +16,8 @@ export function ConnectionCheck({ provider }: { provider: ProviderRecord }) {
   const enabled = enabledModels(provider)
   const offered = enabled.length > 0 ? enabled : models
   const [chosenId, setChosenId] = useState(offered[0]?.id)
-  // The list may have been fetched anew since.
-  const modelId = (models.find((model) => model.id === chosenId) ?? offered[0])?.id
+  // It may have been switched off since, or the list fetched anew.
+  const modelId = (offered.find((model) => model.id === chosenId) ?? offered[0])?.id
   return (
     <Field label={t('provider.connectionCheck')}>
       {(control) => (
