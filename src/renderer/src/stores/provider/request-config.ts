@@ -1,5 +1,6 @@
 /** What a request needs to know of a provider and one of its models. */
 import type { ProviderConfig, ProviderType } from '../../lib/api/provider.ts'
+import { builtinProviderPresets } from './presets.ts'
 import type { ModelRecord, ProviderRecord } from './records.ts'
 
 /** The connection part of a request's configuration; who asks adds the generation settings. */
@@ -7,10 +8,11 @@ export function createProviderConfig(provider: ProviderRecord, modelId: string):
   const model = provider.models.find(({ id }) => id === modelId)
   const type = resolveRequestType(provider, model)
   const { useSystemProxy, userAgent, requestOverrides, instructionsPrompt } = provider
+  const address = resolveProviderAddress(provider)
   return {
     type,
     apiKey: provider.apiKey,
-    baseUrl: provider.baseUrl ? normalizeProviderBaseUrl(provider.baseUrl, type) : undefined,
+    baseUrl: address ? normalizeProviderBaseUrl(address, type) : undefined,
     model: modelId,
     providerId: provider.id,
     providerBuiltinId: provider.builtinId,
@@ -23,6 +25,12 @@ export function createProviderConfig(provider: ProviderRecord, modelId: string):
     ...(requestOverrides && { requestOverrides }),
     ...(instructionsPrompt && { instructionsPrompt }),
   }
+}
+
+/** A field that the user has emptied shows the preset's address in grey, and that is then the one to use. */
+export function resolveProviderAddress({ baseUrl, builtinId }: ProviderRecord): string {
+  const preset = builtinProviderPresets.find((candidate) => candidate.builtinId === builtinId)
+  return baseUrl.trim() || (preset?.defaultBaseUrl ?? '')
 }
 
 /** The adapters append the path of their operation, which documentation often gives with the address. */

@@ -1,5 +1,6 @@
 /** Whether a provider can be asked, as far as its record tells. */
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
+import { resolveProviderAddress } from '../../../stores/provider/request-config.ts'
 
 export function authReadyForUi({
   authMode = 'apiKey',
@@ -24,4 +25,4 @@ export function isWebAddress(text: string): boolean {
 export const isKnownAddress = (address: string) => !URL.parse(address.trim())?.hostname.endsWith('.example')
 
 export const canAnswer = (provider: ProviderRecord) =>
-  authReadyForUi(provider) && isKnownAddress(provider.baseUrl)
+  authReadyForUi(provider) && isKnownAddress(resolveProviderAddress(provider))

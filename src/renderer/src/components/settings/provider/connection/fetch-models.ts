@@ -1,6 +1,7 @@
 import { texts } from '../../../../locales/texts.ts'
 import { builtinProviderPresets } from '../../../../stores/provider/presets.ts'
 import type { ModelRecord, ProviderRecord } from '../../../../stores/provider/records.ts'
+import { resolveProviderAddress } from '../../../../stores/provider/request-config.ts'
 import { useProviderStore } from '../../../../stores/provider-store.ts'
 import { adoptProvider } from './adopt-provider.ts'
 import { fetchModelsFromProvider } from './catalogue.ts'
@@ -12,8 +13,9 @@ export function handleFetchModels(shown: ProviderRecord): Promise<void> {
   return whileMarked('fetching', shown.id, async () => {
     const provider = await ensureAuthForRequest('fetching', shown)
     if (!provider) return
-    const { id, type, baseUrl, apiKey, builtinId, useSystemProxy } = provider
+    const { id, type, apiKey, builtinId, useSystemProxy } = provider
     try {
+      const baseUrl = resolveProviderAddress(provider)
       const entries = await fetchModelsFromProvider(type, baseUrl, apiKey, builtinId, useSystemProxy)
       if (entries.length === 0) {
         const title = texts.t('provider.noModelsFound', { ns: 'settings' })

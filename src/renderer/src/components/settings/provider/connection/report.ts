@@ -4,6 +4,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import { findFailureKind, readReason } from '../../../../lib/agent/explain-failure.ts'
 import { texts } from '../../../../locales/texts.ts'
 import type { ProviderRecord } from '../../../../stores/provider/records.ts'
+import { resolveProviderAddress } from '../../../../stores/provider/request-config.ts'
 import { isBrokenKey, isKnownAddress } from '../provider-status.ts'
 import type { Work } from './connection-work.ts'
 
@@ -38,18 +39,14 @@ export function explainConnection(
   return reason ? `${sentence} (${reason})` : sentence
 }
 
-function findKind(
-  message: string,
-  { apiKey, baseUrl, useSystemProxy }: ProviderRecord,
-  isCatalogue: boolean,
-) {
-  if (isBrokenKey(apiKey)) return 'brokenKey'
-  if (!isKnownAddress(baseUrl)) return 'noAddress'
+function findKind(message: string, provider: ProviderRecord, isCatalogue: boolean) {
+  if (isBrokenKey(provider.apiKey)) return 'brokenKey'
+  if (!isKnownAddress(resolveProviderAddress(provider))) return 'noAddress'
   // Some say so where the key is not allowed to do what was asked.
   if (message.startsWith('HTTP 403')) return 'keyRefused'
   const kind = findFailureKind(message)
   if (kind === 'unknownModel' && isCatalogue) return 'noCatalogue'
   if (kind) return kind
   if (globalThis.navigator?.onLine === false) return 'offline'
-  return useSystemProxy ? 'unreachableByProxy' : 'unreachable'
+  return provider.useSystemProxy ? 'unreachableByProxy' : 'unreachable'
 }
