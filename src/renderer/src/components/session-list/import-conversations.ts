@@ -1,8 +1,20 @@
+import { toast } from 'sonner'
 import { type AllowFolders, chooseFileToImport } from '../../lib/session-backup/import-sessions.ts'
 import { texts } from '../../locales/texts.ts'
 import { confirm } from '../ui/confirm.ts'
 
-export const importConversations = () => chooseFileToImport(allowFolders)
+export const importConversations = () =>
+  chooseFileToImport(allowFolders, (count) => {
+    if (count) toast.success(texts.t('layout.importedSessions', { ns: 'layout', count }))
+    else toast.info(texts.t('layout.noNewSessions', { ns: 'layout' }))
+  })
+
+/** The settings have words of their own for it. */
+export const importFromSettings = () =>
+  chooseFileToImport(allowFolders, (count) => {
+    if (count) toast.success(texts.t('general.data.importSuccess', { ns: 'settings', count }))
+    else toast.info(texts.t('general.data.importNone', { ns: 'settings' }))
+  })
 
 /** Agents write in a conversation's folder without asking, and the file may come from anybody. */
 const allowFolders: AllowFolders = (folders) =>

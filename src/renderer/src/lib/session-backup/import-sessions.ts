@@ -11,7 +11,7 @@ import { isCandidate, toSession } from './imported-session.ts'
 export type AllowFolders = (folders: string[]) => Promise<boolean>
 
 /** Within a click or a key press: the browser opens its file dialog for nothing else. */
-export function chooseFileToImport(allowFolders: AllowFolders): void {
+export function chooseFileToImport(allowFolders: AllowFolders, tellCount: (count: number) => void): void {
   const input = document.createElement('input')
   input.type = 'file'
   input.accept = '.json'
@@ -20,7 +20,7 @@ export function chooseFileToImport(allowFolders: AllowFolders): void {
   input.addEventListener('change', () => {
     const file = input.files?.[0]
     input.remove()
-    if (file) void importSessions(file, allowFolders)
+    if (file) void importSessions(file, allowFolders, tellCount)
   })
   // Outside the page nothing would hold it while the user looks for the file.
   document.body.append(input)
@@ -28,11 +28,13 @@ export function chooseFileToImport(allowFolders: AllowFolders): void {
 }
 
 /** A file that cannot be read changes nothing, and the user is told why. What is here already stays as it is. */
-async function importSessions(file: File, allowFolders: AllowFolders): Promise<void> {
+async function importSessions(
+  file: File,
+  allowFolders: AllowFolders,
+  tellCount: (count: number) => void,
+): Promise<void> {
   try {
-    const count = await addSessions(JSON.parse(await file.text()), allowFolders)
-    if (count) toast.success(texts.t('layout.importedSessions', { ns: 'layout', count }))
-    else toast.info(texts.t('layout.noNewSessions', { ns: 'layout' }))
+    tellCount(await addSessions(JSON.parse(await file.text()), allowFolders))
   } catch (error) {
     toast.error(texts.t('layout.importFailed', { ns: 'layout', error: errorMessage(error) }))
   }

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { backUpSessions } from '../../../lib/session-backup/back-up-sessions.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { deleteAllSessions } from '../../session-list/delete-session.ts'
-import { importConversations } from '../../session-list/import-conversations.ts'
+import { importFromSettings } from '../../session-list/import-conversations.ts'
 import { Button, type ButtonProps } from '../../ui/Button.tsx'
 
 export function DataManagement() {
@@ -23,7 +23,7 @@ export function DataManagement() {
         <Card
           title={t('importTitle')}
           description={t('importDesc')}
-          action={{ children: t('importAction'), onClick: importConversations }}
+          action={{ children: t('importAction'), onClick: importFromSettings }}
         />
         <Card
           isDanger
