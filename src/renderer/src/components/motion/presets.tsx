@@ -5,6 +5,9 @@
 import * as motion from 'motion/react-m'
 import type { ComponentProps, ReactNode } from 'react'
 
+const ease = { out: [0.22, 1, 0.36, 1] } as const
+const spring = { smooth: { type: 'spring', stiffness: 300, damping: 30, mass: 0.8 } } as const
+
 const BOXES = {
   div: motion.div,
   section: motion.section,
@@ -34,7 +37,7 @@ export function FadeIn({ duration = 0.2, delay = 0, ...rest }: PresetProps & { d
       initial={{ opacity: 0 }}
       animate={{ opacity: 1 }}
       exit={{ opacity: 0 }}
-      transition={{ duration, delay, ease: [0.22, 1, 0.36, 1] }}
+      transition={{ duration, delay, ease: ease.out }}
       {...rest}
     />
   )
@@ -68,7 +71,7 @@ export function ScaleIn({ delay = 0, ...rest }: PresetProps) {
       initial={away}
       animate={{ opacity: 1, scale: 1 }}
       exit={away}
-      transition={{ type: 'spring', stiffness: 300, damping: 30, mass: 0.8, delay }}
+      transition={{ ...spring.smooth, delay }}
       {...rest}
     />
   )
