@@ -1,5 +1,5 @@
 import { readdir, readFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ReceivedRequest } from '../peers/model-server/script.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
@@ -67,4 +67,25 @@ test('a plan is drafted, revised, approved and carried out, and until then nothi
   await panel.getByRole('tab', { name: 'Plan' }).click()
   await panel.getByText('Implementing', { exact: true }).waitFor()
   await panel.getByRole('button', { name: 'Edit Plan' }).waitFor()
+})
+
+test('a plan that is asked for on the home page changes nothing either', async () => {
+  const { page, model, folder, send } = window
+  const before = model.requests.length
+  model.setScript([
+    [{ tool: 'Write', input: { file_path: 'early.txt', content: '' } }],
+    [{ text: 'Too early.' }],
+  ])
+  await page.getByRole('button', { name: 'Work', exact: true }).waitFor()
+  await page.keyboard.press('Control+n')
+  await page.getByRole('button', { name: 'Please select a working folder' }).click()
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: basename(folder) })
+    .click()
+  await page.getByRole('button', { name: 'Plan', exact: true }).click()
+  await send('Plan another file')
+  await page.getByText('Too early.').waitFor()
+  expect(offered(model.requests[before] as ReceivedRequest)).not.toContain('Write')
+  expect(await readdir(folder)).not.toContain('early.txt')
 })

@@ -11,8 +11,10 @@ export async function beginConversation(
   images: ImageAttachment[],
   folder?: WorkingFolder,
 ): Promise<Delivery> {
-  const { mode, navigateToSession } = useUIStore.getState()
+  const { mode, planMode, enterPlanMode, navigateToSession } = useUIStore.getState()
   const sessionId = useChatStore.getState().createSession(mode)
+  // Another conversation leaves plan mode, but this one was promised that no file changes.
+  if (planMode && mode !== 'chat') enterPlanMode()
   if (folder) setSessionFolder(sessionId, folder)
   navigateToSession()
   return { sessionId, isAccepted: await sendMessage(text, images, undefined, sessionId) }
