@@ -288,6 +288,34 @@ test('teammates hear from each other while they wait, and whoever is stopped mak
   ])
 })
 
+test('whoever is told to stop while it waits leaves the next task to another one', async () => {
+  const subjects = ['one', 'two', 'three']
+  play({
+    lead: [
+      [
+        call('TeamCreate', { team_name: 'leavers', description: 'All' }),
+        ...subjects.map((subject) => call('TaskCreate', { subject, description: 'x' })),
+        ...['jan', 'kai', 'lea'].map(spawn),
+      ],
+    ],
+    jan: [[{ wait: 'forever' }]],
+    kai: [
+      [
+        { text: 'Not needed.' },
+        call('SendMessage', { type: 'shutdown_request', recipient: 'lea', content: 'Stop' }),
+      ],
+    ],
+  })
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  const lead = open()
+  await send('Go', lead)
+  await until(() => team(lead)?.tasks[2]?.status === 'completed')
+  expect(team(lead)?.tasks[2]?.owner).toMatch(/^worker-/)
+  const [, fromKai, fromLea] = team(lead)?.messages ?? []
+  expect(fromKai?.content).toContain('## Report\nNot needed.\n\nWell.')
+  expect(fromLea?.content).toContain('**lea** finished (shutdown)')
+})
+
 test.each<ProviderType>(['anthropic', 'openai-responses', 'openai-chat'])(
   '%s: the model gets the words of a sub-agent, the views how it came to them',
   async (type) => {

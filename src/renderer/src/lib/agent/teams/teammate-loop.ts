@@ -110,6 +110,8 @@ export async function workOnAssignment(team: TeamContext, assignment: Assignment
         }
         done.iterations = event.iteration
         text.clear()
+        // As between the rounds of a sub-agent: a heading that follows must not run into what came before.
+        if (done.output) done.output = `${done.output.trimEnd()}\n\n`
         update({ iteration: event.iteration, status: 'working', streamingText: '' })
       } else if (event.type === 'text_delta') {
         done.output += event.text

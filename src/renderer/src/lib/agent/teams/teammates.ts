@@ -49,6 +49,11 @@ async function letWork(team: TeamContext, member: TeamMember, prompt: string): P
   let taskId = member.currentTaskId
   try {
     await limiter.run(async () => {
+      // While it waited. A task that it took up now would be left undone.
+      if (inbox.isAskedToStop()) {
+        done.reason = 'shutdown'
+        return
+      }
       const assignment = { ...assign(team, member, prompt), inbox, signal }
       taskId = assignment.taskId
       done = await workOnAssignment(team, assignment)
