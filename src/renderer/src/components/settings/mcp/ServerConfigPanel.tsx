@@ -71,7 +71,7 @@ export function ServerConfigPanel({ server, ...offer }: ServerConfigPanelProps) 
 
 /** With what was typed a moment ago, before another server was looked at. */
 function readTexts(stored: McpServerConfig) {
-  const server = { ...stored, ...getUnsavedEdits(stored.id) } as McpServerConfig
+  const server = { ...stored, ...getUnsavedEdits(stored.id) }
   return {
     name: toText(server, 'name'),
     description: toText(server, 'description'),

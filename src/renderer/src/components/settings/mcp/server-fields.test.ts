@@ -14,5 +14,5 @@ test.each<[FieldName, string, unknown, string]>([
 ])('%s "%s"', (field, text, stored, shown) => {
   const patch = toPatch(field, text)
   expect(patch).toEqual({ [field]: stored })
-  expect(toText({ ...server, ...(stored !== null && (patch as object)) }, field)).toBe(shown)
+  expect(toText({ ...server, ...patch }, field)).toBe(shown)
 })

@@ -1,9 +1,10 @@
 /** The fields of a server as its editor shows them, one text each, and what is stored of such a text. */
-import type { McpServerConfig, McpServerPatch } from '#shared/services/mcp.ts'
+import type { McpServerPatch } from '#shared/services/mcp.ts'
 
 export type FieldName = 'name' | 'description' | 'command' | 'args' | 'cwd' | 'env' | 'url' | 'headers'
 
-export function toText(server: McpServerConfig, field: FieldName): string {
+/** Of a stored server, or of one with edits that are still to be stored. */
+export function toText(server: McpServerPatch, field: FieldName): string {
   if (field === 'args') return (server.args ?? []).join(' ')
   if (field === 'env') return joinPairs(server.env, '=')
   if (field === 'headers') return joinPairs(server.headers, ': ')
@@ -18,8 +19,8 @@ export function toPatch(field: FieldName, text: string): McpServerPatch {
   return { [field]: text }
 }
 
-function joinPairs(pairs: Record<string, string> = {}, sign: string): string {
-  return Object.entries(pairs)
+function joinPairs(pairs: Record<string, string> | null | undefined, sign: string): string {
+  return Object.entries(pairs ?? {})
     .map(([name, value]) => name + sign + value)
     .join('\n')
 }
