@@ -3,7 +3,7 @@ import { findLastAnswer, isRealUserMessage } from '../../stores/chat/transcript.
 import { useChatStore } from '../../stores/chat-store.ts'
 import { abortSession } from './run-control.ts'
 import { hasActiveSessionRun } from './runs.ts'
-import { beginTurn } from './send-message.ts'
+import { beginTurn, noteUser } from './send-message.ts'
 import { prepareTurn } from './turn.ts'
 
 /** The question stays as it is, pictures included. */
@@ -15,6 +15,7 @@ export async function retryLastMessage(): Promise<void> {
   const before = messages.slice(0, Math.max(0, findLastAnswer(messages)))
   if (before.findLast(({ role }) => role !== 'system')?.role !== 'user') return
   removeLastAssistantMessage(activeSessionId)
+  noteUser(activeSessionId)
   beginTurn(turn)
 }
 
@@ -27,5 +28,6 @@ export async function editAndResend(text: string): Promise<void> {
   if (index < 0) return
   abortSession(activeSessionId)
   truncateMessagesFrom(activeSessionId, index)
+  noteUser(activeSessionId)
   beginTurn(turn, { text, images: [] })
 }

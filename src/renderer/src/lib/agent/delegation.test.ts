@@ -50,6 +50,7 @@ async function loadParts() {
     ...(await import('../tools/families.ts')),
     ...(await import('../ipc/ipc-client.ts')),
     ...(await import('./tool-registry.ts')),
+    ...(await import('./answer-again.ts')),
     ...(await import('./runs.ts')),
     ...(await import('./run-control.ts')),
     ...(await import('./send-message.ts')),
@@ -222,6 +223,23 @@ test('a teammate goes on when the turn of its lead ends, and a lead that is left
   await until(() => heard.length)
   expect(heard[0]).toContain('**kim** finished (error)')
   expect(heard[0]).toContain('0/1 tasks completed, 1 in progress. No teammate is at work any more')
+})
+
+test('who asks again after a stop hears of the team that the new answer calls', async () => {
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  play({
+    lead: [
+      [{ text: 'So' }, { wait: 'forever' }],
+      [call('TeamCreate', { team_name: 'again', description: 'One' }), spawn('lea')],
+    ],
+    lea: [[{ text: 'Here.' }]],
+  })
+  const lead = open()
+  await send('Go', lead)
+  await until(() => said(lead).includes('So'))
+  parts.stopStreaming()
+  await parts.retryLastMessage()
+  await until(() => said(lead).includes('[Team message from lea]'))
 })
 
 test('a stop counts for a report that still waits for the sign-in', async () => {

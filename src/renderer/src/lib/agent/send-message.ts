@@ -105,6 +105,7 @@ async function dispatchNextQueuedMessage(sessionId: string): Promise<void> {
   beginTurn(turn, { ...next, source })
 }
 
-function noteUser(sessionId: string, source: UnifiedMessage['source']): void {
+/** Also for a question that is asked again: what a stop has paused goes on. */
+export function noteUser(sessionId: string, source?: UnifiedMessage['source']): void {
   if (source !== 'team') for (const step of getRunSteps()) step.userWrote?.(sessionId)
 }
