@@ -342,6 +342,43 @@ test('the user has a conversation summed up, and what he writes meanwhile waits'
   ])
 })
 
+test('long work on one question is summed up at any length, anew each time, and the question can still be edited', async () => {
+  const id = open()
+  const { useChatStore, manualCompressContext, editAndResend } = parts
+  const { getSessionMessages, replaceSessionMessages } = useChatStore.getState()
+  const work = (from: number, to: number): UnifiedMessage[] =>
+    Array.from({ length: to - from + 1 }, (_, index) => {
+      const [at, call] = [from + index, `${id} ${from + index}`]
+      return [
+        {
+          id: `${call} a`,
+          role: 'assistant' as const,
+          content: [{ type: 'tool_use' as const, id: call, name: 'Look', input: { at } }],
+          createdAt: at,
+        },
+        {
+          id: `${call} u`,
+          role: 'user' as const,
+          content: [{ type: 'tool_result' as const, toolUseId: call, content: `seen ${at}` }],
+          createdAt: at,
+        },
+      ]
+    }).flat()
+  page.model.setScript([[{ text: 'First.' }], [{ text: 'Second.' }], [{ text: 'Done' }]])
+  replaceSessionMessages(id, [{ id: `${id} q`, role: 'user', content: 'Look', createdAt: 0 }, ...work(1, 13)])
+  await manualCompressContext()
+  const kept = (from: number) => tell(work(from, from + 2))
+  expect(transcript(id)).toEqual(['user: Look', expect.stringMatching(/First\.$/), ...kept(11)])
+
+  replaceSessionMessages(id, [...getSessionMessages(id), ...work(14, 23)])
+  await manualCompressContext()
+  expect(transcript(id)).toEqual(['user: Look', expect.stringMatching(/Second\.$/), ...kept(21)])
+
+  await editAndResend('Look again')
+  await ended(id)
+  expect(transcript(id)).toEqual(['user: Look again', 'assistant: Done'])
+})
+
 test.each<[string, Step[], string]>([
   [
     'a refused key',

@@ -55,7 +55,16 @@ export function isToolResults({ role, content }: UnifiedMessage): boolean {
 }
 
 /** Written by the user, and neither from the queue nor by a team: one that can be worded differently. */
-export function isRealUserMessage({ role, source, content }: UnifiedMessage): boolean {
+export function isRealUserMessage(message: UnifiedMessage): boolean {
+  const { role, source, content } = message
   const hasText = typeof content === 'string' || content.some(({ type }) => type === 'text')
-  return role === 'user' && !source && hasText
+  return role === 'user' && !source && hasText && !isCompressionNote(message)
+}
+
+/** In either language: a conversation may have been summed up before the language was changed. */
+const COMPRESSION_HEADING = /^\[(Context Memory|上下文记忆|Pinned Plan Context)/
+
+/** Stands in the user's name for what was said before, but is not the user's own. */
+export function isCompressionNote({ content }: UnifiedMessage): boolean {
+  return textsOf(content).some((text) => COMPRESSION_HEADING.test(text))
 }

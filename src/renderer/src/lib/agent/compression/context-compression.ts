@@ -4,6 +4,7 @@
  */
 import { nanoid } from 'nanoid'
 import { texts } from '../../../locales/texts.ts'
+import { isCompressionNote } from '../../../stores/chat/transcript.ts'
 import type { ContentBlock, UnifiedMessage } from '../../api/messages.ts'
 import type { ProviderConfig } from '../../api/provider.ts'
 import { callSummarizer, serializeMessages, serializeResult } from './conversation-summary.ts'
@@ -101,17 +102,20 @@ export async function compressMessages(
   }
 }
 
-/** A message of the user's own, and neither a tool's result nor a team's report. */
-function isTask({ role, source, content }: UnifiedMessage): boolean {
-  if (role !== 'user' || source === 'team') return false
+/** A message of the user's own, and neither a tool's result, a team's report nor an earlier summary. */
+function isTask(message: UnifiedMessage): boolean {
+  const { role, source, content } = message
+  if (role !== 'user' || source === 'team' || isCompressionNote(message)) return false
   return typeof content === 'string' || content.some(({ type }) => type === 'text' || type === 'image')
 }
 
-/** So that what is kept does not begin with results whose calls were summarized. */
+/**
+ * So that what is kept does not begin with results whose calls were summarized. One message at a time: calls and
+ * results take turns, and steps of two would go from results to results until nothing is left to sum up.
+ */
 function findCleanBoundary(messages: UnifiedMessage[], from: number, lowest: number): number {
   let start = from
-  for (let step = 0; step < 20 && start > lowest && hasOrphanedResult(messages.slice(start)); step++)
-    start = Math.max(lowest, start - 2)
+  for (let step = 0; step < 40 && start > lowest && hasOrphanedResult(messages.slice(start)); step++) start--
   return start
 }
 

@@ -1,5 +1,6 @@
 /** Sums up the conversation on screen because the user wants it. */
 import { toast } from 'sonner'
+import { isCompressionNote } from '../../../stores/chat/transcript.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { explainFailure } from '../explain-failure.ts'
 import { endRun, hasActiveSessionRun } from '../runs.ts'
@@ -10,7 +11,6 @@ import { compressionText, tellCompressed } from './notices.ts'
 
 const MIN_MESSAGES = 8
 const MIN_MESSAGES_AFTER_SUMMARY = 12
-const SUMMARY_HEADING = /^\[(Context Memory|上下文记忆)/
 
 export async function manualCompressContext(focus?: string): Promise<void> {
   const { activeSessionId: sessionId, loadSessionMessages, getSessionMessages } = useChatStore.getState()
@@ -20,8 +20,8 @@ export async function manualCompressContext(focus?: string): Promise<void> {
   const { length, 1: second } = getSessionMessages(sessionId)
   if (length < MIN_MESSAGES)
     return refuse(compressionText('tooShort', { least: MIN_MESSAGES, count: length }))
-  const isSummary = typeof second?.content === 'string' && SUMMARY_HEADING.test(second.content)
-  if (isSummary && length < MIN_MESSAGES_AFTER_SUMMARY) return refuse(compressionText('tooSoon'))
+  if (second && isCompressionNote(second) && length < MIN_MESSAGES_AFTER_SUMMARY)
+    return refuse(compressionText('tooSoon'))
   const turn = await prepareTurn(sessionId)
   if (!turn || hasActiveSessionRun(sessionId)) return
 
