@@ -334,6 +334,25 @@ test('whoever is told to stop while it waits leaves the next task to another one
   expect(fromLea?.content).toContain('**lea** finished (shutdown)')
 })
 
+test('while its lead plans, a teammate looks around and completes nothing of the board', async () => {
+  play({
+    lead: [
+      [
+        call('TeamCreate', { team_name: 'scouts', description: 'All' }),
+        call('TaskCreate', { subject: 'Write it', description: 'x' }),
+        call('EnterPlanMode'),
+        spawn('sid'),
+      ],
+    ],
+  })
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  const lead = open()
+  await send('Go', lead)
+  await until(() => team(lead)?.messages.length)
+  expect(team(lead)?.members.map(({ name }) => name)).toEqual(['sid'])
+  expect(team(lead)?.tasks).toMatchObject([{ status: 'pending', owner: null }])
+})
+
 test.each<ProviderType>(['anthropic', 'openai-responses', 'openai-chat'])(
   '%s: the model gets the words of a sub-agent, the views how it came to them',
   async (type) => {

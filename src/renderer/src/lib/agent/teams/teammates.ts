@@ -4,6 +4,7 @@
  */
 import { nanoid } from 'nanoid'
 import type { TeamMember } from '../../../stores/team/teams.ts'
+import { isPlanning } from '../plans/plan-mode.ts'
 import { reportToLead } from './completion-report.ts'
 import { teamEvents } from './events.ts'
 import { openInbox } from './inbox.ts'
@@ -75,11 +76,12 @@ async function letWork(team: TeamContext, member: TeamMember, prompt: string): P
 
 /** Without a task of its own, a teammate takes the next one from the board. */
 function assign(
-  { sessionId }: TeamContext,
+  team: TeamContext,
   member: TeamMember,
   prompt: string,
 ): Pick<Assignment, 'member' | 'prompt' | 'taskId'> {
-  const task = member.currentTaskId ? undefined : findNextClaimableTask(sessionId)
+  const { sessionId } = team
+  const task = member.currentTaskId ? undefined : findOpenTask(team)
   if (!task) return { member, prompt, taskId: member.currentTaskId }
   claimTask(sessionId, task.id, member.name)
   const patch = { currentTaskId: task.id }
@@ -91,9 +93,13 @@ function assign(
   }
 }
 
+/** Whoever was called to help with a plan changes nothing, and would complete the task without having done it. */
+const findOpenTask = ({ sessionId, toolContext }: TeamContext) =>
+  isPlanning(toolContext) ? undefined : findNextClaimableTask(sessionId)
+
 function scheduleNextTask(team: TeamContext): void {
-  const { sessionId, limiter } = team
+  const { limiter } = team
   if (!isAtWork(team) || limiter.activeCount >= limiter.maxConcurrent) return
-  const task = findNextClaimableTask(sessionId)
+  const task = findOpenTask(team)
   if (task) callTeammate(team, { name: `worker-${nanoid(4)}`, prompt: describeTask(task), taskId: task.id })
 }
