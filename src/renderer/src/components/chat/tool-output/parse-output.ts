@@ -8,11 +8,11 @@ export interface GrepMatch {
   text: string
 }
 
-/** Nothing for what is no list of matches, such as a text that was cut. */
+/** Nothing for what is no list of matches. Where the text was cut, the last of them may not be whole. */
 export function readMatches(output: string): GrepMatch[] | undefined {
   const parsed = parseJson(output)
   const list = Array.isArray(parsed) ? parsed : (parsed as { results?: unknown } | undefined)?.results
-  return Array.isArray(list) ? list : undefined
+  return Array.isArray(list) ? list.filter((match) => typeof match?.text === 'string') : undefined
 }
 
 export function parseList<Item>(output: string): Item[] | undefined {

@@ -21,6 +21,7 @@ test.each([
     { text: 'one\ntwo', exitCode: 0 },
   ],
   ['JSON that a command prints', { name: 'x' }, { text: '{"name":"x"}' }],
+  ['JSON that only looks like a record', { output: ['x'] }, { text: '{"output":["x"]}' }],
 ])('%s', (_name, output, result) => {
   const text = typeof output === 'string' ? output : JSON.stringify(output)
   expect(readShellResult(text)).toMatchObject(result)

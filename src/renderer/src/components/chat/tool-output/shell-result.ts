@@ -11,12 +11,21 @@ export interface ShellResult {
 
 type ResultRecord = Partial<CommandResult> & { output?: string; processId?: unknown; note?: string }
 
+const TEXTS = ['stdout', 'output', 'stderr', 'error', 'note'] as const
+
+/** A running command may itself print JSON, with anything under these names. */
+function isRecord(value: unknown): value is ResultRecord {
+  if (typeof value !== 'object' || value === null) return false
+  const record = value as ResultRecord
+  return (
+    ['stdout', 'output', 'exitCode', 'processId'].some((key) => Object.hasOwn(record, key)) &&
+    TEXTS.every((key) => typeof (record[key] ?? '') === 'string')
+  )
+}
+
 export function readShellResult(output: string): ShellResult {
-  const record = parseJson(output) as ResultRecord | undefined
-  const isRecord =
-    typeof record === 'object' &&
-    ['stdout', 'output', 'exitCode', 'processId'].some((key) => Object.hasOwn(record, key))
-  if (!isRecord) return { text: output }
+  const record = parseJson(output)
+  if (!isRecord(record)) return { text: output }
   const { stdout, stderr, error, note, exitCode, processId } = record
   const parts = [stdout ?? record.output, stderr, error, note && `[${note}]`]
   return {
