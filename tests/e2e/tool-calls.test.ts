@@ -75,6 +75,24 @@ test('what was read or removed shows as it stands in the file', async () => {
   ])
 })
 
+test('every picture of a round shows as soon as it is there', async () => {
+  const { page, model, folder, send } = work
+  for (const name of ['one.png', 'two.png']) await writeFile(join(folder, name), Buffer.alloc(9000))
+  const read = (file_path: string) => ({ tool: 'Read', input: { file_path } })
+  model.setScript([
+    [read('one.png'), read('two.png')],
+    [{ text: 'I see them' }, { wait: 'forever' }],
+  ])
+  await send('Look at the pictures')
+  await page.getByText('I see them').waitFor()
+  const answer = page.getByRole('listitem').last()
+  for (const name of [/Read 2 files/, /one.png/, /two.png/]) {
+    await answer.getByRole('button', { name, expanded: false }).click()
+  }
+  await expect.poll(() => answer.getByRole('img', { name: 'Tool output' }).count()).toBe(2)
+  await page.keyboard.press('Escape')
+})
+
 test('a file that was not written because the window closed does not count as new', async () => {
   const { page, model, send } = work
   model.setScript([{ tool: 'Write', input: { file_path: '/outside/late.txt', content: 'x' } }])

@@ -40,10 +40,12 @@ function Messages({ sessionId }: { sessionId: string }) {
   const streamingMessageId = useChatStore((state) => state.streamingMessageId)
   const { list, isFollowing, followsEnd, follow, onScroll, onWheel } = useFollowing()
 
+  const last = messages.at(-1)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a text that grows makes a new list with the same messages
   const { items, hasAssistantMessages } = useMemo(
     () => buildRenderableMessageMeta(messages, streamingMessageId),
-    [messages.length, messages[0]?.id, messages.at(-1)?.id, streamingMessageId],
+    // The results of a round come one by one into the message at the end.
+    [messages.length, messages[0]?.id, last?.role === 'user' ? last : last?.id, streamingMessageId],
   )
   const { drawnCount, hiddenMessageCount, showEarlier } = useVisibleEnd(messages, items.length, list)
 
