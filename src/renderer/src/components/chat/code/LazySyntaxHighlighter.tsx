@@ -3,7 +3,7 @@ import { classNames } from '../../ui/class-names.ts'
 import './code.css'
 import { highlight } from './highlight.ts'
 import { normalizeLanguage } from './languages.ts'
-import { LINES_PER_PART, splitParts, TOKEN_KINDS, type TokenLine } from './token-lines.ts'
+import { cutPieces, LINES_PER_PART, splitParts, type TokenLine } from './token-lines.ts'
 
 export interface LazySyntaxHighlighterProps {
   language?: string | undefined
@@ -90,26 +90,13 @@ const CodePart = memo(function CodePart({ text, lines, firstLine }: CodePartProp
 })
 
 function colour(text: string, lines: TokenLine[]): ReactNode[] {
-  const pieces: ReactNode[] = []
-  let at = 0
-  for (const line of lines) {
-    for (let index = 0; index < line.length; index += 2) {
-      const end = at + (line[index] ?? 0)
-      const kind = TOKEN_KINDS[(line[index + 1] ?? 0) - 1]
-      const piece = text.slice(at, end)
-      pieces.push(
-        kind ? (
-          <span key={at} className={`code-${kind}`}>
-            {piece}
-          </span>
-        ) : (
-          piece
-        ),
-      )
-      at = end
-    }
-    pieces.push(text.slice(at, at + 1))
-    at += 1
-  }
-  return [...pieces, text.slice(at)]
+  return cutPieces(text, lines).map(({ at, text: piece, kind }) =>
+    kind ? (
+      <span key={at} className={`code-${kind}`}>
+        {piece}
+      </span>
+    ) : (
+      piece
+    ),
+  )
 }

@@ -6,6 +6,7 @@ const LANGUAGE_ALIASES: Record<string, string> = {
   py: 'python',
   sh: 'bash',
   shell: 'bash',
+  'c++': 'cpp',
   yml: 'yaml',
   md: 'markdown',
   html: 'markup',

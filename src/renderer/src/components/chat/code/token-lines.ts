@@ -44,3 +44,27 @@ export function splitParts(text: string): string[] {
   if (start < text.length || !parts.length) parts.push(text.slice(start))
   return parts
 }
+
+export interface CodePiece {
+  /** Where it begins in the text. */
+  at: number
+  text: string
+  kind?: (typeof TOKEN_KINDS)[number] | undefined
+}
+
+/** Cuts code at its colours; joined, the pieces are the text. */
+export function cutPieces(text: string, lines: TokenLine[]): CodePiece[] {
+  const pieces: CodePiece[] = []
+  let at = 0
+  const cut = (end: number, kind?: number) => {
+    if (end > at) pieces.push({ at, text: text.slice(at, end), kind: TOKEN_KINDS[(kind ?? 0) - 1] })
+    at = end
+  }
+  for (const line of lines) {
+    for (let index = 0; index < line.length; index += 2) cut(at + (line[index] ?? 0), line[index + 1])
+    // The break is no part of a line: one character, or two in files from Windows.
+    cut(text.indexOf('\n', at) + 1 || text.length)
+  }
+  cut(text.length)
+  return pieces
+}

@@ -4,6 +4,7 @@ import { MermaidCodeBlock } from '../diagrams/MermaidCodeBlock.tsx'
 import { MarkdownParts } from './markdown-parts.ts'
 
 export interface FencedCodeProps {
+  /** The first word behind the fence; models also write "ts:src/main.ts". */
   language?: string | undefined
   text: string
   /** Still being written: neither coloured nor drawn. */
@@ -20,9 +21,10 @@ export function FencedCode({ language, text, isOpen }: FencedCodeProps) {
       </pre>
     )
   }
-  if (language.toLowerCase() === 'mermaid' && !isOpen) return <Diagram code={text} />
+  const name = /^[\w+#-]+/.exec(language)?.[0]
+  if (name?.toLowerCase() === 'mermaid' && !isOpen) return <Diagram code={text} />
   return (
-    <CodeBlock language={language} skipHighlight={isOpen}>
+    <CodeBlock language={name} skipHighlight={isOpen}>
       {text}
     </CodeBlock>
   )

@@ -141,7 +141,7 @@ test('texts that nest or go on without end are shown in good time', async () => 
 
 test('what one copies keeps its form', async () => {
   const code = 'if (a) {\n\n  b()\n}\n\n// end'
-  await show(`\`\`\`ts\n${code}\n\`\`\`\n\n| n | m |\n|---|---|\n| 1 | 2 |`)
+  await show(`\`\`\`ts:src/a.ts\n${code}\n\`\`\`\n\n| n | m |\n|---|---|\n| 1 | 2 |`)
   const block = shown().getByRole('group', { name: 'Code in ts' })
   await block.locator('.code-comment').waitFor()
   const copy = (selector: string) =>
