@@ -12,7 +12,8 @@ export function ChangeStats({ name, input }: Pick<ToolCallView, 'name' | 'input'
 }
 
 function countChange(name: string, input: ToolCallView['input']): { added: number; removed: number } {
-  if (name === 'Write') {
+  // A long text that a helper has written is not kept, and one that arrives comes after its path.
+  if (name === 'Write' && input.content !== undefined) {
     const text = textOf(input.content)
     // As the numbers beside the lines: the last line break begins none.
     return { added: countLines(text) - Number(text.endsWith('\n')), removed: 0 }

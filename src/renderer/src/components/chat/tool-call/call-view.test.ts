@@ -13,11 +13,14 @@ test.each([
   ['"success" in the path of an error', call('Write', '{"error":"EACCES: /success"}'), 'EACCES: /success'],
   ['a refusal', call('Edit', '{"success":false}'), '{"success":false}'],
   ['a refused call', call('Bash', 'Permission denied by user', 'error'), 'Permission denied by user'],
+  ['a call refused in this run', { ...call('Bash', 'Denied', 'error'), error: 'Denied' }, 'Denied'],
   ['an older result', call('Edit', 'old_string not found'), 'old_string not found'],
   ['a success', call('Edit', '{"success":true}'), undefined],
   ['a result without errors', call('mcp__a__b', '{"error":null,"rows":[]}'), undefined],
   ['a file that holds such a text', call('Read', 'x {"error":"y"}'), undefined],
   ['a command that ended with 2', call('Bash', '{"exitCode":2,"stdout":""}'), undefined],
 ])('%s', (_name, view, error) => {
-  expect(withFailure(view)).toMatchObject(error === undefined ? view : { status: 'error', error })
+  expect(withFailure(view)).toMatchObject(
+    error === undefined ? view : { status: 'error', error, output: undefined },
+  )
 })

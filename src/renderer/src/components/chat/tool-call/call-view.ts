@@ -50,7 +50,9 @@ const FILE_TOOLS = new Set(['Write', 'Edit', 'MultiEdit', 'Delete'])
  */
 export function withFailure<View extends ToolCallView>(call: View): View {
   const { name, status, output, error } = call
-  if (error || typeof output !== 'string') return call
+  // A refusal is stored as the result too.
+  if (error) return output === error ? { ...call, output: undefined } : call
+  if (typeof output !== 'string') return call
   if (status === 'error') return { ...call, error: readFailure(output) ?? output, output: undefined }
   if (status !== 'completed') return call
   const failure = readFailure(output) ?? (FILE_TOOLS.has(name) ? readUnsuccessful(output) : undefined)

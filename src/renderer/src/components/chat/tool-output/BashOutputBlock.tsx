@@ -37,6 +37,8 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
   const lines = useMemo(() => countLines(text), [text])
   const exitCode = process?.exitCode ?? result.exitCode
   const isGrowing = process?.status === 'running' || exitCode === undefined
+  // One that still waits for approval, or was refused, prints nothing.
+  const hasBegun = output !== '' || status === 'running'
   const box = useFollowEnd<HTMLPreElement>(text, isGrowing)
   return (
     <TerminalPlate
@@ -52,9 +54,11 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
               {t('toolCall.exitCode', { code: exitCode })}
             </Badge>
           )}
-          {process && <span className="font-mono">{process.id}</span>}
-          {!text.startsWith(EARLIER_OUTPUT) && <span>{t('toolCall.lines', { count: lines })}</span>}
-          <CopyButton iconOnly text={text} />
+          {result.processId && <span className="font-mono">{result.processId}</span>}
+          {hasBegun && !text.startsWith(EARLIER_OUTPUT) && (
+            <span>{t('toolCall.lines', { count: lines })}</span>
+          )}
+          {hasBegun && <CopyButton iconOnly text={text} />}
         </>
       }
       footer={
@@ -80,10 +84,12 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
         )
       }
     >
-      <pre ref={box} className="output-terminal">
-        {isLong && !isWhole ? `...\n${text.slice(-SHORT_LENGTH)}` : text}
-        {!text && <span className="text-ink-faint">{t('toolCall.noOutputYet')}</span>}
-      </pre>
+      {hasBegun && (
+        <pre ref={box} className="output-terminal">
+          {isLong && !isWhole ? `...\n${text.slice(-SHORT_LENGTH)}` : text}
+          {!text && <span className="text-ink-faint">{t('toolCall.noOutputYet')}</span>}
+        </pre>
+      )}
     </TerminalPlate>
   )
 }
