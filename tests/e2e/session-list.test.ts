@@ -128,3 +128,22 @@ test('a conversation is copied as a picture', async () => {
   })
   expect(copied.width).toBe(2 * (copied.column ?? 0))
 })
+
+test('a conversation that cannot be drawn does not stand in the way of the others', async () => {
+  await row('Anchor').click()
+  await page.getByText('About the Anchor').waitFor()
+  // Every message shows its time.
+  const mend = await page.evaluateHandle(() => {
+    const sound = Object.getOwnPropertyDescriptor(Intl.DateTimeFormat.prototype, 'format') ?? {}
+    const fail = () => {
+      throw new Error('The clock is broken')
+    }
+    Object.defineProperty(Intl.DateTimeFormat.prototype, 'format', { ...sound, get: fail })
+    return () => Object.defineProperty(Intl.DateTimeFormat.prototype, 'format', sound)
+  })
+  await row('Compass').click()
+  await page.getByText('The clock is broken').first().waitFor()
+  await mend.evaluate((run) => void run())
+  await row('Anchor').click()
+  await page.getByText('About the Anchor').waitFor()
+})

@@ -1,5 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
+import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useChatStore } from '../../stores/chat-store.ts'
 import { Button } from '../ui/Button.tsx'
 import { Collapsible } from '../ui/Collapsible.tsx'
 
@@ -33,6 +35,15 @@ export function AppErrorScreen({
 /** In place of a conversation: the rest of the window stays usable. */
 export function PageErrorScreen(props: ErrorScreenProps) {
   const { t } = useTranslation('layout')
+  const { onReset } = props
+  // The next conversation is sound for all that is known.
+  useEffect(
+    () =>
+      useChatStore.subscribe((now, before) => {
+        if (now.activeSessionId !== before.activeSessionId) onReset()
+      }),
+    [onReset],
+  )
   const { message, stack } = readError(props.error)
   return (
     <ErrorScreen
