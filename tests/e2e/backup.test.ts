@@ -88,9 +88,19 @@ test('what is no backup changes nothing, and what is half of one harms nobody', 
   expect(readAll(app)).toEqual(before)
 
   // The message belongs to another conversation.
-  const messages = [null, { id: 'm00', role: 'user', content: 'mine' }, { role: 'thief', content: '' }]
+  const messages = [
+    null,
+    { id: 'm00', role: 'user', content: 'mine' },
+    { role: 'thief', content: '' },
+    {
+      role: 'assistant',
+      content: [{ type: 'tool_use', id: 'call', name: 'Edit' }],
+      usage: { inputTokens: 1, outputTokens: 1, requestTimings: 7 },
+    },
+  ]
   await writeFile(file, JSON.stringify({ id: 'odd', mode: 'none', title: 3, createdAt: 'now', messages }))
   await importFile(pages[0], file, 'Imported 1 session')
+  await pages[0].getByRole('main').getByText('"name":"Edit"').waitFor()
   await expect
     .poll(() => readAll(app))
     .toEqual({

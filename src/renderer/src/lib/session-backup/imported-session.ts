@@ -61,8 +61,15 @@ function toMessage(value: unknown, takenIds: Set<string>, now: number): UnifiedM
 }
 
 function isUsage(value: unknown): boolean {
-  const { inputTokens, outputTokens } = Object(value)
-  return Number.isFinite(inputTokens) && Number.isFinite(outputTokens)
+  const { inputTokens, outputTokens, requestTimings = [], ...others } = Object(value)
+  const hasCounts = Number.isFinite(inputTokens) && Number.isFinite(outputTokens) && hasNumbers(others)
+  return hasCounts && Array.isArray(requestTimings) && requestTimings.every(hasNumbers)
+}
+
+/** JSON writes what is no finite number as null. */
+function hasNumbers(value: unknown): boolean {
+  const isNumber = (field: unknown) => field === null || typeof field === 'number'
+  return typeof value === 'object' && value !== null && Object.values(value).every(isNumber)
 }
 
 /** The database keeps whole numbers, and a date beyond its range cannot be written out. */

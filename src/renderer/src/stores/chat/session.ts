@@ -135,7 +135,7 @@ function parseContent(text: string): UnifiedMessage['content'] {
 const BLOCK_FIELDS: Record<string, Record<string, 'string' | 'object'>> = {
   text: { text: 'string' },
   thinking: { thinking: 'string' },
-  tool_use: { id: 'string', name: 'string' },
+  tool_use: { id: 'string', name: 'string', input: 'object' },
   tool_result: { toolUseId: 'string' },
   image: { source: 'object' },
 }
