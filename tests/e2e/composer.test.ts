@@ -176,6 +176,16 @@ test('the arrow keys bring back what was sent, and then what was being written',
   await field().fill('')
 })
 
+test('the first letters of a text do not show the tokens of the one before', async () => {
+  const tokens = () => work.page.locator('.composer-tokens').allTextContents()
+  await field().fill('word '.repeat(100))
+  await expect.poll(tokens).toEqual(['101 tokens'])
+  await field().fill('')
+  await field().fill('h')
+  expect(await tokens()).not.toEqual(['101 tokens'])
+  await field().fill('')
+})
+
 test('a conversation begins with the folder and the model that were chosen by keyboard', async () => {
   const { app, page, model } = work
   await mkdir(join(app.home, 'Desktop', 'site'), { recursive: true })

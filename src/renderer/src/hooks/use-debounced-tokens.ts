@@ -9,7 +9,8 @@ const countTokens = createWatchedWorker<string, number>(
 export function useDebouncedTokens(text: string, delay = 300): number {
   const [count, setCount] = useState(0)
   useEffect(() => {
-    if (!text) return
+    // Else the first letters of the next text would show the count of this one.
+    if (!text) return setCount(0)
     let stop: (() => void) | undefined
     const timer = setTimeout(() => {
       stop = countTokens(text, { onAnswer: setCount })
