@@ -87,7 +87,9 @@ export const shortcuts: Shortcut[] = [
   },
 
   { group: 'chatGroup', keys: 'Enter', label: 'sendMessage' },
+  { group: 'chatGroup', keys: 'Ctrl+Enter', label: 'sendMessageAlt' },
   { group: 'chatGroup', keys: 'Shift+Enter', label: 'newLine' },
+  { group: 'chatGroup', keys: '↑/↓', label: 'inputHistory' },
   { group: 'chatGroup', keys: 'Escape', label: 'stopStreaming', run: stopStreaming, isUseful: isAtWork },
   { group: 'chatGroup', keys: 'Ctrl+L', label: 'clearConversation', run: clearConversation },
   { group: 'chatGroup', keys: 'Ctrl+Shift+E', label: 'exportConversation', run: exportConversation },
