@@ -19,7 +19,7 @@ export function DeleteSessionDialog({ target, onClose }: DeleteSessionDialogProp
         {t('sidebar.deleteConfirm', { title: target.title })}
         {work.length > 0 && (
           <span className="mt-2 block text-danger">
-            ⚠ This session has active tasks that will be stopped: {work.join(', ')}.
+            {t('sidebar.willBeStopped', { work: work.map((name) => t(`sidebar.${name}`)).join(', ') })}
           </span>
         )}
       </>
