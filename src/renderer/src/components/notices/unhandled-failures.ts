@@ -6,7 +6,7 @@ export function tellUnhandledFailures(): () => void {
   const tell = ({ reason }: PromiseRejectionEvent) => {
     console.error('[Unhandled Rejection]', reason)
     toast.error(texts.t('unhandled', { ns: 'notices' }), {
-      description: (reason instanceof Error && reason.message) || String(reason),
+      description: reason?.message || String(reason),
     })
   }
   addEventListener('unhandledrejection', tell)

@@ -36,7 +36,7 @@ export const enNotices = {
     },
   },
   dismiss: 'click × to dismiss',
-  unhandled: 'Something went wrong',
+  unhandled: 'Unhandled Error',
   compression: {
     began: 'Compressing the context...',
     beganDescription: 'Earlier messages become a summary',
