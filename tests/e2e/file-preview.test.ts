@@ -47,6 +47,25 @@ test('it follows the disk, but never over what the user types', async () => {
   expect(await readFile(path, 'utf8')).toBe('and mine one\r\n2\r\n')
 })
 
+test('a long file keeps every letter, though it is read and saved in pieces', async () => {
+  const path = inFolder('long.txt')
+  const text = `\ufeff${'漢字 🖼 and letters\r\n'.repeat(60_000)}`
+  await writeFile(path, text)
+  await open('long.txt')
+  const saveWith = async (key: string, letter: string) => {
+    await editor().press(key)
+    await work.page.keyboard.type(letter)
+    await button('Save').click()
+    await button('Save').waitFor({ state: 'detached' })
+    return readFile(path, 'utf8')
+  }
+  expect((await saveWith('Control+End', 'x')) === `${text}x`).toBe(true)
+  const both = `\ufeffy${text.slice(1)}x`
+  expect((await saveWith('Control+Home', 'y')) === both).toBe(true)
+  await unlink(path)
+  expect((await saveWith('Control+End', 'z')) === `${both}z`).toBe(true)
+})
+
 test('unsaved text outlives all that takes its place', async () => {
   const path = inFolder('draft.txt')
   await writeFile(path, 'draft')

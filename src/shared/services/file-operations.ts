@@ -15,12 +15,19 @@ export interface FileOperations<Place = unknown> {
     args: Place & { path: string; offset?: number; limit?: number; most?: number },
   ): OrFailed<{ content: string }>
   /**
-   * With `replaces`, the SHA-256 of a text in hexadecimal digits, the file must still hold that text, or not exist;
-   * else this fails with the code CHANGED. With `isNew`, here and below, nothing of this name may exist yet, or it
-   * fails with the code EEXIST.
+   * With `replaces`, the SHA-256 of a text in hexadecimal digits (of a long one those of its pieces, one behind the
+   * other), the file must still hold that text, or not exist; else this fails with the code CHANGED. With `keeps`,
+   * that many letters at the start and the end of that text stay around `content`, and the file has to exist. With
+   * `isNew`, here and below, nothing of this name may exist yet, or it fails with the code EEXIST.
    */
   writeFile(
-    args: Place & { path: string; content: string; replaces?: string; isNew?: boolean },
+    args: Place & {
+      path: string
+      content: string
+      replaces?: string
+      keeps?: { start: number; end: number }
+      isNew?: boolean
+    },
   ): Done | Failed
   /** Base64, here and below. */
   readFileBinary(args: Place & { path: string }): OrFailed<{ data: string }>

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
+import { cutIntoPieces, HASHED_LENGTH } from '#shared/text-pieces.ts'
 import { realPath } from '../../real-path.ts'
 import { replaceFile } from '../../replace-file.ts'
 import { keepUnreadable } from './keep-unreadable.ts'
@@ -9,6 +10,7 @@ interface WriteRequest {
   path: string
   content: string
   replaces?: string | undefined
+  keeps?: { start: number; end: number } | undefined
   isNew?: boolean | undefined
 }
 
@@ -27,15 +29,24 @@ export async function writeText(request: WriteRequest): Promise<void> {
   }
 }
 
-async function writeNow({ path, content, replaces, isNew }: WriteRequest): Promise<void> {
+async function writeNow({ path, content, replaces, keeps, isNew }: WriteRequest): Promise<void> {
   if (isNew) return writeFile(path, content, { flag: 'wx' })
-  const isPartUnreadable = content.includes('\ufffd')
-  const old = isPartUnreadable || replaces ? await readBytes(path).catch(unlessMissing) : null
-  if (old && replaces && replaces !== createHash('sha256').update(old.toString()).digest('hex')) {
+  const isCompared = content.includes('\ufffd') || replaces !== undefined || keeps !== undefined
+  const old = isCompared ? await readBytes(path).catch(keeps ? undefined : unlessMissing) : null
+  const oldText = old?.toString() ?? ''
+  if (old && replaces && replaces !== hashText(oldText)) {
     throw Object.assign(new Error(`${path} has changed since it was read.`), { code: 'CHANGED' })
   }
-  await replaceFile(path, old && isPartUnreadable ? keepUnreadable(content, old) : Buffer.from(content))
+  const text = keeps
+    ? oldText.slice(0, keeps.start) + content + oldText.slice(oldText.length - keeps.end)
+    : content
+  await replaceFile(path, old && text.includes('\ufffd') ? keepUnreadable(text, old) : Buffer.from(text))
 }
+
+const hashText = (text: string) =>
+  Array.from(cutIntoPieces(text, HASHED_LENGTH), (piece) =>
+    createHash('sha256').update(piece).digest('hex'),
+  ).join('')
 
 function unlessMissing(error: NodeJS.ErrnoException): null {
   if (error.code === 'ENOENT') return null

@@ -1,5 +1,5 @@
-/** Between two of them the window can draw and take a key. */
-const SLICE_MS = 10
+import { createPause } from './pause.ts'
+
 const FIRST_RUNS = 1000
 
 /** Sorts a long list without holding up the page: 50,000 names take a quarter of a second. */
@@ -7,12 +7,7 @@ export async function sortInSlices<Item>(
   items: Item[],
   compare: (one: Item, other: Item) => number,
 ): Promise<Item[]> {
-  let began = performance.now()
-  const pause = async () => {
-    if (performance.now() - began < SLICE_MS) return
-    await new Promise((resolve) => setTimeout(resolve))
-    began = performance.now()
-  }
+  const pause = createPause()
   let runs: Item[][] = []
   for (let at = 0; at < items.length; at += FIRST_RUNS) {
     runs.push(items.slice(at, at + FIRST_RUNS).sort(compare))

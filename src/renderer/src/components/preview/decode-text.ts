@@ -5,14 +5,44 @@ const UTF_16 = new Map([
 /** Chinese texts from before Unicode: two bytes for each sign, both beyond those of English letters. */
 const CHINESE = /^(?:[\t-\x7f]|[\xa1-\xf7][\xa1-\xfe])*$/
 
+interface DecodedText {
+  text: string
+  isReadOnly: boolean
+}
+
 /** What is no UTF-8 can still be read, but would be destroyed if it were saved as such. */
-export function decodeText(bytes: ArrayBuffer): { text: string; isReadOnly: boolean } {
+export function decodeText(bytes: ArrayBuffer): DecodedText {
   try {
     const text = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes)
     return { text, isReadOnly: text.includes('\0') }
   } catch {
     return { text: new TextDecoder(findEncoding(bytes)).decode(bytes), isReadOnly: true }
   }
+}
+
+/**
+ * A long text as it arrives; nothing when it is no UTF-8 or cannot be had in this way. Where the file still holds what
+ * is `known` of it, this takes no new memory, which would hold up the page.
+ */
+export async function decodePieces(
+  bytes: AsyncIterable<ArrayBuffer>,
+  known: string,
+): Promise<DecodedText | undefined> {
+  const decoder = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true })
+  const pieces: string[] = []
+  let same = 0
+  const add = (piece: string) => {
+    if (!pieces.length && known.startsWith(piece, same)) same += piece.length
+    else pieces.push(piece)
+  }
+  try {
+    for await (const piece of bytes) add(decoder.decode(piece, { stream: true }))
+    add(decoder.decode())
+  } catch {
+    return undefined
+  }
+  const text = !pieces.length && same === known.length ? known : known.slice(0, same) + pieces.join('')
+  return { text, isReadOnly: text.includes('\0') }
 }
 
 function findEncoding(bytes: ArrayBuffer): string {

@@ -55,3 +55,23 @@ export async function fetchBytes(name: FileName, most: number): Promise<OrFailed
     file.close()
   }
 }
+
+const PIECE_BYTES = 256 * 1024
+
+/** The same in pieces, none of which holds up the page. Fails when there is anything against it. */
+export async function* fetchPieces(name: FileName, most: number): AsyncGenerator<ArrayBuffer> {
+  const file = await openFileAddress(name)
+  if (file.error !== undefined) throw new Error(file.error)
+  try {
+    let size = 1
+    for (let start = 0; start < size; start += PIECE_BYTES) {
+      const range = `bytes=${start}-${start + PIECE_BYTES - 1}`
+      const answer = await fetch(file.address, { headers: { Range: range } })
+      size = Number(answer.headers.get('Content-Range')?.split('/')[1])
+      if (!answer.ok || !(size <= most)) throw new Error(`${name.filePath} cannot be read in pieces.`)
+      yield await answer.arrayBuffer()
+    }
+  } finally {
+    file.close()
+  }
+}

@@ -1,8 +1,8 @@
 import type { Failed } from '#shared/answers.ts'
 import { sessionFiles } from '../../lib/ipc/session-files.ts'
 import { hashText } from '../../lib/tools/known-texts.ts'
-import { decodeText } from './decode-text.ts'
-import { fetchBytes } from './file-address.ts'
+import { decodePieces, decodeText } from './decode-text.ts'
+import { fetchBytes, fetchPieces } from './file-address.ts'
 import { fileFailure } from './file-failure.ts'
 import { type FileName, keyOf } from './file-name.ts'
 import type { FileEvent } from './file-state.ts'
@@ -43,6 +43,10 @@ async function readText(name: FileName, { isWanted = false }: Reading): Promise<
   if (read.error === undefined && !/[\0\ufffd]/.test(read.content)) {
     return { type: 'read', text: read.content, isReadOnly: false, isWanted }
   }
+  const long = isLarge
+    ? await decodePieces(fetchPieces(name, LARGEST_TEXT), findFile(name)?.saved ?? '')
+    : undefined
+  if (long) return { type: 'read', ...long, isWanted }
   const file = await fetchBytes(name, LARGEST_TEXT)
   return file.error === undefined ? { type: 'read', ...decodeText(file.bytes), isWanted } : file
 }

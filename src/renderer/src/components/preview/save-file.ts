@@ -6,6 +6,7 @@ import { texts } from '../../locales/texts.ts'
 import { confirm } from '../ui/confirm.ts'
 import { fileFailure } from './file-failure.ts'
 import { type FileName, shortName } from './file-name.ts'
+import { findSameEnds } from './file-text.ts'
 import { dropUnused, findFile, happen, inTurn } from './open-files.ts'
 import { readFile, rememberWritten } from './read-file.ts'
 import { orFailed } from './watch-file.ts'
@@ -37,6 +38,17 @@ export async function saveFile(name: FileName): Promise<boolean> {
   return false
 }
 
+/** Only what differs is sent: a file of 10 MB would hold up the page for a second. */
+async function writeChange(name: FileName, saved: string, text: string): Promise<Done | Failed> {
+  const keeps = findSameEnds(saved, text)
+  const content = text.slice(keeps.start, text.length - keeps.end)
+  const request = { path: name.filePath, replaces: await hashText(saved) }
+  const written = await sessionFiles(name)('writeFile', { ...request, content, keeps })
+  // There is nothing to be kept of a file that has gone.
+  const isGone = written.error !== undefined && written.code === 'ENOENT'
+  return isGone ? sessionFiles(name)('writeFile', { ...request, content: text }) : written
+}
+
 async function write(name: FileName): Promise<Done | Failed> {
   const file = findFile(name)
   if (!file?.isModified) return { success: true }
@@ -47,11 +59,8 @@ async function write(name: FileName): Promise<Done | Failed> {
     await rememberWritten(name, data)
     written = await sessionFiles(name)('writeFileBinary', { path, data })
   } else {
-    written = await sessionFiles(name)('writeFile', {
-      path,
-      content: String(text),
-      replaces: await hashText(saved),
-    })
+    await text.prepare?.()
+    written = await writeChange(name, saved, String(text))
   }
   if (written.error === undefined) happen(name, { type: 'saved', text, changedBytes })
   return written

@@ -3,6 +3,7 @@
  * so what has not changed since the one before is neither written nor sent to the host again.
  */
 import { KEPT_BODY, type StreamRequest } from '#shared/services/api-proxy.ts'
+import { cutIntoPieces } from '#shared/text-pieces.ts'
 import type { JsonObject } from './wire-json.ts'
 
 export interface RequestBody {
@@ -53,7 +54,7 @@ export function createBodyWriter(): (value: JsonObject) => RequestBody {
         sent = { requestId, at: performance.now(), parts: [...kept, ...written, ...rest] }
 
         let follows = base && { requestId: base.requestId, start: size(kept), end: size(rest) }
-        const pieces = cutText(texts.join(''))
+        const pieces = [...cutIntoPieces(texts.join(''), LONGEST_PIECE)]
         for (const [index, piece] of pieces.entries()) {
           const body = encoder.encode(piece)
           const id = index === pieces.length - 1 ? requestId : `${requestId}.${index}`
@@ -88,19 +89,6 @@ const writePart = ({ before, entry }: Part) => (entry === undefined ? before : b
 
 /** Most conversations need one byte for each letter, and encoding them once more takes far longer than a look. */
 const countBytes = (text: string) => (/^[\0-\x7f]*$/.test(text) ? text.length : encoder.encode(text).length)
-
-/** At least one piece; a letter of two halves stays whole. */
-function cutText(text: string): string[] {
-  const pieces: string[] = []
-  let start = 0
-  while (text.length - start > LONGEST_PIECE) {
-    let end = start + LONGEST_PIECE
-    if (/[\uD800-\uDBFF]/.test(text[end - 1] ?? '')) end++
-    pieces.push(text.slice(start, end))
-    start = end
-  }
-  return [...pieces, text.slice(start)]
-}
 
 const size = (parts: WrittenPart[]) => parts.reduce((sum, { bytes }) => sum + bytes, 0)
 

@@ -3,6 +3,7 @@
  * another agent of the same session, must not be written over from that knowledge.
  */
 
+import { cutIntoPieces, HASHED_LENGTH } from '#shared/text-pieces.ts'
 import { normalizePath } from './tool-paths.ts'
 import type { ToolContext } from './tool-types.ts'
 
@@ -12,11 +13,16 @@ const MOST_FILES = 2000
 
 /** In the form in which a write names the text that it replaces. */
 export async function hashText(text: string): Promise<string> {
-  // Room for any text, of which only what is written takes memory. "encode" would hold up the page for several copies.
-  const room = new Uint8Array(text.length * 3)
-  const { written } = new TextEncoder().encodeInto(text, room)
-  const hash = await crypto.subtle.digest('SHA-256', room.subarray(0, written))
-  return Array.from(new Uint8Array(hash), (byte) => byte.toString(16).padStart(2, '0')).join('')
+  const encoder = new TextEncoder()
+  // One room for all pieces: new memory for a long text would hold up the page.
+  const room = new Uint8Array(Math.min(text.length, HASHED_LENGTH + 1) * 3)
+  let hashes = ''
+  for (const piece of cutIntoPieces(text, HASHED_LENGTH)) {
+    const { written } = encoder.encodeInto(piece, room)
+    const hash = await crypto.subtle.digest('SHA-256', room.subarray(0, written))
+    for (const byte of new Uint8Array(hash)) hashes += byte.toString(16).padStart(2, '0')
+  }
+  return hashes
 }
 
 export function getKnownHash(context: ToolContext, path: string): string | undefined {

@@ -3,7 +3,7 @@ import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirro
 import { bracketMatching, indentOnInput, indentUnit, LanguageDescription } from '@codemirror/language'
 import { languages } from '@codemirror/language-data'
 import { highlightSelectionMatches, search, searchKeymap } from '@codemirror/search'
-import { Annotation, Compartment, EditorState, type Extension } from '@codemirror/state'
+import { Annotation, Compartment, EditorState, type Extension, type Text } from '@codemirror/state'
 import {
   drawSelection,
   EditorView,
@@ -15,11 +15,12 @@ import {
 import { useEffect, useRef } from 'react'
 import { texts } from '../../../locales/texts.ts'
 import { shortName } from '../file-name.ts'
-import { type FileText, isSameText } from '../file-text.ts'
+import { type FileText, findSameEnds, isSameText } from '../file-text.ts'
 import type { ViewerProps } from '../viewer-props.ts'
 import { codeTheme } from './code-theme.ts'
-import { followEdits, withoutMark } from './line-ends.ts'
+import { asEdited, followEdits } from './line-ends.ts'
 import { searchTexts } from './search-texts.ts'
+import { useLines } from './use-lines.ts'
 
 interface OpenEditor {
   view: EditorView
@@ -32,7 +33,17 @@ interface OpenEditor {
 /** Marks what the disk has changed: it is no edit, and goes back to nobody. */
 const fromOutside = Annotation.define<boolean>()
 
-export function CodeEditor({ filePath, content, onContentChange }: ViewerProps) {
+export function CodeEditor(props: ViewerProps) {
+  const begin = useLines(props.content)
+  return begin && <Editor {...props} begin={begin} />
+}
+
+interface EditorProps extends ViewerProps {
+  /** By now there may be a newer text. */
+  begin: { text: FileText; lines: Text }
+}
+
+function Editor({ filePath, content, onContentChange, begin }: EditorProps) {
   const place = useRef<HTMLDivElement>(null)
   const editor = useRef<OpenEditor>(undefined)
   const latest = useRef(onContentChange)
@@ -46,7 +57,7 @@ export function CodeEditor({ filePath, content, onContentChange }: ViewerProps) 
     const view = new EditorView({
       parent: place.current,
       state: EditorState.create({
-        doc: withoutMark(String(content)),
+        doc: begin.lines,
         extensions: [
           ...EXTENSIONS,
           searchTexts(),
@@ -66,7 +77,7 @@ export function CodeEditor({ filePath, content, onContentChange }: ViewerProps) 
         ],
       }),
     })
-    editor.current = { view, text: content, access }
+    editor.current = { view, text: begin.text, access }
     loadLanguage(filePath).then(
       (support) => support && view.dispatch({ effects: language.reconfigure(support) }),
       (error) => console.error('[Preview] The text stays without colours:', error),
@@ -80,12 +91,9 @@ export function CodeEditor({ filePath, content, onContentChange }: ViewerProps) 
   useEffect(() => {
     const { current } = editor
     if (!current || isSameText(current.text, content)) return
+    const changes = findChange(asEdited(current.text), asEdited(content))
     current.text = content
     current.follow = undefined
-    const changes = findChange(
-      current.view.state.doc.toString(),
-      withoutMark(String(content)).replace(/\r\n?/g, '\n'),
-    )
     current.view.dispatch({ changes, annotations: fromOutside.of(true) })
   }, [content])
 
@@ -125,14 +133,6 @@ async function loadLanguage(filePath: string) {
 
 /** Only what differs, so that the cursor and the lines on screen stay where they are. */
 function findChange(before: string, after: string) {
-  const most = Math.min(before.length, after.length)
-  let from = 0
-  while (from < most && before.charCodeAt(from) === after.charCodeAt(from)) from++
-  let end = 0
-  while (
-    end < most - from &&
-    before.charCodeAt(before.length - 1 - end) === after.charCodeAt(after.length - 1 - end)
-  )
-    end++
-  return { from, to: before.length - end, insert: after.slice(from, after.length - end) }
+  const { start, end } = findSameEnds(before, after)
+  return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) }
 }

@@ -6,14 +6,29 @@ import { type FileText, laterText } from '../file-text.ts'
 export function followEdits(text: string): (edited: Text) => FileText {
   const mark = text.startsWith(MARK) ? MARK : ''
   const [end = '\n'] = /\r\n?|\n/.exec(text) ?? []
-  const isMixed = text.split(end).some((line) => /[\r\n]/.test(line))
-  if (!isMixed) {
-    return (edited) => laterText(edited.length, () => mark + edited.sliceString(0, edited.length, end))
+  if (!OTHER_ENDS[end]?.test(text)) {
+    return (edited) => laterText(edited.length, () => writePieces(edited, mark, end))
   }
   let latest = text
   return (edited) => {
     latest = keepLineEnds(latest, edited.toString())
     return latest
+  }
+}
+
+/** What a text holds that does not end all its lines in the same way. */
+const OTHER_ENDS: Record<string, RegExp> = {
+  '\n': /\r/,
+  '\r': /\n/,
+  '\r\n': /\r(?!\n)|(?<!\r)\n/,
+}
+
+const PIECE_LINES = 5000
+
+function* writePieces(text: Text, mark: string, end: string): Generator<string> {
+  for (let line = 1; line <= text.lines; line += PIECE_LINES) {
+    const lines = text.iterLines(line, Math.min(line + PIECE_LINES, text.lines + 1))
+    yield (line > 1 ? end : mark) + [...lines].join(end)
   }
 }
 
@@ -44,5 +59,8 @@ function keepLineEnds(before: string, edited: string): string {
 }
 
 export const withoutMark = (text: string) => (text.startsWith(MARK) ? text.slice(1) : text)
+
+/** As the editor gives them back. */
+export const asEdited = (text: FileText) => withoutMark(String(text)).replace(/\r\n?/g, '\n')
 
 const MARK = '\ufeff'

@@ -72,8 +72,15 @@ function findClosingQuote(text: string, from: number): number {
   return at < 0 ? text.length : at
 }
 
-export function toCSV({ head, rows }: DelimitedText): string {
-  return head + rows.map(({ text }) => text).join('')
+/** In pieces of so many rows that a long file does not hold up the page. */
+export function* toCSV({ head, rows }: DelimitedText): Generator<string> {
+  yield head
+  for (let at = 0; at < rows.length; at += 5000) {
+    yield rows
+      .slice(at, at + 5000)
+      .map(({ text }) => text)
+      .join('')
+  }
 }
 
 export function readFields(row: TextRow): Field[] {

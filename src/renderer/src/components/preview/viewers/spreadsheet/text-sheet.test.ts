@@ -25,7 +25,7 @@ test.each([
   ['nothing', '', []],
 ])('%s', (_name, text, rows) => {
   expect(cellsOf(text)).toEqual(rows)
-  expect(toCSV(parseCSV(text))).toBe(text)
+  expect([...toCSV(parseCSV(text))].join('')).toBe(text)
 })
 
 const set = (row: number, column: number, text: string) => (sheet: TextSheet) =>

@@ -1,0 +1,12 @@
+/** Between two of them the window can draw and take a key. */
+const SLICE_MS = 10
+
+/** For long work on the page: it waits a moment whenever a slice of the time has gone by. */
+export function createPause(): () => Promise<void> {
+  let began = performance.now()
+  return async () => {
+    if (performance.now() - began < SLICE_MS) return
+    await new Promise((resolve) => setTimeout(resolve))
+    began = performance.now()
+  }
+}
