@@ -353,6 +353,34 @@ test('while its lead plans, a teammate looks around and completes nothing of the
   expect(team(lead)?.tasks).toMatchObject([{ status: 'pending', owner: null }])
 })
 
+test('who had to wait for a place has the tools of the call, whatever its lead does meanwhile', async () => {
+  const called = Promise.withResolvers<void>()
+  const offered: Record<string, boolean> = {}
+  const busy = (): Step[] => [{ until: called.promise }, { text: 'Done.' }]
+  const look = (request: ReceivedRequest): Step[] => {
+    offered[actorOf(request)] = readConversation(request).tools.some(({ name }) => name === 'Write')
+    return [{ text: 'Seen.' }]
+  }
+  play({
+    lead: [
+      [
+        call('TeamCreate', { team_name: 'patient', description: 'All' }),
+        ...['ann', 'bob', 'cem'].map(spawn),
+        call('EnterPlanMode'),
+        spawn('dee'),
+      ],
+    ],
+    ...{ ann: busy, bob: busy, cem: look, dee: look },
+  })
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  const lead = open()
+  await send('Go', lead)
+  await until(() => team(lead)?.members.length === 4)
+  called.resolve()
+  await until(() => Object.keys(offered).length === 2)
+  expect(offered).toEqual({ cem: true, dee: false })
+})
+
 test.each<ProviderType>(['anthropic', 'openai-responses', 'openai-chat'])(
   '%s: the model gets the words of a sub-agent, the views how it came to them',
   async (type) => {

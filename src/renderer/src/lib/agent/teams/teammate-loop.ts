@@ -18,7 +18,6 @@ import { teamEvents } from './events.ts'
 import type { Inbox } from './inbox.ts'
 import { createStreamedText } from './progress.ts'
 import { findTask, getTeam } from './tasks.ts'
-import type { TeamContext } from './team-context.ts'
 import { buildTeammateSystemPrompt } from './teammate-prompt.ts'
 
 export interface Assignment {
@@ -54,9 +53,9 @@ const MEMBER_TOOLS = new Set(['SendMessage', 'TeamStatus'])
 
 const READ_ONLY_TOOLS = new Set(['Read', 'LS', 'Glob', 'Grep', 'TaskList', 'TaskGet', 'TeamStatus'])
 
-/** Fails when no model can be reached. */
-export async function workOnAssignment(team: TeamContext, assignment: Assignment): Promise<WorkDone> {
-  const { sessionId, toolContext } = team
+/** Works where the run does that has called for help. Fails when no model can be reached. */
+export async function workOnAssignment(toolContext: ToolContext, assignment: Assignment): Promise<WorkDone> {
+  const { sessionId } = toolContext
   const { member, prompt, taskId, inbox, signal } = assignment
   const session = findSession(useChatStore.getState(), sessionId ?? null)
   const model = await prepareTurnModel(session, member.model === 'default' ? undefined : member.model)
@@ -86,7 +85,7 @@ export async function workOnAssignment(team: TeamContext, assignment: Assignment
   const loop = runAgentLoop(
     [{ id: nanoid(), role: 'user', content: prompt, createdAt: Date.now() }],
     {
-      provider: { ...model.config, systemPrompt: brief(team, assignment) },
+      provider: { ...model.config, systemPrompt: brief(toolContext, assignment) },
       tools: selectTools(toolContext),
       signal,
       messageQueue: inbox,
@@ -135,13 +134,13 @@ export async function workOnAssignment(team: TeamContext, assignment: Assignment
   return { ...done, toolCalls: calls.list().length }
 }
 
-function brief({ sessionId, toolContext }: TeamContext, { member, prompt, taskId }: Assignment): string {
+function brief({ sessionId, workingFolder }: ToolContext, { member, prompt, taskId }: Assignment): string {
   return buildTeammateSystemPrompt({
     name: member.name,
     teamName: getTeam(sessionId)?.name ?? 'team',
     prompt,
     task: findTask(sessionId, taskId),
-    workingFolder: toolContext.workingFolder,
+    workingFolder,
     language: useSettingsStore.getState().language,
   })
 }

@@ -4,6 +4,7 @@
  */
 import { nanoid } from 'nanoid'
 import type { TeamMember } from '../../../stores/team/teams.ts'
+import type { ToolContext } from '../../tools/tool-types.ts'
 import { isPlanning } from '../plans/plan-mode.ts'
 import { reportToLead } from './completion-report.ts'
 import { teamEvents } from './events.ts'
@@ -41,7 +42,8 @@ export function callTeammate(team: TeamContext, { name, prompt, taskId, model }:
 }
 
 async function letWork(team: TeamContext, member: TeamMember, prompt: string): Promise<void> {
-  const { sessionId, limiter, teammates } = team
+  // By the time that there is a place, another run of the lead may have called for help with other rights.
+  const { sessionId, limiter, teammates, toolContext } = team
   const stop = new AbortController()
   const { signal } = stop
   teammates.set(member.id, stop)
@@ -55,9 +57,9 @@ async function letWork(team: TeamContext, member: TeamMember, prompt: string): P
         done.reason = 'shutdown'
         return
       }
-      const assignment = { ...assign(team, member, prompt), inbox, signal }
+      const assignment = { ...assign(toolContext, member, prompt), inbox, signal }
       taskId = assignment.taskId
-      done = await workOnAssignment(team, assignment)
+      done = await workOnAssignment(toolContext, assignment)
     }, signal)
   } catch (error) {
     if (!signal.aborted) console.error(`[Teammate ${member.name}] Error:`, error)
@@ -76,12 +78,12 @@ async function letWork(team: TeamContext, member: TeamMember, prompt: string): P
 
 /** Without a task of its own, a teammate takes the next one from the board. */
 function assign(
-  team: TeamContext,
+  toolContext: ToolContext,
   member: TeamMember,
   prompt: string,
 ): Pick<Assignment, 'member' | 'prompt' | 'taskId'> {
-  const { sessionId } = team
-  const task = member.currentTaskId ? undefined : findOpenTask(team)
+  const { sessionId } = toolContext
+  const task = member.currentTaskId ? undefined : findOpenTask(toolContext)
   if (!task) return { member, prompt, taskId: member.currentTaskId }
   claimTask(sessionId, task.id, member.name)
   const patch = { currentTaskId: task.id }
@@ -94,12 +96,12 @@ function assign(
 }
 
 /** Whoever was called to help with a plan changes nothing, and would complete the task without having done it. */
-const findOpenTask = ({ sessionId, toolContext }: TeamContext) =>
-  isPlanning(toolContext) ? undefined : findNextClaimableTask(sessionId)
+const findOpenTask = (toolContext: ToolContext) =>
+  isPlanning(toolContext) ? undefined : findNextClaimableTask(toolContext.sessionId)
 
 function scheduleNextTask(team: TeamContext): void {
-  const { limiter } = team
+  const { limiter, toolContext } = team
   if (!isAtWork(team) || limiter.activeCount >= limiter.maxConcurrent) return
-  const task = findOpenTask(team)
+  const task = findOpenTask(toolContext)
   if (task) callTeammate(team, { name: `worker-${nanoid(4)}`, prompt: describeTask(task), taskId: task.id })
 }
