@@ -52,10 +52,10 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
       if (signal.aborted) return
       recorder.record(event)
     }
-    if (!signal.aborted) tellFinished()
   } catch (error) {
     recorder.fail('Agent failed', error)
   }
+  if (!signal.aborted) tellFinished()
 }
 
 async function collectTools(run: AgentRun): Promise<ToolDefinition[]> {

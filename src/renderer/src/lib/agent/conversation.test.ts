@@ -164,6 +164,28 @@ test('what the user writes meanwhile comes next, before anything that the model 
   ])
 })
 
+test('a message that could not leave its queue goes before the one that is written next', async () => {
+  const id = open()
+  const written = Promise.withResolvers<void>()
+  page.model.setScript([
+    [{ until: written.promise }, { text: 'One' }],
+    [{ tool: 'Look' }],
+    [{ text: 'Done' }],
+  ])
+  for (const text of ['First', 'Second']) await send(text)
+  parts.useProviderStore.getState().updateProvider('ours', { apiKey: '' })
+  written.resolve()
+  await ended(id)
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(parts.getPendingSessionMessages(id).map(({ text }) => text)).toEqual(['Second'])
+
+  useFormat('openai-chat')
+  await send('Third')
+  await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Done'), SOON)
+  const asked = transcript(id).filter((line) => /First|Second|Third/.test(line))
+  expect(asked.map((line) => line.split(' ').at(-1))).toEqual(['First', 'Second', 'Third'])
+})
+
 test('each thought of an answer goes back with the signature of its own, in the same turn and in the next', async () => {
   useFormat('anthropic')
   const id = open()

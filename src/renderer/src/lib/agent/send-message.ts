@@ -45,9 +45,14 @@ export async function sendMessage(
     noteUser(askedIn, source)
     const turn = await prepareTurn(targetSessionId)
     if (!turn || !isWanted()) return false
+    const { id } = turn.session
     const message = { text, images, ...(source && { source }) }
-    if (hasActiveSessionRun(turn.session.id)) enqueuePendingSessionMessage(turn.session.id, message)
-    else drawCalmly(() => beginTurn(turn, message))
+    const isWorking = hasActiveSessionRun(id)
+    if (isWorking || getPendingSessionMessages(id).length) {
+      enqueuePendingSessionMessage(id, message)
+      // What could not be sent earlier, such as without a key, comes first: it would cut this turn short.
+      if (!isWorking) void dispatchNextQueuedMessage(id)
+    } else drawCalmly(() => beginTurn(turn, message))
     return true
   } finally {
     if (!source) checking.delete(askedIn)
