@@ -19,12 +19,17 @@ export async function retryLastMessage(): Promise<void> {
   beginTurn(turn)
 }
 
-/** Replaces the last message that the user wrote, and all that follows it. A refusal leaves everything as it is. */
-export async function editAndResend(text: string): Promise<void> {
+/**
+ * Replaces a message of the user, the last one unless another is named, and all that follows it. A refusal leaves
+ * everything as it is.
+ */
+export async function editAndResend(text: string, messageId?: string): Promise<void> {
   const { activeSessionId, getSessionMessages, truncateMessagesFrom } = useChatStore.getState()
   const turn = activeSessionId && (await prepareTurn(activeSessionId))
   if (!turn) return
-  const index = getSessionMessages(activeSessionId).findLastIndex(isRealUserMessage)
+  const index = getSessionMessages(activeSessionId).findLastIndex(
+    (message) => isRealUserMessage(message) && message.id === (messageId ?? message.id),
+  )
   if (index < 0) return
   abortSession(activeSessionId)
   truncateMessagesFrom(activeSessionId, index)

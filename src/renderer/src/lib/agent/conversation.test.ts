@@ -265,6 +265,7 @@ test('a question can be answered anew with its pictures, or worded differently, 
     [{ text: 'A cat' }],
     [{ text: 'So ' }, { wait: 'forever' }],
     [{ text: 'Yes' }],
+    [{ text: 'Tom' }],
   ])
   await sendMessage('What is it?', [
     { id: '1', mediaType: 'image/png', dataUrl: 'data:image/png;base64,iVBORw0K' },
@@ -286,6 +287,11 @@ test('a question can be answered anew with its pictures, or worded differently, 
   await editAndResend('Are you sure?')
   await ended(id)
   expect(await stored(id)).toEqual([...answered, 'user: Are you sure?', 'assistant: Yes'])
+
+  const [question] = parts.useChatStore.getState().getSessionMessages(id)
+  await editAndResend('Who is it?', question?.id)
+  await ended(id)
+  expect(await stored(id)).toEqual(['user: Who is it?', 'assistant: Tom'])
 })
 
 test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(

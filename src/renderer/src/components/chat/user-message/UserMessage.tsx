@@ -30,7 +30,7 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
   const [isEditing, setEditing] = useState(false)
   const [isLookedAt, setLookedAt] = useState(false)
   const editButton = useRef<HTMLButtonElement>(null)
-  const { content, createdAt } = message
+  const { id, content, createdAt } = message
   const text = useMemo(() => extractPlainText(content), [content])
   const name = t('userMessage.you')
 
@@ -41,7 +41,8 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
   }
   const save = (edited: string) => {
     closeEditor()
-    if (edited && edited !== text) void editAndResend(edited)
+    // It may have stood open while the conversation went on.
+    if (edited && edited !== text) void editAndResend(edited, id)
   }
   return (
     <MessageFrame
