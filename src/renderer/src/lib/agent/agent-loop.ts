@@ -25,7 +25,7 @@ export async function* runAgentLoop(
   const limit = Number.isFinite(maxIterations) && maxIterations > 0 ? maxIterations : Infinity
   noteToolCallIds(messages)
   let conversation = [...messages]
-  let contextTokens = 0
+  let contextTokens = config.contextCompression?.contextTokens ?? 0
 
   for (let iteration = 1; iteration <= limit; iteration++) {
     const compressed = yield* compress(conversation, contextTokens, config)
@@ -59,7 +59,7 @@ export function toResultMessage(toolResults: ToolCallResult[]): UnifiedMessage {
   return { id: nanoid(), role: 'user', content, createdAt: Date.now() }
 }
 
-/** Goes by what the last request filled, so never before the first one. */
+/** Goes by what the last request filled. */
 async function* compress(
   conversation: UnifiedMessage[],
   contextTokens: number,

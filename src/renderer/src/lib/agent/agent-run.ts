@@ -7,7 +7,7 @@ import type { ToolDefinition } from '../api/provider.ts'
 import { ipcClient } from '../ipc/ipc-client.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
-import { compressDuringRun } from './compression/compress-during-run.ts'
+import { compressDuringRun, findContextTokens } from './compression/compress-during-run.ts'
 import { allowNotices, tellFinished } from './desktop-notice.ts'
 import { isPlanning } from './plans/plan-mode.ts'
 import { injectDynamicContext } from './prompt/dynamic-context.ts'
@@ -97,6 +97,7 @@ function compressionFor(
   return {
     contextCompression: {
       config: { enabled: true, contextLength, threshold: 0.8, preCompressThreshold: 0.65 },
+      contextTokens: findContextTokens(useChatStore.getState().getSessionMessages(run.sessionId)),
       compressFn: (messages) => compressDuringRun(messages, run, answerId, config),
     },
   }

@@ -334,6 +334,35 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
   },
 )
 
+test('a conversation that only talks is shortened before it is too long', async () => {
+  useFormat('openai-chat', 1000)
+  const id = open()
+  const say = (text: string, input: number): Step[] => [{ text }, { usage: { input, output: 1 } }]
+  page.model.setScript([
+    say('1', 10),
+    say('2', 20),
+    say('3', 900),
+    [{ text: 'Short.' }],
+    say('4', 950),
+    say('5', 30),
+  ])
+  for (const text of ['One', 'Two', 'Three', 'Four', 'Five']) {
+    await send(text)
+    await ended(id)
+  }
+  expect(transcript(id)).toEqual([
+    'user: One',
+    expect.stringMatching(/Short\.$/),
+    'assistant: 2',
+    'user: Three',
+    'assistant: 3',
+    'user: Four',
+    'assistant: 4',
+    'user: Five',
+    'assistant: 5',
+  ])
+})
+
 test('the user has a conversation summed up, and what he writes meanwhile waits', async () => {
   const id = open()
   const { useChatStore, manualCompressContext } = parts

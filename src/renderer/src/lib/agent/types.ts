@@ -25,6 +25,8 @@ export interface AgentLoopConfig {
   messageQueue?: { drain(): UnifiedMessage[] }
   contextCompression?: {
     config: CompressionConfig
+    /** What the conversation filled when it was last sent; unless given, the first request goes out as it is. */
+    contextTokens?: number
     compressFn(messages: UnifiedMessage[]): Promise<UnifiedMessage[]>
   }
   /** Every call is asked about, whatever its tool says. */

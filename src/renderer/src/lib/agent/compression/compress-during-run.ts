@@ -4,7 +4,7 @@
  */
 
 import { stripSystemReminders } from '../../../stores/chat/clean-up.ts'
-import { isToolResults } from '../../../stores/chat/transcript.ts'
+import { isCompressionNote, isToolResults } from '../../../stores/chat/transcript.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { usePlanStore } from '../../../stores/plan-store.ts'
 import type { ContentBlock, UnifiedMessage } from '../../api/messages.ts'
@@ -26,6 +26,18 @@ export async function compressDuringRun(
     replaceSessionMessages(sessionId, mergeCompressed(getSessionMessages(sessionId), answerId, messages))
   }
   return messages
+}
+
+/**
+ * What the last answer has found. A conversation that only talks makes one request in each run, and would else grow
+ * until every message is refused. 0 when it was summed up since.
+ */
+export function findContextTokens(messages: UnifiedMessage[]): number {
+  const answer = messages.findLast(({ usage }) => usage?.contextTokens)
+  const isShorterNow = messages.some(
+    (message) => isCompressionNote(message) && message.createdAt >= (answer?.createdAt ?? 0),
+  )
+  return isShorterNow ? 0 : (answer?.usage?.contextTokens ?? 0)
 }
 
 function describeActivePlan(sessionId: string): string | undefined {
