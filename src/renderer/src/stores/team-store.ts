@@ -133,7 +133,9 @@ function startTeam({ sessionId, teamName, description }: TeamEvent & { type: 'te
 function withRestingMembers(team: Team): Team {
   const rest = (member: TeamMember): TeamMember => {
     if (member.status === 'stopped') return member
-    const completedAt = member.toolCalls.at(-1)?.completedAt ?? member.startedAt
+    // The last that is known of it.
+    const call = member.toolCalls.at(-1)
+    const completedAt = call?.completedAt ?? call?.startedAt ?? member.startedAt
     return { ...member, status: 'stopped', completedAt }
   }
   return { ...team, members: team.members.map(rest) }
