@@ -271,8 +271,13 @@ test('a question can be answered anew with its pictures, or worded differently, 
     { id: '1', mediaType: 'image/png', dataUrl: 'data:image/png;base64,iVBORw0K' },
   ])
   await ended(id)
+  const { updateSessionTitle } = parts.useChatStore.getState()
+  const title = () => parts.useChatStore.getState().sessions.find((session) => session.id === id)?.title
+  await vi.waitFor(() => expect(title()).toBe('Named'), SOON)
+  updateSessionTitle(id, 'New Conversation')
   await retryLastMessage()
   await ended(id)
+  await vi.waitFor(() => expect(title()).toBe('Named'), SOON)
   const answered = ['user: <image> What is it?', 'assistant: A cat']
   expect(transcript(id)).toEqual(answered)
 

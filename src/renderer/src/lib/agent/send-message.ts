@@ -4,6 +4,7 @@
  */
 import { nanoid } from 'nanoid'
 import { drawCalmly } from '../../stores/calm-store.ts'
+import { findLastUserText } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import type { UnifiedMessage } from '../api/messages.ts'
@@ -83,7 +84,8 @@ export function beginTurn({ session, config, contextLength }: Turn, message?: Wr
       ? runSimpleChat(sessionId, answerId, withChatPrompt(config), run.signal)
       : runAgent(run, answerId, { session, config, contextLength })
   void work.finally(() => endRun(run))
-  if (message) void nameSession(sessionId, message.text, run.signal)
+  const asked = message?.text ?? findLastUserText(store.getSessionMessages(sessionId))
+  void nameSession(sessionId, asked ?? '', run.signal)
 }
 
 const withChatPrompt = (config: ProviderConfig): ProviderConfig => ({
