@@ -97,6 +97,8 @@ test('what is no backup changes nothing, and what is half of one harms nobody', 
       content: [{ type: 'tool_use', id: 'call', name: 'Edit' }],
       usage: { inputTokens: 1, outputTokens: 1, requestTimings: 7 },
     },
+    { role: 'assistant', content: [{ type: 'tool_use', id: 'read', name: 'Read', input: {} }] },
+    { role: 'user', content: [{ type: 'tool_result', toolUseId: 'read', content: [null] }] },
   ]
   await writeFile(file, JSON.stringify({ id: 'odd', mode: 'none', title: 3, createdAt: 'now', messages }))
   await importFile(pages[0], file, 'Imported 1 session')

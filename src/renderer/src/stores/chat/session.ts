@@ -125,10 +125,14 @@ export function messageToRow(sessionId: string, message: UnifiedMessage, sortOrd
 function parseContent(text: string): UnifiedMessage['content'] {
   try {
     const content: unknown = JSON.parse(text)
-    return typeof content === 'string' || (Array.isArray(content) && content.every(isBlock)) ? content : text
+    return isContent(content) ? content : text
   } catch {
     return text
   }
+}
+
+function isContent(value: unknown): value is UnifiedMessage['content'] {
+  return typeof value === 'string' || (Array.isArray(value) && value.every(isBlock))
 }
 
 /** What each kind of block is useless without. One of a later version's kind is left to who understands it. */
@@ -143,6 +147,7 @@ const BLOCK_FIELDS: Record<string, Record<string, 'string' | 'object'>> = {
 function isBlock(value: unknown): boolean {
   const block = Object(value) as Record<string, unknown>
   if (typeof block.type !== 'string') return false
+  if (block.type === 'tool_result' && block.content !== undefined && !isContent(block.content)) return false
   const fields = Object.entries(BLOCK_FIELDS[block.type] ?? {})
   return fields.every(([name, type]) => block[name] !== null && typeof block[name] === type)
 }
