@@ -6,8 +6,6 @@ export default defineConfig({
     include: ['src/**/*.test.{ts,tsx}', 'tests/**/*.test.ts'],
     // Most files start a host and a browser, with a dozen processes between them.
     maxWorkers: '40%',
-    // A window that had to wait too long for its turn gets another one; what is really broken fails again.
-    retry: 2,
     // Long enough for a machine that does much else: only what has failed ever waits so long.
     testTimeout: 180_000,
     hookTimeout: 120_000,
