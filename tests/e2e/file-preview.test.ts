@@ -60,6 +60,10 @@ test('a long file keeps every letter, though it is read and saved in pieces', as
     return readFile(path, 'utf8')
   }
   expect((await saveWith('Control+End', 'x')) === `${text}x`).toBe(true)
+  const { bottom } = await editor()
+    .locator('.cm-line', { hasText: /^x$/ })
+    .evaluate((line) => line.getBoundingClientRect())
+  expect(bottom).toBeLessThanOrEqual(800)
   const both = `\ufeffy${text.slice(1)}x`
   expect((await saveWith('Control+Home', 'y')) === both).toBe(true)
   await unlink(path)
