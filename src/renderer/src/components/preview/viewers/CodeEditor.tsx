@@ -127,8 +127,18 @@ const EXTENSIONS: Extension[] = [
 
 const accessTo = (isReadOnly: boolean) => EditorState.readOnly.of(isReadOnly)
 
+/** Endings that the editor does not know, by a language that is like theirs. */
+const LIKE: Record<string, string> = { svelte: 'html', mdx: 'markdown' }
+
+/** Its list is of endings in small letters, and of a few whole names such as "Dockerfile". */
 async function loadLanguage(filePath: string) {
-  return LanguageDescription.matchFilename(languages, shortName(filePath))?.load()
+  const name = shortName(filePath)
+  const [, ending = ''] = /\.([^.]+)$/.exec(name.toLowerCase()) ?? []
+  const found =
+    LanguageDescription.matchFilename(languages, name) ??
+    LanguageDescription.matchFilename(languages, name.toLowerCase()) ??
+    LanguageDescription.matchLanguageName(languages, LIKE[ending] ?? ending, false)
+  return found?.load()
 }
 
 /** Only what differs, so that the cursor and the lines on screen stay where they are. */
