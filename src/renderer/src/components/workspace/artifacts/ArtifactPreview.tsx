@@ -47,8 +47,8 @@ function Content(name: FileName) {
   if (viewerType === 'image') return <Picture {...name} version={file?.version ?? 0} />
   if (readsBytes) return <NoPreview />
   if (file?.saved === undefined) return <p className="artifact-note">{t('artifacts.loading')}</p>
-  if (file.isReadOnly) return <NoPreview />
   const text = String(file.text)
+  if (text.includes('\0')) return <NoPreview />
   return <pre>{text.length > LONGEST_SHOWN ? `${text.slice(0, LONGEST_SHOWN)}…` : text || ' '}</pre>
 }
 

@@ -69,7 +69,7 @@ const PATH_UNAVAILABLE_TEXT = 'Tool input was truncated and path metadata is una
 
 function PathLine({ path, count }: { path: string; count: number }) {
   return (
-    <span className="path block" title={path || undefined}>
+    <span className="path block" title={path || 'Path unavailable'}>
       <bdi>
         {path || PATH_UNAVAILABLE_TEXT}
         {count > 1 && ` · ${count}x`}

@@ -34,5 +34,11 @@ test('calls for one file make one artifact, those without a path one each', () =
     ['', '4', 1, false],
     ['', '5', 1, true],
   ])
-  expect(findLatestPath(calls)).toBe('/a')
+  const arriving: ToolCallState = {
+    id: '9',
+    name: 'Write',
+    input: { path: '/half a na' },
+    status: 'streaming',
+  }
+  expect(findLatestPath([...calls, arriving])).toBe('/a')
 })

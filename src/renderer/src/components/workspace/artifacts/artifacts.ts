@@ -31,9 +31,15 @@ export function findArtifacts(calls: ToolCallState[]): { modified: Artifact[]; d
   return { modified: [...modified.values()], deleted }
 }
 
-/** The file that the agent touched last, which is shown until the user chooses another. */
+/**
+ * The file that the agent touched last, which is shown until the user chooses another. The path of a call that is still
+ * arriving may lack its end, and would then be shown for good.
+ */
 export function findLatestPath(calls: ToolCallState[]): string {
-  const latest = calls.findLast(({ name, input }) => FILE_TOOLS.includes(name) && extractArtifactPath(input))
+  const latest = calls.findLast(
+    ({ name, input, status }) =>
+      FILE_TOOLS.includes(name) && status !== 'streaming' && extractArtifactPath(input),
+  )
   return latest ? extractArtifactPath(latest.input) : ''
 }
 
