@@ -8,6 +8,7 @@ import { ipcClient } from '../ipc/ipc-client.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
 import { compressDuringRun, findContextTokens } from './compression/compress-during-run.ts'
+import { shouldCompress } from './compression/context-compression.ts'
 import { allowNotices, tellFinished } from './desktop-notice.ts'
 import { isPlanning } from './plans/plan-mode.ts'
 import { injectDynamicContext } from './prompt/dynamic-context.ts'
@@ -94,10 +95,13 @@ function compressionFor(
   answerId: string,
 ): Pick<AgentLoopConfig, 'contextCompression'> {
   if (!contextLength || !useSettingsStore.getState().contextCompressionEnabled) return {}
+  const limits = { enabled: true, contextLength, threshold: 0.8, preCompressThreshold: 0.65 }
+  const contextTokens = findContextTokens(useChatStore.getState().getSessionMessages(run.sessionId))
   return {
     contextCompression: {
-      config: { enabled: true, contextLength, threshold: 0.8, preCompressThreshold: 0.65 },
-      contextTokens: findContextTokens(useChatStore.getState().getSessionMessages(run.sessionId)),
+      config: limits,
+      // Below that the first request begins like the last one, which the server still has in its cache.
+      ...(shouldCompress(contextTokens, limits) && { contextTokens }),
       compressFn: (messages) => compressDuringRun(messages, run, answerId, config),
     },
   }
