@@ -80,9 +80,11 @@ export function toRecord<Row extends object, List extends Columns>(
 ): RecordOf<Row, List> {
   const stored = row as Record<string, Stored>
   const fields = Object.entries(columns).flatMap(([name, entry]) => {
-    const value = stored[typeof entry === 'string' ? entry : entry.column] ?? null
-    if (value === null) return []
-    return [[name, typeof entry === 'string' ? value : entry.read(value)]]
+    const isPlain = typeof entry === 'string'
+    const value = stored[isPlain ? entry : entry.column] ?? null
+    // An empty text is a text, but neither a list nor an object.
+    if (value === null || (value === '' && !isPlain)) return []
+    return [[name, isPlain ? value : entry.read(value)]]
   })
   return Object.fromEntries(fields)
 }

@@ -1,3 +1,5 @@
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
@@ -78,6 +80,26 @@ test('a task of another session changes its own list only', () => {
   expect(page.tasks.getTasksBySession(sessionId)).toEqual([here])
   expect(page.tasks.getTask(there.id)?.status).toBe('completed')
   expect(page.tasks.getTasksBySession('never seen')).toEqual([])
+})
+
+test('a cleared conversation goes on showing its own tasks, whoever adds one first', () => {
+  const other = page.chat.createSession('chat')
+  page.chat.setActiveSession(sessionId)
+  page.chat.clearSessionMessages(sessionId)
+  add('there', other)
+  expect(page.store.getState().tasks).toEqual([])
+  const here = add('here')
+  expect(page.store.getState().tasks).toEqual([here])
+})
+
+test('empty texts in place of links and metadata do not keep a list from being read', async () => {
+  const before = [add('older'), add('newer')]
+  await page.ipcClient.invoke('DbService.listTasksBySession', sessionId)
+  const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { timeout: 5000 })
+  disk.prepare("UPDATE tasks SET blocks = '', blocked_by = '', metadata = ''").run()
+  disk.close()
+  await reload()
+  expect(page.tasks.getTasks()).toEqual(before)
 })
 
 test('with no list on screen, the first task brings its own', () => {

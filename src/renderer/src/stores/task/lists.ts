@@ -42,10 +42,10 @@ export function showList(lists: TaskLists, sessionId: string): TaskLists {
   return { ...lists, currentSessionId: sessionId, tasks: lists.tasksBySession[sessionId] ?? [] }
 }
 
+/** Of a session that is still on screen, its next tasks are shown, and not those of the next agent that adds one. */
 export function dropList(lists: TaskLists, sessionId: string): TaskLists {
   const { [sessionId]: _dropped, ...tasksBySession } = lists.tasksBySession
-  if (lists.currentSessionId !== sessionId) return { ...lists, tasksBySession }
-  return { tasks: [], tasksBySession, currentSessionId: null }
+  return { ...lists, tasks: lists.currentSessionId === sessionId ? [] : lists.tasks, tasksBySession }
 }
 
 export function findTask(lists: TaskLists, id: string): TaskItem | undefined {
