@@ -12,7 +12,7 @@ export function ScheduleInput({ input }: { input: Record<string, unknown> }) {
   const { expr, every, at, tz, kind = 'cron' } = (input.schedule ?? {}) as Record<string, unknown>
   const { name, prompt, agentId, deleteAfterRun } = input
   return (
-    <div className="flex flex-col gap-1">
+    <div className="flex flex-col items-start gap-1">
       <div className="call-subject">
         <Clock />
         {expr ? <code>{textOf(expr)}</code> : null}
