@@ -14,6 +14,12 @@ test.each([
     '1. a\n   ```\n   x\n\n   y\n   ```\n\nb',
     ['1. a\n   ```\n   x\n\n   y\n   ```', 'b'],
   ],
+  [
+    'a list right below a text keeps what belongs to its entries',
+    'a\n1. b\n\n    c\n   ```\n   x\n   ```\n2. d\n\ne',
+    ['a\n1. b\n\n    c\n   ```\n   x\n   ```\n2. d', 'e'],
+  ],
+  ['a fence further in does not close', '```md\n- a\n    ```\n    x\n```\nb', ['- a\n    ```\n    x', 'b']],
   ['a fence interrupts a paragraph', 'a\n```ts\nx\n\n# y\n```\nb', ['a', 'x\n\n# y', 'b']],
   ['a shorter fence does not close', '````md\n```\nx\n```\n````\nb', ['```\nx\n```', 'b']],
   ['code that is still being written', 'a\n~~~py\nx =', ['a', 'x =']],

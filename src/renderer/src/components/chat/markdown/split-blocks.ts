@@ -26,6 +26,8 @@ const LONGEST_BLOCK = 6_000
 
 const FENCE = /^( {0,3})(`{3,}(?=[^`]*$)|~{3,})(.*)$/
 const LIST_ITEM = /^ {0,3}(?:[-*+]|(\d{1,9})[.)])(?:[ \t]|$)/
+/** Begins a list also right below a line of text. */
+const FIRST_ITEM = /^ {0,3}(?:[-*+]|1[.)])[ \t]+\S/
 const TABLE_RULE = /^ {0,3}\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/
 const DEFINITION = /^ {0,3}\[(?!\^)[^\]]+\]:[ \t]*\S/
 const HEADING = /^ {0,3}#{1,6}(?:[ \t]|$)/
@@ -56,8 +58,9 @@ function startState() {
     /** Where the open block begins. */
     blockStart: 0,
     fence: null as { marker: string; indent: number; language: string; contentStart: number } | null,
-    /** What the open block is, as its first line tells. */
-    isContainer: false,
+    /** Where the content of its list's entries, or of its footnote, begins; 0 when it is neither. */
+    contentIndent: 0,
+    /** Whether its first line tells that it is indented code. */
     isIndented: false,
     isContinued: false,
     afterBlank: false,
@@ -83,8 +86,8 @@ function takeLine(state: State, text: string, end: number): void {
     return
   }
   const fence = FENCE.exec(line)
-  // An indented fence belongs to the list item in which it stands.
-  if (fence && !(fence[1] && state.isContainer)) {
+  // A fence that is indented as far as the content of a list item belongs to it.
+  if (fence && (!state.contentIndent || (fence[1]?.length ?? 0) < state.contentIndent)) {
     const [, indent = '', marker = '', info = ''] = fence
     finish(state, markdownBlock(state, text, start), start)
     const language = info.trim().split(/\s/, 1)[0] ?? ''
@@ -94,11 +97,11 @@ function takeLine(state: State, text: string, end: number): void {
   if (state.blockStart < start && beginsBlock(state, line)) {
     finish(state, markdownBlock(state, text, start), start)
   } else if (start - state.blockStart > LONGEST_BLOCK && canBeCut(state, line)) {
-    const { tableHead, isContainer, isIndented } = state
+    const { tableHead, contentIndent, isIndented } = state
     finish(state, markdownBlock(state, text, start), start)
     Object.assign(state, {
       tableHead,
-      isContainer,
+      contentIndent,
       isIndented,
       isContinued: true,
       isTableContinued: !!tableHead,
@@ -108,9 +111,15 @@ function takeLine(state: State, text: string, end: number): void {
 }
 
 function noteLine(state: State, text: string, line: string, start: number, end: number): void {
-  if (state.blockStart === start && !state.isContinued) {
-    state.isContainer = LIST_ITEM.test(line) || FOOTNOTE.test(line)
+  const isFirst = state.blockStart === start && !state.isContinued
+  if (isFirst) {
+    state.contentIndent = FOOTNOTE.test(line) ? 4 : 0
     state.isIndented = /^(?: {4}|\t)/.test(line)
+  }
+  const item = (isFirst || state.contentIndent ? LIST_ITEM : FIRST_ITEM).exec(line)
+  // One that stands further in is an entry within an entry.
+  if (item && (!state.contentIndent || line.search(/\S/) < state.contentIndent)) {
+    state.contentIndent = /^ *\S+[ \t]*/.exec(line)?.[0].length ?? 0
   }
   const isTableRule = line.includes('|') && state.previousLine >= state.blockStart && TABLE_RULE.test(line)
   if (isTableRule && !state.tableHead) state.tableHead = text.slice(state.previousLine, end + 1)
@@ -122,26 +131,27 @@ function noteLine(state: State, text: string, line: string, start: number, end: 
 function beginsBlock(state: State, line: string): boolean {
   if (HEADING.test(line) && !/^ /.test(line)) return true
   if (!state.afterBlank) return false
-  if (state.isContainer) return !/^[ \t]/.test(line) && !LIST_ITEM.test(line)
+  if (state.contentIndent) return !/^[ \t]/.test(line) && !LIST_ITEM.test(line)
   return !(state.isIndented && /^(?: {4}|\t)/.test(line))
 }
 
 /** A list is cut between its items only, and not where the numbers of its items are all the same. */
 function canBeCut(state: State, line: string): boolean {
-  if (!state.isContainer) return true
+  if (!state.contentIndent) return true
   const item = LIST_ITEM.exec(line)
   return item !== null && !/^ /.test(line) && item[1] !== '1'
 }
 
 function closesFence(line: string, marker: string): boolean {
-  const closing = line.trim()
-  return closing.length >= marker.length && closing === (marker[0] ?? '`').repeat(closing.length)
+  // Further in, it is part of the code.
+  const closing = /^ {0,3}(`+|~+)\s*$/.exec(line)?.[1] ?? ''
+  return closing.startsWith(marker)
 }
 
 function finish(state: State, block: AnswerBlock | null, nextStart: number): void {
   if (block) state.parts = withBlock(state.parts, block)
   state.blockStart = nextStart
-  state.isContainer = false
+  state.contentIndent = 0
   state.isIndented = false
   state.isContinued = false
   state.isTableContinued = false
