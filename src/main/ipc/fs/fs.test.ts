@@ -307,6 +307,15 @@ describe('searching', () => {
   })
 
   test.each([
+    ['^import$', [1, 2]],
+    ['\\r$', [1, 2]],
+  ])('finds %s in a file from Windows', async (pattern, lines) => {
+    await writeTree({ 'a.txt': '\ufeffimport\r\nimport\r\nimports' })
+    const answer = await search(pattern)
+    expect('results' in answer && answer.results.map(({ line }) => line)).toEqual(lines)
+  })
+
+  test.each([
     ['*.TS, *.md', ['a.ts', 'b/c.md', 'b/c.test.ts']],
     ['./**/c.*', ['b/c.md', 'b/c.test.ts']],
     ['*.test.ts', ['b/c.test.ts']],

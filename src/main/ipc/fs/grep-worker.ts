@@ -78,13 +78,20 @@ function searchFile(name: string): boolean {
   if (!text || (staysInLine && !expression.test(text))) return true
   for (const [index, line] of text.split('\n').entries()) {
     if (found === maxResults) return false
-    if (!expression.test(line)) continue
+    if (!matches(line)) continue
     found++
     // The cut may go through the middle of an emoji, and model servers refuse half a character.
     const excerpt = line.trim().slice(0, LONGEST_TEXT).toWellFormed()
     post({ file: name, line: index + 1, text: excerpt })
   }
   return true
+}
+
+/** Editors show neither the mark before a text nor the return before a line feed, and nobody thinks of them in "^a$". */
+function matches(line: string): boolean {
+  if (expression.test(line)) return true
+  const shown = line.slice(line.startsWith('\ufeff') ? 1 : 0, line.endsWith('\r') ? -1 : undefined)
+  return shown.length < line.length && expression.test(shown)
 }
 
 /** What cannot be read is passed over: a search goes on past a folder that belongs to somebody else. */
