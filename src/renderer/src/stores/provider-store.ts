@@ -13,6 +13,7 @@ import {
   chooseSpeechProvider,
   chooseTranslationProvider,
   dropProvider,
+  findFastModelId,
   findProvider,
   type ProviderState,
 } from './provider/choices.ts'
@@ -155,7 +156,10 @@ export const useProviderStore = create<ProviderStore>()(
         getFastProviderConfig() {
           const provider = get().getActiveProvider()
           if (!provider) return null
-          return createProviderConfig(provider, get().activeFastModelId || (provider.models[0]?.id ?? ''))
+          return createProviderConfig(
+            provider,
+            findFastModelId(get(), provider) || (provider.models[0]?.id ?? ''),
+          )
         },
         getTranslationProviderConfig() {
           const { activeTranslationProviderId, activeTranslationModelId, getActiveProviderConfig } = get()

@@ -9,6 +9,7 @@ import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import type { ProviderConfig, ProviderType } from '../api/provider.ts'
+import { effortFor } from '../api/thinking.ts'
 import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
 import { getRunSteps } from './run-steps.ts'
 
@@ -42,7 +43,7 @@ export async function prepareTurnModel(
   const model = provider.models.find((candidate) => candidate.id === id)
   const config = useProviderStore.getState().getProviderConfigById(provider.id, id)
   if (!config) return undefined
-  const { maxTokens, thinkingEnabled } = useSettingsStore.getState()
+  const { maxTokens, thinkingEnabled, reasoningEffort } = useSettingsStore.getState()
   const thinkingConfig = model?.thinkingConfig
   return {
     config: {
@@ -50,6 +51,7 @@ export async function prepareTurnModel(
       ...readGenerationSettings(),
       maxTokens: Math.min(maxTokens, model?.maxOutputTokens || maxTokens),
       thinkingEnabled: thinkingEnabled && thinkingConfig !== undefined,
+      reasoningEffort: effortFor(thinkingConfig, reasoningEffort),
       ...(thinkingConfig && { thinkingConfig }),
     },
     contextLength: model?.contextLength,

@@ -7,7 +7,7 @@ import { createBodyWriter } from './request-body.ts'
 import { applyThinking } from './thinking.ts'
 import { startClock } from './timing.ts'
 import { pairToolCalls } from './tool-call-pairs.ts'
-import type { JsonObject } from './wire-json.ts'
+import { countOf, type JsonObject, objectOf } from './wire-json.ts'
 
 export const ANTHROPIC = { builtinId: 'anthropic', address: 'https://api.anthropic.com' }
 
@@ -70,5 +70,18 @@ function buildBody(messages: object[], tools: ToolDefinition[], config: Provider
     stream: true,
   }
   applyThinking(body, config)
+  leaveRoomForAnswer(body)
   return body
+}
+
+const SMALLEST_BUDGET = 1024
+
+/** Thoughts count towards the limit of an answer, and a budget that takes up all of it is refused. */
+function leaveRoomForAnswer(body: JsonObject): void {
+  const thinking = objectOf(body.thinking)
+  const [budget, limit] = [countOf(thinking.budget_tokens), countOf(body.max_tokens)]
+  if (!budget || budget < limit) return
+  const half = Math.floor(limit / 2)
+  if (half < SMALLEST_BUDGET) delete body.thinking
+  else body.thinking = { ...thinking, budget_tokens: half }
 }

@@ -26,6 +26,7 @@ const thinkingConfig = {
   disabledBodyParams: { thinking: { type: 'disabled' } },
   forceTemperature: 1,
 }
+const budgeted = { bodyParams: { thinking: { type: 'enabled', budget_tokens: 10_000 } } }
 
 test.each<[string, ProviderConfig['type'], Partial<ProviderConfig>, object]>([
   ['no settings', 'anthropic', { temperature: 0.5 }, { max_tokens: 32_000, stream: true }],
@@ -41,6 +42,18 @@ test.each<[string, ProviderConfig['type'], Partial<ProviderConfig>, object]>([
     'anthropic',
     { thinkingConfig },
     { max_tokens: 32_000, stream: true, thinking: { type: 'disabled' } },
+  ],
+  [
+    'a limit below the budget for thinking',
+    'anthropic',
+    { maxTokens: 8192, thinkingEnabled: true, thinkingConfig: budgeted },
+    { max_tokens: 8192, stream: true, thinking: { type: 'enabled', budget_tokens: 4096 } },
+  ],
+  [
+    'a limit too low for any thinking',
+    'anthropic',
+    { maxTokens: 1500, thinkingEnabled: true, thinkingConfig: budgeted },
+    { max_tokens: 1500, stream: true },
   ],
   ['a limit', 'openai-chat', { maxTokens: 5 }, { max_tokens: 5 }],
   ['a limit of 0', 'openai-chat', { maxTokens: 0, sessionId: 's' }, {}],

@@ -115,5 +115,7 @@ test('the catalogues hold together', () => {
     const ids = defaultModels.map(({ id }) => id)
     expect(new Set(ids).size, builtinId).toBe(ids.length)
     if (defaultModel) expect(ids, builtinId).toContain(defaultModel)
+    // A field without a value would take away the user's, such as an icon.
+    for (const model of defaultModels) expect(Object.values(model), model.id).not.toContain(undefined)
   }
 })

@@ -1,6 +1,7 @@
 import { Brain } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import type { ThinkingConfig } from '../../../lib/api/provider.ts'
+import { effortFor } from '../../../lib/api/thinking.ts'
 import type { input } from '../../../locales/en/chat/input.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { DropdownMenu } from '../../ui/Menu.tsx'
@@ -15,7 +16,7 @@ interface ThinkingControlProps {
 export function ThinkingControl({ config, disabled }: ThinkingControlProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
   const isOn = useSettingsStore((state) => state.thinkingEnabled)
-  const effort = useSettingsStore((state) => state.reasoningEffort)
+  const effort = useSettingsStore((state) => effortFor(config, state.reasoningEffort))
   const { updateSettings } = useSettingsStore.getState()
   const levels = config?.reasoningEffortLevels
 

@@ -1,5 +1,6 @@
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
+import { findFastModelId } from '../../../stores/provider/choices.ts'
 import { resolveProviderFastModelId } from '../../../stores/provider/request-config.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
@@ -15,13 +16,13 @@ export async function getProviderConfig(sessionId: string | undefined): Promise<
   const answering = (await prepareTurnModel(session))?.config
   if (!answering) return undefined
   const { maxTokens, temperature, fastModel } = useSettingsStore.getState()
-  const { providers, activeProviderId, activeFastModelId } = useProviderStore.getState()
-  const provider = providers.find(({ id }) => id === answering.providerId)
+  const store = useProviderStore.getState()
+  const provider = store.providers.find(({ id }) => id === answering.providerId)
   if (!provider) return { ...answering, model: fastModel || answering.model }
 
-  const chosen = provider.id === activeProviderId && activeFastModelId
+  const chosen = provider.id === store.activeProviderId && findFastModelId(store, provider)
   const id = chosen || resolveProviderFastModelId(provider) || answering.model
   const limit = provider.models.find((model) => model.id === id)?.maxOutputTokens || maxTokens
-  const connection = useProviderStore.getState().getProviderConfigById(provider.id, id)
+  const connection = store.getProviderConfigById(provider.id, id)
   return connection ? { ...connection, maxTokens: Math.min(maxTokens, limit), temperature } : undefined
 }

@@ -35,7 +35,7 @@ export function models<const Columns extends readonly Column[]>(
       id,
       name,
       enabled: true,
-      icon: iconOf(id),
+      ...iconOf(id),
       ...common,
       ...Object.fromEntries(given),
     }
@@ -70,6 +70,8 @@ const ICONS: [RegExp, string][] = [
   [/qianfan/, 'baidu'],
 ]
 
-function iconOf(id: string): string | undefined {
-  return ICONS.find(([family]) => family.test(id))?.[1]
+/** Without an icon there is no such field either: laid over the user's record, it would take theirs away. */
+function iconOf(id: string): Pick<ModelRecord, 'icon'> {
+  const icon = ICONS.find(([family]) => family.test(id))?.[1]
+  return icon ? { icon } : {}
 }
