@@ -92,3 +92,13 @@ test('model, tasks and plan follow the conversation on screen', async () => {
   expect(page.look()).toMatchObject({ session: undefined, plan: undefined, tasks: [] })
   expect(await page.ipcClient.invoke('DbService.listPlans')).toEqual([])
 })
+
+test('a conversation whose provider was removed goes on with the model that is chosen', () => {
+  const { look, useChatStore, useProviderStore } = page
+  const { createSession, updateSessionModel, setActiveSession } = useChatStore.getState()
+  useProviderStore.getState().setActiveProvider('north')
+  const [old = ''] = [createSession('chat'), createSession('chat')]
+  updateSessionModel(old, 'removed', 'its-model')
+  setActiveSession(old)
+  expect(look().model).toBe('north-small')
+})

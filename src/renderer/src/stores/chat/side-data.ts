@@ -6,10 +6,12 @@ import { useTaskStore } from '../task-store.ts'
 import { useTeamStore } from '../team-store.ts'
 import type { Session } from './session.ts'
 
-/** The model that the session was last used with becomes the active one. */
+/** The model that the session was last used with becomes the active one, unless its provider was removed. */
 export function adoptModel(session: Session | undefined): void {
   if (!session?.providerId || !session.modelId) return
-  const { activeProviderId, setActiveProvider, setActiveModel } = useProviderStore.getState()
+  const { providers, activeProviderId, setActiveProvider, setActiveModel } = useProviderStore.getState()
+  // Another provider would be asked for a model that it does not have.
+  if (!providers.some(({ id }) => id === session.providerId)) return
   if (activeProviderId !== session.providerId) setActiveProvider(session.providerId)
   // Read again, because a new provider has brought its default model.
   if (useProviderStore.getState().activeModelId !== session.modelId) setActiveModel(session.modelId)
