@@ -32,13 +32,15 @@ export function findArtifacts(calls: ToolCallState[]): { modified: Artifact[]; d
 }
 
 /**
- * The file that the agent touched last, which is shown until the user chooses another. The path of a call that is still
- * arriving may lack its end, and would then be shown for good.
+ * The file that the agent touched last, which is shown until the user chooses another. Before a call has ended its path
+ * may lack its end, which would then be shown for good, and there may be no file yet.
  */
 export function findLatestPath(calls: ToolCallState[]): string {
   const latest = calls.findLast(
     ({ name, input, status }) =>
-      FILE_TOOLS.includes(name) && status !== 'streaming' && extractArtifactPath(input),
+      FILE_TOOLS.includes(name) &&
+      (status === 'completed' || status === 'error') &&
+      extractArtifactPath(input),
   )
   return latest ? extractArtifactPath(latest.input) : ''
 }
