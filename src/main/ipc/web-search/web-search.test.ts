@@ -86,6 +86,12 @@ test.each([
   expect(app.log()).not.toMatch(/漢|geheim/)
 })
 
+test.each(['{}', '{"results":null}'])('%s is an answer without results', async (body) => {
+  answer = { status: 200, body }
+  const found = await app.invoke('WebSearchService.search', { query: '漢', provider: 'searxng' })
+  expect(found).toMatchObject({ results: [], totalResults: 0 })
+})
+
 test.each([
   ['a status other than 200', { provider: 'tavily' }, [201, 'no geheim'], 'Tavily API error: 201 - no ***'],
   ['an answer that is not JSON', { provider: 'searxng' }, [200, 'none for 漢'], 'is not valid JSON'],

@@ -101,7 +101,7 @@ async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
     const reason = hideSecrets(answer.text, [search.apiKey])
     throw new SearchError(failure, `${failure} - ${reason}`)
   }
-  const { results: found = [] } = parseAnswer(answer.text)
+  const found = parseAnswer(answer.text).results ?? []
   const results = found.map((result) => ({
     title: textOf(result.title),
     url: textOf(result.url),
@@ -112,7 +112,7 @@ async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
   return { results, totalResults: results.length }
 }
 
-function parseAnswer(text: string): { results?: Result[] } {
+function parseAnswer(text: string): { results?: Result[] | null } {
   try {
     return JSON.parse(text)
   } catch (error) {
