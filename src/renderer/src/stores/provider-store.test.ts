@@ -126,7 +126,7 @@ test('side requests fall back to the active provider; limits follow the chosen m
   const id = (builtinId: string) => state.addProviderFromPreset(builtinId) ?? ''
   state.setActiveProvider(id('anthropic'))
   expect(state.getActiveProviderConfig()).toMatchObject({ model: 'claude-opus-4-6', type: 'anthropic' })
-  // The one chosen so far belongs to another provider, and is there again with it.
+  // The one chosen so far is another provider's, and is there again with it.
   expect(state.getFastProviderConfig()).toMatchObject({ model: 'claude-haiku-4-5-20251001' })
   expect(store.getState().activeFastModelId).toBe('mimo-v2-flash')
   expect(state.getEffectiveMaxTokens(32000, 'claude-haiku-4-5-20251001')).toBe(8192)

@@ -13,14 +13,17 @@ import {
   chooseSpeechProvider,
   chooseTranslationProvider,
   dropProvider,
-  findFastModelId,
   findProvider,
   type ProviderState,
 } from './provider/choices.ts'
 import { createProviderFromPreset, mergeBuiltinPresets } from './provider/preset-merge.ts'
 import { builtinProviderPresets } from './provider/presets.ts'
 import type { ModelRecord, ProviderRecord } from './provider/records.ts'
-import { createProviderConfig, resolveProviderDefaultModelId } from './provider/request-config.ts'
+import {
+  createProviderConfig,
+  findFastModelId,
+  resolveProviderDefaultModelId,
+} from './provider/request-config.ts'
 import { checkStoredState } from './provider/stored-state.ts'
 
 interface ProviderActions {
@@ -158,7 +161,7 @@ export const useProviderStore = create<ProviderStore>()(
           if (!provider) return null
           return createProviderConfig(
             provider,
-            findFastModelId(get(), provider) || (provider.models[0]?.id ?? ''),
+            findFastModelId(provider, get().activeFastModelId) || (provider.models[0]?.id ?? ''),
           )
         },
         getTranslationProviderConfig() {

@@ -1,10 +1,6 @@
 /** The provider store's state, and the changes that choose among its providers. Each changes a draft. */
 import type { ProviderRecord } from './records.ts'
-import {
-  resolveProviderDefaultModelId,
-  resolveProviderDefaultModelIdByCategory,
-  resolveProviderFastModelId,
-} from './request-config.ts'
+import { resolveProviderDefaultModelId, resolveProviderDefaultModelIdByCategory } from './request-config.ts'
 
 export interface ProviderState {
   providers: ProviderRecord[]
@@ -43,19 +39,6 @@ export function chooseSpeechProvider(state: ProviderState, id: string): void {
   if (!provider) return
   state.activeSpeechProviderId = id
   state.activeSpeechModelId = resolveProviderDefaultModelIdByCategory(provider, 'speech')
-}
-
-/**
- * The fast model stays chosen while the user goes from provider to provider. One that only another provider has
- * cannot answer here, so this one's own takes its place.
- */
-export function findFastModelId(
-  { providers, activeFastModelId }: ProviderState,
-  provider: ProviderRecord,
-): string {
-  const hasChosen = ({ models }: ProviderRecord) => models.some(({ id }) => id === activeFastModelId)
-  const isForeign = !hasChosen(provider) && providers.some(hasChosen)
-  return isForeign ? resolveProviderFastModelId(provider) : activeFastModelId
 }
 
 /** The chat model stays chosen: the next provider may have it too. */

@@ -65,6 +65,16 @@ export function resolveProviderFastModelId({ models }: ProviderRecord): string {
   return (enabled.find(({ id }) => FAST_MODEL.test(id)) ?? enabled[0])?.id ?? ''
 }
 
+/**
+ * The fast model stays chosen while the user goes from provider to provider. This one cannot answer with a model that
+ * it does not have, so its own takes the place.
+ */
+export function findFastModelId(provider: ProviderRecord, chosen: string): string {
+  const { models } = provider
+  const isMissing = chosen !== '' && models.length > 0 && !models.some(({ id }) => id === chosen)
+  return isMissing ? resolveProviderFastModelId(provider) : chosen
+}
+
 function firstEnabled(models: ModelRecord[]): string {
   return (models.find(({ enabled }) => enabled) ?? models[0])?.id ?? ''
 }

@@ -1,7 +1,6 @@
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
-import { findFastModelId } from '../../../stores/provider/choices.ts'
-import { resolveProviderFastModelId } from '../../../stores/provider/request-config.ts'
+import { findFastModelId, resolveProviderFastModelId } from '../../../stores/provider/request-config.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { ProviderConfig } from '../../api/provider.ts'
@@ -20,7 +19,7 @@ export async function getProviderConfig(sessionId: string | undefined): Promise<
   const provider = store.providers.find(({ id }) => id === answering.providerId)
   if (!provider) return { ...answering, model: fastModel || answering.model }
 
-  const chosen = provider.id === store.activeProviderId && findFastModelId(store, provider)
+  const chosen = provider.id === store.activeProviderId && findFastModelId(provider, store.activeFastModelId)
   const id = chosen || resolveProviderFastModelId(provider) || answering.model
   const limit = provider.models.find((model) => model.id === id)?.maxOutputTokens || maxTokens
   const connection = store.getProviderConfigById(provider.id, id)
