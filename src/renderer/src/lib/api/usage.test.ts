@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TokenUsage } from './messages.ts'
 import { estimateTokens } from './token-estimate.ts'
-import { calculateCost, formatCost, formatTokens } from './usage.ts'
+import { calculateCost, formatCost, formatTokens, usageToPay } from './usage.ts'
 
 const priced = { id: 'm', name: 'M', enabled: true, inputPrice: 3, outputPrice: 15 }
 
@@ -17,6 +17,23 @@ test.each<[string, Partial<TokenUsage>, number]>([
   ],
 ])('the cost %s', (_name, usage, dollars) => {
   expect(calculateCost({ inputTokens: 0, outputTokens: 0, ...usage }, priced)).toBeCloseTo(dollars, 10)
+})
+
+const request = { inputTokens: 100, cacheReadTokens: 50, cacheCreationTokens: 4000, contextTokens: 4150 }
+const timing = { totalMs: 1 }
+
+test.each<[string, Partial<TokenUsage>, number]>([
+  ['one request pays once for what it wrote to the cache', request, 0.015315],
+  [
+    'several pay for all their input',
+    { inputTokens: 10_000, contextTokens: 500, requestTimings: [timing, timing] },
+    0.03,
+  ],
+])('of a stored answer %s', (_name, usage, dollars) => {
+  expect(calculateCost(usageToPay({ inputTokens: 0, outputTokens: 0, ...usage }), priced)).toBeCloseTo(
+    dollars,
+    10,
+  )
 })
 
 test('a free model costs nothing, and one without prices has no cost', () => {

@@ -10,9 +10,15 @@ export interface ModelPrices {
 }
 
 /**
- * In dollars; null for a model whose prices are not known. Leave out the `contextTokens` of a stored message: they are
- * the last prompt of several, and hold what went into the cache, which has a price of its own.
+ * The usage of a stored answer as `calculateCost` takes it. Of several requests the context is that of the last one, and
+ * the others would cost nothing. It also holds what went into the cache, which has a price of its own.
  */
+export function usageToPay({ contextTokens, ...usage }: TokenUsage): TokenUsage {
+  const isOneRequest = contextTokens !== undefined && (usage.requestTimings?.length ?? 1) <= 1
+  return isOneRequest ? { ...usage, contextTokens: contextTokens - (usage.cacheCreationTokens ?? 0) } : usage
+}
+
+/** In dollars; null for a model whose prices are not known. */
 export function calculateCost(usage: TokenUsage, model: ModelPrices | null | undefined): number | null {
   if (model?.inputPrice === undefined || model.outputPrice === undefined) return null
   const { inputPrice, outputPrice, cacheHitPrice = 0.1 * inputPrice } = model

@@ -1,7 +1,13 @@
 import { useTranslation } from 'react-i18next'
 import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
 import type { TokenUsage } from '../../../lib/api/messages.ts'
-import { calculateCost, formatCost, formatTokens, type ModelPrices } from '../../../lib/api/usage.ts'
+import {
+  calculateCost,
+  formatCost,
+  formatTokens,
+  type ModelPrices,
+  usageToPay,
+} from '../../../lib/api/usage.ts'
 import { formatMs } from './durations.ts'
 
 export interface AnswerFactsProps {
@@ -56,12 +62,6 @@ function Usage({ usage, prices }: { usage: TokenUsage; prices: ModelPrices | und
       )}
     </span>
   )
-}
-
-/** Of several requests the context is that of the last one, and the others would cost nothing. */
-function usageToPay({ contextTokens, ...usage }: TokenUsage): TokenUsage {
-  const isOneRequest = contextTokens !== undefined && (usage.requestTimings?.length ?? 1) <= 1
-  return isOneRequest ? { ...usage, contextTokens } : usage
 }
 
 /** Counting more of it would keep the processor busy for minutes. */
