@@ -33,6 +33,7 @@ export const sessionColumns = {
   sshConnectionId: 'ssh_connection_id',
   pinned: flag('pinned'),
   pluginId: 'plugin_id',
+  externalChatId: 'external_chat_id',
   providerId: 'provider_id',
   modelId: 'model_id',
 } as const

@@ -295,15 +295,20 @@ test('what a run still writes does not bring its deleted conversation back', asy
 })
 
 test('clearing everything leaves the conversations of bots, now and at the next start', async () => {
-  const bot = { id: 'bot-chat', title: 'Bot', mode: 'tavrin', createdAt: 1, updatedAt: 1, pluginId: 'bot' }
+  const binding = { pluginId: 'bot', externalChatId: 'plugin:bot:chat:7' }
+  const bot = { id: 'bot-chat', title: 'Bot', mode: 'tavrin', createdAt: 1, updatedAt: 1, ...binding }
   await page.ipcClient.invoke('DbService.createSession', bot)
   page.chat.createSession('chat')
   await reload()
+  // One that was deleted by mistake and brought back still belongs to its bot.
+  const deleted = page.store.getState().sessions.find(({ id }) => id === bot.id)
+  page.chat.deleteSession(bot.id)
+  if (deleted) page.chat.restoreSession(deleted)
   page.chat.clearAllSessions()
   expect(page.store.getState()).toMatchObject({ sessions: [{ id: bot.id }], activeSessionId: null })
   await reload()
   expect(page.store.getState()).toMatchObject({
-    sessions: [{ id: bot.id, pluginId: 'bot' }],
+    sessions: [{ id: bot.id, ...binding }],
     activeSessionId: bot.id,
   })
 })

@@ -10,7 +10,7 @@ export type Candidate = Record<string, unknown> & { id: string; messages: unknow
 
 const MODES: unknown[] = ['chat', 'tavrin', 'code'] satisfies Session['mode'][]
 const TEXTS = ['icon', 'workingFolder', 'sshConnectionId', 'providerId', 'modelId']
-/** The bots of another application do not answer here, and a window binds no conversation to one. */
+/** The bots of another application do not answer here. */
 const BOT_FIELDS = ['pluginId', 'externalChatId', 'pluginChatType', 'pluginSenderId', 'pluginSenderName']
 
 export function isCandidate(value: unknown): value is Candidate {

@@ -86,16 +86,14 @@ export function rowToSession(row: SessionRow): Session {
     ...toRecord(sessionColumns, row),
     mode: row.mode as WorkMode,
     pinned: row.pinned === 1,
-    externalChatId: row.external_chat_id ?? undefined,
     messages: [],
     messageCount: row.message_count,
     messagesLoaded: row.message_count === 0,
   }
 }
 
-/** All that a window may write of a session; the bot that one belongs to is none of it. */
 export function sessionToRow(session: Session): NewSession {
-  return { ...pickFields(sessionColumns, session), pluginId: undefined }
+  return pickFields(sessionColumns, session)
 }
 
 export function rowToMessage(row: MessageRow): UnifiedMessage {
