@@ -3,6 +3,7 @@ import type { UnifiedMessage } from './messages.ts'
 import type { ProviderConfig, StreamEvent } from './provider.ts'
 import { refusePictures } from './refused-pictures.ts'
 import { refuseReasoning } from './refused-reasoning.ts'
+import { refuseTemperature } from './refused-temperature.ts'
 import { describeRequest } from './request-debug.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 import { ApiStreamError, ipcStreamRequest, type ModelRequest } from './stream-request.ts'
@@ -22,7 +23,7 @@ export function baseAddress(
 /** Gives at its end whether the answer had begun and stopped in the middle. */
 export type AnswerReader = AsyncGenerator<StreamEvent, { isBrokenOff: boolean }>
 
-/** Builds the request again, and sends it once more, when the server refuses reasoning or pictures in it. */
+/** Builds the request again, and sends it once more, when the server refuses a part that it can do without. */
 export async function* sendRequest(
   messages: UnifiedMessage[],
   buildRequest: () => ModelRequest,
@@ -44,7 +45,11 @@ export async function* sendRequest(
     } catch (error) {
       if (!(error instanceof ApiStreamError)) throw error
       const { message } = error
-      if (!refuseReasoning(messages, message) && !refusePictures(messages, message)) throw error
+      const isRefused =
+        refuseTemperature(request.body, message) ||
+        refuseReasoning(messages, message) ||
+        refusePictures(messages, message)
+      if (!isRefused) throw error
     }
   }
 }

@@ -268,6 +268,21 @@ test.each([
 })
 
 test.each([
+  ['openai-chat', "Unsupported value: 'temperature' does not support 0.5 with this model."],
+  ['openai-responses', "Unsupported parameter: 'temperature' is not supported with this model."],
+] as const)('%s: a model that has refused a temperature gets none', async (type, message) => {
+  const before = page.model.requests.length
+  page.model.setScript(({ body }) =>
+    'temperature' in Object(body) ? [{ status: 400, body: { error: { message } } }] : [{ text: 'Yes' }],
+  )
+  for (const count of [2, 3]) {
+    const events = await page.ask(type, { config: { model: `strict-${type}`, temperature: 0.5 } })
+    expect(events).toContainEqual({ type: 'text_delta', text: 'Yes' })
+    expect(page.model.requests.length - before).toBe(count)
+  }
+})
+
+test.each([
   ['anthropic', 'This model does not support image input'],
   ['openai-chat', 'unknown variant `image_url`, expected `text`'],
   ['openai-responses', 'The model has no vision.'],
