@@ -7,7 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { startModelServer } from '../tests/peers/model-server/model-server.ts'
-import type { Step } from '../tests/peers/model-server/script.ts'
+import type { ReceivedRequest, Step } from '../tests/peers/model-server/script.ts'
 import { configFor } from '../tests/support/agent-window.ts'
 import { type Application, startApplication } from '../tests/support/application.ts'
 import { openWindow, startBrowser } from '../tests/support/browser.ts'
@@ -232,23 +232,19 @@ function measureOpening(page: Page): Promise<number> {
  * input has arrived by then, since no model writes thousands of letters in a moment.
  */
 async function measureRounds(page: Page): Promise<number[]> {
-  const answered: number[] = []
-  const asked: number[] = []
-  model.setScript(({ receivedAt }) => {
-    asked.push(receivedAt)
+  const requests: ReceivedRequest[] = []
+  model.setScript((request) => {
     // A server that keeps a hundred conversations of this size is busy with its memory.
+    for (const earlier of requests) earlier.body = undefined
     model.requests.length = 0
-    if (asked.length > 101) return [{ text: 'All done.' }]
-    const end = () => {
-      answered.push(now())
-      return ''
-    }
-    return [{ tool: 'Nothing', input: { text: 'x'.repeat(4000) } }, { delay: 100 }, { text: end }]
+    requests.push(request)
+    if (requests.length > 101) return [{ text: 'All done.' }]
+    return [{ tool: 'Nothing', input: { text: 'x'.repeat(4000) } }, { delay: 100 }]
   })
   await page.getByRole('button', { name: 'Agent', exact: true }).click()
   await send(page, 'Go')
   await page.getByText('All done.').waitFor({ timeout: 60_000 })
-  return answered.map((time, index) => (asked[index + 1] ?? 0) - time)
+  return requests.slice(1).map(({ receivedAt }, index) => receivedAt - (requests[index]?.answeredAt ?? 0))
 }
 
 /** What a run with inputs of 4 KB waits for in each round, as the page's own modules do it. */

@@ -73,8 +73,10 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
     const steps = chooseSteps(current, request, requests.length - 1 - firstOfScript)
     if (!steps) return answerJson(response, 500, { error: { message: 'The script has ended' } })
     const { model, stream } = request.body as { model: string; stream?: boolean }
-    if (stream || steps.some((step) => 'status' in step))
+    if (stream || steps.some((step) => 'status' in step)) {
       await answer(response, steps, known.speak(model, newId), newId, text)
+      request.answeredAt = performance.timeOrigin + performance.now()
+    }
     // The application asks so only to see whether an answer comes.
     else {
       await waitBefore(steps)

@@ -44,6 +44,8 @@ export interface ReceivedRequest {
   path: string
   /** When it began to arrive, in milliseconds of the clock. */
   receivedAt: number
+  /** When its answer had been sent whole. */
+  answeredAt?: number
   headers: Record<string, string | string[] | undefined>
   /** The parsed JSON, or the text as it came. */
   body: unknown
