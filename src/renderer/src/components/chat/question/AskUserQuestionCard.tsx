@@ -12,6 +12,7 @@ import { outputAsString } from '../tool-output/output-content.ts'
 import { type Answer, collectAnswers, isAnswered, NO_ANSWER } from './answers.ts'
 import { QuestionBlock } from './QuestionBlock.tsx'
 import './question.css'
+import { readQuestions } from './read-questions.ts'
 
 export type AskUserQuestionCardProps = Pick<
   ToolCallView,
@@ -47,18 +48,6 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
       onSubmit={(answers) => resolveAskUserAnswers(toolUseId, collectAnswers(questions, answers))}
     />
   ) : null
-}
-
-/** While the input arrives, the last of them may be anything. */
-function readQuestions(input: unknown): AskedQuestion[] {
-  return Array.isArray(input)
-    ? input.filter((item) => typeof item?.question === 'string').map(readOptions)
-    : []
-}
-
-function readOptions(item: AskedQuestion): AskedQuestion {
-  const { options } = item
-  return Array.isArray(options) ? { ...item, options: options.filter((option) => option?.label) } : item
 }
 
 interface QuestionsProps {

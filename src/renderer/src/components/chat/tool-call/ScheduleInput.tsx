@@ -9,8 +9,15 @@ const MINUTE_MS = 60_000
 /** When a job is to run, and what it is to do. */
 export function ScheduleInput({ input }: { input: Record<string, unknown> }) {
   const { t } = useTranslation('chat')
-  const { expr, every, at, tz, kind = 'cron' } = (input.schedule ?? {}) as Record<string, unknown>
-  const { name, prompt, agentId, deleteAfterRun } = input
+  const { schedule, name, prompt, agentId, deleteAfterRun } = input
+  // Models also give the expression alone.
+  const {
+    expr,
+    every,
+    at,
+    tz,
+    kind = 'cron',
+  } = (typeof schedule === 'object' ? (schedule ?? {}) : { expr: schedule }) as Record<string, unknown>
   return (
     <div className="flex flex-col items-start gap-1">
       <div className="call-subject">

@@ -11,7 +11,7 @@ import { parseList } from './parse-output.ts'
 /** Files found by their names. */
 export function GlobOutputBlock({ output }: { output: string }) {
   const { t } = useTranslation('chat')
-  const paths = useMemo(() => parseList<string>(output), [output])
+  const paths = useMemo(() => parseList<string>(output, (path) => typeof path === 'string'), [output])
   if (!paths) return <OutputBlock output={output} />
   return (
     <Plate
@@ -41,7 +41,7 @@ interface Entry {
 export function LSOutputBlock({ output }: { output: string }) {
   const { t } = useTranslation('chat')
   const { entries, folders, files } = useMemo(() => {
-    const listed = parseList<Entry>(output)
+    const listed = parseList<Entry>(output, (entry) => typeof entry?.name === 'string')
     const ofType = (wanted: string) => listed?.filter(({ type }) => type === wanted) ?? []
     return { entries: listed, folders: ofType('directory'), files: ofType('file') }
   }, [output])

@@ -37,7 +37,9 @@ export function TaskListOutputBlock({ output }: { output: string }) {
   const { t } = useTranslation('chat')
   const tasks = useMemo(() => {
     const list = (parseJson(output) as { tasks?: unknown } | undefined)?.tasks
-    return Array.isArray(list) ? (list as ListedTask[]) : undefined
+    return Array.isArray(list)
+      ? list.filter((task?: ListedTask): task is ListedTask => typeof task?.subject === 'string')
+      : undefined
   }, [output])
   if (!tasks) return <OutputBlock output={output} />
   const completed = tasks.filter(({ status }) => status === 'completed').length
@@ -50,7 +52,7 @@ export function TaskListOutputBlock({ output }: { output: string }) {
       <LongList items={tasks}>
         {({ id, subject, status, owner }) => (
           <div key={id} className="px-3">
-            <TaskRow status={status} owner={owner}>
+            <TaskRow status={status} owner={textOf(owner)}>
               {subject}
             </TaskRow>
           </div>

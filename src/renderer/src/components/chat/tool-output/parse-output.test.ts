@@ -10,6 +10,7 @@ test.each([
   ['a record with the list', `{"results":[${first}],"truncated":false}`, [match]],
   ['cut within a match', `{"results":[${first},{"file":"b.ts","line":2,"te${CUT}`, [match]],
   ['cut before a match', `[${first},{${CUT}`, [match]],
+  ['a match that is none', `[null,{"text":"x"},${first}]`, [match]],
   ['a failure', '{"error":"No such folder"}', undefined],
   ['a text', 'nothing', undefined],
 ])('the matches of a search: %s', (_name, output, matches) => expect(readMatches(output)).toEqual(matches))

@@ -12,12 +12,17 @@ export interface GrepMatch {
 export function readMatches(output: string): GrepMatch[] | undefined {
   const parsed = parseJson(output)
   const list = Array.isArray(parsed) ? parsed : (parsed as { results?: unknown } | undefined)?.results
-  return Array.isArray(list) ? list.filter((match) => typeof match?.text === 'string') : undefined
+  const isWhole = (match?: GrepMatch) => typeof match?.text === 'string' && typeof match.file === 'string'
+  return Array.isArray(list) ? list.filter(isWhole) : undefined
 }
 
-export function parseList<Item>(output: string): Item[] | undefined {
+/** Leaves out what the block that shows the list could not draw. */
+export function parseList<Item>(
+  output: string,
+  isItem: (item: Item | undefined) => boolean,
+): Item[] | undefined {
   const parsed = parseJson(output)
-  return Array.isArray(parsed) ? parsed : undefined
+  return Array.isArray(parsed) ? parsed.filter(isItem) : undefined
 }
 
 /** What the stores keep of a call ends so where it is long. */
