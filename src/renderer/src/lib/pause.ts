@@ -1,12 +1,15 @@
 /** Between two of them the window can draw and take a key. */
 const SLICE_MS = 10
 
+/** Before and after a step that cannot be cut into slices. */
+export const nextTask = () => new Promise<void>((resolve) => setTimeout(resolve))
+
 /** For long work on the page: it waits a moment whenever a slice of the time has gone by. */
 export function createPause(): () => Promise<void> {
   let began = performance.now()
   return async () => {
     if (performance.now() - began < SLICE_MS) return
-    await new Promise((resolve) => setTimeout(resolve))
+    await nextTask()
     began = performance.now()
   }
 }

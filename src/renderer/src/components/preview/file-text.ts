@@ -2,7 +2,7 @@
  * The text of a file, which may still have to be put together: in a file of 10 MB each letter that is typed would
  * otherwise wait for a copy of all others. A plain text is one, too.
  */
-import { createPause } from '../../lib/pause.ts'
+import { createPause, nextTask } from '../../lib/pause.ts'
 
 export interface FileText {
   readonly length: number
@@ -28,7 +28,9 @@ export function laterText(length: number, write: () => Iterable<string>): FileTe
         pieces.push(piece)
         await pause()
       }
+      await nextTask()
       text = pieces.join('')
+      await nextTask()
     },
   }
 }
