@@ -1,7 +1,8 @@
 /**
- * Changes that arrive together reach the disk together. Waiting for the disk is what takes long, and a round of an agent
- * run changes the database several times right before its next request, which would have to wait behind that.
+ * Changes that arrive together reach the disk together, and the host goes on meanwhile. Waiting for the disk is what takes
+ * long, and a round of an agent run changes the database several times right before its next request.
  */
+import { open as openFile } from 'node:fs/promises'
 import type { DatabaseSync } from 'node:sqlite'
 import { getDb, survivingDamage } from './database.ts'
 import { inTransaction } from './transaction.ts'
@@ -46,9 +47,23 @@ function commit({ db, stored }: Group): void {
   open = undefined
   try {
     db.exec('COMMIT')
-    stored.resolve()
+    stored.resolve(reachDisk(`${db.location()}-wal`))
   } catch (error) {
     if (db.isOpen && db.isTransaction) db.exec('ROLLBACK')
     stored.reject(error)
   }
+}
+
+/** What was committed stands in this log. It is gone once the database is closed, which has everything by then. */
+async function reachDisk(log: string): Promise<void> {
+  const file = await openFile(log, 'r+').catch(ignoreMissing)
+  try {
+    await file?.datasync()
+  } finally {
+    await file?.close()
+  }
+}
+
+function ignoreMissing(error: NodeJS.ErrnoException): undefined {
+  if (error.code !== 'ENOENT') throw error
 }

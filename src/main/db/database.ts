@@ -104,10 +104,11 @@ function prepareFile(db: DatabaseSync): void {
     // Damage further inside must show now, not as an empty list of sessions, and before anything is written.
     db.exec('SELECT *, (SELECT COUNT(*) FROM messages WHERE session_id = sessions.id) FROM sessions')
   })
-  db.exec('PRAGMA journal_mode = WAL')
+  const { journal_mode: mode } = db.prepare('PRAGMA journal_mode = WAL').get() ?? {}
   db.exec('PRAGMA foreign_keys = ON')
-  // What has been answered as written outlives a power cut as well.
-  db.exec('PRAGMA synchronous = FULL')
+  // What has been answered as written outlives a power cut as well: `storeChange` waits for the log. Without one, as on
+  // some network drives, the database has to see to it.
+  db.exec(`PRAGMA synchronous = ${mode === 'wal' ? 'NORMAL' : 'FULL'}`)
 }
 
 function isDamage(error: unknown): boolean {
