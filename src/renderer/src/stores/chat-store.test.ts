@@ -131,6 +131,23 @@ test('a long run is on disk after every round, and stands whole in its row once 
   disk.close()
 })
 
+test('a long answer is not written whole again because the results of its calls are stored beside it', async () => {
+  const { ipcClient } = await import('../lib/ipc/ipc-client.ts')
+  const id = page.chat.createSession('tavrin')
+  const [answer, results] = [message('assistant', 'x'.repeat(50_000)), message('user', 'one')]
+  for (const one of [answer, results]) page.chat.addMessage(id, one)
+  const invoke = vi.spyOn(ipcClient, 'invoke')
+  for (const round of ['first', 'second']) {
+    page.chat.appendTextDelta(id, answer.id, round)
+    await page.chat.whenStored(id)
+    page.chat.updateMessage(id, results.id, { content: round })
+    await page.chat.whenStored(id)
+  }
+  const written = invoke.mock.calls.filter(([, change]) => Object(change).id === answer.id)
+  invoke.mockRestore()
+  expect(written.map(([name]) => name)).toEqual(['DbService.updateMessage', 'DbService.updateMessageEnd'])
+})
+
 test('what the database cannot take is stored later, and the user knows until then', async () => {
   const { useUnsavedStore } = await import('../lib/ipc/background-writes.ts')
   const { chat } = page

@@ -29,16 +29,15 @@ export function createMessageWrites(
 ) {
   const waiting = new Map<string, Waiting>()
   const underWay = new Set<string>()
-  /** By session: only the message that was written last grows any further. */
-  const stored = new Map<string, { id: string; content: StoredContent }>()
+  /** Of each session the two that were written last: an answer, and the results that grow beside it. */
+  const stored = new Map<string, Map<string, StoredContent>>()
 
   /** `isAll`: the page may be about to close, or somebody waits. */
   const send = async (id: string, entry: Waiting, isAll = false) => {
     const { sessionId, message, timer } = entry
     clearTimeout(timer)
     waiting.delete(id)
-    const known = stored.get(sessionId)
-    const before = entry.sent ?? (known?.id === id ? known.content.content : undefined)
+    const before = entry.sent ?? stored.get(sessionId)?.get(id)?.content
     const content = isAll ? message.content : nextToStore(before, message.content)
     if (content !== message.content) waiting.set(id, { ...entry, timer: undefined, sent: content })
     underWay.add(id)
@@ -50,11 +49,12 @@ export function createMessageWrites(
 
   const update = async (sessionId: string, { id, content, usage: counts }: UnifiedMessage) => {
     const usage = counts && { usage: JSON.stringify(counts) }
-    const before = stored.get(sessionId)
-    const growth = growContent(before?.id === id ? before.content : undefined, content)
+    const known = stored.get(sessionId)
+    const growth = growContent(known?.get(id), content)
     const { length, start, text } = growth
     // Set before the answer, since the next change may follow at once; a failure has the whole session saved.
-    stored.set(sessionId, { id, content: growth.stored })
+    const others = [...(known ?? [])].filter(([other]) => other !== id)
+    stored.set(sessionId, new Map([...others.slice(-1), [id, growth.stored]]))
     if (start < LONG_BYTES) {
       const whole = start ? JSON.stringify(content) : text
       await ipcClient.invoke('DbService.updateMessage', { id, patch: { content: whole, ...usage } })
