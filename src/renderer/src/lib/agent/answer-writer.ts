@@ -67,7 +67,10 @@ export function createAnswerWriter(sessionId: string, messageId: string): Answer
     },
     think(piece) {
       // What was said in between ends the thought before it: each has a signature of its own.
-      if (isSaying) endThinking()
+      if (isSaying) {
+        flush()
+        endThinking()
+      }
       isSaying = false
       isThinkingDone = false
       hasThought = true

@@ -207,6 +207,19 @@ test('each thought of an answer goes back with the signature of its own, in the 
   }
 })
 
+test('what is said before a thought stays before it', async () => {
+  useFormat('anthropic')
+  const id = open()
+  page.model.setScript([
+    [{ tool: 'Look' }],
+    [{ text: 'So' }, { thinking: 'Hm', signature: 'for Hm' }, { tool: 'Look' }],
+    [{ text: 'Done' }],
+  ])
+  await send('Go')
+  await ended(id)
+  expect(transcript(id)[1]).toBe('assistant:  Look() So <thinking> Look() Done')
+})
+
 test('a call that broke off waits for nothing while its second attempt works, and a report for no message', async () => {
   const id = open()
   const broken: Step[] = [
