@@ -73,3 +73,11 @@ test('the host gets only what is new, and all of it again when it has forgotten 
   second.arrived()
   expect(lengthOf(write(long, 'new', 'newer').write('third'))).toBeLessThan(100)
 })
+
+test('a request without tools, which the host does not keep, is sent whole when it is made again', () => {
+  const writeBody = createBodyWriter()
+  const first = writeBody({ messages: [{ role: 'user', content: 'Hello' }] })
+  const [sent] = first.write('first')
+  first.arrived()
+  expect([...first.write('again')]).toEqual([{ ...sent, requestId: 'again' }])
+})

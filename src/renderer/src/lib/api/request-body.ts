@@ -39,6 +39,8 @@ export function createBodyWriter(): (value: JsonObject) => RequestBody {
   let known: Sent | undefined
   return (value) => {
     let sent: Sent | undefined
+    // Without tools the first answer is also the last.
+    const isFollowed = value.tools !== undefined
     return {
       *write(requestId) {
         const base = known && performance.now() - known.at < KEPT_BODY.ms / 2 ? known : undefined
@@ -58,13 +60,12 @@ export function createBodyWriter(): (value: JsonObject) => RequestBody {
         for (const [index, piece] of pieces.entries()) {
           const body = encoder.encode(piece)
           const id = index === pieces.length - 1 ? requestId : `${requestId}.${index}`
-          // Without tools the first answer is also the last.
-          yield { requestId: id, body, ...(follows && { follows }), isFollowed: value.tools !== undefined }
+          yield { requestId: id, body, ...(follows && { follows }), isFollowed }
           follows = { requestId: id, start: (follows?.start ?? 0) + body.length, end: follows?.end ?? 0 }
         }
       },
       arrived() {
-        if (sent && size(sent.parts) <= KEPT_BODY.bytes) known = sent
+        if (sent && isFollowed && size(sent.parts) <= KEPT_BODY.bytes) known = sent
       },
       toString: () => JSON.stringify(value),
     }
