@@ -172,6 +172,7 @@ test('a model takes a price finer than a cent and any temperature', async () => 
   await openThinking('Edit Think config')
   expect(await page.getByLabel('Force Temperature').inputValue()).toBe('2.5')
   await page.keyboard.press('Escape')
+  await row.getByRole('button', { name: 'Edit Think config' }).and(page.locator(':focus')).waitFor()
 })
 
 test('a model that was switched off is no longer the one that is checked', async () => {

@@ -13,10 +13,14 @@ export function useDialogLayer(isOpen: boolean) {
   const openedAt = useRef(0)
   const isOpenNow = useRef(false)
   useLayoutEffect(() => {
-    isOpenNow.current = isOpen
     if (!isOpen) return
+    isOpenNow.current = true
     before.current = recentPlaces()
     openedAt.current = performance.now()
+    // Also for a dialog that is taken away instead of closed.
+    return () => {
+      isOpenNow.current = false
+    }
   }, [isOpen])
 
   return {
