@@ -44,20 +44,21 @@ export function useVisibleEnd(
     return () => clearTimeout(timer)
   }, [isComplete, undrawnCount])
 
-  useKeptPlace(list, undrawnCount)
+  const firstDrawn = Math.max(undrawnCount, hiddenMessageCount)
+  useKeptPlace(list, firstDrawn)
 
   return {
     // Never none: a conversation may have become shorter than what was still to be drawn of it.
-    drawnCount: Math.max(1, count - Math.max(undrawnCount, hiddenMessageCount)),
+    drawnCount: Math.max(1, count - firstDrawn),
     hiddenMessageCount,
     showEarlier: () => setVisibleCount(visibleCount + LOAD_MORE_MESSAGE_STEP),
   }
 }
 
 /** The browser keeps the reader's place when something comes in above it, but for those who are at the very top. */
-function useKeptPlace(list: RefObject<HTMLElement | null>, undrawnCount: number): void {
+function useKeptPlace(list: RefObject<HTMLElement | null>, firstDrawn: number): void {
   const first = useRef<{ item: HTMLElement; top: number }>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: earlier messages come in with this count
+  // biome-ignore lint/correctness/useExhaustiveDependencies: earlier messages come in when it falls
   useLayoutEffect(() => {
     const { current } = list
     const item = current?.querySelector<HTMLElement>('ol > li')
@@ -66,5 +67,5 @@ function useKeptPlace(list: RefObject<HTMLElement | null>, undrawnCount: number)
     if (before?.item.isConnected && current.scrollTop < 1)
       current.scrollTop = before.item.offsetTop - before.top
     first.current = { item, top: item.offsetTop }
-  }, [undrawnCount])
+  }, [firstDrawn])
 }
