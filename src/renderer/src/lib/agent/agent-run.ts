@@ -8,7 +8,7 @@ import { ipcClient } from '../ipc/ipc-client.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
 import { compressDuringRun, findContextTokens } from './compression/compress-during-run.ts'
-import { shouldCompress } from './compression/context-compression.ts'
+import { isTooShort, shouldCompress } from './compression/context-compression.ts'
 import { allowNotices, tellFinished } from './desktop-notice.ts'
 import { isPlanning } from './plans/plan-mode.ts'
 import { injectDynamicContext } from './prompt/dynamic-context.ts'
@@ -96,12 +96,15 @@ function compressionFor(
 ): Pick<AgentLoopConfig, 'contextCompression'> {
   if (!contextLength || !useSettingsStore.getState().contextCompressionEnabled) return {}
   const limits = { enabled: true, contextLength, threshold: 0.8, preCompressThreshold: 0.65 }
-  const contextTokens = findContextTokens(useChatStore.getState().getSessionMessages(run.sessionId))
+  const messages = useChatStore.getState().getSessionMessages(run.sessionId)
+  const contextTokens = findContextTokens(messages)
+  // The last one is the answer to come.
+  const isLong = !isTooShort(messages.length - 1)
   return {
     contextCompression: {
       config: limits,
       // Below that the first request begins like the last one, which the server still has in its cache.
-      ...(shouldCompress(contextTokens, limits) && { contextTokens }),
+      ...(isLong && shouldCompress(contextTokens, limits) && { contextTokens }),
       compressFn: (messages) => compressDuringRun(messages, run, answerId, config),
     },
   }

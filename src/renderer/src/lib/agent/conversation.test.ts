@@ -1,4 +1,5 @@
 /** Conversations as their user leads them: real stores, host and database, and a scripted model. */
+import { toast } from 'sonner'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { Step } from '#tests/peers/model-server/script.ts'
@@ -357,17 +358,21 @@ test('a conversation that only talks is shortened before it is too long', async 
   const id = open()
   const say = (text: string, input: number): Step[] => [{ text }, { usage: { input, output: 1 } }]
   page.model.setScript([
-    say('1', 10),
-    say('2', 20),
+    say('1', 900),
+    say('2', 900),
     say('3', 900),
     [{ text: 'Short.' }],
     say('4', 950),
     say('5', 30),
   ])
+  const tell = vi.spyOn(toast, 'success')
   for (const text of ['One', 'Two', 'Three', 'Four', 'Five']) {
     await send(text)
     await ended(id)
   }
+  // Of the first messages there is nothing yet to sum up.
+  expect(tell).toHaveBeenCalledOnce()
+  tell.mockRestore()
   expect(transcript(id)).toEqual([
     'user: One',
     expect.stringMatching(/Short\.$/),

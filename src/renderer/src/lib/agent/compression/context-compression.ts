@@ -68,6 +68,13 @@ function blank(block: ContentBlock): ContentBlock {
   return block
 }
 
+/** How many of the latest messages stay as they are. */
+const countKept = (count: number) =>
+  Math.min(MAX_PRESERVE_COUNT, Math.max(MIN_PRESERVE_COUNT, Math.floor(count / 5)))
+
+/** However long the messages are, there is nothing between the task and the latest ones to sum up. */
+export const isTooShort = (count: number) => count <= countKept(count) + 2
+
 /** Fails as a whole: nothing is replaced by half a summary. */
 export async function compressMessages(
   messages: UnifiedMessage[],
@@ -76,8 +83,8 @@ export async function compressMessages(
 ): Promise<Compression> {
   const originalCount = messages.length
   const unchanged = { messages, result: { compressed: false, originalCount, newCount: originalCount } }
-  const keep = Math.min(MAX_PRESERVE_COUNT, Math.max(MIN_PRESERVE_COUNT, Math.floor(originalCount / 5)))
-  if (originalCount <= keep + 2) return unchanged
+  if (isTooShort(originalCount)) return unchanged
+  const keep = countKept(originalCount)
 
   const firstTask = messages.findIndex(isTask)
   const lowest = firstTask + 1
