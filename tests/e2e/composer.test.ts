@@ -76,8 +76,10 @@ test('text and pictures stay with their conversation until they are sent', async
   await page.reload()
   await page.getByText('White.').waitFor()
   expect(await field().inputValue()).toBe('')
-  await page.keyboard.press('Control+n')
-  await expect.poll(() => field().inputValue()).toBe('Another matter')
+  await page.keyboard.press('Control+n', { delay: 50 })
+  // At once, as by someone who has a thought to write down.
+  await page.keyboard.type(' of importance')
+  await expect.poll(() => field().inputValue()).toBe('Another matter of importance')
   await field().fill('')
 })
 

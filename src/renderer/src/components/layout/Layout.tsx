@@ -46,7 +46,8 @@ function Pages() {
       ))}
       <AnimatePresence mode="wait" initial={false}>
         {Page && (
-          <PageTransition key={current?.id}>
+          // It leaves at once: what the user already types belongs to the page that comes.
+          <PageTransition key={current?.id} exit={undefined}>
             <Page />
           </PageTransition>
         )}
