@@ -70,6 +70,18 @@ test('a long file keeps every letter, though it is read and saved in pieces', as
   expect((await saveWith('Control+End', 'z')) === `${both}z`).toBe(true)
 })
 
+test('a pasted byte-order mark does not shift what the disk brings', async () => {
+  const path = inFolder('marked.txt')
+  await writeFile(path, 'one')
+  await open('marked.txt')
+  await editor().press('Control+Home')
+  await work.page.keyboard.insertText('\ufeff')
+  await button('Save').click()
+  await button('Save').waitFor({ state: 'detached' })
+  await writeFile(path, '\ufeffone two')
+  await editor().getByText('one two').waitFor()
+})
+
 test('unsaved text outlives all that takes its place', async () => {
   const path = inFolder('draft.txt')
   await writeFile(path, 'draft')

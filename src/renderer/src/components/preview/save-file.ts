@@ -14,8 +14,9 @@ import { orFailed } from './watch-file.ts'
 /** Answers whether nothing is left to save. A failure is shown, and the edits stay. */
 export async function saveFile(name: FileName): Promise<boolean> {
   const fileName = shortName(name.filePath)
+  const mayReplace = findFile(name)?.isChangedOutside ?? false
   const isSure =
-    !findFile(name)?.isChangedOutside ||
+    !mayReplace ||
     (await confirm({
       title: texts.t('preview.replaceTitle', { ns: 'layout' }),
       description: texts.t('preview.replaceQuestion', { ns: 'layout', fileName }),
@@ -23,7 +24,7 @@ export async function saveFile(name: FileName): Promise<boolean> {
       variant: 'destructive',
     }))
   if (!isSure) return false
-  const written = await inTurn(name, () => orFailed(() => write(name)))
+  const written = await inTurn(name, () => orFailed(() => write(name, mayReplace)))
   if (written.error === undefined) {
     const isAllSaved = !findFile(name)?.isModified
     dropUnused(name)
@@ -49,9 +50,12 @@ async function writeChange(name: FileName, saved: string, text: string): Promise
   return isGone ? sessionFiles(name)('writeFile', { ...request, content: text }) : written
 }
 
-async function write(name: FileName): Promise<Done | Failed> {
+/** `mayReplace`: the user knows that somebody else has changed the file. */
+async function write(name: FileName, mayReplace: boolean): Promise<Done | Failed> {
   const file = findFile(name)
   if (!file?.isModified) return { success: true }
+  // It was being read when the user saved: they have not been asked.
+  if (file.isChangedOutside && !mayReplace) return { error: 'The file has changed.', code: 'CHANGED' }
   const { filePath: path, text, saved = '', changedBytes } = file
   let written: Done | Failed
   if (changedBytes) {

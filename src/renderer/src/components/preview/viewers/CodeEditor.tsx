@@ -91,7 +91,11 @@ function Editor({ filePath, content, onContentChange, begin }: EditorProps) {
   useEffect(() => {
     const { current } = editor
     if (!current || isSameText(current.text, content)) return
-    const changes = findChange(asEdited(current.text), asEdited(content))
+    const { doc } = current.view.state
+    const known = asEdited(current.text)
+    // That lacks a byte-order mark which the user has pasted, and all places behind it would be wrong.
+    const before = known.length === doc.length ? known : doc.toString()
+    const changes = findChange(before, asEdited(content))
     current.text = content
     current.follow = undefined
     current.view.dispatch({ changes, annotations: fromOutside.of(true) })

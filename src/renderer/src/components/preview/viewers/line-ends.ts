@@ -11,7 +11,7 @@ export function followEdits(text: string): (edited: Text) => FileText {
   }
   let latest = text
   return (edited) => {
-    latest = keepLineEnds(latest, edited.toString())
+    latest = keepLineEnds(latest, edited.toString(), end)
     return latest
   }
 }
@@ -32,8 +32,8 @@ function* writePieces(text: Text, mark: string, end: string): Generator<string> 
   }
 }
 
-/** Lines that were there keep their ends, new ones take that of the first line. */
-function keepLineEnds(before: string, edited: string): string {
+/** Lines that were there keep their ends, new ones take that of the first line, or `newEnd` when there is none left. */
+function keepLineEnds(before: string, edited: string, newEnd: string): string {
   const mark = before.startsWith(MARK) ? MARK : ''
   const old = before.slice(mark.length).split(/(\r\n?|\n)/)
   const lines = edited.split('\n')
@@ -45,6 +45,7 @@ function keepLineEnds(before: string, edited: string): string {
   while (sameAtEnd < most - same && old.at(-1 - sameAtEnd * 2) === lines.at(-1 - sameAtEnd)) sameAtEnd++
 
   const moved = oldCount - lines.length
+  let last = ''
   return (
     mark +
     lines
@@ -52,7 +53,11 @@ function keepLineEnds(before: string, edited: string): string {
         if (index === lines.length - 1) return line
         const place =
           index >= lines.length - sameAtEnd ? index + moved : index < oldCount - sameAtEnd ? index : 0
-        return line + (old[place * 2 + 1] ?? old[1])
+        const end = old[place * 2 + 1] ?? old[1] ?? newEnd
+        // With nothing between them, a return and a line feed would be the end of one line.
+        const isJoined = last === '\r' && !line && end === '\n'
+        last = end
+        return line + (isJoined ? '\r\n' : end)
       })
       .join('')
   )
