@@ -8,8 +8,6 @@ import { readLoadedFonts } from './loaded-fonts.ts'
 const PIXEL_RATIO = 2
 /** Above the first message. Below the last one stays the room of the button that asks again. */
 const MARGIN = 24
-/** At both sides: in a narrow window the column itself leaves none beside the marks. */
-const SIDE = 12
 
 /** In a picture nothing scrolls: what is too wide must wrap, and what was out of sight is drawn too. */
 const CAPTURE_STYLE = `
@@ -50,7 +48,7 @@ export async function copyAsImage(): Promise<void> {
 
 async function draw(column: HTMLElement): Promise<Blob> {
   const { toBlob } = await import('html-to-image')
-  const width = column.clientWidth + 2 * SIDE
+  const width = column.clientWidth
   const height = column.clientHeight + MARGIN
   const ground = column.closest('.window-page') ?? document.body
   const picture = await toBlob(column, {
@@ -65,7 +63,6 @@ async function draw(column: HTMLElement): Promise<Blob> {
       height: `${height}px`,
       margin: '0',
       paddingTop: `${MARGIN}px`,
-      borderInline: `${SIDE}px solid transparent`,
     },
     filter: (element) => !(element instanceof HTMLElement && element.matches('[data-transcript] > footer')),
     includeStyleProperties: drawnProperties,
