@@ -82,6 +82,24 @@ test('a question that follows another has the keyboard, also where the page is b
   await page.reload()
 })
 
+test('a question that comes in front of another dialog has the keyboard', async () => {
+  const { page, model, send } = work
+  const begun = Promise.withResolvers<void>()
+  model.setScript([[{ until: begun.promise }, run('echo 1')], [{ text: 'Refused behind the palette' }]])
+  await send('Go')
+  await page.keyboard.press('Control+k')
+  const palette = page.getByRole('combobox', { includeHidden: true })
+  await palette.and(page.locator(':focus')).waitFor()
+  begun.resolve()
+  const question = page.getByRole('alertdialog')
+  await expect.poll(() => question.getByRole('button', { name: 'Deny' }).isEnabled()).toBe(true)
+  await page.keyboard.press('n')
+  await question.waitFor({ state: 'detached' })
+  await palette.and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByText('Refused behind the palette').waitFor()
+})
+
 test('the whole command is there to be read, also what would not be seen', async () => {
   const { page, model, send } = work
   const command = `echo ${'long '.repeat(4000)}\u202E;${'\n'.repeat(300)}rm -rf ~`

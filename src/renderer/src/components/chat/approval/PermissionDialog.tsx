@@ -81,8 +81,12 @@ export function PermissionDialog({
             data-size="lg"
             {...layer}
             onEscapeKeyDown={(event) => event.preventDefault()}
-            // A button that has the focus would be pressed by whoever still types.
-            onOpenAutoFocus={(event) => event.preventDefault()}
+            onOpenAutoFocus={(event) => {
+              // A button that has the focus would be pressed by whoever still types.
+              event.preventDefault()
+              // Only now does a menu or dialog that was open before let go of it.
+              content.current?.focus()
+            }}
           >
             {shown.toolCall && (
               <Question key={shown.toolCall.id} {...shown} toolCall={shown.toolCall}>
