@@ -28,11 +28,16 @@ export function watchFile(name: FileName, read: (hasChanged: boolean) => Promise
   const stopListening = ipcClient.on('FsService.fileChanged', (changed) => {
     if (changed.path === path) void look(true)
   })
+  // A connection that breaks takes the host's watch with it. What is asked now waits for the next one.
+  const stopFollowing = ipcClient.onStatus((status) => {
+    if (status === 'connecting') void look(false)
+  })
   void look(false)
   return () => {
     isOver = true
     clearTimeout(timer)
     stopListening()
+    stopFollowing()
     void orFailed(() => sessionFiles(name)('unwatchFile', { path }))
   }
 }
