@@ -119,3 +119,15 @@ test('the whole command is there to be read, also what would not be seen', async
   await page.waitForTimeout(300)
   expect(await page.getByText('After all').count()).toBe(0)
 })
+
+test('a question keeps the keyboard when the page changes behind it', async () => {
+  const { page, model, send } = work
+  model.setScript([[run('echo 1')], [{ text: 'Refused' }]])
+  await send('Go')
+  const question = page.getByRole('alertdialog')
+  await expect.poll(() => question.getByRole('button', { name: 'Deny' }).isEnabled()).toBe(true)
+  await page.keyboard.press('Control+n')
+  await page.getByText('Start a Create session').waitFor()
+  await page.keyboard.press('n')
+  await question.waitFor({ state: 'detached' })
+})

@@ -56,6 +56,12 @@ export function PermissionDialog({
   const [shown, setShown] = useState({ toolCall, workingFolder, conversation })
   if (toolCall && toolCall !== shown.toolCall) setShown({ toolCall, workingFolder, conversation })
 
+  // The first one waits until the dialog holds the focus, which a page that changes behind it would else take away.
+  const id = toolCall?.id
+  useLayoutEffect(() => {
+    if (id !== undefined) focusQuestion(content.current)
+  }, [id])
+
   useEffect(() => {
     if (!isReady) return
     const answer = (press: KeyboardEvent) => {
@@ -85,7 +91,7 @@ export function PermissionDialog({
               // A button that has the focus would be pressed by whoever still types.
               event.preventDefault()
               // Only now does a menu or dialog that was open before let go of it.
-              content.current?.focus()
+              focusQuestion(content.current)
             }}
           >
             {shown.toolCall && (
@@ -133,7 +139,10 @@ interface QuestionProps {
   children: ReactNode
 }
 
-/** Takes the focus with each new call, so that a screen reader reads it out, and keys typed meanwhile go nowhere. */
+/** With each new call, so that a screen reader reads it out, and keys typed meanwhile go nowhere. */
+const focusQuestion = (dialog: HTMLElement | null) =>
+  dialog?.querySelector<HTMLElement>('[role="document"]')?.focus()
+
 function Question({
   toolCall: { name, input, askedBy },
   workingFolder,
@@ -141,14 +150,11 @@ function Question({
   children,
 }: QuestionProps) {
   const { t } = useTranslation('chat')
-  const body = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => body.current?.focus(), [])
-
   const meta = toolMeta.get(name)
   const Icon = meta?.icon ?? Shield
   const summary = formatToolSummary(name, input, t)
   return (
-    <div ref={body} tabIndex={-1} role="document" className="approval">
+    <div tabIndex={-1} role="document" className="approval">
       {children}
       <AlertDialog.Description asChild>
         <div className="contents">
