@@ -21,7 +21,11 @@ globalThis.document?.addEventListener('focusin', ({ target }) => {
 globalThis.document?.addEventListener('click', ({ detail }) => {
   const isByKeyboard = detail === 0
   if (!isByKeyboard) return
-  setTimeout(() => document.activeElement === document.body && focusPlace(places), ANSWERED_MS)
+  const [pressed] = places
+  setTimeout(() => {
+    // Whoever has gone on since lost the focus with something else.
+    if (document.activeElement === document.body && places[0] === pressed) focusPlace(places)
+  }, ANSWERED_MS)
 })
 
 export const recentPlaces = (): Places => [...places]
