@@ -92,14 +92,14 @@ test('nothing in an answer runs, loads from outside or leads the window away', a
 
 test('a link opens in the browser of the user, by a click and only then', async () => {
   await show('[web](https://example.test/a?b=1) and [mail](mailto:anna@example.test)')
-  const opened = () => sentByPage.filter((frame) => frame.includes('ShellService.openUrl')).length
-  const before = opened()
+  const opened = () => sentByPage.filter((frame) => frame.includes('ShellService.openUrl'))
+  const before = opened().length
   await shown().getByRole('link', { name: 'web' }).hover()
-  expect(opened()).toBe(before)
+  expect(opened()).toHaveLength(before)
   await shown().getByRole('link', { name: 'web' }).press('Enter')
   await shown().getByRole('link', { name: 'mail' }).click({ button: 'middle' })
-  await expect.poll(() => opened() - before, SOON).toBe(2)
-  expect(sentByPage.at(-2)).toContain('https://example.test/a?b=1')
+  await expect.poll(() => opened().length - before, SOON).toBe(2)
+  expect(opened().at(-2)).toContain('https://example.test/a?b=1')
   expect(page.context().pages()).toHaveLength(1)
 })
 
