@@ -2,6 +2,7 @@
 import { nanoid } from 'nanoid'
 import type { StreamRequest } from '#shared/services/api-proxy.ts'
 import { ipcClient } from '../ipc/ipc-client.ts'
+import { nextTask } from '../pause.ts'
 import type { RequestDebugInfo } from './provider.ts'
 import type { RequestBody } from './request-body.ts'
 import { describeRequest } from './request-debug.ts'
@@ -64,7 +65,7 @@ export async function* ipcStreamRequest(
     else {
       ipcClient.send('ApiProxy.keepBody', piece)
       // The window draws meanwhile.
-      await new Promise((resolve) => setTimeout(resolve))
+      await nextTask()
       if (signal?.aborted) break
     }
   }

@@ -1,11 +1,10 @@
+import { createPause } from '../pause.ts'
+
 const SPECIAL_TOKENS = {
   // Spelled out in a text, they count as one token each; what other encodings have besides is plain text.
   allowedSpecial: new Set(['<|endoftext|>', '<|endofprompt|>']),
   disallowedSpecial: new Set<string>(),
 }
-
-/** Counting a pasted megabyte takes up to a second, in which other texts may be asked about. */
-const LONGEST_STRETCH_MS = 10
 
 /**
  * The number of a text's tokens in the o200k_base encoding, for display before anything is sent. Once nobody wants to
@@ -16,13 +15,12 @@ export async function estimateTokens(text: string, signal?: AbortSignal): Promis
   // Loaded on first use: the vocabulary has 2 MB.
   const { encodeGenerator } = await import('gpt-tokenizer/encoding/o200k_base')
   let count = 0
-  let pauseAt = performance.now() + LONGEST_STRETCH_MS
+  // Counting a pasted megabyte takes up to a second, in which other texts may be asked about.
+  const pause = createPause()
   for (const tokens of encodeGenerator(text, SPECIAL_TOKENS)) {
     count += tokens.length
     if (signal?.aborted) break
-    if (performance.now() < pauseAt) continue
-    await new Promise((resolve) => setTimeout(resolve))
-    pauseAt = performance.now() + LONGEST_STRETCH_MS
+    await pause()
   }
   return count
 }
