@@ -1,6 +1,6 @@
 /** Requests that go straight to their server. */
 import { request as requestHttps } from 'node:https'
-import { type HttpResponse, type Limits, type OutgoingRequest, piecesOf } from './exchange.ts'
+import { type HttpResponse, type Limits, type OutgoingRequest, piecesOf, sizeOf } from './exchange.ts'
 import { request as requestHttp } from './node-http.ts'
 
 /** A server that is 250 ms away would answer none of its addresses within Node's own limit for trying one. */
@@ -12,7 +12,7 @@ export async function sendDirectly(
 ): Promise<HttpResponse> {
   const { url, method, headers } = outgoing
   const pieces = piecesOf(outgoing)
-  const length = pieces.reduce((sum, { byteLength }) => sum + byteLength, 0)
+  const length = sizeOf(pieces)
   const send = new URL(url).protocol === 'https:' ? requestHttps : requestHttp
   const options = {
     method,

@@ -26,3 +26,5 @@ export function piecesOf({ body }: OutgoingRequest): Uint8Array[] {
   if (typeof body === 'string') return [Buffer.from(body)]
   return Array.isArray(body) ? body : [body]
 }
+
+export const sizeOf = (pieces: Uint8Array[]) => pieces.reduce((sum, { byteLength }) => sum + byteLength, 0)

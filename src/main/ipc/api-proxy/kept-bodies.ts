@@ -3,6 +3,7 @@
  * their pieces, so that nothing copies hundreds of kilobytes each time.
  */
 import { KEPT_BODY, type StreamRequest } from '#shared/services/api-proxy.ts'
+import { sizeOf } from '../../http/exchange.ts'
 
 type BodyPiece = Pick<StreamRequest, 'requestId' | 'body' | 'follows' | 'isFollowed'>
 
@@ -13,7 +14,7 @@ const MOST_BYTES = 32 * 2 ** 20
 /** The whole body. Without the one that it follows it fails, and the page sends all of it with its next attempt. */
 export function completeBody(request: BodyPiece): Uint8Array[] {
   const whole = join(request)
-  if (request.isFollowed && size(whole) <= KEPT_BODY.bytes) keep(request.requestId, whole)
+  if (request.isFollowed && sizeOf(whole) <= KEPT_BODY.bytes) keep(request.requestId, whole)
   return whole
 }
 
@@ -24,7 +25,7 @@ function keep(requestId: string, body: Uint8Array[]): void {
   setTimeout(() => kept.delete(requestId), KEPT_BODY.ms).unref()
   let bytes = 0
   for (const [id, pieces] of [...kept].reverse()) {
-    bytes += size(pieces)
+    bytes += sizeOf(pieces)
     if (bytes > MOST_BYTES && id !== requestId) kept.delete(id)
   }
 }
@@ -38,10 +39,8 @@ function surround(added: Uint8Array, { requestId, start, end }: NonNullable<Stre
   const before = kept.get(requestId)
   if (!before) throw new Error('The earlier request that this one follows is not known any more')
   kept.delete(requestId)
-  return [...cut(before, 0, start), added, ...cut(before, size(before) - end, size(before))]
+  return [...cut(before, 0, start), added, ...cut(before, sizeOf(before) - end, sizeOf(before))]
 }
-
-const size = (pieces: Uint8Array[]) => pieces.reduce((sum, { byteLength }) => sum + byteLength, 0)
 
 function cut(pieces: Uint8Array[], start: number, end: number): Uint8Array[] {
   let at = 0
