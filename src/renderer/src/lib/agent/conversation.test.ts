@@ -208,6 +208,30 @@ test('each thought of an answer goes back with the signature of its own, in the 
   }
 })
 
+test('a signature stays with its thought when nothing else of it is shown, and when an attempt broke off before', async () => {
+  useFormat('anthropic')
+  const id = open()
+  page.model.setScript([
+    [{ thinking: '', signature: 'first' }, { tool: 'Look' }],
+    [{ thinking: '', signature: 'second' }, { tool: 'Look' }],
+    [{ thinking: 'Hm' }, { error: { type: 'overloaded_error', message: 'Busy' } }],
+    [{ thinking: 'Hmm', signature: 'for Hmm' }, { text: 'Done' }],
+    [{ text: 'Bye' }],
+  ])
+  for (const text of ['Go', 'Thanks']) {
+    await send(text)
+    await ended(id)
+  }
+  const { body } = page.model.requests.at(-1) as { body: { messages: { content: object[] }[] } }
+  const blocks = body.messages.flatMap(({ content }) => content)
+  expect(blocks.filter((block) => 'thinking' in Object(block))).toEqual([
+    { type: 'thinking', thinking: '', signature: 'first' },
+    { type: 'thinking', thinking: '', signature: 'second' },
+    { type: 'thinking', thinking: 'Hm' },
+    { type: 'thinking', thinking: 'Hmm', signature: 'for Hmm' },
+  ])
+})
+
 test('what is said before a thought stays before it', async () => {
   useFormat('anthropic')
   const id = open()

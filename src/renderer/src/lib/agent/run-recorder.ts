@@ -34,6 +34,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
   const startedAt = performance.now()
   const timings: RequestTiming[] = []
   let isTimed = false
+  let isAskedAgain = false
   let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
   let isEmpty = true
   /** Of the round under way, with the message that holds them. */
@@ -138,8 +139,13 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         }
         break
       case 'request_debug':
-        // What an attempt before this one had begun to write is never run.
+        // What an attempt before this one had begun to write is never run, and its thought was not signed.
         closeToolCalls(sessionId)
+        if (isAskedAgain) {
+          writer.endThinking()
+          writer.beginRound()
+        }
+        isAskedAgain = true
         keepDebugInfo(answerId, event.debugInfo)
         break
       case 'context_compression_start':
@@ -158,6 +164,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         break
       case 'iteration_start':
         isTimed = false
+        isAskedAgain = false
         break
       case 'loop_start':
       // The approval itself puts the call before the user.

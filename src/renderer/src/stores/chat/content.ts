@@ -40,7 +40,10 @@ function findBegunTag(text: string): string {
   return start >= 0 && /^<[\s/think]*$/i.test(text.slice(start)) ? text.slice(start) : ''
 }
 
-/** Belongs to the latest thinking that has none yet, or else replaces the provider's own latest one. */
+/**
+ * Belongs to the latest thinking that has none yet, or else replaces the provider's own latest one. Behind a call it is
+ * another thought: some models show nothing of theirs but the signature.
+ */
 export function setEncryptedThinking(
   message: UnifiedMessage,
   encrypted: Required<Pick<ThinkingBlock, 'encryptedContent' | 'encryptedContentProvider'>>,
@@ -52,7 +55,8 @@ export function setEncryptedThinking(
     (block) =>
       block.type === 'thinking' && block.encryptedContentProvider === encrypted.encryptedContentProvider,
   )
-  const index = unsigned >= 0 ? unsigned : own
+  const lastCall = blocks.findLastIndex(({ type }) => type === 'tool_use')
+  const index = unsigned >= 0 ? unsigned : own > lastCall ? own : -1
   const block = blocks[index]
   if (block?.type === 'thinking') {
     return { ...message, content: blocks.with(index, { ...block, ...encrypted }) }
