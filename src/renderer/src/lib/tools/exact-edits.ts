@@ -24,21 +24,35 @@ const BEGINNING = /^\ufeff?/
 
 /** For content with lines that end with "\r\n", all of them or some. */
 function replaceLines(content: string, { oldText, newText, isEverywhere }: ExactEdit): string | undefined {
-  const fitted = (place: number) => newText.replaceAll('\n', findLineEnd(content, place))
-  if (!oldText) return content.replace(BEGINNING, (mark) => mark + fitted(0))
+  const withEnds = (text: string, place: number) => text.replaceAll('\n', findLineEnd(content, place))
+  if (!oldText) return content.replace(BEGINNING, (mark) => mark + withEnds(newText, 0))
 
+  // An edit names the lines around its change too, and these keep the ends that they have.
+  const { start, oldEnd, newEnd } = findChange(oldText, newText)
+  const added = newText.slice(start, newEnd)
   const plain = content.replaceAll('\r\n', '\n')
   const pieces: string[] = []
   let [end, plainEnd] = [0, 0]
   let found = plain.indexOf(oldText)
   while (found >= 0) {
-    const start = skip(content, end, found - plainEnd)
-    pieces.push(content.slice(end, start), fitted(start))
-    end = skip(content, start, oldText.length)
-    plainEnd = found + oldText.length
-    found = isEverywhere ? plain.indexOf(oldText, plainEnd) : -1
+    const place = skip(content, end, found + start - plainEnd)
+    pieces.push(content.slice(end, place), withEnds(added, place))
+    end = skip(content, place, oldEnd - start)
+    plainEnd = found + oldEnd
+    found = isEverywhere ? plain.indexOf(oldText, found + oldText.length) : -1
   }
   return pieces.length ? pieces.join('') + content.slice(end) : undefined
+}
+
+/** Where two texts begin to differ, and where from on they are the same again. */
+function findChange(oldText: string, newText: string) {
+  let [start, oldEnd, newEnd] = [0, oldText.length, newText.length]
+  while (start < Math.min(oldEnd, newEnd) && oldText[start] === newText[start]) start++
+  while (Math.min(oldEnd, newEnd) > start && oldText[oldEnd - 1] === newText[newEnd - 1]) {
+    oldEnd--
+    newEnd--
+  }
+  return { start, oldEnd, newEnd }
 }
 
 /** The place so many characters further on, where each line end counts as one. */

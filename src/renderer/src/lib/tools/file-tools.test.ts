@@ -44,6 +44,12 @@ test.each([
   ['the beginning, behind the byte-order mark', '\ufeffa\r\n', edit('', 'x\n'), '\ufeffx\r\na\r\n'],
   ['lines that end like those of the file', 'a\r\nb\r\nc', edit('a\nb', 'x\ny\nz'), 'x\r\ny\r\nz\r\nc'],
   ['a place with its own line ends', 'a\nb\r\nc\r\n', edit('a\n', 'x\ny\n'), 'x\ny\nb\r\nc\r\n'],
+  [
+    'one line of several, each with an end of its own',
+    'a\r\nb\nc\r\n',
+    edit('a\nb\nc', 'a\nx\nc'),
+    'a\r\nx\nc\r\n',
+  ],
   ['line ends that are named', 'a\r\nb\r\n', edit('\r\n', '\n', true), 'a\nb\n'],
   ['no more than one place, without a last line end', 'a\r\nb\n\tc ', edit('b', 'x'), 'a\r\nx\n\tc '],
 ])('an edit changes %s', async (_name, before, input, after) => {
@@ -86,6 +92,7 @@ test('a list of edits is applied step by step, and wholly or not at all', async 
 test('what cannot be done says so, and leaves everything as it was', async () => {
   await mkdir(file('folder'))
   await writeFile(file('program'), Buffer.from([127, 69, 76, 70, 0, 1]))
+  await writeFile(file('utf-16.txt'), 'a\r\n', 'utf16le')
   await writeFile(file('photo.png'), 'picture')
   await writeFile(file('photo.heic'), 'picture')
   await writeFile(file('long.txt'), 'word\n'.repeat(100_000))
@@ -97,6 +104,8 @@ test('what cannot be done says so, and leaves everything as it was', async () =>
     ['Write', { file_path: 'folder', content: '' }, /^Write failed: .*folder is not a file/],
     ['MultiEdit', { file_path: 'folder', edits: [change] }, /^MultiEdit read failed: .*not a file/],
     ['Read', { file_path: 'program' }, /binary/],
+    ['Edit', { file_path: 'utf-16.txt', old_string: 'a', new_string: 'bc' }, /UTF-16/],
+    ['MultiEdit', { file_path: 'utf-16.txt', edits: [{ old_string: '', new_string: 'x' }] }, /UTF-16/],
     ['Read', { file_path: 'photo.heic' }, /Convert it to PNG/],
     ['Read', { file_path: 'long.txt', offset: 9, limit: 60_000 }, /no more than 256 KB/],
     ['Read', { file_path: 'long.txt' }, /no more than 256 KB .*offset and limit/],
@@ -115,6 +124,7 @@ test('what cannot be done says so, and leaves everything as it was', async () =>
   const left = (await run('LS', { ignore: ['*.txt', '**/folder/'] })) as { name: string }[]
   expect(left.map(({ name }) => name).sort()).toEqual(['photo.heic', 'photo.png', 'program'])
   expect(await readFile(file('photo.png'), 'utf8')).toBe('picture')
+  expect(await readFile(file('utf-16.txt'), 'utf16le')).toBe('a\r\n')
 })
 
 test('reading gives texts, lines and pictures', async () => {
