@@ -3,6 +3,7 @@ import { unpackFolder } from '#shared/packed-folder.ts'
 import type { ToolResultContent } from '../api/messages.ts'
 import { sessionFiles } from '../ipc/session-files.ts'
 import { checkLength, LONGEST_ANSWER } from './answer-length.ts'
+import { checkText } from './check-text.ts'
 import { checkRealPath, needsReadApproval } from './file-reach.ts'
 import { hashText, setKnownHash } from './known-texts.ts'
 import { isPicture, shownTypeOf } from './pictures.ts'
@@ -11,7 +12,6 @@ import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 /** In base64. Model servers refuse a conversation with a larger picture. */
 const LARGEST_PICTURE = 5 * 1024 * 1024
-const BINARY_SAMPLE = 8000
 
 export const readHandler: ToolHandler = {
   definition: {
@@ -41,9 +41,7 @@ export const readHandler: ToolHandler = {
       throw new Error(answer.error + (answer.code === 'EFBIG' ? advice : ''))
     }
     const { content } = answer
-    if (content.slice(0, BINARY_SAMPLE).includes('\0')) {
-      throw new Error(`${path} is a binary file or a text in UTF-16. Use Bash to inspect or convert it.`)
-    }
+    checkText(path, content)
     if (offset === undefined && limit === undefined) setKnownHash(context, path, await hashText(content))
     return content
   },

@@ -1,6 +1,7 @@
 /** Writing and changing the files of the session. What fails before the write leaves the file as it was. */
 import type { OrFailed } from '#shared/answers.ts'
 import { sessionFiles } from '../ipc/session-files.ts'
+import { checkText } from './check-text.ts'
 import { applyEdit } from './exact-edits.ts'
 import { checkRealPath, needsWriteApproval } from './file-reach.ts'
 import { getKnownHash, hashText, setKnownHash } from './known-texts.ts'
@@ -153,8 +154,10 @@ function applyListed(content: string, edit: unknown, index: number): string {
   return changed
 }
 
-function read(path: string, context: ToolContext): Promise<OrFailed<{ content: string }>> {
-  return sessionFiles(context)('readText', { path }, context.signal)
+async function read(path: string, context: ToolContext): Promise<OrFailed<{ content: string }>> {
+  const answer = await sessionFiles(context)('readText', { path }, context.signal)
+  if (answer.error === undefined) checkText(path, answer.content)
+  return answer
 }
 
 function write(path: string, content: string, replaces: string | undefined, context: ToolContext) {
