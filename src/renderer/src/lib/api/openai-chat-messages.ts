@@ -3,6 +3,7 @@ import type { ContentBlock, ImageBlock, TextBlock, ToolUseBlock, UnifiedMessage 
 import type { ToolDefinition } from './provider.ts'
 import { toSendableMessages, type WireRules } from './sendable-messages.ts'
 import { normalizeToolSchema } from './tool-schema.ts'
+import { writeJson } from './write-json.ts'
 
 export interface ChatRules extends WireRules {
   /** OpenAI takes pictures from the user alone: those of a tool then follow in a message of their own. */
@@ -62,7 +63,7 @@ const writtenArguments = new WeakMap<object, string>()
 
 /** The same text each time that a run repeats the call. */
 export function writeArguments(input: ToolUseBlock['input']): string {
-  const text = writtenArguments.get(input) ?? JSON.stringify(input)
+  const text = writtenArguments.get(input) ?? writeJson(input)
   writtenArguments.set(input, text)
   return text
 }

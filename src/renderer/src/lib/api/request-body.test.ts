@@ -45,6 +45,26 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
   },
 )
 
+test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
+  '%s: half an emoji, which a server would refuse, does not reach it',
+  async (type) => {
+    const input = { path: '\ud83d', text: '\\ud83d 🙂' }
+    page.model.setScript([{ text: 'Yes' }])
+    await page.ask(type, {
+      messages: [
+        userSays('\ude42 🙂'),
+        modelSays([{ type: 'tool_use', id: 'a', name: 'Read', input }]),
+        userSays([{ type: 'tool_result', toolUseId: 'a', content: 'cut 🙂\ud83d' }]),
+      ],
+    })
+    const sent = JSON.stringify(page.model.requests.at(-1)?.body)
+    expect(sent).toContain('"\ufffd 🙂"')
+    expect(sent).toContain('"cut 🙂\ufffd"')
+    // A text within a text in two of the formats.
+    expect(sent.replaceAll('\\', '')).toContain('{"path":"\ufffd","text":"ud83d 🙂"}')
+  },
+)
+
 const lengthOf = (pieces: Iterable<BodyPiece>) =>
   [...pieces].reduce((sum, { body }) => sum + body.byteLength, 0)
 

@@ -5,6 +5,7 @@
 import { KEPT_BODY, type StreamRequest } from '#shared/services/api-proxy.ts'
 import { cutIntoPieces } from '#shared/text-pieces.ts'
 import type { JsonObject } from './wire-json.ts'
+import { writeJson } from './write-json.ts'
 
 export interface RequestBody {
   /** What the host needs of it, in pieces of which none holds up the page. The last one completes it. */
@@ -81,12 +82,12 @@ function splitBody(body: JsonObject): Part[] {
     if (Array.isArray(value) && value.length) {
       for (const [index, entry] of value.entries()) parts.push({ before: index ? ',' : `${before}[`, entry })
       before = ']'
-    } else before += JSON.stringify(value)
+    } else before += writeJson(value)
   }
   return [...parts, { before: `${before}}` }]
 }
 
-const writePart = ({ before, entry }: Part) => (entry === undefined ? before : before + JSON.stringify(entry))
+const writePart = ({ before, entry }: Part) => (entry === undefined ? before : before + writeJson(entry))
 
 /** Most conversations need one byte for each letter, and encoding them once more takes far longer than a look. */
 const countBytes = (text: string) => (/^[\0-\x7f]*$/.test(text) ? text.length : encoder.encode(text).length)
