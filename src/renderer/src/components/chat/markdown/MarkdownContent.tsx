@@ -1,6 +1,6 @@
 import { memo, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import Markdown from 'react-markdown'
+import Markdown, { type Options } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import { Button } from '../../ui/Button.tsx'
 import { elements } from './elements.tsx'
@@ -86,6 +86,7 @@ const MarkdownBlock = memo(function MarkdownBlock({
       <Markdown
         remarkPlugins={PLUGINS}
         remarkRehypeOptions={options}
+        rehypePlugins={DIRECTED}
         components={elements}
         urlTransform={keep}
       >
@@ -98,6 +99,12 @@ const MarkdownBlock = memo(function MarkdownBlock({
 
 const PLUGINS = [remarkGfm]
 /** `ExternalLink` and `AnswerPicture` decide what an address may do. */
+/** Arabic and Hebrew begin at the right: each paragraph, list and table goes by its own first letter. */
+const DIRECTED: Options['rehypePlugins'] = [
+  () => (tree) => {
+    for (const node of tree.children) if (node.type === 'element') node.properties.dir = 'auto'
+  },
+]
 const keep = (address: string) => address
 
 /** Addresses that are named at another place than where this block uses them. */

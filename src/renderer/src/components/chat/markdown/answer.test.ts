@@ -139,6 +139,17 @@ test('texts that nest or go on without end are shown in good time', async () => 
   }
 })
 
+test('each text begins at the side where its script does, and code within it at the left', async () => {
+  await show('שלום `a(b)`.\n\nHello שלום\n\n- مرحبا\n\n| שם |\n|---|\n| 1 |')
+  await shown().getByRole('table').waitFor()
+  const directions = await shown()
+    .locator('p, code, ul, table')
+    .evaluateAll((found) =>
+      found.map((element) => `${element.tagName} ${getComputedStyle(element).direction}`),
+    )
+  expect(directions).toEqual(['P rtl', 'CODE ltr', 'P ltr', 'UL rtl', 'TABLE rtl'])
+})
+
 test('what one copies keeps its form', async () => {
   const code = 'if (a) {\n\n  b()\n}\n\n// end'
   await show(`\`\`\`ts:src/a.ts\n${code}\n\`\`\`\n\n| n | m |\n|---|---|\n| 1 | 2 |`)

@@ -14,8 +14,8 @@ export const elements: Components = {
   a: ({ href, children }) => <ExternalLink href={href}>{children}</ExternalLink>,
   img: ({ src, alt }) => <AnswerPicture address={typeof src === 'string' ? src : ''} description={alt} />,
   input: ({ checked }) => <TaskMark checked={checked} />,
-  table: ({ children }) => (
-    <div className="prose-table">
+  table: ({ dir, children }) => (
+    <div dir={dir} className="prose-table">
       <table>{children}</table>
     </div>
   ),
