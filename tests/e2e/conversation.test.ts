@@ -127,3 +127,20 @@ test('the entries of a numbered list stand as close in a conversation as those o
     .evaluateAll((lists) => lists.map((list) => list.clientHeight))
   expect(heights).toEqual([heights[0], heights[0]])
 })
+
+test('the mark behind the last word takes no line of its own', async () => {
+  const { page, model } = window
+  const written = Promise.withResolvers<void>()
+  model.setScript([{ text: '- One\n  - Two\n\n    Three' }, { until: written.promise }])
+  await window.send('Nested')
+  await lastAnswer().getByText('Three').waitFor()
+  const height = () =>
+    lastAnswer()
+      .getByRole('list')
+      .first()
+      .evaluate((list) => list.clientHeight)
+  const growing = await height()
+  written.resolve()
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
+  expect(await height()).toBe(growing)
+})
