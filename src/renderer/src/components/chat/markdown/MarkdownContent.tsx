@@ -78,15 +78,16 @@ const MarkdownBlock = memo(function MarkdownBlock({
 }: Pick<AnswerBlock, 'text' | 'isContinued'>) {
   const { t } = useTranslation('chat')
   const footnoteLabel = t('answer.footnotes')
-  const options = useMemo(() => ({ footnoteLabel }), [footnoteLabel])
+  // Nothing in an answer leads to another place of the page, so there is no way back either.
+  const options = useMemo(() => ({ footnoteLabel, footnoteBackContent: '' }), [footnoteLabel])
   const content = TANGLED.test(text) ? (
     <p className="prose-plain">{text}</p>
   ) : (
     <PlainOnFailure text={text}>
       <Markdown
         remarkPlugins={PLUGINS}
-        remarkRehypeOptions={options}
         rehypePlugins={DIRECTED}
+        remarkRehypeOptions={options}
         components={elements}
         urlTransform={keep}
       >
@@ -98,13 +99,13 @@ const MarkdownBlock = memo(function MarkdownBlock({
 })
 
 const PLUGINS = [remarkGfm]
-/** `ExternalLink` and `AnswerPicture` decide what an address may do. */
 /** Arabic and Hebrew begin at the right: each paragraph, list and table goes by its own first letter. */
 const DIRECTED: Options['rehypePlugins'] = [
   () => (tree) => {
     for (const node of tree.children) if (node.type === 'element') node.properties.dir = 'auto'
   },
 ]
+/** `ExternalLink` and `AnswerPicture` decide what an address may do. */
 const keep = (address: string) => address
 
 /** Addresses that are named at another place than where this block uses them. */
