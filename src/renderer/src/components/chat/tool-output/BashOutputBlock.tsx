@@ -55,10 +55,8 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
             </Badge>
           )}
           {result.processId && <span className="font-mono">{result.processId}</span>}
-          {hasBegun && !text.startsWith(EARLIER_OUTPUT) && (
-            <span>{t('toolCall.lines', { count: lines })}</span>
-          )}
-          {hasBegun && <CopyButton iconOnly text={text} />}
+          {text && !text.startsWith(EARLIER_OUTPUT) && <span>{t('toolCall.lines', { count: lines })}</span>}
+          {text && <CopyButton iconOnly text={text} />}
         </>
       }
       footer={
