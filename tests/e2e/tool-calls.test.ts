@@ -135,6 +135,20 @@ test('of many calls in a row the latest are drawn, the running one among them, a
   await page.getByText('Aborted').last().waitFor()
 })
 
+test('what waits for its turn says what it will do', async () => {
+  const { page, model, send } = work
+  const run = (command: string) => ({ tool: 'Bash', input: { command } })
+  model.setScript([[run('sleep 60'), run('npm test'), { tool: 'Read', input: { file_path: 'a.ts' } }]])
+  await send('Work')
+  await allow()
+  await page.getByRole('button', { name: 'running Bash' }).waitFor()
+  await expect
+    .poll(async () => (await readLines()).slice(-2))
+    .toEqual(['not begun yet Bash npm test', 'not begun yet Read a.ts'])
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
+})
+
 test('questions are answered by keyboard', async () => {
   const { page, model, send } = work
   const options = [{ label: 'Red' }, { label: 'Blue' }]

@@ -1,6 +1,14 @@
-/** How a step stands: tool calls have the first five, thinking the last two. */
+/** How a step stands: thinking has the last two, tool calls the others. */
 export type StepStatus =
-  'streaming' | 'pending_approval' | 'running' | 'completed' | 'error' | 'unknown' | 'thinking' | 'thought'
+  | 'streaming'
+  | 'waiting'
+  | 'pending_approval'
+  | 'running'
+  | 'completed'
+  | 'error'
+  | 'unknown'
+  | 'thinking'
+  | 'thought'
 
 /** Its colour alone tells nothing to those who cannot see it: `label` is read aloud. */
 export function StatusDot({ status, label }: { status: StepStatus; label?: string | undefined }) {

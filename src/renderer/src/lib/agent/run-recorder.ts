@@ -96,7 +96,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
       case 'tool_use_generated': {
         const { id, input } = event.toolUseBlock
         chat.updateToolUseInput(sessionId, answerId, id, input)
-        agent.updateToolCall(sessionId, id, { input })
+        agent.updateToolCall(sessionId, id, { input, status: 'waiting' })
         break
       }
       case 'tool_call_start':
@@ -186,8 +186,8 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
 function closeToolCalls(sessionId: string): void {
   const { sessionToolCallsCache, updateToolCall } = useAgentStore.getState()
   for (const { id, status, askedBy } of sessionToolCallsCache[sessionId]?.executed ?? []) {
-    if (askedBy || (status !== 'streaming' && status !== 'running')) continue
-    const error = status === 'streaming' ? 'Tool call stream ended before execution' : 'Aborted'
+    if (askedBy || status === 'completed' || status === 'error') continue
+    const error = status === 'running' ? 'Aborted' : 'Tool call stream ended before execution'
     updateToolCall(sessionId, id, { status: 'error', error, completedAt: Date.now() })
   }
 }

@@ -1,6 +1,7 @@
 import type { ToolResultContent } from '../../lib/api/messages.ts'
 
-export type ToolCallStatus = 'streaming' | 'pending_approval' | 'running' | 'completed' | 'error'
+/** While the input arrives, it is "streaming"; then "waiting" until the calls before it have ended. */
+export type ToolCallStatus = 'streaming' | 'waiting' | 'pending_approval' | 'running' | 'completed' | 'error'
 
 export interface ToolCallState {
   /**

@@ -130,6 +130,7 @@ function StatusIndicator({ status }: Pick<ToolCallView, 'status'>) {
       return <CircleX aria-label={label} className="text-danger" />
     case 'unknown':
       return null
+    case 'waiting':
   }
 }
 

@@ -38,10 +38,10 @@ export function ToolCallGroup({ toolName, items, children }: ToolCallGroupProps)
   )
 }
 
-const ACTIVE = new Set<ToolCallView['status']>(['running', 'streaming', 'pending_approval'])
+const ACTIVE = new Set<ToolCallView['status']>(['running', 'streaming', 'pending_approval', 'waiting'])
 
 /** The first that any of them has: what went wrong comes first. */
-const BY_WEIGHT = ['error', 'running', 'streaming', 'pending_approval', 'unknown'] as const
+const BY_WEIGHT = ['error', 'running', 'streaming', 'pending_approval', 'waiting', 'unknown'] as const
 
 export function groupStatus(items: ToolCallView[]): ToolCallView['status'] {
   const found = new Set(items.map((item) => withFailure(item).status))

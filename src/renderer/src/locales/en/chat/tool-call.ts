@@ -44,6 +44,7 @@ export const toolCall = {
   },
   callStatus: {
     streaming: 'arriving',
+    waiting: 'not begun yet',
     pending_approval: 'waiting for approval',
     running: 'running',
     completed: 'done',

@@ -46,6 +46,7 @@ export const toolCall: typeof en.toolCall = {
   },
   callStatus: {
     streaming: '正在接收',
+    waiting: '尚未开始',
     pending_approval: '等待批准',
     running: '运行中',
     completed: '已完成',
