@@ -7,7 +7,7 @@ import { Plate } from '../../ui/Plate.tsx'
 import { Step, StepError } from '../../ui/Step.tsx'
 import { InlineDiff } from '../diff/InlineDiff.tsx'
 import { shortPath } from '../diff/short-path.ts'
-import { formatDuration, type ToolCallView, withFailure } from '../tool-call/call-view.ts'
+import { formatDuration, type ToolCallView, type ToolCardProps, withFailure } from '../tool-call/call-view.ts'
 import { failureText } from '../tool-call/failure-text.ts'
 import { pathOf, textOf } from '../tool-call/tool-input.ts'
 import { useOpenWhile } from '../use-open-while.ts'
@@ -25,11 +25,13 @@ const LOOKS = new Map<string, { Icon: typeof FilePen; tone: Tone }>([
 ])
 
 /** A file that the agent writes, changes or deletes, with what it does to it. */
-export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) {
+export const FileChangeCard = memo(function FileChangeCard(props: ToolCardProps) {
   const { t } = useTranslation('chat')
   const call = withFailure(props)
-  const { name, input, status, error } = call
-  const [isOpen, setOpen] = useOpenWhile(status !== 'completed', true)
+  const { name, input, status, error, isLive } = call
+  const isDone = status === 'completed'
+  // As in a group: a quick change is folded, whether it was seen at work or not.
+  const [isOpen, setOpen] = useOpenWhile(!isDone, !isDone || !isLive)
   const look = LOOKS.get(name)
   const Icon = look?.Icon ?? FileCode
   // Nobody knows whether a call that was interrupted has changed anything.
@@ -128,9 +130,9 @@ function StatusIndicator({ status }: Pick<ToolCallView, 'status'>) {
       return <CircleCheck aria-label={label} className="text-success" />
     case 'error':
       return <CircleX aria-label={label} className="text-danger" />
+    case 'waiting':
     case 'unknown':
       return null
-    case 'waiting':
   }
 }
 

@@ -10,16 +10,19 @@ import { inputSummary } from './input-summary.ts'
 export interface ToolCallGroupProps {
   toolName: string
   items: ToolCallView[]
+  /** The message that holds them is being written right now. */
+  isLive?: boolean
   /** A card for each of them. */
   children: ReactNode
 }
 
 /** Calls of one tool in a row, on one line: open while they work, closed once they are done. */
-export function ToolCallGroup({ toolName, items, children }: ToolCallGroupProps) {
+export function ToolCallGroup({ toolName, items, isLive = false, children }: ToolCallGroupProps) {
   const { t } = useTranslation('chat')
   const status = groupStatus(items)
   const isActive = ACTIVE.has(status)
-  const [isOpen, setOpen] = useOpenWhile(isActive, true)
+  // Quick calls may be done before they are first drawn: they are folded like those that were seen at work.
+  const [isOpen, setOpen] = useOpenWhile(isActive, isActive || !isLive)
   const label = GROUP_LABELS.get(toolName)
   return (
     <Step
