@@ -483,19 +483,23 @@ test('long work on one question is summed up at any length, anew each time, and 
   expect(transcript(id)).toEqual(['user: Look again', 'assistant: Done'])
 })
 
+const EMPTY = 'Ours 返回了空的回答，请重新发送或选择其他模型。'
+
 test.each<[string, Step[], string]>([
   [
     'a refused key',
     [{ status: 401, body: { error: { message: 'Bad key' } } }],
     'Ours 拒绝了你的 API Key，请在设置中检查。 (Bad key)',
   ],
-  ['an empty answer', [], 'Ours 返回了空的回答，请重新发送或选择其他模型。'],
+  ['an empty answer', [], EMPTY],
+  ['a thought without an answer', [{ thinking: 'Hm' }], EMPTY],
 ])('%s is explained below the question, and the next message works', async (_name, steps, sentence) => {
   const id = open()
   page.model.setScript([steps, [{ text: 'Fine' }]])
   await send('Hello')
   await ended(id)
-  expect(transcript(id)).toEqual(['user: Hello', `assistant: \n\n> **Error:** ${sentence}`])
+  const said = transcript(id).map((line) => line.replace('<thinking> ', ''))
+  expect(said).toEqual(['user: Hello', `assistant: \n\n> **Error:** ${sentence}`])
   await send('Again')
   await ended(id)
   expect(transcript(id).at(-1)).toBe('assistant: Fine')

@@ -64,7 +64,8 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
   }
 
   const record = (event: AgentEvent): void => {
-    if (/^(text|thinking|tool_use)_/.test(event.type)) isEmpty = false
+    // A thought alone tells the user nothing.
+    if (/^(text|tool_use)_/.test(event.type)) isEmpty = false
     switch (event.type) {
       case 'thinking_delta':
         writer.think(event.thinking)

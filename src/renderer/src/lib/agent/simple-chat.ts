@@ -24,7 +24,6 @@ export async function runSimpleChat(
   const receive = (event: StreamEvent) => {
     switch (event.type) {
       case 'thinking_delta':
-        isEmpty = false
         return writer.think(event.thinking)
       case 'thinking_encrypted':
         writer.flush()
