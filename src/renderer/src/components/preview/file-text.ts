@@ -36,24 +36,3 @@ export function laterText(length: number, write: () => Iterable<string>): FileTe
 }
 
 export const isSameText = (one: FileText, other: FileText) => one === other || String(one) === String(other)
-
-/** How many letters two texts have in common at their start, and how many of the others at their end. */
-export function findSameEnds(one: string, other: string): { start: number; end: number } {
-  const most = Math.min(one.length, other.length)
-  const start = countSame(most, (from, to) => one.slice(from, to) === other.slice(from, to))
-  const end = countSame(
-    most - start,
-    (from, to) =>
-      one.slice(one.length - to, one.length - from) === other.slice(other.length - to, other.length - from),
-  )
-  return { start, end }
-}
-
-/** Compared in long pieces first: letter by letter takes twenty times as long. */
-function countSame(most: number, isSame: (from: number, to: number) => boolean): number {
-  let count = 0
-  for (let length = 2 ** 16; length >= 1; length /= 2) {
-    while (count + length <= most && isSame(count, count + length)) count += length
-  }
-  return count
-}

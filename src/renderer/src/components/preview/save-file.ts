@@ -1,12 +1,11 @@
 import { toast } from 'sonner'
 import type { Done, Failed } from '#shared/answers.ts'
 import { sessionFiles } from '../../lib/ipc/session-files.ts'
-import { hashText } from '../../lib/tools/known-texts.ts'
+import { describeChange } from '../../lib/text-change.ts'
 import { texts } from '../../locales/texts.ts'
 import { confirm } from '../ui/confirm.ts'
 import { fileFailure } from './file-failure.ts'
 import { type FileName, shortName } from './file-name.ts'
-import { findSameEnds } from './file-text.ts'
 import { dropUnused, findFile, happen, inTurn } from './open-files.ts'
 import { readFile, rememberWritten } from './read-file.ts'
 import { orFailed } from './watch-file.ts'
@@ -39,15 +38,14 @@ export async function saveFile(name: FileName): Promise<boolean> {
   return false
 }
 
-/** Only what differs is sent: a file of 10 MB would hold up the page for a second. */
 async function writeChange(name: FileName, saved: string, text: string): Promise<Done | Failed> {
-  const keeps = findSameEnds(saved, text)
-  const content = text.slice(keeps.start, text.length - keeps.end)
-  const request = { path: name.filePath, replaces: await hashText(saved) }
-  const written = await sessionFiles(name)('writeFile', { ...request, content, keeps })
+  const change = await describeChange(saved, text)
+  const { filePath: path } = name
+  const written = await sessionFiles(name)('writeFile', { path, ...change })
   // There is nothing to be kept of a file that has gone.
   const isGone = written.error !== undefined && written.code === 'ENOENT'
-  return isGone ? sessionFiles(name)('writeFile', { ...request, content: text }) : written
+  const { replaces } = change
+  return isGone ? sessionFiles(name)('writeFile', { path, content: text, replaces }) : written
 }
 
 /** `mayReplace`: the user knows that somebody else has changed the file. */

@@ -2,6 +2,8 @@
  * Replaces exact texts in a file's content and leaves everything else of it as it was. Models write line feeds,
  * whatever ends the lines of the file; so unless an edit names carriage returns itself, both mean the same.
  */
+import { findSameEnds } from '../text-change.ts'
+
 export interface ExactEdit {
   oldText: string
   newText: string
@@ -28,8 +30,8 @@ function replaceLines(content: string, { oldText, newText, isEverywhere }: Exact
   if (!oldText) return content.replace(BEGINNING, (mark) => mark + withEnds(newText, 0))
 
   // An edit names the lines around its change too, and these keep the ends that they have.
-  const { start, oldEnd, newEnd } = findChange(oldText, newText)
-  const added = newText.slice(start, newEnd)
+  const { start, end: same } = findSameEnds(oldText, newText)
+  const added = newText.slice(start, newText.length - same)
   const plain = content.replaceAll('\r\n', '\n')
   const pieces: string[] = []
   let [end, plainEnd] = [0, 0]
@@ -37,22 +39,11 @@ function replaceLines(content: string, { oldText, newText, isEverywhere }: Exact
   while (found >= 0) {
     const place = skip(content, end, found + start - plainEnd)
     pieces.push(content.slice(end, place), withEnds(added, place))
-    end = skip(content, place, oldEnd - start)
-    plainEnd = found + oldEnd
+    end = skip(content, place, oldText.length - same - start)
+    plainEnd = found + oldText.length - same
     found = isEverywhere ? plain.indexOf(oldText, found + oldText.length) : -1
   }
   return pieces.length ? pieces.join('') + content.slice(end) : undefined
-}
-
-/** Where two texts begin to differ, and where from on they are the same again. */
-function findChange(oldText: string, newText: string) {
-  let [start, oldEnd, newEnd] = [0, oldText.length, newText.length]
-  while (start < Math.min(oldEnd, newEnd) && oldText[start] === newText[start]) start++
-  while (Math.min(oldEnd, newEnd) > start && oldText[oldEnd - 1] === newText[newEnd - 1]) {
-    oldEnd--
-    newEnd--
-  }
-  return { start, oldEnd, newEnd }
 }
 
 /** The place so many characters further on, where each line end counts as one. */

@@ -1,6 +1,8 @@
 /** Writing and changing the files of the session. What fails before the write leaves the file as it was. */
 import type { OrFailed } from '#shared/answers.ts'
+import type { FileOperations } from '#shared/services/file-operations.ts'
 import { sessionFiles } from '../ipc/session-files.ts'
+import { describeChange } from '../text-change.ts'
 import { checkText } from './check-text.ts'
 import { applyEdit } from './exact-edits.ts'
 import { checkRealPath, needsWriteApproval } from './file-reach.ts'
@@ -31,7 +33,7 @@ export const writeHandler: ToolHandler = {
     if (typeof content !== 'string') throw new Error('Write requires a "content" string')
     const path = resolveToolPath(filePath, context.workingFolder)
     await checkRealPath(path, context, 'write')
-    const { error } = await write(path, content, getKnownHash(context, path), context)
+    const { error } = await write({ path, content, replaces: getKnownHash(context, path) }, context)
     if (error !== undefined) throw new Error(`Write failed: ${error}`)
     setKnownHash(context, path, await hashText(content))
     return JSON.stringify({ success: true, path })
@@ -160,10 +162,12 @@ async function read(path: string, context: ToolContext): Promise<OrFailed<{ cont
   return answer
 }
 
-function write(path: string, content: string, replaces: string | undefined, context: ToolContext) {
+type WriteRequest = Parameters<FileOperations['writeFile']>[0]
+
+function write(request: WriteRequest, context: ToolContext) {
   context.signal.throwIfAborted()
   // Without the signal: once it has begun, its answer alone tells whether the file was written.
-  return sessionFiles(context)('writeFile', { path, content, replaces })
+  return sessionFiles(context)('writeFile', request)
 }
 
 async function save(
@@ -172,10 +176,11 @@ async function save(
   after: string,
   context: ToolContext,
 ): Promise<string> {
-  const replaces = before === undefined ? undefined : await hashText(before)
-  const { error } = await write(path, after, replaces, context)
+  const change: Omit<WriteRequest, 'path'> =
+    before === undefined ? { content: after } : await describeChange(before, after)
+  const { error } = await write({ path, ...change }, context)
   if (error !== undefined) throw new Error(error)
   // What somebody else had changed before is still unknown to the agent.
-  if (getKnownHash(context, path) === replaces) setKnownHash(context, path, await hashText(after))
+  if (getKnownHash(context, path) === change.replaces) setKnownHash(context, path, await hashText(after))
   return JSON.stringify({ success: true })
 }

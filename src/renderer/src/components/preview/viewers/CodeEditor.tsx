@@ -13,9 +13,10 @@ import {
   lineNumbers,
 } from '@codemirror/view'
 import { useEffect, useRef } from 'react'
+import { findSameEnds } from '../../../lib/text-change.ts'
 import { texts } from '../../../locales/texts.ts'
 import { shortName } from '../file-name.ts'
-import { type FileText, findSameEnds, isSameText } from '../file-text.ts'
+import { type FileText, isSameText } from '../file-text.ts'
 import type { ViewerProps } from '../viewer-props.ts'
 import { codeTheme } from './code-theme.ts'
 import { asEdited, followEdits } from './line-ends.ts'
