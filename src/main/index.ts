@@ -1,5 +1,5 @@
 /** The host process from start to end. */
-import { setImmediate as nextTurn } from 'node:timers/promises'
+import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises'
 import { createChannel } from './channel/channel.ts'
 import { pageSource } from './channel/page.ts'
 import type { Previews } from './channel/previews.ts'
@@ -72,7 +72,14 @@ async function startServices(previews: Previews): Promise<void> {
 /** Every way out comes through here: the tray's "Exit" and the signals. */
 async function quit(): Promise<void> {
   await release()
+  for (let tries = 0; isAtFiles() && tries < 20; tries++) await sleep(50)
+  if (isAtFiles()) process.kill(process.pid, 'SIGKILL')
   process.exit()
+}
+
+/** A disk or server that does not answer holds up Node's threads, and the usual end would wait for them for ever. */
+function isAtFiles(): boolean {
+  return process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq'))
 }
 
 /** Whoever ends npm reaches the shell that it runs its scripts in, and no further. */

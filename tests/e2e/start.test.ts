@@ -1,5 +1,5 @@
 /** Starts that cannot go on, and starts beside a Zenthari that runs or was killed. */
-import { spawn } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -55,6 +55,14 @@ test('where the display is gone, the application serves its page all the same', 
   const app = await startApplication({ home, env: { DISPLAY: ':4321' } })
   expect(await app.invoke('AppInfo.getHomeDir')).toBe(home)
   await app.close()
+})
+
+test('a file that never answers does not keep the application from quitting', async () => {
+  const app = await startApplication({ home })
+  execFileSync('mkfifo', [join(app.dataDir, 'prompts/never.md')])
+  const reading = app.invoke('PromptLibrary.loadPrompt', { name: 'never' })
+  await app.invoke('AppInfo.ping')
+  await Promise.all([expect(reading).rejects.toThrow('closed'), app.close()])
 })
 
 test('the application ends with the npm that started it', async () => {
