@@ -10,6 +10,7 @@ import { MessageFrame } from '../../ui/MessageFrame.tsx'
 import { ModelIcon } from '../icons/ModelIcon.tsx'
 import { MessageTime } from '../transcript/MessageTime.tsx'
 import type { ToolResults } from '../transcript/renderable-messages.ts'
+import { IsStoredContext } from '../use-open-while.ts'
 import { AnswerContent } from './AnswerContent.tsx'
 import { AnswerFacts } from './AnswerFacts.tsx'
 import './assistant-message.css'
@@ -28,6 +29,7 @@ export interface AssistantMessageProps {
 export function AssistantMessage({ message, isStreaming, toolResults }: AssistantMessageProps) {
   const { id, content, createdAt, usage } = message
   const model = useAnswerModel(message)
+  const [isStored] = useState(!isStreaming)
   const [areToolsShown, setToolsShown] = useState(true)
   const blocks = useMemo(() => toBlocks(content), [content])
   const text = useMemo(() => (isStreaming ? '' : toPlainText(content)), [isStreaming, content])
@@ -57,12 +59,14 @@ export function AssistantMessage({ message, isStreaming, toolResults }: Assistan
         </>
       }
     >
-      <AnswerContent
-        content={blocks}
-        isStreaming={isStreaming}
-        areToolsShown={areToolsShown}
-        toolResults={toolResults}
-      />
+      <IsStoredContext value={isStored}>
+        <AnswerContent
+          content={blocks}
+          isStreaming={isStreaming}
+          areToolsShown={areToolsShown}
+          toolResults={toolResults}
+        />
+      </IsStoredContext>
       <AnswerFacts text={text} usage={isStreaming ? undefined : usage} prices={model.record} />
     </MessageFrame>
   )

@@ -1,5 +1,5 @@
 import { CircleCheck, CircleX, FileCode, FilePen, FilePlus, FileX, LoaderCircle } from 'lucide-react'
-import { memo } from 'react'
+import { memo, useContext } from 'react'
 import { useTranslation } from 'react-i18next'
 import { shortName } from '../../preview/file-name.ts'
 import { Badge, type Tone } from '../../ui/Badge.tsx'
@@ -7,10 +7,10 @@ import { Plate } from '../../ui/Plate.tsx'
 import { Step, StepError } from '../../ui/Step.tsx'
 import { InlineDiff } from '../diff/InlineDiff.tsx'
 import { shortPath } from '../diff/short-path.ts'
-import { formatDuration, type ToolCallView, type ToolCardProps, withFailure } from '../tool-call/call-view.ts'
+import { formatDuration, type ToolCallView, withFailure } from '../tool-call/call-view.ts'
 import { failureText } from '../tool-call/failure-text.ts'
 import { pathOf, textOf } from '../tool-call/tool-input.ts'
-import { useOpenWhile } from '../use-open-while.ts'
+import { IsStoredContext, useOpenWhile } from '../use-open-while.ts'
 import { ChangeStats } from './ChangeStats.tsx'
 import { editsOf, hasArrived } from './edits.ts'
 import { WrittenFile } from './WrittenFile.tsx'
@@ -25,13 +25,11 @@ const LOOKS = new Map<string, { Icon: typeof FilePen; tone: Tone }>([
 ])
 
 /** A file that the agent writes, changes or deletes, with what it does to it. */
-export const FileChangeCard = memo(function FileChangeCard(props: ToolCardProps) {
+export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) {
   const { t } = useTranslation('chat')
   const call = withFailure(props)
-  const { name, input, status, error, isLive } = call
-  const isDone = status === 'completed'
-  // As in a group: a quick change is folded, whether it was seen at work or not.
-  const [isOpen, setOpen] = useOpenWhile(!isDone, !isDone || !isLive)
+  const { name, input, status, error } = call
+  const [isOpen, setOpen] = useOpenWhile(status !== 'completed', useContext(IsStoredContext))
   const look = LOOKS.get(name)
   const Icon = look?.Icon ?? FileCode
   // Nobody knows whether a call that was interrupted has changed anything.

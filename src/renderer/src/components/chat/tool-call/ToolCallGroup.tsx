@@ -1,28 +1,25 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useContext } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Spinner } from '../../ui/Spinner.tsx'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
-import { useOpenWhile } from '../use-open-while.ts'
+import { IsStoredContext, useOpenWhile } from '../use-open-while.ts'
 import { type ToolCallView, withFailure } from './call-view.ts'
 import { inputSummary } from './input-summary.ts'
 
 export interface ToolCallGroupProps {
   toolName: string
   items: ToolCallView[]
-  /** The message that holds them is being written right now. */
-  isLive?: boolean
   /** A card for each of them. */
   children: ReactNode
 }
 
 /** Calls of one tool in a row, on one line: open while they work, closed once they are done. */
-export function ToolCallGroup({ toolName, items, isLive = false, children }: ToolCallGroupProps) {
+export function ToolCallGroup({ toolName, items, children }: ToolCallGroupProps) {
   const { t } = useTranslation('chat')
   const status = groupStatus(items)
   const isActive = ACTIVE.has(status)
-  // Quick calls may be done before they are first drawn: they are folded like those that were seen at work.
-  const [isOpen, setOpen] = useOpenWhile(isActive, isActive || !isLive)
+  const [isOpen, setOpen] = useOpenWhile(isActive, useContext(IsStoredContext))
   const label = GROUP_LABELS.get(toolName)
   return (
     <Step

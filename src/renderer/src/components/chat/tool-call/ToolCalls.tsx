@@ -28,7 +28,7 @@ export function ToolCalls({ blocks, results, isLive = false }: ToolCallsProps) {
   const [first] = calls
   if (!first || calls.length === 1) return cards
   return (
-    <ToolCallGroup toolName={first.name} items={calls} isLive={isLive}>
+    <ToolCallGroup toolName={first.name} items={calls}>
       {earlierCount > 0 && (
         <Button variant="ghost" size="sm" className="self-start" onClick={() => setLimit(limit * 2)}>
           {t('toolGroup.showEarlier', { count: earlierCount })}
