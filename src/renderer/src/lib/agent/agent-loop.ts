@@ -6,8 +6,13 @@ import { nanoid } from 'nanoid'
 import type { UnifiedMessage } from '../api/messages.ts'
 import { createProvider } from '../api/registry.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
-import { requestAnswer } from './agent-request.ts'
-import { preCompressMessages, shouldCompress, shouldPreCompress } from './compression/context-compression.ts'
+import { isTooLong, requestAnswer } from './agent-request.ts'
+import {
+  isTooShort,
+  preCompressMessages,
+  shouldCompress,
+  shouldPreCompress,
+} from './compression/context-compression.ts'
 import { runToolCalls } from './run-tool-calls.ts'
 import { noteToolCallIds } from './tool-call-ids.ts'
 import type { AgentEvent, AgentLoopConfig, ApproveToolCall, LoopEndReason, ToolCallResult } from './types.ts'
@@ -26,6 +31,8 @@ export async function* runAgentLoop(
   noteToolCallIds(messages)
   let conversation = [...messages]
   let contextTokens = config.contextCompression?.contextTokens ?? 0
+  let mayClear = config.contextCompression !== undefined
+  const ask = () => requestAnswer(adapter, conversation, config)
 
   for (let iteration = 1; iteration <= limit; iteration++) {
     const compressed = yield* compress(conversation, contextTokens, config)
@@ -37,8 +44,24 @@ export async function* runAgentLoop(
     conversation.push(...(messageQueue?.drain() ?? []))
     yield { type: 'iteration_start', iteration }
 
-    const answer = yield* requestAnswer(adapter, conversation, config)
-    if (typeof answer === 'string') return yield end(answer)
+    let answer = yield* ask()
+    // What the tools have brought since the last count can be more than the model has room for.
+    if (isTooLong(answer) && !isTooShort(conversation.length)) {
+      const shorter = yield* compress(conversation, Number.POSITIVE_INFINITY, config)
+      conversation = shorter ?? conversation
+      if (shorter) answer = yield* ask()
+    }
+    // Then it is in the latest results, which the summary leaves alone. A model that asks for them again gets them.
+    if (isTooLong(answer) && mayClear) {
+      mayClear = false
+      conversation = preCompressMessages(conversation, 0)
+      answer = yield* ask()
+    }
+    if (!answer) return yield end('aborted')
+    if (answer instanceof Error) {
+      yield { type: 'error', error: answer }
+      return yield end('error')
+    }
     contextTokens = answer.contextTokens || contextTokens
     conversation.push(answer.message)
     if (!answer.calls.length) return yield end('completed')

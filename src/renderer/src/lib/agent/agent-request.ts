@@ -8,36 +8,44 @@ import type { AgentEvent, AgentLoopConfig } from './types.ts'
 const MAX_PROVIDER_RETRIES = 3
 const BASE_RETRY_DELAY_MS = 1500
 
-/** What a failed attempt has shown stays on the screen; its calls are never run. */
+/**
+ * Gives the error when the model cannot be had, and nothing once the run is stopped. What a failed attempt has shown
+ * stays on the screen; its calls are never run.
+ */
 export async function* requestAnswer(
   adapter: APIProvider,
   conversation: UnifiedMessage[],
   { tools, provider, signal }: AgentLoopConfig,
-): AsyncGenerator<AgentEvent, ModelAnswer | 'aborted' | 'error'> {
+): AsyncGenerator<AgentEvent, ModelAnswer | Error | undefined> {
   for (let attempt = 0; ; attempt++) {
     const answer = startAnswer()
     try {
       yield* readAnswer(adapter.sendMessage(conversation, tools, provider, signal), answer, signal)
-      return signal.aborted ? 'aborted' : answer
+      return signal.aborted ? undefined : answer
     } catch (error) {
-      if (signal.aborted) return 'aborted'
+      if (signal.aborted) return undefined
       const delay = getRetryDelay(error, attempt, answer.hasStreamed)
-      if (delay === undefined) {
-        yield { type: 'error', error: error instanceof Error ? error : new Error(String(error)) }
-        return 'error'
-      }
+      if (delay === undefined) return error instanceof Error ? error : new Error(String(error))
       await waitUnlessAborted(delay, signal)
-      if (signal.aborted) return 'aborted'
+      if (signal.aborted) return undefined
     }
   }
 }
+
+/** In the words of the services; each has its own. */
+const ABOUT_LENGTH =
+  /^HTTP 413|prompt is too long|context.(length|window|size|limit)|input (length|token count)|model token limit|exceeds max length/i
+
+/** Whether the conversation is more than the model takes. */
+export const isTooLong = (answer: unknown): boolean =>
+  answer instanceof Error && ABOUT_LENGTH.test(answer.message)
 
 /** Undefined when another attempt would only fail again, or there were enough. */
 export function getRetryDelay(error: unknown, attempt: number, hasStreamed: boolean): number | undefined {
   const status = Number(/HTTP\s+(\d{3})/i.exec(String(error))?.[1] ?? 0)
   const isRefused = (status >= 400 && status < 500 && status !== 429) || /No address/.test(String(error))
-  if (isRefused || error instanceof EndlessAnswerError || attempt + 1 >= MAX_PROVIDER_RETRIES)
-    return undefined
+  const isHopeless = isRefused || isTooLong(error) || error instanceof EndlessAnswerError
+  if (isHopeless || attempt + 1 >= MAX_PROVIDER_RETRIES) return undefined
   if (status === 429) return BASE_RETRY_DELAY_MS * 2 ** (attempt + 1)
   return status < 500 && hasStreamed ? BASE_RETRY_DELAY_MS : BASE_RETRY_DELAY_MS * 2 ** attempt
 }

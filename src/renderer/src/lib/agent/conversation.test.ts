@@ -377,6 +377,27 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
   },
 )
 
+test('where a server finds a conversation too long, it is shortened and the work goes on', async () => {
+  useFormat('openai-chat', 1000)
+  const id = open()
+  const tooLong: Step[] = [{ status: 400, body: { error: { code: 'context_length_exceeded' } } }]
+  const look: Step[] = [{ tool: 'Look', input: { at: 'x'.repeat(300) } }, { usage: { input: 10, output: 1 } }]
+  // First a single result that is too much, and then all of them together.
+  const summary = [{ text: 'Much was seen.' }]
+  page.model.setScript([look, tooLong, look, look, look, tooLong, summary, [{ text: 'Done' }]])
+  await send('Look around')
+  await ended(id)
+  expect(transcript(id).join()).toContain('Done')
+  const [, , cleared, , , , , last] = page.model.requests.slice(-8).map(({ body }) => JSON.stringify(body))
+  expect(cleared).not.toContain('seen xxx')
+  expect(last).toContain('Much was seen.')
+
+  page.model.setScript(({ body }) => (Object(body).tools ? tooLong : summary))
+  await send('And now?')
+  await ended(id)
+  expect(transcript(id).at(-1)).toContain('拒绝了该请求')
+})
+
 test('a conversation that only talks is shortened before it is too long', async () => {
   useFormat('openai-chat', 1000)
   const id = open()

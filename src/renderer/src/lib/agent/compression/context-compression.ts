@@ -50,8 +50,11 @@ export function shouldPreCompress(tokens: number, config: CompressionConfig): bo
 const fillOf = (tokens: number, { enabled, contextLength }: CompressionConfig) =>
   enabled && contextLength > 0 ? tokens / contextLength : 0
 
-export function preCompressMessages(messages: UnifiedMessage[]): UnifiedMessage[] {
-  const recent = messages.length - TOOL_RESULT_KEEP_RECENT
+export function preCompressMessages(
+  messages: UnifiedMessage[],
+  kept = TOOL_RESULT_KEEP_RECENT,
+): UnifiedMessage[] {
+  const recent = messages.length - kept
   return messages.map((message, index) => {
     if (index >= recent || typeof message.content === 'string') return message
     const content = message.content.map(blank)
