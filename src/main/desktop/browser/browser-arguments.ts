@@ -11,6 +11,8 @@ const UNUSED_FEATURES = [
   'OptimizationHints',
   // It compiles the page anew at every start, though the code of the last one lies beside it.
   'BackgroundResourceFetch',
+  // A process for the next site's page. It would start beside the one of this page, and mostly none follows.
+  'SpareRendererForSitePerProcess',
 ]
 
 const ALWAYS = [
