@@ -49,6 +49,12 @@ const ALWAYS = [
   `--disable-features=${UNUSED_FEATURES.join(',')}`,
 ]
 
+/**
+ * The page's first request would wait for a process of the browser's network to start. Only for Linux: there that
+ * process runs with all rights anyway, elsewhere in a sandbox.
+ */
+const NETWORK_WITHIN = '--enable-features=NetworkServiceInProcess2'
+
 /** Under Wayland a minimized window cannot bring itself back; through the X server that mostly runs there it can. */
 const screenSystem = () => (process.env.DISPLAY ? 'x11' : 'wayland')
 
@@ -59,7 +65,9 @@ export function browserArguments(address: string, profile: BrowserProfile, size:
     `--user-data-dir=${profile.sessionData}`,
     `--disk-cache-dir=${profile.cache}`,
     `--window-size=${size}`,
-    ...(process.platform === 'linux' ? ['--class=Zenthari', `--ozone-platform=${screenSystem()}`] : []),
+    ...(process.platform === 'linux'
+      ? ['--class=Zenthari', `--ozone-platform=${screenSystem()}`, NETWORK_WITHIN]
+      : []),
     // The browser's sandbox does not work for root; "test-type" keeps the bar away that says so in the window.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ]
