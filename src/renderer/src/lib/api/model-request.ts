@@ -4,6 +4,7 @@ import type { ProviderConfig, StreamEvent } from './provider.ts'
 import { refusePictures } from './refused-pictures.ts'
 import { refuseReasoning } from './refused-reasoning.ts'
 import { refuseTemperature } from './refused-temperature.ts'
+import { refuseAdjacentTurns } from './refused-turns.ts'
 import { describeRequest } from './request-debug.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 import { ApiStreamError, ipcStreamRequest, type ModelRequest } from './stream-request.ts'
@@ -48,7 +49,8 @@ export async function* sendRequest(
       const isRefused =
         refuseTemperature(request.body, message) ||
         refuseReasoning(messages, message) ||
-        refusePictures(messages, message)
+        refusePictures(messages, message) ||
+        refuseAdjacentTurns(message)
       if (!isRefused) throw error
     }
   }

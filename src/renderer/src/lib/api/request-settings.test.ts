@@ -301,3 +301,19 @@ test.each([
   }
   expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain('Image left out')
 })
+
+test('a server that wants turns to alternate gets a conversation that was summed up', async () => {
+  const rolesOf = (body: unknown) =>
+    (body as { messages: { role: string }[] }).messages.map(({ role }) => role)
+  const error = { message: 'Conversation roles must alternate user/assistant/user/assistant/...' }
+  page.model.setScript(({ body }) =>
+    rolesOf(body).some((role, index, roles) => role === roles[index + 1])
+      ? [{ status: 400, body: { error } }]
+      : [{ text: 'Yes' }],
+  )
+  const messages = [userSays('The task'), userSays('A summary'), modelSays('Done'), userSays('Thanks')]
+  expect(await page.ask('openai-chat', { messages })).toContainEqual({ type: 'text_delta', text: 'Yes' })
+  expect(page.model.requests.at(-1)?.body).toMatchObject({
+    messages: [{ content: 'The task\n\nA summary' }, { content: 'Done' }, { content: 'Thanks' }],
+  })
+})

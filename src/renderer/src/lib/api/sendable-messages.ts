@@ -4,6 +4,7 @@
  */
 import type { ContentBlock, ThinkingBlock, ToolResultBlock, UnifiedMessage } from './messages.ts'
 import { isRefused } from './refused-reasoning.ts'
+import { refusesAdjacentTurns } from './refused-turns.ts'
 import { toSendableImage } from './sendable-images.ts'
 import { splitSubAgentHeader } from './sub-agent-header.ts'
 import { pairToolCalls, type ToolCallPair } from './tool-call-pairs.ts'
@@ -32,7 +33,8 @@ export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules 
       .filter(({ content }) => (typeof content === 'string' ? content.trim() : content.length))
     for (const turn of turns) {
       const last = sendable.at(-1)
-      if (isBehindGap && last?.role === turn.role && !holdsResults(last) && !holdsResults(turn))
+      const isJoined = isBehindGap || refusesAdjacentTurns()
+      if (isJoined && last?.role === turn.role && !holdsResults(last) && !holdsResults(turn))
         sendable[sendable.length - 1] = { ...last, content: joinContent(last.content, turn.content) }
       else sendable.push(turn)
       isBehindGap = false
