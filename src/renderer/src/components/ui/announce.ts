@@ -7,13 +7,15 @@
 const KEPT_MS = 5000
 /** A region that has only just come is not listened to yet. */
 const REGION_NOTICED_MS = 150
+/** Ten minutes of speech. What is longer is read where it stands, and here would hold up the window. */
+const LONGEST_ANNOUNCED = 10_000
 
 let region: ShadowRoot | undefined
 
 export function announce(text: string): void {
   region ??= createRegion()
   const line = document.createElement('p')
-  line.textContent = text
+  line.textContent = text.slice(0, LONGEST_ANNOUNCED)
   setTimeout(() => region?.append(line), REGION_NOTICED_MS)
   setTimeout(() => line.remove(), KEPT_MS)
 }
