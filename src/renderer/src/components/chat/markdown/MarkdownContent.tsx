@@ -5,9 +5,10 @@ import remarkGfm from 'remark-gfm'
 import { Button } from '../../ui/Button.tsx'
 import { elements } from './elements.tsx'
 import { FencedCode } from './FencedCode.tsx'
+import { finishMarkup } from './finish-markup.ts'
 import './markdown.css'
 import { PlainOnFailure } from './PlainOnFailure.tsx'
-import { type AnswerBlock, createBlockSplitter } from './split-blocks.ts'
+import { type AnswerBlock, createBlockSplitter, type SplitAnswer } from './split-blocks.ts'
 
 /** Some 30,000 words. What is longer is a fault or a flood, and would take the page's memory. */
 const LONGEST_SHOWN = 200_000
@@ -32,7 +33,7 @@ export function MarkdownContent({ text, skipHighlight = false, isWhole = false }
   const { parts, definitions } = useMemo(() => {
     const isWhole = !skipHighlight && shown.length < LONGEST_WITH_FOOTNOTES && FOOTNOTE.test(shown)
     if (isWhole) return { parts: [[{ kind: 'markdown' as const, text: shown }]], definitions: '' }
-    return split(skipHighlight ? shown : `${shown}\n`)
+    return skipHighlight ? finishEnd(split(shown)) : split(`${shown}\n`)
   }, [split, shown, skipHighlight])
 
   return (
@@ -48,6 +49,14 @@ export function MarkdownContent({ text, skipHighlight = false, isWhole = false }
       )}
     </div>
   )
+}
+
+function finishEnd({ parts, definitions }: SplitAnswer): SplitAnswer {
+  const last = parts.at(-1)
+  const block = last?.at(-1)
+  if (!last || block?.kind !== 'markdown') return { parts, definitions }
+  const finished = { ...block, text: finishMarkup(block.text) }
+  return { parts: [...parts.slice(0, -1), [...last.slice(0, -1), finished]], definitions }
 }
 
 const Part = memo(function Part({ blocks, definitions }: { blocks: AnswerBlock[]; definitions: string }) {
