@@ -13,7 +13,11 @@ test.each([
   ['"success" in the path of an error', call('Write', '{"error":"EACCES: /success"}'), 'EACCES: /success'],
   ['a refusal', call('Edit', '{"success":false}'), '{"success":false}'],
   ['a refused call', call('Bash', 'Permission denied by user', 'error'), 'Permission denied by user'],
-  ['a call refused in this run', { ...call('Bash', 'Denied', 'error'), error: 'Denied' }, 'Denied'],
+  [
+    'a call refused in this run',
+    { ...call('Bash', 'Permission denied by user', 'error'), error: 'User denied permission' },
+    'User denied permission',
+  ],
   ['an older result', call('Edit', 'old_string not found'), 'old_string not found'],
   ['a success', call('Edit', '{"success":true}'), undefined],
   ['a result without errors', call('mcp__a__b', '{"error":null,"rows":[]}'), undefined],

@@ -1,6 +1,7 @@
 /** A tool call as the cards show it, be it under way or long stored. */
 import type { ToolResultContent, ToolUseBlock } from '../../../lib/api/messages.ts'
 import type { ToolCallState, ToolCallStatus } from '../../../stores/agent/tool-calls.ts'
+import { isSameFailure } from './failure-text.ts'
 
 export interface ToolCallView {
   toolUseId?: string | undefined
@@ -51,7 +52,7 @@ const FILE_TOOLS = new Set(['Write', 'Edit', 'MultiEdit', 'Delete'])
 export function withFailure<View extends ToolCallView>(call: View): View {
   const { name, status, output, error } = call
   // A refusal is stored as the result too.
-  if (error) return output === error ? { ...call, output: undefined } : call
+  if (error) return isSameFailure(output, error) ? { ...call, output: undefined } : call
   if (typeof output !== 'string') return call
   if (status === 'error') return { ...call, error: readFailure(output) ?? output, output: undefined }
   if (status !== 'completed') return call

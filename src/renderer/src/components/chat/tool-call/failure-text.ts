@@ -9,6 +9,11 @@ const KNOWN = new Map([
   ['Tool call stream ended before execution', 'brokenOff'],
 ] as const) as ReadonlyMap<string, 'denied' | 'stopped' | 'brokenOff'>
 
+/** A run notes a refusal in one sentence for itself and in another for the model. */
+export function isSameFailure(one: unknown, other: string): boolean {
+  return one === other || (typeof one === 'string' && KNOWN.has(one) && KNOWN.get(one) === KNOWN.get(other))
+}
+
 /** Why a call failed, in the user's language where the application itself has ended it. */
 export function failureText(error: string, t: TFunction<'chat'>): string {
   const reason = KNOWN.get(error)
