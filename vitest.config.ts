@@ -6,8 +6,6 @@ export default defineConfig({
     include: ['src/**/*.test.{ts,tsx}', 'tests/**/*.test.ts'],
     // Most files start a host and a browser, with a dozen processes between them.
     maxWorkers: '40%',
-    // After a restart on a fast machine a test can begin before its conversation is back: it gets another try.
-    retry: 2,
     // Long enough for a machine that does much else: only what has failed ever waits so long.
     testTimeout: 180_000,
     hookTimeout: 120_000,

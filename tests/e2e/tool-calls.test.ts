@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 import { composerOf } from '../support/browser.ts'
@@ -15,6 +16,13 @@ const allow = () => work.page.getByRole('button', { name: 'Allow' }).click()
 const readLines = async () => {
   const lines = await work.page.locator('.ui-step-line').allInnerTexts()
   return lines.map((line) => line.replace(/\s*\d+\.\ds$/, '').replaceAll('\n', ' '))
+}
+
+/** By keyboard: each step that opens moves the next one for a moment, away from the pointer. */
+const openSteps = async (answer: Locator, names: RegExp[]) => {
+  for (const name of names) {
+    await answer.getByRole('button', { name, expanded: false }).first().press('Enter')
+  }
 }
 
 test('what an agent did reads the same after a restart, failures as failures', async () => {
@@ -60,13 +68,13 @@ test('what was read or removed shows as it stands in the file', async () => {
   await send('Remove the second row')
   await page.getByText('It is gone').waitFor()
   const answer = page.getByRole('listitem').last()
-  for (const name of [/Read 1 files/, /Read rows/, /Read rows/, /rows.tsv/]) {
-    await answer.getByRole('button', { name, expanded: false }).first().click()
-  }
-  const lines = await answer
-    .locator('.code-line, .diff > del')
-    .evaluateAll((found) => found.map((line) => [line.getAttribute('data-line'), line.textContent?.trim()]))
-  expect(lines).toEqual([
+  await openSteps(answer, [/Read 1 files/, /Read rows/, /Read rows/, /rows.tsv/])
+  const lines = answer.locator('.code-line, .diff > del')
+  const readNumbered = () =>
+    lines.evaluateAll((found) =>
+      found.map((line) => [line.getAttribute('data-line'), line.textContent?.trim()]),
+    )
+  await expect.poll(readNumbered).toEqual([
     ['2', '2\ttwo'],
     ['1', '1\tone'],
     ['2', '2\ttwo'],
@@ -86,9 +94,7 @@ test('every picture of a round shows as soon as it is there', async () => {
   await send('Look at the pictures')
   await page.getByText('I see them').waitFor()
   const answer = page.getByRole('listitem').last()
-  for (const name of [/Read 2 files/, /one.png/, /two.png/]) {
-    await answer.getByRole('button', { name, expanded: false }).click()
-  }
+  await openSteps(answer, [/Read 2 files/, /one.png/, /two.png/])
   await expect.poll(() => answer.getByRole('img', { name: 'Tool output' }).count()).toBe(2)
   await page.keyboard.press('Escape')
 })
