@@ -51,6 +51,20 @@ test('the Enter that confirms Chinese input sends nothing, and the next one does
   expect(await field().inputValue()).toBe('')
 })
 
+test('what is typed before the sent text is drawn away belongs to the next message', async () => {
+  const { page, model } = work
+  model.setScript([{ text: 'Sent.' }])
+  await field().fill('First')
+  await field().evaluate(async (area: HTMLTextAreaElement) => {
+    area.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
+    while (area.value) await Promise.resolve()
+    document.execCommand('insertText', false, 'Second')
+  })
+  await page.getByText('Sent.').waitFor()
+  expect(await field().inputValue()).toBe('Second')
+  await field().fill('')
+})
+
 test('text and pictures stay with their conversation until they are sent', async () => {
   const { page, model } = work
   await paste('screenshot')

@@ -11,11 +11,16 @@ export function loggableUrl(url: string): string {
 
 const CREDENTIAL_NAME = /auth|key|token|secret|cookie|pass|pwd|cred/i
 
-/** Hides the request's own credentials in a text that came from its server. */
-export function createRedactor({
-  url,
-  headers,
-}: Pick<HttpRequest, 'url' | 'headers'>): (text: string) => string {
+/** Hides the request's own credentials in a text that came from its server. Few requests ever need it. */
+export function createRedactor(request: Pick<HttpRequest, 'url' | 'headers'>): (text: string) => string {
+  let secrets: string[] | undefined
+  return (text) => {
+    secrets ??= findSecrets(request)
+    return hideSecrets(text, secrets)
+  }
+}
+
+function findSecrets({ url, headers }: Pick<HttpRequest, 'url' | 'headers'>): string[] {
   const secrets = Object.entries(headers)
     .filter(([name]) => CREDENTIAL_NAME.test(name))
     .map(([, value]) => String(value).replace(/^\w+ /, ''))
@@ -24,8 +29,7 @@ export function createRedactor({
     secrets.push(address.password, ...address.searchParams.values())
   }
   // Shorter ones are words such as "true", which a text holds anyway.
-  const hidden = secrets.filter((secret) => secret.length > 7)
-  return (text) => hideSecrets(text, hidden)
+  return secrets.filter((secret) => secret.length > 7)
 }
 
 export function hideSecrets(text: string, secrets: string[]): string {

@@ -42,7 +42,7 @@ export interface StreamRequest extends HttpRequest {
 }
 
 /** How long the host keeps the body of a request that is followed, and up to which size. */
-export const KEPT_BODY = { ms: 60_000, bytes: 8 * 2 ** 20 }
+export const KEPT_BODY = { ms: 600_000, bytes: 8 * 2 ** 20 }
 
 export type HttpAnswer =
   { statusCode: number; body: string; error?: undefined } | { statusCode: 0; error: string; body?: undefined }

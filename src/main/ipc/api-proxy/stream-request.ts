@@ -31,7 +31,8 @@ export async function streamRequest(
   const { requestId, url, providerId, providerBuiltinId } = request
   const tag = `[API Proxy] stream-request[${requestId}]`
   const redact = createRedactor(request)
-  console.log(`${tag} ${request.method} ${loggableUrl(url)}`)
+  // Behind the request, which would wait for the line to be written.
+  setImmediate(() => console.log(`${tag} ${request.method} ${loggableUrl(url)}`))
 
   const timeOuts = startTimeOuts(request, abort)
   const { connecting, idle, silenceMs, onSilence } = timeOuts

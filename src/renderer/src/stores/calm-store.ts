@@ -8,6 +8,9 @@ import { createStore, type StateCreator, type StoreApi, type StoreMutatorIdentif
 
 let isCalm = false
 
+/** Asked while a store changes: whether what follows from it can wait a moment. */
+export const isCalmChange = () => isCalm
+
 /** What it changes is in the stores at once, for all but the components. */
 export function drawCalmly(change: () => void): void {
   const before = isCalm

@@ -20,21 +20,21 @@ test('the window follows the conversation on screen', async () => {
   const look = () => [ui().chatView, ui().mode, ui().previewPanelOpen, document.title]
 
   await chat.loadFromDb()
-  expect(look()).toEqual(['home', 'chat', false, 'Zenthari'])
+  await expect.poll(look).toEqual(['home', 'chat', false, 'Zenthari'])
   const first = chat.createSession('tavrin')
   chat.updateSessionTitle(first, 'Refactor')
   ui().openMarkdownPreview('Notes', '')
-  expect(look()).toEqual(['home', 'tavrin', true, 'Refactor — Zenthari'])
+  await expect.poll(look).toEqual(['home', 'tavrin', true, 'Refactor — Zenthari'])
 
   // The mode of the window holds until another conversation comes.
   ui().setMode('chat')
   chat.updateSessionTitle(first, 'Invoices')
-  expect(look()).toEqual(['home', 'chat', true, 'Invoices — Zenthari'])
+  await expect.poll(look).toEqual(['home', 'chat', true, 'Invoices — Zenthari'])
   const second = chat.createSession('chat')
   chat.updateSessionTitle(second, '')
-  expect(look()).toEqual(['home', 'chat', false, 'Zenthari'])
+  await expect.poll(look).toEqual(['home', 'chat', false, 'Zenthari'])
   chat.setActiveSession(first)
-  expect(look()).toEqual(['home', 'tavrin', false, 'Invoices — Zenthari'])
+  await expect.poll(look).toEqual(['home', 'tavrin', false, 'Invoices — Zenthari'])
   for (const undo of undoings) undo()
 })
 

@@ -32,8 +32,16 @@ export function keepWindowTitle(): () => void {
     if (document.title !== title) document.title = title
   }
   update()
-  const stops = [useChatStore.subscribe(update), useAgentStore.subscribe(update)]
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const updateSoon = () => {
+    timer ??= setTimeout(() => {
+      timer = undefined
+      update()
+    })
+  }
+  const stops = [useChatStore.subscribe(updateSoon), useAgentStore.subscribe(updateSoon)]
   return () => {
+    clearTimeout(timer)
     for (const stop of stops) stop()
   }
 }

@@ -36,12 +36,19 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
     ]
     const ask = async (run: ReturnType<typeof createProvider>, messages: UnifiedMessage[]) => {
       page.model.setScript([{ text: 'Yes' }])
-      for await (const event of run.sendMessage(messages, tools, config)) expect(event.type).not.toBe('error')
-      return page.model.requests.at(-1)?.body
+      let meant = ''
+      for await (const event of run.sendMessage(messages, tools, config)) {
+        expect(event.type).not.toBe('error')
+        if (event.type === 'request_debug') meant = event.debugInfo.body ?? ''
+      }
+      expect(page.model.requests.at(-1)?.body).toEqual(JSON.parse(meant))
     }
     const run = createProvider(config)
-    for (const messages of conversations)
-      expect(await ask(run, messages)).toEqual(await ask(createProvider(config), messages))
+    for (const messages of conversations) {
+      await ask(run, messages)
+      // Another run builds on what this one has left with the host.
+      await ask(createProvider(config), messages)
+    }
   },
 )
 

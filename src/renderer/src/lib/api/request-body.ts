@@ -1,6 +1,7 @@
 /**
- * The bodies of a run's requests. Each of them repeats the conversation so far, hundreds of kilobytes after some rounds,
- * so what has not changed since the one before is neither written nor sent to the host again.
+ * The bodies of requests. Within a run each of them repeats the conversation so far, hundreds of kilobytes after some
+ * rounds, and the first ones of all runs have most of the prompt and the tools in common. So what has not changed since the
+ * one before is neither written nor sent to the host again.
  */
 import { KEPT_BODY, type StreamRequest } from '#shared/services/api-proxy.ts'
 import { cutIntoPieces } from '#shared/text-pieces.ts'
@@ -36,16 +37,25 @@ const encoder = new TextEncoder()
 /** Longer texts at once would be felt, above all in the window's own copying of them. */
 const LONGEST_PIECE = 200_000
 
+/** Each with the last body of its run, until another one builds on it: the host keeps none for two. */
+interface Run {
+  known?: Sent
+}
+
+let latest: Run = {}
+
 export function createBodyWriter(): (value: JsonObject) => RequestBody {
-  let known: Sent | undefined
+  const run: Run = {}
+  let hasWritten = false
   return (value) => {
     let sent: Sent | undefined
     // Without tools the first answer is also the last.
     const isFollowed = value.tools !== undefined
     return {
       *write(requestId) {
-        const base = known && performance.now() - known.at < KEPT_BODY.ms / 2 ? known : undefined
-        known = undefined
+        const before = hasWritten || !isFollowed ? run : latest
+        hasWritten = true
+        const base = takeBase(before)
         const old = base?.parts ?? []
         const parts = splitBody(value)
         const start = countSame(old, parts)
@@ -66,11 +76,19 @@ export function createBodyWriter(): (value: JsonObject) => RequestBody {
         }
       },
       arrived() {
-        if (sent && isFollowed && size(sent.parts) <= KEPT_BODY.bytes) known = sent
+        if (!sent || !isFollowed || size(sent.parts) > KEPT_BODY.bytes) return
+        run.known = sent
+        latest = run
       },
       toString: () => JSON.stringify(value),
     }
   }
+}
+
+function takeBase(run: Run): Sent | undefined {
+  const { known } = run
+  delete run.known
+  return known && performance.now() - known.at < KEPT_BODY.ms / 2 ? known : undefined
 }
 
 function splitBody(body: JsonObject): Part[] {

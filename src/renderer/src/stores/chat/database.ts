@@ -4,7 +4,8 @@
  */
 import type { UnifiedMessage } from '../../lib/api/messages.ts'
 import { createBackgroundWriter } from '../../lib/ipc/background-writes.ts'
-import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { holdRequests, ipcClient, sendHeldRequests } from '../../lib/ipc/ipc-client.ts'
+import { isCalmChange } from '../calm-store.ts'
 import { createMessageWrites } from './message-writes.ts'
 import { firstSortOrder, messageToRow, type Session, sessionToRow } from './session.ts'
 
@@ -16,12 +17,16 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
     if (session) messageWrites.forget(id)
     return session && saveSession(session)
   })
+  /** What a run changes goes to the host behind its next request to the model. */
+  const send = (request: () => Promise<unknown>) =>
+    isCalmChange() ? new Promise((resolve) => holdRequests(() => resolve(request()))) : request()
+
   /** The host answers in order, so the last one speaks for all. */
   const lastWrites = new Map<string, Promise<void>>()
 
   const write = async (sessionId: string, request: () => Promise<unknown>) => {
     if (!findSession(sessionId) && deleted.has(sessionId)) return
-    const written = writer.write(sessionId, request)
+    const written = writer.write(sessionId, () => send(request))
     lastWrites.set(sessionId, written)
     await written
     if (lastWrites.get(sessionId) === written) lastWrites.delete(sessionId)
@@ -38,6 +43,7 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
 
   const flush = () => {
     messageWrites.flush()
+    sendHeldRequests()
     writer.flush()
   }
 

@@ -2,8 +2,8 @@
  * What the user has written and not yet sent, by conversation. It stays when another conversation or page is shown,
  * after a reload and after a refused send, and goes only with the message that was accepted.
  */
-import { create } from 'zustand'
 import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
+import { createCalmStore } from '../../../stores/calm-store.ts'
 import { followSessions } from '../../../stores/chat/side-data.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { readStoredDrafts, storeDraft } from './draft-storage.ts'
@@ -25,7 +25,7 @@ const EMPTY: Draft = { text: '', longTexts: [], images: [], skill: null }
 /** As many characters as the field takes without a pause. */
 export const LONGEST_IN_FIELD = 30_000
 
-const useDraftStore = create<Record<string, Draft>>()(() => ({}))
+const useDraftStore = createCalmStore<Record<string, Draft>>(() => ({}))
 
 export const useDraft = (id: string): Draft => useDraftStore((drafts) => drafts[id] ?? EMPTY)
 

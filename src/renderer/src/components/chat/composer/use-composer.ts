@@ -1,5 +1,6 @@
 /** What is done with the message that is being written: sent, added to, or replaced by an earlier one. */
 import { useEffect, useRef } from 'react'
+import { drawCalmly } from '../../../stores/calm-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import {
   changeDraft,
@@ -56,7 +57,9 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
         const { sessionId, isAccepted } = await onSend(message, draft.images)
         if (isAccepted) {
           noteSent(sessionId, { ...draft, text, skill: null })
-          dropSentDraft(id, draft)
+          drawCalmly(() => dropSentDraft(id, draft))
+          // What is typed before the next frame must not come behind the sent text.
+          if (field.current) field.current.value = getDraft(id).text
         }
         // What is left goes on in the conversation that has begun.
         moveDraft(id, sessionId)

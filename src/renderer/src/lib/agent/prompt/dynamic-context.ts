@@ -50,12 +50,14 @@ export function injectDynamicContext(messages: UnifiedMessage[], options: Option
   const own: ContentBlock[] =
     typeof message.content === 'string' ? [{ type: 'text', text: message.content }] : message.content
   const content: ContentBlock[] = [{ type: 'text', text }, ...own]
-  console.log('[Dynamic Context] Injecting context into last user message:', {
+  const note = {
     messageId: message.id,
     earlierContent: typeof message.content,
     blocks: content.length,
     context: text.slice(0, 100),
-  })
+  }
+  // Behind the request, which would wait for the line to be written.
+  setTimeout(() => console.log('[Dynamic Context] Injecting context into last user message:', note))
   return messages.with(index, { ...message, content })
 }
 
