@@ -3,9 +3,13 @@ import { Allow, parse } from 'partial-json'
 import { type JsonObject, objectOf, parseObject } from '../api/wire-json.ts'
 
 /** What a cut text holds so far; undefined before the first whole key. */
-export function parseToolInputSnapshot(text: string, toolName: string): JsonObject | undefined {
+export function parseToolInputSnapshot(
+  text: string,
+  toolName: string,
+  parsed = parsePartial(text),
+): JsonObject | undefined {
   const loose = toolName === 'Write' ? parseWriteInputLoosely(text) : {}
-  const input = { ...loose, ...normalizeParsedToolInput(parsePartial(text)) }
+  const input = { ...loose, ...normalizeParsedToolInput(parsed) }
   return Object.keys(input).length && !isNestedDeeper(input, DEEPEST) ? input : undefined
 }
 
@@ -29,7 +33,7 @@ export function completeToolInput(
   const final = normalizeParsedToolInput(readByAdapter)
   const whole = parseObject(text)
   if (isNestedDeeper(final, DEEPEST) || isNestedDeeper(whole, DEEPEST)) return undefined
-  if (whole) return { ...parseToolInputSnapshot(text, toolName), ...final }
+  if (whole) return { ...parseToolInputSnapshot(text, toolName, whole), ...final }
   return Object.keys(final).length || !text.trim() ? final : undefined
 }
 
