@@ -19,9 +19,6 @@ export interface PageServer {
   close(): void
 }
 
-// An import would also load what this module offers besides.
-const { setFlagsFromString } = process.getBuiltinModule('node:v8')
-
 /** Pictures and documents cross as base64 text within one message. */
 const LARGEST_MESSAGE = 1024 ** 3
 /** Until a page has proved itself, it gets no more than this across. */
@@ -113,8 +110,6 @@ async function listen(
   try {
     await listenAt(servers[0], port, '127.0.0.1')
     const { port: given } = servers[0].address() as AddressInfo
-    // Node checks the next address with a long expression, once, which V8 would take 10 ms to optimize.
-    setFlagsFromString('--no-regexp-optimization')
     await listenAt(servers[1], given, '::1').catch((error: NodeJS.ErrnoException) => {
       // A machine without IPv6 says that the address does not exist.
       if (error.code === 'EADDRINUSE') throw error
@@ -125,8 +120,6 @@ async function listen(
     const { code = '' } = error as NodeJS.ErrnoException
     if (code !== 'EADDRINUSE' && !(port && code === 'EACCES')) throw error
     return listen(answer, 0)
-  } finally {
-    setFlagsFromString('--regexp-optimization')
   }
 }
 
