@@ -1,0 +1,1 @@
+/** Empty. A package that the page uses would else bring all of Node along: see `tsconfig.json`. */
