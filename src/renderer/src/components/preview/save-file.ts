@@ -1,7 +1,7 @@
 import { toast } from 'sonner'
 import type { Done, Failed } from '#shared/answers.ts'
 import { sessionFiles } from '../../lib/ipc/session-files.ts'
-import { describeChange } from '../../lib/text-change.ts'
+import { describeChange } from '../../lib/ipc/text-change.ts'
 import { texts } from '../../locales/texts.ts'
 import { confirm } from '../ui/confirm.ts'
 import { fileFailure } from './file-failure.ts'

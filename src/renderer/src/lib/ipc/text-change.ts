@@ -1,4 +1,5 @@
-import { hashText } from './tools/known-texts.ts'
+/** What `writeFile` is given in place of a whole text: what has changed in it, and which text it replaces. */
+import { cutIntoPieces, HASHED_LENGTH } from '#shared/text-pieces.ts'
 
 /**
  * What has to be written to make one text of a file into another. Only what differs: a file of 10 MB would hold up the
@@ -8,6 +9,20 @@ export async function describeChange(before: string, after: string) {
   const keeps = findSameEnds(before, after)
   const content = after.slice(keeps.start, after.length - keeps.end)
   return { replaces: await hashText(before), keeps, content }
+}
+
+/** In the form in which a write names the text that it replaces. */
+export async function hashText(text: string): Promise<string> {
+  const encoder = new TextEncoder()
+  // One room for all pieces: new memory for a long text would hold up the page.
+  const room = new Uint8Array(Math.min(text.length, HASHED_LENGTH + 1) * 3)
+  let hashes = ''
+  for (const piece of cutIntoPieces(text, HASHED_LENGTH)) {
+    const { written } = encoder.encodeInto(piece, room)
+    const hash = await crypto.subtle.digest('SHA-256', room.subarray(0, written))
+    for (const byte of new Uint8Array(hash)) hashes += byte.toString(16).padStart(2, '0')
+  }
+  return hashes
 }
 
 /** How many letters two texts have in common at their start, and how many of the others at their end. */
