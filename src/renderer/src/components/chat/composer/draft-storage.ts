@@ -6,15 +6,21 @@ const DATABASE = 'zenthari-drafts'
 /** Apart, so that typing does not write the pictures again. */
 const STORES = ['texts', 'images'] as const
 const PAUSE_MS = 300
+/** In the local storage. */
+const FAREWELL = 'zenthari-unstored-drafts'
+/** Without pictures where they found no room: those that are stored already then stay. */
+type FarewellDraft = Omit<Draft, 'images'> & Partial<Pick<Draft, 'images'>>
 
 let database: IDBDatabase | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
+/** All that is not on disk yet. */
 const waiting = new Map<string, Draft>()
 const storedImages = new Map<string, Draft['images']>()
 
 export async function readStoredDrafts(): Promise<Map<string, Draft>> {
   database ??= await openPageDatabase(DATABASE, STORES)
-  addEventListener('pagehide', writeWaiting)
+  takeFarewell(database)
+  addEventListener('pagehide', sayFarewell)
   const transaction = database.transaction(STORES)
   const [texts, images] = await Promise.all(
     STORES.map(async (name) => {
@@ -50,18 +56,55 @@ function writeWaiting(): void {
   clearTimeout(timer)
   timer = undefined
   if (!database || !waiting.size) return
+  const written = new Map(waiting)
+  write(database, written, () => {
+    for (const [id, draft] of written) {
+      storedImages.set(id, draft.images)
+      if (waiting.get(id) === draft) waiting.delete(id)
+    }
+  })
+}
+
+function write(
+  database: IDBDatabase,
+  drafts: Iterable<[string, FarewellDraft]>,
+  onStored: () => void = () => undefined,
+): void {
   const transaction = database.transaction(STORES, 'readwrite')
+  transaction.oncomplete = () => {
+    localStorage.removeItem(FAREWELL)
+    onStored()
+  }
   transaction.onabort = () => console.error('[Composer] An unsent message was not stored:', transaction.error)
-  for (const [id, { text, longTexts, skill, images }] of waiting) {
+  for (const [id, { text, longTexts, skill, images }] of drafts) {
     const texts = transaction.objectStore('texts')
     if (text || longTexts.length || skill) texts.put({ text, longTexts, skill }, id)
     else texts.delete(id)
-    if (images === storedImages.get(id)) continue
+    if (!images || images === storedImages.get(id)) continue
     if (images.length) transaction.objectStore('images').put(images, id)
     else transaction.objectStore('images').delete(id)
-    storedImages.set(id, images)
   }
-  waiting.clear()
-  // Without it the browser would give up what a closing page has not finished.
   transaction.commit()
+}
+
+/** When the page goes, its browser may give up what the database has not finished. The local storage takes it at once. */
+function sayFarewell(): void {
+  if (!waiting.size) return
+  const drafts: [string, FarewellDraft][] = [...waiting]
+  try {
+    localStorage.setItem(FAREWELL, JSON.stringify(drafts))
+  } catch {
+    // There is room for a few megabytes, which pictures may exceed.
+    const texts = drafts.map(([id, draft]) => [
+      id,
+      { ...draft, images: draft.images?.length ? undefined : [] },
+    ])
+    localStorage.setItem(FAREWELL, JSON.stringify(texts))
+  }
+  writeWaiting()
+}
+
+function takeFarewell(database: IDBDatabase): void {
+  const drafts: [string, FarewellDraft][] = JSON.parse(localStorage.getItem(FAREWELL) ?? '[]')
+  if (drafts.length) write(database, drafts)
 }
