@@ -167,7 +167,8 @@ test('what is written while the agent works can be changed and taken back before
 
 test('what the agent takes while it is being changed stays with the user as they have it', async () => {
   const { page, model } = work
-  model.setScript([[{ text: 'Almost there.' }, { delay: 4000 }], [{ text: 'Taken.' }]])
+  const typed = Promise.withResolvers<void>()
+  model.setScript([[{ text: 'Almost there.' }, { until: typed.promise }], [{ text: 'Taken.' }]])
   await work.send('Go on')
   await page.getByText('Almost there.').waitFor()
   await work.send('Use red')
@@ -175,6 +176,7 @@ test('what the agent takes while it is being changed stays with the user as they
   await queue.getByRole('button', { name: 'Edit queued message' }).click()
   await focused(queue.getByRole('textbox'))
   await page.keyboard.type(', no, blue')
+  typed.resolve()
   await page.getByText('Taken.').waitFor()
   await focused(field())
   expect(await field().inputValue()).toBe('Use red, no, blue')
