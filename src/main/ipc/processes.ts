@@ -2,13 +2,13 @@
 import { setImmediate } from 'node:timers/promises'
 import { errorMessage } from '#shared/error-message.ts'
 import type { ManagedProcess } from '#shared/services/processes.ts'
+import { unlessAborted } from '#shared/unless-aborted.ts'
 import { interruptCommand } from '../commands/end-commands.ts'
 import { killAllManagedProcesses } from '../commands/guard.ts'
 import { sendLive } from '../commands/live-output.ts'
 import { isRunning, type StartedCommand, startCommand } from '../commands/start-command.ts'
 import { userEnvironment } from '../commands/user-environment.ts'
 import type { Host } from '../host.ts'
-import { unlessAborted } from '../unless-aborted.ts'
 
 interface Managed {
   record: ManagedProcess

@@ -12,9 +12,9 @@ import type {
   McpStatus,
   McpToolInfo,
 } from '#shared/services/mcp.ts'
+import { unlessAborted } from '#shared/unless-aborted.ts'
 import { userEnvironment } from '../commands/user-environment.ts'
 import { createRedactor } from '../http/log-text.ts'
-import { unlessAborted } from '../unless-aborted.ts'
 import { fetchAllPrompts, fetchAllResources, fetchAllTools } from './capabilities.ts'
 import { hostFetch } from './host-fetch.ts'
 import { StdioTransport } from './stdio-transport.ts'

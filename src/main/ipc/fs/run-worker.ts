@@ -6,7 +6,7 @@ const HEAP_CHECK_MS = 250
 
 /**
  * Runs a worker until it ends, its time or memory is used up or nobody waits for it any more, and answers all that
- * it has posted. Fails when it did.
+ * it has posted. Fails when the worker does.
  */
 export async function runWorker<Message>(
   script: URL,

@@ -1,4 +1,5 @@
 /** Asks the model for the next step of a run, again where that can help. */
+import { unlessAborted } from '#shared/unless-aborted.ts'
 import { EndlessAnswerError } from '../api/answer-limit.ts'
 import type { UnifiedMessage } from '../api/messages.ts'
 import type { APIProvider } from '../api/provider.ts'
@@ -26,7 +27,7 @@ export async function* requestAnswer(
       if (signal.aborted) return undefined
       const delay = getRetryDelay(error, attempt, answer.hasStreamed)
       if (delay === undefined) return error instanceof Error ? error : new Error(String(error))
-      await waitUnlessAborted(delay, signal)
+      await unlessAborted(new Promise((resolve) => setTimeout(resolve, delay)), signal)
       if (signal.aborted) return undefined
     }
   }
@@ -48,16 +49,4 @@ export function getRetryDelay(error: unknown, attempt: number, hasStreamed: bool
   if (isHopeless || attempt + 1 >= MAX_PROVIDER_RETRIES) return undefined
   if (status === 429) return BASE_RETRY_DELAY_MS * 2 ** (attempt + 1)
   return status < 500 && hasStreamed ? BASE_RETRY_DELAY_MS : BASE_RETRY_DELAY_MS * 2 ** attempt
-}
-
-function waitUnlessAborted(delay: number, signal: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    const end = () => {
-      clearTimeout(timer)
-      signal.removeEventListener('abort', end)
-      resolve()
-    }
-    const timer = setTimeout(end, delay)
-    signal.addEventListener('abort', end)
-  })
 }

@@ -1,4 +1,5 @@
 /** Runs the tool calls of one answer, strictly one after another. */
+import { unlessAborted } from '#shared/unless-aborted.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { ToolResultContent } from '../api/messages.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
@@ -42,6 +43,7 @@ export async function* runToolCalls(
 
     const running: ToolCallState = { ...call, status: 'running', requiresApproval, startedAt: Date.now() }
     yield { type: 'tool_call_start', toolCall: running }
+    // Stop must not wait for a tool that does not listen.
     const output: ToolResultContent | undefined =
       refusal ??
       (await unlessAborted(
@@ -60,16 +62,3 @@ const CUT_OFF = JSON.stringify({
   error:
     'This call was not run, because the answer ended before its input was complete. Send it again, and a long input in several smaller calls.',
 })
-
-/** Stop must not wait for a tool that does not listen. */
-async function unlessAborted<Value>(work: Promise<Value>, signal: AbortSignal): Promise<Value | undefined> {
-  const aborted = Promise.withResolvers<undefined>()
-  const stop = () => aborted.resolve(undefined)
-  signal.addEventListener('abort', stop)
-  if (signal.aborted) stop()
-  try {
-    return await Promise.race([work, aborted.promise])
-  } finally {
-    signal.removeEventListener('abort', stop)
-  }
-}

@@ -1,4 +1,5 @@
 /** Lets the model ask its user in the middle of a run. The call waits until a card in the chat has the answers. */
+import { unlessAborted } from '#shared/unless-aborted.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
@@ -107,16 +108,14 @@ function readQuestions(input: unknown): AskedQuestion[] {
 }
 
 /** The run's own signal alone ends the wait: stopping one conversation takes no question from another. */
-function waitForAnswers(toolUseId: string, signal: ToolContext['signal']): Promise<Answers> {
+async function waitForAnswers(toolUseId: string, signal: ToolContext['signal']): Promise<Answers> {
   const { promise, resolve } = Promise.withResolvers<Answers>()
-  const giveUp = () => resolve({})
-  if (signal.aborted) giveUp()
-  signal.addEventListener('abort', giveUp)
   waiting.set(toolUseId, resolve)
-  return promise.finally(() => {
-    signal.removeEventListener('abort', giveUp)
+  try {
+    return (await unlessAborted(promise, signal)) ?? {}
+  } finally {
     waiting.delete(toolUseId)
-  })
+  }
 }
 
 /** In the chat of a bot nobody sees a card. */

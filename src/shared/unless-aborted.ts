@@ -1,4 +1,4 @@
-/** For a wait that cannot be cancelled, and that others may share: undefined as soon as the signal aborts. */
+/** For a wait that cannot be cancelled, or that others share: undefined as soon as the signal aborts. */
 export async function unlessAborted<Value>(
   value: Promise<Value>,
   signal: AbortSignal,
@@ -6,8 +6,10 @@ export async function unlessAborted<Value>(
   const aborted = Promise.withResolvers<undefined>()
   const stopWaiting = () => aborted.resolve(undefined)
   signal.addEventListener('abort', stopWaiting)
+  if (signal.aborted) stopWaiting()
   try {
-    return signal.aborted ? undefined : await Promise.race([value, aborted.promise])
+    // In this order: what is there already must not begin anything after a stop.
+    return await Promise.race([aborted.promise, value])
   } finally {
     signal.removeEventListener('abort', stopWaiting)
   }
