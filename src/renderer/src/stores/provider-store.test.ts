@@ -20,7 +20,7 @@ afterAll(() => app.close())
 
 async function closePage() {
   // Answered after the last change is saved.
-  await page?.invoke('SecretStore.get', { owner: '', field: '' })
+  await page?.invoke('ConfigStore.get', '')
   page?.close()
   page = undefined
 }
@@ -76,15 +76,16 @@ test('a first start offers every provider and chooses one; a second start writes
   expect(second.requests.mock.calls.filter(([name]) => name.endsWith('.set'))).toEqual([])
 })
 
-test('what is no provider or model in an edited file keeps nothing else from loading', async () => {
+test('what is no provider, model or choice in an edited file keeps nothing else from loading', async () => {
   const client = await openPage()
   const providers = [null, { id: 'mine', models: [null, { id: 'm', name: 'M', enabled: true }] }, 'text']
   await client.invoke('ConfigStore.set', {
     key: 'Zenthari-providers',
-    value: { state: { providers }, version: 0 },
+    value: { state: { providers, activeProviderId: 'mine', activeModelId: 5 }, version: 0 },
   })
   const { store, recallProviderSecrets } = await loadPage()
   await recallProviderSecrets()
+  expect(store.getState()).toMatchObject({ activeProviderId: 'mine', activeModelId: '' })
   expect(store.getState().providers).toHaveLength(23)
   expect(store.getState().getProviderConfigById('mine', 'm')).toMatchObject({ type: 'openai-chat' })
 })

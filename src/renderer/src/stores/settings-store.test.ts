@@ -9,7 +9,7 @@ const testOnLinux = test.runIf(process.platform === 'linux')
 
 testOnLinux('keys leave the settings file for the keyring, and the rest comes back as it was', async () => {
   // As earlier versions wrote it.
-  const state = { theme: 'dark', webSearchApiKey: 'search key' }
+  const state = { theme: 'dark', webSearchApiKey: 'search key', systemPrompt: 5 }
   const settings = { apiKey: 'old key', other: 1, 'mendril-settings': { state, version: 0 } }
 
   const keyring = await startKeyring()
@@ -29,6 +29,8 @@ testOnLinux('keys leave the settings file for the keyring, and the rest comes ba
       theme: 'dark',
       webSearchApiKey: 'search key',
       webSearchTimeout: 30000,
+      // In the file it is no text.
+      systemPrompt: '',
     })
 
     store.getState().updateSettings({ apiKey: 'typed key', skillsMarketApiKey: 'market key', temperature: 0 })

@@ -78,7 +78,13 @@ export const INITIAL_SETTINGS: AppSettings = {
 const secrets = keepSecretsApart<Omit<AppSettings, 'apiKey'>>(ipcStorage, {
   owners: (settings) => [['settings', settings]],
   fields: ['skillsMarketApiKey', 'webSearchApiKey'],
+  check: (stored) => Object.fromEntries(Object.entries(stored).filter(isFit)),
 })
+
+/** A value of another kind than the setting has gives way to the default. */
+function isFit([name, value]: [string, unknown]): boolean {
+  return !(name in INITIAL_SETTINGS) || typeof value === typeof INITIAL_SETTINGS[name as keyof AppSettings]
+}
 
 export const useSettingsStore = create<AppSettings & SettingsActions>()(
   persist(

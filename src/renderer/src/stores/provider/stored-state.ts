@@ -1,9 +1,13 @@
 import type { ProviderState } from './choices.ts'
 import type { ModelRecord, ProviderRecord } from './records.ts'
 
-/** What is no provider or model is left out, so that it cannot keep the others from loading. */
+/** What is no provider, model or choice is left out, so that it cannot keep the rest from loading. */
 export function checkStoredState(stored: Partial<ProviderState>): object {
-  return { ...stored, providers: recordsOf<ProviderRecord>(stored.providers).map(completeProvider) }
+  const isFit = ([name, value]: [string, unknown]) => !name.startsWith('active') || typeof value === 'string'
+  return {
+    ...Object.fromEntries(Object.entries(stored).filter(isFit)),
+    providers: recordsOf<ProviderRecord>(stored.providers).map(completeProvider),
+  }
 }
 
 type Stored<Value> = Partial<Value> & { id: string }
@@ -15,11 +19,15 @@ function recordsOf<Value>(list: unknown): Stored<Value>[] {
 function completeProvider(record: Stored<ProviderRecord>): object {
   return {
     ...record,
-    name: record.name ?? '',
-    type: record.type ?? 'openai-chat',
-    baseUrl: record.baseUrl ?? '',
+    name: textOr('', record.name),
+    type: textOr('openai-chat', record.type),
+    baseUrl: textOr('', record.baseUrl),
     enabled: record.enabled ?? false,
     models: recordsOf<ModelRecord>(record.models),
     createdAt: record.createdAt ?? 0,
   }
+}
+
+function textOr(fallback: string, value: unknown): string {
+  return typeof value === 'string' ? value : fallback
 }
