@@ -1,8 +1,8 @@
 /** All that the command palette can find, in groups, and the order in which it shows them. */
 import { commandGroups } from '../../features/commands.ts'
+import { textsOf } from '../../lib/api/messages.ts'
 import type { commandPalette as texts } from '../../locales/en/layout/command-palette.ts'
 import type { Session } from '../../stores/chat/session.ts'
-import { textsOf } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { modes } from '../layout/modes.ts'
 import { latestFirst } from '../session-list/arrange-sessions.ts'

@@ -1,5 +1,5 @@
+import { textsOf } from '../../lib/api/messages.ts'
 import type { Session } from '../../stores/chat/session.ts'
-import { textsOf } from '../../stores/chat/transcript.ts'
 
 /** How much of the text is shown before and behind what was found. */
 const BEFORE = 20

@@ -3,7 +3,7 @@
  * so a call whose id was there before gets one of its own.
  */
 import { nanoid } from 'nanoid'
-import type { UnifiedMessage } from '../api/messages.ts'
+import { blocksOf, type UnifiedMessage } from '../api/messages.ts'
 
 const taken = new Set<string>()
 
@@ -15,8 +15,5 @@ export function claimToolCallId(given: string): string {
 
 /** Calls of an earlier start of the application. */
 export function noteToolCallIds(messages: UnifiedMessage[]): void {
-  for (const { content } of messages) {
-    for (const block of typeof content === 'string' ? [] : content)
-      if (block.type === 'tool_use') taken.add(block.id)
-  }
+  for (const block of messages.flatMap(blocksOf)) if (block.type === 'tool_use') taken.add(block.id)
 }

@@ -73,3 +73,13 @@ export interface RequestTiming {
   /** Tokens per second, from the first token on. */
   tps?: number
 }
+
+/** A message that is a plain text has none. */
+export const blocksOf = ({ content }: Pick<UnifiedMessage, 'content'>): ContentBlock[] =>
+  typeof content === 'string' ? [] : content
+
+/** What was written, without thinking, tools and pictures. */
+export function textsOf(content: UnifiedMessage['content']): string[] {
+  if (typeof content === 'string') return [content]
+  return content.flatMap((block) => (block.type === 'text' ? [block.text] : []))
+}

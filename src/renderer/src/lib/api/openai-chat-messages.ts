@@ -1,5 +1,12 @@
 /** A conversation and its tools in the Chat Completions format. */
-import type { ContentBlock, ImageBlock, TextBlock, ToolUseBlock, UnifiedMessage } from './messages.ts'
+import {
+  type ContentBlock,
+  type ImageBlock,
+  type TextBlock,
+  type ToolUseBlock,
+  textsOf,
+  type UnifiedMessage,
+} from './messages.ts'
 import type { ToolDefinition } from './provider.ts'
 import { toSendableMessages, type WireRules } from './sendable-messages.ts'
 import { normalizeToolSchema } from './tool-schema.ts'
@@ -39,7 +46,7 @@ export function formatTools(tools: ToolDefinition[]): object[] {
 }
 
 function formatAnswer(content: ContentBlock[], callFields?: object): object {
-  const texts = content.flatMap((block) => (block.type === 'text' ? block.text : []))
+  const texts = textsOf(content)
   const reasoning = content.map((block) => (block.type === 'thinking' ? block.thinking : '')).join('')
   const calls = content.flatMap((block) =>
     block.type === 'tool_use'

@@ -1,5 +1,5 @@
 /** A conversation and its tools in the Responses format: one list of items, each on its own. */
-import type { ContentBlock, ToolResultContent, UnifiedMessage } from './messages.ts'
+import { type ContentBlock, type ToolResultContent, textsOf, type UnifiedMessage } from './messages.ts'
 import { imageUrl, writeArguments } from './openai-chat-messages.ts'
 import type { ToolDefinition } from './provider.ts'
 import { toSendableMessages, type WireRules } from './sendable-messages.ts'
@@ -64,7 +64,6 @@ function formatItem(block: ContentBlock, role: UnifiedMessage['role']): object[]
 /** A result is a text here: its pictures are only mentioned. */
 function formatOutput(content: ToolResultContent): string {
   if (typeof content === 'string') return content
-  const texts = content.flatMap((part) => (part.type === 'text' ? part.text : []))
   const images = content.flatMap((part) => (part.type === 'image' ? '[Image attached]' : []))
-  return [...texts, ...images].join('\n') || '[Image]'
+  return [...textsOf(content), ...images].join('\n') || '[Image]'
 }

@@ -2,7 +2,7 @@
  * Each request repeats the whole conversation, so one picture that a model cannot see, or its server does not take, would
  * refuse them all. What was refused is from then on named in its place.
  */
-import type { ContentBlock, ImageBlock, UnifiedMessage } from './messages.ts'
+import { blocksOf, type ContentBlock, type ImageBlock, type UnifiedMessage } from './messages.ts'
 
 const refused = new WeakSet<ImageBlock>()
 
@@ -14,7 +14,8 @@ const ABOUT_PICTURES = /^HTTP 4(00|04|15|22): .*(image|vision|multi-?modal)/is
 export function refusePictures(messages: UnifiedMessage[], failure: string): boolean {
   if (!ABOUT_PICTURES.test(failure)) return false
   const pictures = messages
-    .flatMap(({ content }) => (typeof content === 'string' ? [] : content.flatMap(findPictures)))
+    .flatMap(blocksOf)
+    .flatMap(findPictures)
     .filter((picture) => !refused.has(picture))
   for (const picture of pictures) refused.add(picture)
   return pictures.length > 0

@@ -2,7 +2,7 @@
  * A server takes back only the reasoning that it has signed itself, and some know no such field at all. Which
  * server a stored thought came from is not known, so what one has refused is left out from then on.
  */
-import type { ContentBlock, UnifiedMessage } from './messages.ts'
+import { blocksOf, type ContentBlock, type UnifiedMessage } from './messages.ts'
 
 const refused = new WeakSet<ContentBlock>()
 
@@ -14,7 +14,7 @@ const ABOUT_REASONING = /^HTTP 4(00|22): .*(thinking|reasoning|signature|encrypt
 export function refuseReasoning(messages: UnifiedMessage[], failure: string): boolean {
   if (!ABOUT_REASONING.test(failure)) return false
   const blocks = messages
-    .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
+    .flatMap(blocksOf)
     .filter((block) => block.type === 'thinking' && !refused.has(block))
   for (const block of blocks) refused.add(block)
   return blocks.length > 0

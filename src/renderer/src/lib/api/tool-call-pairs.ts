@@ -1,4 +1,4 @@
-import type { ToolResultBlock, ToolUseBlock, UnifiedMessage } from './messages.ts'
+import { blocksOf, type ToolResultBlock, type ToolUseBlock, type UnifiedMessage } from './messages.ts'
 
 export interface ToolCallPair {
   call: ToolUseBlock
@@ -14,8 +14,8 @@ export interface ToolCallPair {
 export function pairToolCalls(messages: UnifiedMessage[]): ToolCallPair[] {
   const pairs: ToolCallPair[] = []
   const open = new Map<string, { askedAt: number; calls: ToolUseBlock[] }>()
-  for (const [index, { content }] of messages.entries()) {
-    for (const block of typeof content === 'string' ? [] : content) {
+  for (const [index, message] of messages.entries()) {
+    for (const block of blocksOf(message)) {
       if (block.type === 'tool_use') {
         const sameId = open.get(block.id)
         if (sameId?.askedAt === index) sameId.calls.push(block)

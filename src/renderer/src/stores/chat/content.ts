@@ -1,5 +1,11 @@
 /** How an answer grows while a model streams it. A step that changes nothing gives back the same message. */
-import type { ContentBlock, ThinkingBlock, ToolUseBlock, UnifiedMessage } from '../../lib/api/messages.ts'
+import {
+  blocksOf,
+  type ContentBlock,
+  type ThinkingBlock,
+  type ToolUseBlock,
+  type UnifiedMessage,
+} from '../../lib/api/messages.ts'
 
 const THINK_TAG = /<\s*\/?\s*think\s*>/gi
 
@@ -16,7 +22,7 @@ export function appendText(message: UnifiedMessage, text: string): UnifiedMessag
 export function appendThinking(message: UnifiedMessage, piece: string, now: number): UnifiedMessage {
   const text = piece.replace(THINK_TAG, '')
   if (!text) return message
-  const blocks = asBlocks(message)
+  const blocks = blocksOf(message)
   const open = blocks.findLastIndex((block) => block.type === 'thinking' && !block.completedAt)
   const block = blocks[open]
   if (block?.type === 'thinking') return { ...message, content: blocks.with(open, think(block, text)) }
@@ -49,7 +55,7 @@ export function setEncryptedThinking(
   encrypted: Required<Pick<ThinkingBlock, 'encryptedContent' | 'encryptedContentProvider'>>,
   now: number,
 ): UnifiedMessage {
-  const blocks = asBlocks(message)
+  const blocks = blocksOf(message)
   const unsigned = blocks.findLastIndex((block) => block.type === 'thinking' && !block.encryptedContent)
   const own = blocks.findLastIndex(
     (block) =>
@@ -65,8 +71,8 @@ export function setEncryptedThinking(
 }
 
 export function completeThinking(message: UnifiedMessage, now: number): UnifiedMessage {
-  if (!asBlocks(message).some((block) => block.type === 'thinking' && !block.completedAt)) return message
-  const content = asBlocks(message).map((block) =>
+  if (!blocksOf(message).some((block) => block.type === 'thinking' && !block.completedAt)) return message
+  const content = blocksOf(message).map((block) =>
     block.type === 'thinking' && !block.completedAt ? { ...block, completedAt: now } : block,
   )
   return { ...message, content }
@@ -83,15 +89,11 @@ export function setToolUseInput(
   toolUseId: string,
   input: ToolUseBlock['input'],
 ): UnifiedMessage {
-  const blocks = asBlocks(message)
+  const blocks = blocksOf(message)
   const index = blocks.findLastIndex((block) => block.type === 'tool_use' && block.id === toolUseId)
   const block = blocks[index]
   if (block?.type !== 'tool_use') return message
   return { ...message, content: blocks.with(index, { ...block, input }) }
-}
-
-function asBlocks({ content }: UnifiedMessage): ContentBlock[] {
-  return typeof content === 'string' ? [] : content
 }
 
 /** Thinking comes before the text that a message may already hold as plain text. */

@@ -1,5 +1,5 @@
 /** How the list of messages of a session grows and is cut. */
-import type { UnifiedMessage } from '../../lib/api/messages.ts'
+import { textsOf, type UnifiedMessage } from '../../lib/api/messages.ts'
 import { firstSortOrder, type Session } from './session.ts'
 
 export function addMessage(session: Session, message: UnifiedMessage, now: number): Session {
@@ -41,12 +41,6 @@ export function findLastUserText(messages: UnifiedMessage[]): string | null {
   const content = messages.findLast(({ role }) => role === 'user')?.content
   const texts = content === undefined ? [] : textsOf(content)
   return texts.length ? texts.join('\n') : null
-}
-
-/** What was written, without thinking, tools and pictures. */
-export function textsOf(content: UnifiedMessage['content']): string[] {
-  if (typeof content === 'string') return [content]
-  return content.flatMap((block) => (block.type === 'text' ? [block.text] : []))
 }
 
 /** Shown with the calls that they answer, and never by themselves. */

@@ -1,11 +1,10 @@
 /** What a tool gave back, for the cards that show it. */
-import type { ToolResultContent } from '../../../lib/api/messages.ts'
+import { type ToolResultContent, textsOf } from '../../../lib/api/messages.ts'
 
 /** Undefined when there is no text, as in a list of pictures. */
 export function outputAsString(output: ToolResultContent | undefined): string | undefined {
   if (typeof output !== 'object') return output
-  const texts = output.flatMap((block) => (block.type === 'text' ? [block.text] : []))
-  return texts.join('\n') || undefined
+  return textsOf(output).join('\n') || undefined
 }
 
 export function hasImageBlocks(output: ToolResultContent | undefined): boolean {

@@ -3,8 +3,7 @@
  * asked for.
  */
 import { type RefObject, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import type { UnifiedMessage } from '../../../lib/api/messages.ts'
-import { textsOf } from '../../../stores/chat/transcript.ts'
+import { textsOf, type UnifiedMessage } from '../../../lib/api/messages.ts'
 
 /** Even the shortest messages fill the window with so many. */
 const MOST_DRAWN_FIRST = 12

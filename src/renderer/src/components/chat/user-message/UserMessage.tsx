@@ -3,7 +3,7 @@ import { useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useChatActions } from '../../../hooks/use-chat-actions.ts'
 import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
-import type { ImageBlock, UnifiedMessage } from '../../../lib/api/messages.ts'
+import { blocksOf, type ImageBlock, textsOf, type UnifiedMessage } from '../../../lib/api/messages.ts'
 import { formatTokens } from '../../../lib/api/usage.ts'
 import { Button } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
@@ -11,7 +11,7 @@ import { MessageFrame } from '../../ui/MessageFrame.tsx'
 import { MessageTime } from '../transcript/MessageTime.tsx'
 import { MessageEditor } from './MessageEditor.tsx'
 import { MessagePictures } from './MessagePictures.tsx'
-import { extractPlainText, joinTexts } from './plain-text.ts'
+import { extractPlainText } from './plain-text.ts'
 import './user-message.css'
 import { WrittenText } from './WrittenText.tsx'
 
@@ -56,7 +56,9 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
       actions={
         !isEditing && (
           <span className="under-pointer">
-            {text.length > LONG_ENOUGH_TO_COUNT && <TokenCount text={isLookedAt ? joinTexts(content) : ''} />}
+            {text.length > LONG_ENOUGH_TO_COUNT && (
+              <TokenCount text={isLookedAt ? textsOf(content).join('\n') : ''} />
+            )}
             <CopyButton text={text} />
             {isLast && (
               <Button
@@ -86,7 +88,7 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
 }
 
 const extractImages = (content: UnifiedMessage['content']): ImageBlock[] =>
-  typeof content === 'string' ? [] : content.filter((block) => block.type === 'image')
+  blocksOf({ content }).filter((block) => block.type === 'image')
 
 /** Counted when somebody looks, since a conversation has hundreds of messages. */
 function TokenCount({ text }: { text: string }) {

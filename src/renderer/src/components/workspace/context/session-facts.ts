@@ -1,13 +1,11 @@
 /** Figures of a conversation. A flat record, so that the view is drawn anew only when one of them changes. */
 import type { TFunction } from 'i18next'
 import { mergeUsage } from '../../../lib/agent/usage.ts'
-import type { TokenUsage, UnifiedMessage } from '../../../lib/api/messages.ts'
+import { blocksOf, type TokenUsage, type UnifiedMessage } from '../../../lib/api/messages.ts'
 import type { Team } from '../../../stores/team/teams.ts'
 
 export function countMessages(messages: UnifiedMessage[]) {
-  const calls = messages.flatMap(({ content }) =>
-    typeof content === 'string' ? [] : content.filter((block) => block.type === 'tool_use'),
-  )
+  const calls = messages.flatMap(blocksOf).filter((block) => block.type === 'tool_use')
   const first = messages[0]?.createdAt ?? 0
   const last = messages.at(-1)?.createdAt ?? 0
   return {

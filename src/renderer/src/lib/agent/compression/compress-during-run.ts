@@ -7,7 +7,7 @@ import { stripSystemReminders } from '../../../stores/chat/clean-up.ts'
 import { isCompressionNote, isToolResults } from '../../../stores/chat/transcript.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { usePlanStore } from '../../../stores/plan-store.ts'
-import type { ContentBlock, UnifiedMessage } from '../../api/messages.ts'
+import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../api/messages.ts'
 import type { ProviderConfig } from '../../api/provider.ts'
 import { extractPlanSummaryItems } from '../plans/plan-summary.ts'
 import type { Run } from '../runs.ts'
@@ -80,5 +80,3 @@ function mergeCompressed(
     ...stored.slice(answerAt + 1).filter(isKept),
   ]
 }
-
-const blocksOf = ({ content }: UnifiedMessage): ContentBlock[] => (typeof content === 'string' ? [] : content)

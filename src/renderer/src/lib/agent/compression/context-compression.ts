@@ -5,7 +5,7 @@
 import { nanoid } from 'nanoid'
 import { texts } from '../../../locales/texts.ts'
 import { isCompressionNote } from '../../../stores/chat/transcript.ts'
-import type { ContentBlock, UnifiedMessage } from '../../api/messages.ts'
+import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../api/messages.ts'
 import type { ProviderConfig } from '../../api/provider.ts'
 import { callSummarizer, serializeMessages, serializeResult } from './conversation-summary.ts'
 import { sanitizeOrphanedToolBlocks } from './orphaned-tool-blocks.ts'
@@ -130,7 +130,7 @@ function findCleanBoundary(messages: UnifiedMessage[], from: number, lowest: num
 }
 
 function hasOrphanedResult(messages: UnifiedMessage[]): boolean {
-  const blocks = messages.flatMap(({ content }) => (typeof content === 'string' ? [] : content))
+  const blocks = messages.flatMap(blocksOf)
   const calls = new Set(blocks.map((block) => block.type === 'tool_use' && block.id))
   return blocks.some((block) => block.type === 'tool_result' && !calls.has(block.toolUseId))
 }
