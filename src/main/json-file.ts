@@ -7,6 +7,7 @@ import { nameAside, reportDamage } from './damaged-files.ts'
 import { ONLY_FOR_THE_USER } from './data-directory.ts'
 import type { Host } from './host.ts'
 import { replaceFile } from './replace-file.ts'
+import { unlessMissing } from './unless-missing.ts'
 
 export interface JsonFile<Content> {
   /** Fails when the file is there but cannot be read, so that nobody takes it for empty and writes over it. */
@@ -33,7 +34,7 @@ export function openJsonFile<Content>(
   whenStopping('database', async () => void (await last))
 
   const load = async (): Promise<{ text: string; content: Content }> => {
-    const text = await readText(path)
+    const text = (await readFile(path, 'utf8').catch(unlessMissing)) ?? ''
     const content = text ? parse(parseJson(text)) : empty
     if (content !== undefined) return { text, content }
     if (text !== damaged) {
@@ -54,16 +55,6 @@ export function openJsonFile<Content>(
         // The stores of the page save after every change, most of which concern nothing that they keep.
         if (changed !== text) await replaceFile(path, Buffer.from(changed), ONLY_FOR_THE_USER)
       }),
-  }
-}
-
-/** A file that is not there is an empty one. */
-async function readText(path: string): Promise<string> {
-  try {
-    return await readFile(path, 'utf8')
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return ''
-    throw error
   }
 }
 

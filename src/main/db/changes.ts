@@ -4,6 +4,7 @@
  */
 import { open as openFile } from 'node:fs/promises'
 import type { DatabaseSync } from 'node:sqlite'
+import { unlessMissing } from '../unless-missing.ts'
 import { getDb, survivingDamage } from './database.ts'
 import { inTransaction } from './transaction.ts'
 
@@ -56,14 +57,10 @@ function commit({ db, stored }: Group): void {
 
 /** What was committed stands in this log. It is gone once the database is closed, which has everything by then. */
 async function reachDisk(log: string): Promise<void> {
-  const file = await openFile(log, 'r+').catch(ignoreMissing)
+  const file = await openFile(log, 'r+').catch(unlessMissing)
   try {
     await file?.datasync()
   } finally {
     await file?.close()
   }
-}
-
-function ignoreMissing(error: NodeJS.ErrnoException): undefined {
-  if (error.code !== 'ENOENT') throw error
 }

@@ -1,5 +1,6 @@
 import { lstat, readdir, rename } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
+import { unlessMissing } from '../../unless-missing.ts'
 
 interface MoveRequest {
   from: string
@@ -22,9 +23,4 @@ async function isTaken({ from, to }: MoveRequest): Promise<boolean> {
   if (!present.ino || present.ino !== moved.ino || present.dev !== moved.dev) return true
   // One file under two names, or a system to which "Notes" and "notes" are the same: then only one is listed.
   return (await readdir(dirname(to))).includes(basename(to))
-}
-
-function unlessMissing(error: NodeJS.ErrnoException): null {
-  if (error.code === 'ENOENT') return null
-  throw error
 }

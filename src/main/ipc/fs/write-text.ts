@@ -3,6 +3,7 @@ import { writeFile } from 'node:fs/promises'
 import { cutIntoPieces, HASHED_LENGTH } from '#shared/text-pieces.ts'
 import { realPath } from '../../real-path.ts'
 import { replaceFile } from '../../replace-file.ts'
+import { unlessMissing } from '../../unless-missing.ts'
 import { keepUnreadable } from './keep-unreadable.ts'
 import { readBytes } from './read-bytes.ts'
 
@@ -47,8 +48,3 @@ const hashText = (text: string) =>
   Array.from(cutIntoPieces(text, HASHED_LENGTH), (piece) =>
     createHash('sha256').update(piece).digest('hex'),
   ).join('')
-
-function unlessMissing(error: NodeJS.ErrnoException): null {
-  if (error.code === 'ENOENT') return null
-  throw error
-}
