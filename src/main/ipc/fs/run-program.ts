@@ -5,6 +5,7 @@
 import { type ExecFileException, execFile } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
+import { errorMessage } from '#shared/error-message.ts'
 
 const LIMIT_MS = 30_000
 const LARGEST_HEAP_MB = 768
@@ -42,7 +43,7 @@ export async function answerWith(work: (args: string[]) => string | Promise<stri
   try {
     process.stdout.write(await work(process.argv.slice(2)))
   } catch (error) {
-    process.stderr.write(error instanceof Error ? error.message : String(error))
+    process.stderr.write(errorMessage(error))
     process.exitCode = FAILED
   }
 }

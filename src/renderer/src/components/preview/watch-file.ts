@@ -1,4 +1,5 @@
 import type { Failed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../../lib/ipc/ipc-client.ts'
 import { sessionFiles } from '../../lib/ipc/session-files.ts'
 import type { FileName } from './file-name.ts'
@@ -47,6 +48,6 @@ export async function orFailed<Answer>(request: () => Promise<Answer>): Promise<
   try {
     return await request()
   } catch (error) {
-    return { error: error instanceof Error ? error.message : String(error) }
+    return { error: errorMessage(error) }
   }
 }

@@ -2,7 +2,6 @@
  * What features add to the runs of the agents, in the order in which they take their turn. A feature writes its step
  * in a file of its own and adds a line here.
  */
-
 import type { Session } from '../../stores/chat/session.ts'
 import type { TokenUsage } from '../api/messages.ts'
 import type { ToolDefinition } from '../api/provider.ts'

@@ -27,6 +27,6 @@ export function countsAboveZero<Name extends string>(
   return Object.fromEntries(present) as Partial<Record<Name, number>>
 }
 
-function isObject(value: unknown): value is JsonObject {
+export function isObject(value: unknown): value is JsonObject {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

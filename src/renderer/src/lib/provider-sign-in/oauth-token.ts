@@ -1,5 +1,6 @@
 /** Asks an authorization server for tokens and reads its answer. */
 import type { OAuthConfig, OAuthToken } from '../../stores/provider/records.ts'
+import { objectOf } from '../api/wire-json.ts'
 import { sendAuthRequest } from './auth-request.ts'
 
 type BodyMode = NonNullable<OAuthConfig['tokenRequestMode']>
@@ -47,7 +48,7 @@ async function sendTokenRequest(
 
 /** Every field is there, undefined where the answer lacks it: laid over an older token, it clears them. */
 export function normalizeTokenResponse(answer: unknown): OAuthToken {
-  const raw = isRecord(answer) ? answer : {}
+  const raw = objectOf(answer)
   const text = (key: string) => (raw[key] ? String(raw[key]) : undefined)
   const accessToken = text('access_token') ?? ''
   const seconds = Number(raw.expires_in)
@@ -70,7 +71,7 @@ function parseJwtAccountId(token: string): string | undefined {
       character.charCodeAt(0),
     )
     const claims: unknown = JSON.parse(new TextDecoder().decode(bytes))
-    return isRecord(claims) ? firstText(claims, 'account_id', 'accountId', 'sub') : undefined
+    return firstText(objectOf(claims), 'account_id', 'accountId', 'sub')
   } catch {
     // A token in a form of the provider's own.
     return undefined
@@ -81,8 +82,4 @@ function firstText(record: Record<string, unknown>, ...keys: string[]): string |
   return keys.map((key) => record[key]).find((value) => typeof value === 'string' && value !== '') as
     | string
     | undefined
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null
 }

@@ -2,6 +2,7 @@
 import { nanoid } from 'nanoid'
 import type { TaskItem } from '../../stores/task/lists.ts'
 import { useTaskStore } from '../../stores/task-store.ts'
+import { isObject } from '../api/wire-json.ts'
 import type { TaskBoard, TaskInput } from './task-tools.ts'
 
 const STATUSES: unknown[] = ['pending', 'in_progress', 'completed'] satisfies TaskItem['status'][]
@@ -34,7 +35,7 @@ export function createSessionTasks(sessionId: string | undefined): TaskBoard {
         activeForm: toText(activeForm),
         status: 'pending',
         owner: null,
-        metadata: isRecord(metadata) ? metadata : undefined,
+        metadata: isObject(metadata) ? metadata : undefined,
       })
       return { success: true, task_id: task.id, subject: task.subject }
     },
@@ -63,7 +64,7 @@ export function createSessionTasks(sessionId: string | undefined): TaskBoard {
       if (Array.isArray(input.addBlockedBy)) {
         patch.blockedBy = link(task, input.addBlockedBy, 'blockedBy', 'blocks')
       }
-      if (isRecord(input.metadata)) {
+      if (isObject(input.metadata)) {
         const merged = Object.entries({ ...task.metadata, ...input.metadata })
         patch.metadata = Object.fromEntries(merged.filter(([, value]) => value !== null))
       }
@@ -90,8 +91,4 @@ function union(ids: string[], added: string[]): string[] {
 
 function toText(value: TaskInput[string]): string | undefined {
   return value === undefined || value === null ? undefined : String(value)
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

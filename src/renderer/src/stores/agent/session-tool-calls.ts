@@ -1,5 +1,4 @@
 /** The tool calls of every session, and those of the session on screen once more for the views. */
-
 import { NO_TOOL_CALLS, type SessionToolCalls } from './tool-call-lists.ts'
 import type { ToolCallState } from './tool-calls.ts'
 

@@ -3,7 +3,6 @@
  * changes. A call that waits for approval keeps its whole input, since the user must be able to read all of
  * what is to be allowed; the input is cut when the call leaves that list.
  */
-
 import { limitToolCall } from './tool-call-limits.ts'
 import type { ToolCallState } from './tool-calls.ts'
 

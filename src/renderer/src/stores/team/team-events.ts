@@ -1,5 +1,4 @@
 /** One team, step by step. An event that changes nothing gives back the same team. */
-
 import { limitToolCall } from '../agent/tool-call-limits.ts'
 import type { ToolCallState } from '../agent/tool-calls.ts'
 import type { Team, TeamEvent, TeamMember, TeamTask } from './teams.ts'

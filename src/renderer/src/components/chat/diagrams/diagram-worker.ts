@@ -1,5 +1,6 @@
 /** Draws diagrams beside the page: what a model wrote is worked on where there is no page, and holds nothing up. */
 import mermaid from 'mermaid'
+import { errorMessage } from '#shared/error-message.ts'
 import type { WorkerAnswer, WorkerRequest } from '../../../lib/watched-worker.ts'
 import latinFont from '../../../styles/fonts/schibsted-grotesk.woff2?url'
 import type { DrawnDiagram } from './draw-diagram.ts'
@@ -36,7 +37,7 @@ async function draw(id: number, source: string): Promise<void> {
   await font
   const answer = await mermaid.render(`diagram-${++lastDrawing}`, source).then(
     ({ svg }): DrawnDiagram => ({ svg }),
-    (error): DrawnDiagram => ({ error: error instanceof Error ? error.message : String(error) }),
+    (error): DrawnDiagram => ({ error: errorMessage(error) }),
   )
   const message: WorkerAnswer<DrawnDiagram> = { id, answer, isLast: true }
   postMessage(message)

@@ -1,5 +1,4 @@
 /** A sub-agent's run as its card shows it: followed while it works, afterwards read from the stored result. */
-
 import { parseSubAgentMeta, type SubAgentMeta } from '../../../lib/agent/sub-agents/meta.ts'
 import { META_PREFIX } from '../../../lib/api/sub-agent-header.ts'
 import type { SubAgentState } from '../../../stores/agent/sub-agents.ts'

@@ -2,7 +2,6 @@
  * A conversation that grew too long while an agent works on it is shortened for the model and in the store alike, so
  * that the next turn starts from there. The answer that is being written stays, with the rounds that were kept.
  */
-
 import { stripSystemReminders } from '../../../stores/chat/clean-up.ts'
 import { isCompressionNote, isToolResults } from '../../../stores/chat/transcript.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'

@@ -3,6 +3,7 @@
  * instructions and the input of that call are all it knows, and its text is all that comes back.
  */
 import { nanoid } from 'nanoid'
+import { errorMessage } from '#shared/error-message.ts'
 import type { SubAgentEvent, SubAgentResult, SubAgentStep } from '../../../stores/agent/sub-agent-events.ts'
 import type { TokenUsage, UnifiedMessage } from '../../api/messages.ts'
 import type { ProviderConfig } from '../../api/provider.ts'
@@ -99,7 +100,7 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
           success: false,
           output: '',
           ...counts,
-          error: failure instanceof Error ? failure.message : String(failure),
+          error: errorMessage(failure),
         }
   emit({ type: 'sub_agent_end', result })
   return result

@@ -2,7 +2,6 @@
  * Brings the reports of teammates to their lead: as a message in its own conversation, whichever one is on screen.
  * Reports that come close together make one message.
  */
-
 import { toast } from 'sonner'
 import { texts } from '../../../locales/texts.ts'
 import { findSession } from '../../../stores/chat/state.ts'

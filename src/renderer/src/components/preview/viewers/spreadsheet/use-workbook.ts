@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { errorMessage } from '#shared/error-message.ts'
 import { openFileAddress } from '../../file-address.ts'
 import type { ViewerProps } from '../../viewer-props.ts'
 import { addRow, changesOf, deleteRow, type EditedSheet, openSheet, setCell } from './edited-sheet.ts'
@@ -70,7 +71,7 @@ export function useWorkbook({
       const now = latest.current
       if (now?.file === chosen.file) show({ ...now, sheets: { [active]: sheet, ...now.sheets } })
     } catch (error) {
-      setError(error instanceof Error ? error.message : String(error))
+      setError(errorMessage(error))
     }
   }
 

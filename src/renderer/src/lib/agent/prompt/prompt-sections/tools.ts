@@ -1,5 +1,4 @@
 /** The tools and the sub-agents that a run can call, with the rules of their use. */
-
 import { subAgentRegistry } from '../../sub-agents/registry.ts'
 import type { PromptRun } from '../prompt-sections.ts'
 

@@ -1,4 +1,5 @@
 /** Reads and writes workbooks beside the page. What is in a workbook is only ever data here: nothing of it is run. */
+import { errorMessage } from '#shared/error-message.ts'
 import type { WorkerAnswer, WorkerRequest } from '../../../../../lib/watched-worker.ts'
 import { partsToTransfer } from './packed-sheet.ts'
 import type { WorkbookAnswer, WorkbookRequest } from './workbook-request.ts'
@@ -16,7 +17,7 @@ addEventListener('message', async ({ data }: MessageEvent<WorkerRequest<Workbook
   try {
     answer = await answerRequest(data.request)
   } catch (error) {
-    answer = { error: error instanceof Error ? error.message : String(error) }
+    answer = { error: errorMessage(error) }
   }
   const message: WorkerAnswer<WorkbookAnswer> = { id: data.id, answer, isLast: true }
   const sheet = 'opened' in answer ? answer.opened.firstSheet : 'sheet' in answer ? answer.sheet : undefined
