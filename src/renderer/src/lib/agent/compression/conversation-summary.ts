@@ -1,5 +1,6 @@
 /** Has the model write down what a part of a conversation was about. */
 import { texts } from '../../../locales/texts.ts'
+import { cutText } from '../../../stores/agent/tool-call-limits.ts'
 import type { ContentBlock, ToolResultBlock, UnifiedMessage } from '../../api/messages.ts'
 import type { ProviderConfig } from '../../api/provider.ts'
 import { ProviderRequestError } from '../../api/provider-request-error.ts'
@@ -54,9 +55,7 @@ function serializeBlock(block: ContentBlock): string {
       return say('toolCallLog', { name: block.name, input })
     }
     case 'tool_result': {
-      const whole = serializeResult(block)
-      const cut = `${whole.slice(0, RESULT_LIMIT)}\n... [truncated, ${whole.length} chars total]`
-      const content = whole.length > RESULT_LIMIT ? cut : whole
+      const content = cutText(serializeResult(block), RESULT_LIMIT)
       return say('toolResultLog', { error: block.isError, content })
     }
     case 'image':

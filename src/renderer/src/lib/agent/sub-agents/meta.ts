@@ -1,4 +1,5 @@
 /** What remains to be seen of a sub-agent's run: the header of its stored result. */
+import { cutText } from '../../../stores/agent/tool-call-limits.ts'
 import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 import type { TokenUsage, ToolResultContent } from '../../api/messages.ts'
 import { META_PREFIX, META_SUFFIX, splitSubAgentHeader } from '../../api/sub-agent-header.ts'
@@ -61,6 +62,5 @@ function shortenInput(value: unknown): unknown {
 
 function shortenOutput(output: ToolResultContent | undefined): string | undefined {
   const text = typeof output === 'string' ? output : JSON.stringify(output)
-  if (text === undefined || text.length <= OUTPUT_LIMIT) return text
-  return `${text.slice(0, OUTPUT_LIMIT)}\n... [truncated, ${text.length} chars total]`
+  return text === undefined ? undefined : cutText(text, OUTPUT_LIMIT)
 }
