@@ -93,6 +93,7 @@ export const useSettingsStore = create<AppSettings & SettingsActions>()(
       updateSettings: (patch) => set(patch),
     }),
     {
+      // Every settings file so far has them under this name.
       name: 'mendril-settings',
       storage: secrets.storage,
       partialize: ({ apiKey, updateSettings, ...kept }) => kept,

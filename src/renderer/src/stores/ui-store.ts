@@ -2,6 +2,7 @@
 import { create } from 'zustand'
 import { type PreviewPanelState, previewFile, type ViewMode } from './ui/preview.ts'
 
+/** "tavrin" is the mode that the screen calls "Create": what is stored knows it by this name. */
 export type WorkMode = 'chat' | 'tavrin' | 'code'
 
 export type RightPanelTab = 'steps' | 'team' | 'files' | 'artifacts' | 'context' | 'skills' | 'plan' | 'cron'
