@@ -55,6 +55,31 @@ test('one notch of the wheel stops following, and then nothing moves what is rea
   await expect.poll(() => messages().getByText('The end.').isVisible(), SOON).toBe(true)
 })
 
+test('the end stays in view where a step folds while more text comes, until a key leads back', async () => {
+  const { page } = window
+  const distance = () => messages().evaluate((list) => list.scrollHeight - list.scrollTop - list.clientHeight)
+  const change = (heights: number[]) =>
+    messages().evaluate(async (list, heights) => {
+      for (const height of heights) {
+        list.querySelector('footer')?.style.setProperty('height', `${height}px`)
+        // The browser lays out what it is asked about, and scrolls where the text has become shorter.
+        list.scrollHeight
+      }
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+    }, heights)
+  await change([400])
+  expect(await distance()).toBe(0)
+  await change([0, 300])
+  expect(await distance()).toBe(0)
+
+  await messages().focus()
+  await page.keyboard.press('PageUp')
+  await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
+  await change([0, 300])
+  expect(await distance()).toBeGreaterThan(100)
+  await page.getByRole('button', { name: 'Scroll to bottom' }).click()
+})
+
 test('a conversation reads the same after a reload, and each answer bears the name of its model', async () => {
   const { app, page, model, folder } = window
   // It takes the host over from the window, which takes it back with the reload.

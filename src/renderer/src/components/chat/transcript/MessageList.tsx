@@ -38,7 +38,7 @@ function Messages({ sessionId }: { sessionId: string }) {
   const { retryLastMessage } = useChatActions()
   const messages = useChatStore((state) => state.getSessionMessages(sessionId))
   const streamingMessageId = useChatStore((state) => state.streamingMessageId)
-  const { list, isFollowing, followsEnd, follow, onScroll, onWheel } = useFollowing()
+  const { list, isFollowing, followsEnd, follow, onScroll, onWheel, onKeyDown } = useFollowing()
 
   const last = messages.at(-1)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a text that grows makes a new list with the same messages
@@ -65,6 +65,7 @@ function Messages({ sessionId }: { sessionId: string }) {
         tabIndex={0}
         onScroll={onScroll}
         onWheel={onWheel}
+        onKeyDown={onKeyDown}
       >
         <div className="ui-column" data-transcript>
           {hiddenMessageCount > 0 && (

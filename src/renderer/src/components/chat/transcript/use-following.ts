@@ -3,6 +3,7 @@
  * enough, and from then on nothing moves what they read.
  */
 import {
+  type KeyboardEvent,
   type RefObject,
   useCallback,
   useEffect,
@@ -14,8 +15,9 @@ import {
 
 /** Whoever comes this near to the end wants to see what comes. */
 const NEAR_END = 40
-/** A notch of the wheel moves the text over several frames, in which what grows or shrinks moves it too. */
+/** A notch of the wheel or a key moves the text over several frames, in which what grows or shrinks moves it too. */
 const TURNING_MS = 500
+const KEYS_BACK = ['PageUp', 'Home', 'ArrowUp', ' ']
 
 export interface Following {
   /** For the element that scrolls; the one thing within it is the column. */
@@ -26,12 +28,13 @@ export interface Following {
   follow(): void
   onScroll(): void
   onWheel(event: WheelEvent): void
+  onKeyDown(event: KeyboardEvent): void
 }
 
 export function useFollowing(): Following {
   const list = useRef<HTMLElement>(null)
   const follows = useRef(true)
-  const lastTop = useRef(0)
+  const last = useRef({ top: 0, height: 0 })
   const turnedBackAt = useRef(Number.NEGATIVE_INFINITY)
   const [isFollowing, setIsFollowing] = useState(true)
   const followsEnd = useCallback(() => follows.current, [])
@@ -45,15 +48,17 @@ export function useFollowing(): Following {
     const { scrollHeight, scrollTop, clientHeight } = list.current
     const distance = scrollHeight - scrollTop - clientHeight
     const isTurning = performance.now() - turnedBackAt.current < TURNING_MS
-    // Where the text has become shorter the browser scrolls up by itself, but no further than to the end.
-    if (scrollTop < lastTop.current) setFollows(distance < 1 && !isTurning)
-    else if (scrollTop > lastTop.current && distance < NEAR_END && !isTurning) setFollows(true)
-    lastTop.current = scrollTop
+    const { top, height } = last.current
+    // Where the text has become shorter the browser scrolls up by itself to the end, and more may have come since.
+    const isByItself = distance < 1 || (follows.current && scrollHeight !== height)
+    if (scrollTop < top) setFollows(isByItself && !isTurning)
+    else if (scrollTop > top && distance < NEAR_END && !isTurning) setFollows(true)
+    last.current = { top: scrollTop, height: scrollHeight }
   }
   const showEnd = () => {
     if (!list.current || !follows.current) return
     list.current.scrollTop = list.current.scrollHeight
-    lastTop.current = list.current.scrollTop
+    last.current = { top: list.current.scrollTop, height: list.current.scrollHeight }
   }
   const follow = () => {
     setFollows(true)
@@ -88,6 +93,9 @@ export function useFollowing(): Following {
       if (!isMeant || event.currentTarget.scrollTop <= 0) return
       turnedBackAt.current = performance.now()
       setFollows(false)
+    },
+    onKeyDown(event) {
+      if (KEYS_BACK.includes(event.key)) turnedBackAt.current = performance.now()
     },
   }
 }
