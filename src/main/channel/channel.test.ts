@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { existsSync, readdirSync, readlinkSync } from 'node:fs'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, createConnection } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -188,7 +188,7 @@ test('the page server answers its own files alone', async () => {
   }
 })
 
-test('a page that hangs up in the middle of a file leaves it closed', async () => {
+test('a page that hangs up before or in the middle of a file leaves it closed', async () => {
   const path = join(directory, 'large.js')
   await writeFile(path, Buffer.alloc(50_000_000))
   const answer = await fetch(`${server.origin}/large.js`)
@@ -200,5 +200,13 @@ test('a page that hangs up in the middle of a file leaves it closed', async () =
     })
   expect(isOpen()).toBe(true)
   await answer.body?.cancel()
+  await expect.poll(isOpen, SOON).toBe(false)
+
+  const { host, hostname, port } = new URL(server.origin)
+  for (let count = 0; count < 100; count++) {
+    const socket = createConnection(Number(port), hostname)
+    socket.write(`GET /large.js HTTP/1.1\r\nHost: ${host}\r\n\r\n`, () => socket.destroy())
+    await once(socket, 'close')
+  }
   await expect.poll(isOpen, SOON).toBe(false)
 })

@@ -1,11 +1,10 @@
 /** Answers the page's own files, or in development passes the request on to the server that builds them. */
-import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, normalize, sep } from 'node:path'
-import { pipeline } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { request as requestHttp } from '../http/node-http.ts'
+import { sendFile } from './send-file.ts'
 
 export type PageSource = { directory: string } | { devServer: string }
 
@@ -63,8 +62,7 @@ async function serveFile(
     'X-Content-Type-Options': 'nosniff',
     'Referrer-Policy': 'no-referrer',
   })
-  // A page that reloads hangs up in the middle, which is no failure.
-  pipeline(createReadStream(file), response, () => undefined)
+  sendFile(file, response)
 }
 
 function decodePath(url = '/'): string | undefined {

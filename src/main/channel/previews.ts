@@ -4,13 +4,12 @@
  * address holds a random name that only the page has been told.
  */
 import { randomBytes } from 'node:crypto'
-import { createReadStream } from 'node:fs'
 import { realpath, stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path'
-import { pipeline } from 'node:stream'
 import type { PreviewRequest } from '#shared/services/previews.ts'
 import { readRange } from './read-range.ts'
+import { sendFile } from './send-file.ts'
 
 export interface Previews {
   /** Answers its address. */
@@ -89,7 +88,7 @@ export function createPreviews(origin: string, pageOrigin: string): Previews {
       }
       if (request.method === 'OPTIONS') response.writeHead(204, headers).end()
       else if (found.text !== undefined) response.writeHead(200, headers).end(found.text)
-      else sendFile(response, found, readRange(request.headers.range, found.size), headers)
+      else answerFile(response, found, readRange(request.headers.range, found.size), headers)
     },
   }
 }
@@ -129,7 +128,7 @@ async function find({ folder, file, text }: Preview, asked: string): Promise<Fou
   }
 }
 
-function sendFile(
+function answerFile(
   response: ServerResponse,
   { path, size }: { path: string; size: number },
   range: ReturnType<typeof readRange>,
@@ -147,8 +146,7 @@ function sendFile(
     ...(range && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
   })
   if (!size) response.end()
-  // A player that jumps ahead hangs up in the middle, which is no failure.
-  else pipeline(createReadStream(path, { start, end }), response, () => undefined)
+  else sendFile(path, response, { start, end })
 }
 
 function securityHeaders(
