@@ -58,24 +58,25 @@ test('one notch of the wheel stops following, and then nothing moves what is rea
 test('the end stays in view where a step folds while more text comes, until a key leads back', async () => {
   const { page } = window
   const distance = () => messages().evaluate((list) => list.scrollHeight - list.scrollTop - list.clientHeight)
-  const change = (heights: number[]) =>
-    messages().evaluate(async (list, heights) => {
-      for (const height of heights) {
-        list.querySelector('footer')?.style.setProperty('height', `${height}px`)
-        // The browser lays out what it is asked about, and scrolls where the text has become shorter.
-        list.scrollHeight
-      }
-      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
-    }, heights)
-  await change([400])
+  const change = (above: number, below: number) =>
+    messages().evaluate(
+      async (list, [above, below]) => {
+        list.querySelector('li')?.style.setProperty('padding-top', `${above}px`)
+        list.querySelector('footer')?.style.setProperty('height', `${below}px`)
+        for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+      },
+      [above, below],
+    )
+  await change(100, 100)
   expect(await distance()).toBe(0)
-  await change([0, 300])
+  // The browser scrolls up with what is shorter now, so that the rest stays in its place.
+  await change(50, 300)
   expect(await distance()).toBe(0)
 
   await messages().focus()
   await page.keyboard.press('PageUp')
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
-  await change([0, 300])
+  await change(0, 400)
   expect(await distance()).toBeGreaterThan(100)
   await page.getByRole('button', { name: 'Scroll to bottom' }).click()
 })
