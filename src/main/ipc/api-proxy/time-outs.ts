@@ -18,7 +18,7 @@ export function startTimeOuts(
   { requestId, useSystemProxy }: StreamRequest,
   abort: AbortController,
 ): TimeOuts {
-  // On this road the variables have the name of Quorvane, the project that Zenthari is based on.
+  // On this road the variables have kept an older name.
   const prefix = useSystemProxy ? 'QUORVANE' : 'Zenthari'
   const connectionMs = readTimeoutFromEnv(`${prefix}_API_CONNECTION_TIMEOUT_MS`, 180_000)
   const idleMs = readTimeoutFromEnv(`${prefix}_API_IDLE_TIMEOUT_MS`, 300_000)

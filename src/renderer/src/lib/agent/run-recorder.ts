@@ -1,7 +1,7 @@
 /**
  * Writes what an agent run reports into the stores. All rounds of a run fill one message; the results of each round
- * follow it as messages of their own. The host answers in order, so what is sent to it before a call or a request
- * reaches the disk as that begins, and nobody has to wait for it.
+ * follow it as messages of their own. The host answers in order, so what is stored before a call reaches the disk as
+ * that begins, and nobody has to wait for it.
  */
 import { toast } from 'sonner'
 import { useAgentStore } from '../../stores/agent-store.ts'
