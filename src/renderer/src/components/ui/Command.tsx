@@ -1,7 +1,7 @@
 /** A list that is searched by typing: the inside of the command palette and of `Combobox`. */
 import { defaultFilter, Command as Primitive, useCommandState } from 'cmdk'
 import { Search } from 'lucide-react'
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, useRef } from 'react'
 import { classNames } from './class-names.ts'
 import { Keys } from './Keys.tsx'
 
@@ -18,6 +18,9 @@ export interface CommandListProps {
 }
 
 export function CommandList({ label, emptyText, defaultValue, searchesItself, children }: CommandListProps) {
+  const items = useRef<HTMLDivElement>(null)
+  /** The first match, which Enter would choose. The library scrolls to the item that was marked before. */
+  const showFirst = () => requestAnimationFrame(() => items.current?.scrollTo(0, 0))
   return (
     <Primitive
       label={label}
@@ -31,9 +34,13 @@ export function CommandList({ label, emptyText, defaultValue, searchesItself, ch
     >
       <div className="flex shrink-0 items-center gap-2 border-b border-line px-3">
         <Search aria-hidden className="size-4 shrink-0 text-ink-faint" />
-        <Primitive.Input placeholder={label} className="h-9 min-w-0 flex-1 outline-none" />
+        <Primitive.Input
+          placeholder={label}
+          onValueChange={showFirst}
+          className="h-9 min-w-0 flex-1 outline-none"
+        />
       </div>
-      <Primitive.List label={label} className="ui-command-list">
+      <Primitive.List ref={items} label={label} className="ui-command-list">
         <Primitive.Empty className="px-3 py-6 text-center text-ink-faint">{emptyText}</Primitive.Empty>
         {children}
       </Primitive.List>

@@ -89,7 +89,7 @@ test('the keyboard passes a notice, and goes on where it was once its button is 
   expect(await page.locator('button:focus').count()).toBe(1)
 })
 
-test('a searched list opens at what is chosen', async () => {
+test('a searched list opens at what is chosen, and shows what Enter would choose', async () => {
   await sample.show('Fields')
   const model = page.getByRole('combobox', { name: 'Model' })
   const last = page.getByRole('option', { name: 'qwen-29' })
@@ -99,9 +99,15 @@ test('a searched list opens at what is chosen', async () => {
   await last.waitFor({ state: 'detached' })
   await model.press('Enter')
   await last.and(page.locator('[aria-selected="true"]')).waitFor()
-  const isInSight = (element: Element) => {
-    const { left, top } = element.getBoundingClientRect()
-    return element.contains(document.elementFromPoint(left + 20, top + 10))
-  }
-  await expect.poll(() => last.evaluate(isInSight), SOON).toBe(true)
+  const isInSight = (option: Locator) =>
+    option.evaluate((element) => {
+      const { left, top } = element.getBoundingClientRect()
+      return element.contains(document.elementFromPoint(left + 20, top + 10))
+    })
+  await expect.poll(() => isInSight(last), SOON).toBe(true)
+
+  await page.keyboard.type('qwen')
+  const first = page.getByRole('option', { name: 'qwen-0' })
+  await first.and(page.locator('[aria-selected="true"]')).waitFor()
+  await expect.poll(() => isInSight(first), SOON).toBe(true)
 })
