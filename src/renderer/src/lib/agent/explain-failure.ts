@@ -16,8 +16,9 @@ const FAILURES = [
   [/^HTTP 404|model_not_found/, 'unknownModel'],
   [/^HTTP 429/, 'tooManyRequests'],
   [/^HTTP 5/, 'outOfOrder'],
+  // The redirection leads to a page, such as the one where a hotel's network asks for a sign-in.
+  [/^HTTP 3|^No event stream/, 'noModelServer'],
   [/^HTTP /, 'requestRefused'],
-  [/^No event stream/, 'noModelServer'],
   [/timeout|timed out|ETIMEDOUT/i, 'timedOut'],
   [/broke off|interrupted|hang up|ECONNRESET/, 'brokeOff'],
 ] as const
