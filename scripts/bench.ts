@@ -12,15 +12,18 @@ import { configFor } from '../tests/support/agent-window.ts'
 import { type Application, startApplication } from '../tests/support/application.ts'
 import { openWindow, startBrowser } from '../tests/support/browser.ts'
 import { startDisplay } from '../tests/support/display.ts'
+import { endProcess } from '../tests/support/end-process.ts'
 import { openPage } from '../tests/support/page-modules.ts'
-import { processesOf, startInWindow } from '../tests/support/window.ts'
+import { measureStart } from './measure-start.ts'
 
 const now = () => performance.timeOrigin + performance.now()
 
 // As in a start by npm: a host that compiles its modules itself takes 30 MB more.
 process.env.NODE_COMPILE_CACHE ??= fileURLToPath(new URL('../node_modules/.cache/node', import.meta.url))
 
-report('npm start to a page that takes input', await measureStart(), 1200, 'ms')
+const [first, later] = await measureStarts()
+report('npm start to the first letter of a message', first, 1200, 'ms')
+report('the same where there are conversations', later, 1200, 'ms')
 
 const model = await startModelServer()
 model.nameConversations('Named')
@@ -54,39 +57,26 @@ function report(what: string, value: number, goal: number, unit: string) {
   console.log(`${mark} ${what.padEnd(50)} ${value.toFixed(0).padStart(6)} ${unit}   goal ${goal}`)
 }
 
-async function measureStart(): Promise<number> {
+/** On a new home directory, and once more with a conversation in it, on which the window then opens. */
+async function measureStarts(): Promise<[first: number, later: number]> {
   const display = await startDisplay()
   const home = await mkdtemp(join(tmpdir(), 'zenthari-bench-'))
-  const durations: number[] = []
-  // The first start also fills the caches.
-  for (let round = 0; round < 6; round++) {
-    const started = now()
-    const app = await startInWindow(home, { DISPLAY: display.name }, ['npm', 'start'])
-    try {
-      // Whoever looks into a page while it loads slows it down.
-      await sleep(3000)
-      const painted = await (await app.page()).evaluate(findFirstPaint)
-      if (round) durations.push(painted - started)
-    } finally {
-      app.process.kill()
-    }
-    while ((await processesOf(home)).length) await sleep(100)
+  const measure = async () => {
+    // The first start also fills the caches.
+    await measureStart(home, display.name)
+    const durations: number[] = []
+    for (let round = 0; round < 5; round++) durations.push(await measureStart(home, display.name))
+    // Whatever else the machine does only adds to a start, and it does much in a second.
+    return Math.min(...durations)
   }
+  const first = await measure()
+  const app = await startApplication({ home })
+  await fillLongSession(app)
+  await endProcess(app.process)
+  const later = await measure()
   await display.close()
   await rm(home, { recursive: true, force: true, maxRetries: 5 })
-  // Whatever else the machine does only adds to a start, and it does much in a second.
-  return Math.min(...durations)
-}
-
-/** Runs in the page. React has drawn all that takes input by then. */
-function findFirstPaint(): Promise<number> {
-  return new Promise((resolve) => {
-    const observer = new PerformanceObserver((list) => {
-      const [paint] = list.getEntriesByName('first-contentful-paint')
-      if (paint) resolve(performance.timeOrigin + paint.startTime)
-    })
-    observer.observe({ type: 'paint', buffered: true })
-  })
+  return [first, later]
 }
 
 async function fillLongSession(app: Application) {

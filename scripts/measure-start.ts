@@ -1,0 +1,98 @@
+/** How long `npm start` takes until its user can write. */
+import { existsSync } from 'node:fs'
+import { readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { COMPOSER_FIELD } from '../src/renderer/src/components/chat/composer/composer-field.ts'
+import { processesOf, startInWindow } from '../tests/support/window.ts'
+
+const now = () => performance.timeOrigin + performance.now()
+
+export async function measureStart(home: string, display: string): Promise<number> {
+  const portFile = join(home, '.config', 'Zenthari', 'session-data', 'DevToolsActivePort')
+  await rm(portFile, { force: true })
+  const started = now()
+  const app = await startInWindow(home, { DISPLAY: display }, ['npm', 'start'])
+  try {
+    const written = await writeLetter(portFile)
+    // What the page does behind its first screen fills caches as well.
+    await sleep(1500)
+    return written - started
+  } finally {
+    app.process.kill()
+    while ((await processesOf(home)).length) await sleep(100)
+  }
+}
+
+/**
+ * Answers when the letter is on the screen. Looks into the page with two short questions, which do not slow it down;
+ * what a test does to look into one does.
+ */
+async function writeLetter(portFile: string): Promise<number> {
+  const page = await connectToPage(portFile)
+  try {
+    while (!(await page.evaluate(`(${waitForField})('${COMPOSER_FIELD}')`))) await sleep(1)
+    await page.send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'a', text: 'a' })
+    const { shown, text } = (await page.evaluate(`(${readFirstKey})()`)) as { shown: number; text: string }
+    if (!text) throw new Error('The message field has lost its first letter.')
+    return shown
+  } finally {
+    page.close()
+  }
+}
+
+/** Runs in the page. It takes the focus itself once it can be written in. */
+function waitForField(name: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (document.activeElement?.getAttribute('name') === name) resolve(true)
+    }
+    addEventListener('focusin', look)
+    look()
+  })
+}
+
+/** Runs in the page. The browser tells when the frame that followed the key was on the screen. */
+function readFirstKey(): Promise<{ shown: number; text: string }> {
+  return new Promise((resolve) => {
+    new PerformanceObserver((list) => {
+      const [key] = list.getEntries()
+      const { value } = document.activeElement as HTMLTextAreaElement
+      if (key) resolve({ shown: performance.timeOrigin + key.startTime + key.duration, text: value })
+    }).observe({ type: 'first-input', buffered: true })
+  })
+}
+
+async function connectToPage(portFile: string) {
+  const socket = new WebSocket(await findPage(portFile))
+  await new Promise((resolve) => socket.addEventListener('open', resolve))
+  let lastId = 0
+  const send = (method: string, params: object) =>
+    new Promise<{ result?: { value?: unknown } }>((resolve) => {
+      const id = ++lastId
+      socket.addEventListener('message', ({ data }) => {
+        const answer = JSON.parse(data)
+        if (answer.id === id) resolve(answer.result ?? {})
+      })
+      socket.send(JSON.stringify({ id, method, params }))
+    })
+  return {
+    send,
+    /** Answers nothing when the page has given way to another one. */
+    async evaluate(expression: string) {
+      const params = { expression, awaitPromise: true, returnByValue: true }
+      return (await send('Runtime.evaluate', params)).result?.value
+    },
+    close: () => socket.close(),
+  }
+}
+
+async function findPage(portFile: string): Promise<string> {
+  while (true) {
+    const [port] = existsSync(portFile) ? (await readFile(portFile, 'utf8')).split('\n') : []
+    const targets = port ? await (await fetch(`http://127.0.0.1:${port}/json/list`)).json() : []
+    const page = targets.find(({ type }: { type: string }) => type === 'page')
+    if (page) return page.webSocketDebuggerUrl
+    await sleep(5)
+  }
+}
