@@ -16,10 +16,12 @@ export default defineConfig({
     rolldownOptions: {
       output: {
         codeSplitting: {
-          // From this machine itself, requests take longer than bytes: the first screen comes as one file and all other
-          // views as a second one. Viewers of files stay apart, being large and seldom needed, as do all icons together.
+          // From this machine itself, requests take longer than bytes: the first screen comes as one file, that of a
+          // conversation adds a second, and all other views are a third. Viewers of files stay apart, being large and
+          // seldom needed, as do all icons together.
           groups: [
-            { name: 'index', tags: ['$initial'], priority: 1 },
+            { name: 'index', tags: ['$initial'], priority: 2 },
+            { name: 'conversation', test: /[\\/]layout[\\/]ConversationPage/, priority: 1 },
             { name: 'views', test: /[\\/]components[\\/](?!preview[\\/]viewers|ui[\\/]all-icons)/ },
           ],
         },

@@ -4,6 +4,7 @@ import './styles/main.css'
 import { StrictMode, useEffect } from 'react'
 import { createRoot } from 'react-dom/client'
 import { App } from './App.tsx'
+import { loadFirstScreen } from './features/first-screen.ts'
 import { startFeatures } from './features/start-steps.ts'
 
 function Page() {
@@ -13,8 +14,10 @@ function Page() {
 
 const root = document.getElementById('root')
 if (root)
-  createRoot(root).render(
-    <StrictMode>
-      <Page />
-    </StrictMode>,
+  void loadFirstScreen().then(() =>
+    createRoot(root).render(
+      <StrictMode>
+        <Page />
+      </StrictMode>,
+    ),
   )

@@ -5,7 +5,6 @@
 import { keepDrafts } from '../components/chat/composer/drafts.ts'
 import { refuseStrayFiles } from '../components/chat/composer/refuse-stray-files.ts'
 import { warmUpMarkdown } from '../components/chat/markdown/warm-up.ts'
-import { followActiveSession } from '../components/layout/follow-session.ts'
 import { keepSessionList } from '../components/layout/keep-session-list.ts'
 import { keepWindowTitle } from '../components/layout/window-title.ts'
 import { addSessionNotices, showHostNotices } from '../components/notices/host-notices.ts'
@@ -26,9 +25,7 @@ import { offerMcpTools } from '../lib/tools/mcp-tools.ts'
 import { offerWebSearchWhileOn } from '../lib/tools/web-search-tool.ts'
 import { useAgentStore } from '../stores/agent-store.ts'
 import { useAuthStore } from '../stores/auth-store.ts'
-import { useChatStore } from '../stores/chat-store.ts'
 import { usePlanStore } from '../stores/plan-store.ts'
-import { initProviderStore } from '../stores/provider-store.ts'
 import { followQuota } from '../stores/quota-store.ts'
 import { preloadViews } from './preload-views.ts'
 
@@ -38,18 +35,15 @@ type StartStep = (() => void) | (() => () => void)
 const startSteps: StartStep[] = [
   preloadViews,
   registerAllProviders,
-  initProviderStore,
   () => {
     registerAllTools().catch((error) => console.error('[App] Failed to register tools:', error))
   },
   endRunsWithSessions,
   () => void useAuthStore.getState().checkAuth(),
   () => void useAgentStore.getState().initBackgroundProcessTracking(),
-  followActiveSession,
   keepDrafts,
   keepUnsaved,
   refuseStrayFiles,
-  () => void useChatStore.getState().loadFromDb(),
   () => void usePlanStore.getState().loadPlansFromDb(),
   watchGlobalMemory,
   followQuota,
