@@ -6,6 +6,7 @@ import { keepDrafts } from '../components/chat/composer/drafts.ts'
 import { refuseStrayFiles } from '../components/chat/composer/refuse-stray-files.ts'
 import { warmUpMarkdown } from '../components/chat/markdown/warm-up.ts'
 import { keepSessionList } from '../components/layout/keep-session-list.ts'
+import { noteFonts } from '../components/layout/note-fonts.ts'
 import { keepWindowTitle } from '../components/layout/window-title.ts'
 import { addSessionNotices, showHostNotices } from '../components/notices/host-notices.ts'
 import {
@@ -60,6 +61,7 @@ const startSteps: StartStep[] = [
   keepSessionList,
   keepWindowTitle,
   warmUpMarkdown,
+  noteFonts,
 ]
 
 export function startFeatures(): () => void {

@@ -17,7 +17,7 @@ interface ThemeChoice {
   setTheme(theme: Theme): void
 }
 
-/** `public/theme.js` reads it before the page starts. */
+/** `public/first-paint.js` reads it before the page starts. */
 const STORAGE_KEY = 'zenthari-theme'
 
 const ThemeContext = createContext<ThemeChoice | null>(null)

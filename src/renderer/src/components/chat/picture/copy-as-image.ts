@@ -3,7 +3,7 @@ import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import { texts } from '../../../locales/texts.ts'
 import { drawnProperties } from './drawn-properties.ts'
-import { readLoadedFonts } from './loaded-fonts.ts'
+import { embedLoadedFonts } from './embed-fonts.ts'
 
 const PIXEL_RATIO = 2
 /** Above the first message. Below the last one stays the room of the button that asks again. */
@@ -66,7 +66,7 @@ async function draw(column: HTMLElement): Promise<Blob> {
     },
     filter: (element) => !(element instanceof HTMLElement && element.matches('[data-transcript] > footer')),
     includeStyleProperties: drawnProperties,
-    fontEmbedCSS: await readLoadedFonts(),
+    fontEmbedCSS: await embedLoadedFonts(),
   })
   if (!picture) throw new Error('The browser made no picture of it.')
   return picture

@@ -1,0 +1,23 @@
+import { findFontFile, findLoadedFonts } from '../../lib/loaded-fonts.ts'
+
+/** `public/first-paint.js` reads it before the page starts. */
+const STORAGE_KEY = 'zenthari-fonts'
+/** In the order of the style sheet those of the most frequent letters come last. A long conversation shows many more. */
+const MOST = 16
+
+/**
+ * A start step: notes what the first screen is written with, so that the next start loads it ahead. Where the system has
+ * no Chinese font, the texts would otherwise first be laid out as boxes, and then once more.
+ */
+export function noteFonts(): () => void {
+  const idle = requestIdleCallback(() => {
+    note().catch((error) => console.warn('[Fonts] The next start will load none ahead:', error))
+  })
+  return () => cancelIdleCallback(idle)
+}
+
+async function note() {
+  await document.fonts.ready
+  const files = findLoadedFonts().map((font) => findFontFile(font).address)
+  localStorage.setItem(STORAGE_KEY, JSON.stringify([...new Set(files)].slice(-MOST)))
+}
