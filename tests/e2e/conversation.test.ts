@@ -72,6 +72,20 @@ test('the end stays in view where a step folds while more text comes, until a ke
   // The browser scrolls up with what is shorter now, so that the rest stays in its place.
   await change(50, 300)
   expect(await distance()).toBe(0)
+  // Also after the page has read the new size.
+  await messages().evaluate((list) => {
+    list.querySelector('li')?.style.setProperty('padding-top', '0')
+    list.querySelector('footer')?.style.setProperty('height', '600px')
+    list.dispatchEvent(new Event('scroll'))
+  })
+  await change(0, 600)
+  expect(await distance()).toBe(0)
+  // A panel beside it closes and opens, and the lines break anew.
+  for (const _ of ['close', 'open']) {
+    await page.keyboard.press('Control+Shift+B')
+    await page.waitForTimeout(700)
+    expect(await distance()).toBe(0)
+  }
 
   await messages().focus()
   await page.keyboard.press('PageUp')
@@ -79,6 +93,31 @@ test('the end stays in view where a step folds while more text comes, until a ke
   await change(0, 400)
   expect(await distance()).toBeGreaterThan(100)
   await page.getByRole('button', { name: 'Scroll to bottom' }).click()
+})
+
+test('the space bar leads on to the end, and folding a step with it does not stop following', async () => {
+  const { page, model } = window
+  const toEnd = page.getByRole('button', { name: 'Scroll to bottom' })
+  model.setScript([{ thinking: 'A thought of many lines.\n\n'.repeat(9) }, { text: 'Thought over.' }])
+  await window.send('Think')
+  await lastAnswer().getByText('Thought over.').waitFor()
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
+
+  const step = lastAnswer().getByRole('button', { name: /^Thought/ })
+  await step.press('Enter')
+  await lastAnswer().getByText('A thought of many lines.').last().waitFor()
+  await page.waitForTimeout(600)
+  await step.press(' ')
+  await lastAnswer().getByText('A thought of many lines.').last().waitFor({ state: 'detached' })
+  await page.waitForTimeout(100)
+  expect(await toEnd.count()).toBe(0)
+
+  await messages().press('ArrowUp')
+  await messages().press('ArrowUp')
+  await toEnd.waitFor()
+  await page.waitForTimeout(600)
+  await messages().press(' ')
+  await toEnd.waitFor({ state: 'detached' })
 })
 
 test('a conversation reads the same after a reload, and each answer bears the name of its model', async () => {

@@ -17,7 +17,7 @@ import {
 const NEAR_END = 40
 /** A notch of the wheel or a key moves the text over several frames, in which what grows or shrinks moves it too. */
 const TURNING_MS = 500
-const KEYS_BACK = ['PageUp', 'Home', 'ArrowUp', ' ']
+const KEYS_BACK = ['PageUp', 'Home', 'ArrowUp']
 
 export interface Following {
   /** For the element that scrolls; the one thing within it is the column. */
@@ -34,7 +34,7 @@ export interface Following {
 export function useFollowing(): Following {
   const list = useRef<HTMLElement>(null)
   const follows = useRef(true)
-  const last = useRef({ top: 0, height: 0 })
+  const last = useRef({ top: 0, height: 0, width: 0 })
   const turnedBackAt = useRef(Number.NEGATIVE_INFINITY)
   const [isFollowing, setIsFollowing] = useState(true)
   const followsEnd = useCallback(() => follows.current, [])
@@ -45,22 +45,28 @@ export function useFollowing(): Following {
   }
   const readPosition = () => {
     if (!list.current) return
-    const { scrollHeight, scrollTop, clientHeight } = list.current
+    const { scrollHeight, scrollTop, clientHeight, clientWidth } = list.current
     const distance = scrollHeight - scrollTop - clientHeight
     const isTurning = performance.now() - turnedBackAt.current < TURNING_MS
-    const { top, height } = last.current
-    // Where the text has become shorter the browser scrolls up by itself to the end, and more may have come since.
-    const isByItself = distance < 1 || (follows.current && scrollHeight !== height)
-    if (scrollTop < top) setFollows(isByItself && !isTurning)
+    const { top, height, width } = last.current
+    // Where the text has become shorter the browser scrolls up by itself, and more may have come since. So it does
+    // where a panel opens beside it, whose full width is tried for a moment. The end is about to be shown again.
+    const isMoved = follows.current && (scrollHeight !== height || clientWidth !== width)
+    if (scrollTop < top) setFollows((distance < 1 || isMoved) && !isTurning)
     else if (scrollTop > top && distance < NEAR_END && !isTurning) setFollows(true)
-    last.current = { top: scrollTop, height: scrollHeight }
+    last.current = {
+      top: scrollTop,
+      ...(isMoved ? { height, width } : { height: scrollHeight, width: clientWidth }),
+    }
   }
   const showEnd = () => {
     if (!list.current || !follows.current) return
     list.current.scrollTop = list.current.scrollHeight
-    last.current = { top: list.current.scrollTop, height: list.current.scrollHeight }
+    const { scrollTop, scrollHeight, clientWidth } = list.current
+    last.current = { top: scrollTop, height: scrollHeight, width: clientWidth }
   }
   const follow = () => {
+    turnedBackAt.current = Number.NEGATIVE_INFINITY
     setFollows(true)
     showEnd()
   }
@@ -95,9 +101,15 @@ export function useFollowing(): Following {
       setFollows(false)
     },
     onKeyDown(event) {
-      if (KEYS_BACK.includes(event.key)) turnedBackAt.current = performance.now()
+      if (leadsBack(event)) turnedBackAt.current = performance.now()
     },
   }
+}
+
+/** In a field these keys move the caret, and the space bar presses a button; alone it leads on. */
+function leadsBack({ key, shiftKey, target, currentTarget }: KeyboardEvent): boolean {
+  if (key === ' ') return shiftKey && target === currentTarget
+  return KEYS_BACK.includes(key) && !(target instanceof HTMLTextAreaElement)
 }
 
 /** The wheel moves a box of its own that lies under the pointer, such as an output. */
