@@ -34,6 +34,8 @@ function findSecrets({ url, headers }: Pick<HttpRequest, 'url' | 'headers'>): st
 
 export function hideSecrets(text: string, secrets: string[]): string {
   const forms = secrets.filter(Boolean).flatMap(formsOf)
+  // The longest first: of a secret that begins with another one the rest would stay.
+  forms.sort((a, b) => b.length - a.length)
   return forms.reduce((safe, form) => safe.replaceAll(form, '***'), text)
 }
 

@@ -126,6 +126,21 @@ test('a program that cannot start shows its command, exit code and last lines', 
   expect(await app.invoke('McpService.getStatus', 'test')).toBe('error')
 })
 
+test('a key among the arguments of a program is in no error, which the model reads too', async () => {
+  app = await startApplication()
+  const given = (key: (name: string) => string) => [
+    ...['--api-key', key('option'), `--token=${key('option-2')}`, '-e', `GITHUB_TOKEN=${key('variable')}`],
+    ...['--header', `Authorization: Bearer ${key('header')}`, `postgres://ada:${key('p@ss')}@localhost/db`],
+    ...[`http://localhost/?team=a&key=${key('address')}`, '--folder', '/home/ada'],
+  ]
+  await add({ command: 'sh', args: ['-c', 'exit 7', ...given((name) => `geheim-${name}`)] })
+  expect(await app.invoke('McpService.connectServer', 'test')).toEqual({
+    success: false,
+    error: `sh -c exit 7 ${given(() => '***').join(' ')} ended with exit code 7`,
+  })
+  expect(app.log()).not.toContain('geheim')
+})
+
 test('a server that dies says so, and comes back with the next request', async () => {
   app = await startApplication()
   const changed: string[] = []

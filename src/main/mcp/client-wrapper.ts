@@ -16,6 +16,7 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import { userEnvironment } from '../commands/user-environment.ts'
 import { createRedactor } from '../http/log-text.ts'
 import { fetchAllPrompts, fetchAllResources, fetchAllTools } from './capabilities.ts'
+import { readNamedValues } from './command-line.ts'
 import { hostFetch } from './host-fetch.ts'
 import { StdioTransport } from './stdio-transport.ts'
 
@@ -49,8 +50,8 @@ export class McpClientWrapper {
     this.config = config
     this.#onLost = onLost
     this.#tag = `[MCP:${config.name}]`
-    const { url = '', headers, env } = config
-    this.#hideSecrets = createRedactor({ url, headers: { ...env, ...headers } })
+    const { url = '', headers, env, args = [] } = config
+    this.#hideSecrets = createRedactor({ url, headers: { ...readNamedValues(args), ...env, ...headers } })
   }
 
   /** Once `before` has settled. */

@@ -12,3 +12,27 @@ function quoteForWindows(text: string): string {
   // Backslashes count only in front of a quote.
   return `"${text.replace(/(\\*)"/g, '$1$1\\"').replace(/(\\+)$/, '$1$1')}"`
 }
+
+const NAMED = [
+  /^(?<name>[\w-]+)(?:=|:\s*)(?<value>.+)/gs,
+  /[?&](?<name>[^=&#]+)=(?<value>[^&#]+)/g,
+  // Between a user's name and the server's.
+  /:\/\/[^:/?#]*:(?<value>[^/?#]+)@/g,
+]
+
+/**
+ * What a program is given under a name: many servers take their keys as `--token x`, `TOKEN=x`, `Authorization: x` or
+ * within an address. A name may come twice, so each has its number in front.
+ */
+export function readNamedValues(args: string[]): Record<string, string> {
+  const values: Record<string, string> = {}
+  const add = (name = 'password', value = '') => {
+    values[`${Object.keys(values).length} ${name}`] = value
+  }
+  for (const [index, argument] of args.entries()) {
+    if (/^--?[\w-]+$/.test(argument)) add(argument, args[index + 1])
+    for (const { groups } of NAMED.flatMap((form) => [...argument.matchAll(form)]))
+      add(groups?.name, groups?.value)
+  }
+  return values
+}
