@@ -80,6 +80,10 @@ test('the end stays in view where a step folds while more text comes, until a ke
   })
   await change(0, 600)
   expect(await distance()).toBe(0)
+  // Its size is a fraction of a pixel less.
+  await messages().evaluate((list) => list.scrollBy(0, -1))
+  await change(0, 700)
+  expect(await distance()).toBe(0)
   // A panel beside it closes and opens, and the lines break anew.
   for (const _ of ['close', 'open']) {
     await page.keyboard.press('Control+Shift+B')

@@ -15,6 +15,8 @@ import {
 
 /** Whoever comes this near to the end wants to see what comes. */
 const NEAR_END = 40
+/** Sizes are told in whole pixels, so that the end itself may seem to be one away. */
+const AT_END = 2
 /** A notch of the wheel or a key moves the text over several frames, in which what grows or shrinks moves it too. */
 const TURNING_MS = 500
 const KEYS_BACK = ['PageUp', 'Home', 'ArrowUp']
@@ -52,7 +54,7 @@ export function useFollowing(): Following {
     // Where the text has become shorter the browser scrolls up by itself, and more may have come since. So it does
     // where a panel opens beside it, whose full width is tried for a moment. The end is about to be shown again.
     const isMoved = follows.current && (scrollHeight !== height || clientWidth !== width)
-    if (scrollTop < top) setFollows((distance < 1 || isMoved) && !isTurning)
+    if (scrollTop < top) setFollows((distance < AT_END || isMoved) && !isTurning)
     else if (scrollTop > top && distance < NEAR_END && !isTurning) setFollows(true)
     last.current = {
       top: scrollTop,
