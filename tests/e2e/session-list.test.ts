@@ -77,6 +77,22 @@ test('by keyboard: found, pinned, opened', async () => {
   await expect.poll(() => row('Deck').getAttribute('aria-current')).toBe('true')
 })
 
+test('a search shows what it finds from the beginning', async () => {
+  await page.setViewportSize({ width: 1280, height: 240 })
+  const rows = list().locator('.rows')
+  const scrolled = () => rows.evaluate(({ scrollTop }) => scrollTop)
+  await rows.evaluate((area) => {
+    area.scrollTop = area.scrollHeight
+  })
+  expect(await scrolled()).toBeGreaterThan(0)
+  const field = page.getByRole('textbox', { name: 'Filter sessions...' })
+  // The mode of all of them.
+  await field.fill('chat')
+  await expect.poll(scrolled).toBe(0)
+  await field.press('Escape')
+  await page.setViewportSize({ width: 1280, height: 800 })
+})
+
 test('what was never opened comes back whole after its deletion', async () => {
   const before = stored()
   await choose('Compass', 'Delete')

@@ -1,4 +1,4 @@
-import { type MouseEvent, useCallback, useMemo, useRef, useState } from 'react'
+import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { useAgentStore } from '../../stores/agent-store.ts'
@@ -39,6 +39,10 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
 
   const groups = useMemo(() => groupSessions(sessions), [sessions])
   const { area, height, shown, entryId, keys } = useLines(groups, found, activeId)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is found is read from its beginning, however far the list was scrolled
+  useLayoutEffect(() => {
+    area.current?.scrollTo(0, 0)
+  }, [filter])
   /** A row begins it by a double click, and ends it. */
   const edit = useCallback(
     (id: string | undefined) => {
