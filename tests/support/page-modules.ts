@@ -54,3 +54,9 @@ export function openPage(address: string): void {
     WebSocket: PageWebSocket,
   })
 }
+
+/** Reads what is kept of the stores, as the page does when it begins; importing them reads nothing. */
+export async function beginPage(): Promise<void> {
+  const { loadStores } = await import('#renderer/stores/load-stores.ts')
+  await loadStores()
+}

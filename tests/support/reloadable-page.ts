@@ -4,7 +4,7 @@
  */
 import { vi } from 'vitest'
 import type { ChannelClient } from '#shared/channel/client.ts'
-import { pageSocket } from './page-modules.ts'
+import { beginPage, pageSocket } from './page-modules.ts'
 
 export interface ReloadablePage {
   ipcClient: ChannelClient
@@ -33,6 +33,7 @@ export async function openReloadablePage(): Promise<ReloadablePage> {
         (error) => hasEnded || reject(error),
       )
     })
+  await beginPage()
 
   return {
     ipcClient,

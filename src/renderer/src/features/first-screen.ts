@@ -4,6 +4,7 @@
  */
 import { followActiveSession } from '../components/layout/follow-session.ts'
 import { useChatStore } from '../stores/chat-store.ts'
+import { loadStores } from '../stores/load-stores.ts'
 import { initProviderStore, useProviderStore } from '../stores/provider-store.ts'
 import { useSettingsStore } from '../stores/settings-store.ts'
 import { useUIStore } from '../stores/ui-store.ts'
@@ -14,6 +15,7 @@ import { findOpenPage } from './pages.ts'
 const LONGEST_WAIT_MS = 500
 
 export function loadFirstScreen(): Promise<unknown> {
+  void loadStores()
   followActiveSession()
   initProviderStore()
   const loading = [

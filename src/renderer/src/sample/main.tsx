@@ -8,7 +8,10 @@ import { ThemeProvider } from '../components/ui/ThemeProvider.tsx'
 import { Toaster } from '../components/ui/Toaster.tsx'
 import { TooltipProvider } from '../components/ui/Tooltip.tsx'
 import '../locales/texts.ts'
+import { loadStores } from '../stores/load-stores.ts'
 import { Sample } from './Sample.tsx'
+
+void loadStores()
 
 const root = document.getElementById('root')
 if (root)

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
-import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { beginPage, startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 import type { SubAgentEvent } from './agent/sub-agent-events.ts'
 import type { ToolCallState } from './agent/tool-calls.ts'
@@ -13,7 +13,7 @@ let store: typeof import('./agent-store.ts').useAgentStore
 beforeAll(async () => {
   app = await startApplicationForPage()
   store = (await import('./agent-store.ts')).useAgentStore
-  await vi.waitUntil(() => store.persist.hasHydrated(), SOON)
+  await beginPage()
 })
 afterAll(() => app.close())
 
@@ -166,7 +166,7 @@ test('finished sub-agents go to the history with the next turn of their session 
   await vi.waitUntil(async () => (await saved())?.state.subAgentHistory.length, SOON)
   vi.resetModules()
   const { useAgentStore: reopened } = await import('./agent-store.ts')
-  await vi.waitUntil(() => reopened.persist.hasHydrated(), SOON)
+  await beginPage()
 
   const record = (sessionId: string) => ({
     name: 'explorer',

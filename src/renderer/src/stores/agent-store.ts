@@ -166,6 +166,7 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
     },
     {
       name: 'Zenthari-agent',
+      skipHydration: true,
       storage: createCalmStorage<KeptFields>((kept) => ({
         ...kept,
         subAgentHistory: fitIntoFile(kept.subAgentHistory),

@@ -76,6 +76,7 @@ export const useAuthStore = create<AuthState & AuthActions>()(
     }),
     {
       name: 'zenthari-auth',
+      skipHydration: true,
       storage: createJSONStorage(() => localStorage),
       partialize: ({ user }) => ({ user }),
     },

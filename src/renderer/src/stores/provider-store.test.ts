@@ -39,6 +39,7 @@ async function loadPage() {
   const module = await import('./provider-store.ts')
   const requests = vi.spyOn(ipcClient as { invoke(name: string): unknown }, 'invoke')
   module.initProviderStore()
+  await module.useProviderStore.persist.rehydrate()
   return { ...module, ipcClient, requests, store: module.useProviderStore }
 }
 

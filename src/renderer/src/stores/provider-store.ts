@@ -185,6 +185,7 @@ export const useProviderStore = create<ProviderStore>()(
     }),
     {
       name: 'Zenthari-providers',
+      skipHydration: true,
       storage: secrets.storage,
       // As JSON it loses the actions and getters.
       partialize: (store): ProviderState => store,

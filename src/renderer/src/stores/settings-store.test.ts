@@ -18,7 +18,9 @@ testOnLinux('keys leave the settings file for the keyring, and the rest comes ba
   try {
     const openPage = async () => {
       vi.resetModules()
-      const { useSettingsStore, recallSettingsSecrets } = await import('./settings-store.ts')
+      const { loadFallbackKey, recallSettingsSecrets, useSettingsStore } = await import('./settings-store.ts')
+      loadFallbackKey()
+      await useSettingsStore.persist.rehydrate()
       await recallSettingsSecrets()
       await vi.waitUntil(() => useSettingsStore.getState().apiKey, SOON)
       return useSettingsStore

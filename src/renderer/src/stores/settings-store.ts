@@ -95,6 +95,7 @@ export const useSettingsStore = create<AppSettings & SettingsActions>()(
     {
       // Every settings file so far has them under this name.
       name: 'mendril-settings',
+      skipHydration: true,
       storage: secrets.storage,
       partialize: ({ apiKey, updateSettings, ...kept }) => kept,
     },
@@ -105,18 +106,21 @@ export const useSettingsStore = create<AppSettings & SettingsActions>()(
 export const recallSettingsSecrets = secrets.attach(useSettingsStore)
 
 /** An early version kept the key of the fallback provider in the clear, at the top of the settings file. */
-readSecret(
-  { owner: 'settings', field: 'apiKey' },
-  {
-    async read() {
-      const value = await ipcClient.invoke('SettingsFile.get', 'apiKey')
-      return typeof value === 'string' ? value : null
+export function loadFallbackKey(): void {
+  readSecret(
+    { owner: 'settings', field: 'apiKey' },
+    {
+      async read() {
+        const value = await ipcClient.invoke('SettingsFile.get', 'apiKey')
+        return typeof value === 'string' ? value : null
+      },
+      remove: () => ipcClient.invoke('SettingsFile.set', { key: 'apiKey', value: undefined }),
     },
-    remove: () => ipcClient.invoke('SettingsFile.set', { key: 'apiKey', value: undefined }),
-  },
-).then(
-  (apiKey) => {
-    if (apiKey && !useSettingsStore.getState().apiKey) useSettingsStore.getState().updateSettings({ apiKey })
-  },
-  (error) => console.error('[Settings] The API key could not be read:', error),
-)
+  ).then(
+    (apiKey) => {
+      if (apiKey && !useSettingsStore.getState().apiKey)
+        useSettingsStore.getState().updateSettings({ apiKey })
+    },
+    (error) => console.error('[Settings] The API key could not be read:', error),
+  )
+}

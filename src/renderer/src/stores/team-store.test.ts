@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
-import { pageEvents, startApplicationForPage } from '#tests/support/page-modules.ts'
-import { SOON } from '#tests/support/soon.ts'
+import { beginPage, pageEvents, startApplicationForPage } from '#tests/support/page-modules.ts'
 import type { TeamEvent, TeamMember, TeamTask } from './team/teams.ts'
 
 let app: Application
@@ -10,7 +9,7 @@ let store: typeof import('./team-store.ts').useTeamStore
 beforeAll(async () => {
   app = await startApplicationForPage()
   store = (await import('./team-store.ts')).useTeamStore
-  await vi.waitUntil(() => store.persist.hasHydrated(), SOON)
+  await beginPage()
 })
 beforeEach(() => {
   for (const session of ['one', 'two']) store.getState().clearSessionTeam(session)
@@ -107,7 +106,7 @@ test('a team comes back after a restart with its members at rest, and without th
   vi.resetModules()
   const { useTeamStore: reopened } = await import('./team-store.ts')
   reopened.getState().switchTeamSession('one')
-  await vi.waitUntil(() => reopened.persist.hasHydrated(), SOON)
+  await beginPage()
   const members = [{ name: 'Ann', status: 'stopped', toolCalls: teams[0]?.members[0]?.toolCalls }]
   expect(reopened.getState()).toMatchObject({
     activeTeam: { ...teams[0], members },

@@ -68,6 +68,7 @@ export const useTeamStore = create<TeamState & TeamActions>()(
     }),
     {
       name: 'Zenthari-team',
+      skipHydration: true,
       storage: createCalmStorage<KeptFields>(({ teamHistory, ...atWork }) => {
         // What older teams have used still counts; what their tools answered is shown nowhere any more.
         const latest = fitIntoFile(teamHistory)

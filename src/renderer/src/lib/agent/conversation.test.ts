@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { Step } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
+import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 import type { UnifiedMessage } from '../api/messages.ts'
 import type { ProviderType } from '../api/provider.ts'
@@ -17,7 +18,7 @@ beforeAll(async () => {
   parts = await loadParts()
   for (const tool of TOOLS) parts.toolRegistry.register(tool)
   parts.endRunsWithSessions()
-  await vi.waitUntil(() => parts.useProviderStore.persist.hasHydrated(), SOON)
+  await beginPage()
 })
 afterAll(() => page.close())
 beforeEach(() => useFormat('openai-chat'))

@@ -7,6 +7,7 @@ import { readConversation } from '#tests/peers/model-server/read-conversation.ts
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import { listen } from '#tests/support/listen.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
+import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 import type { ProviderType } from '../api/provider.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
@@ -18,7 +19,7 @@ beforeAll(async () => {
   page.model.nameConversations('Named')
   parts = await loadParts()
   await parts.registerAllTools()
-  await vi.waitUntil(() => parts.useProviderStore.persist.hasHydrated(), SOON)
+  await beginPage()
   const model = { id: 'scripted', name: 'scripted', enabled: true }
   const provider = { id: 'ours', name: 'Ours', type: 'openai-chat' as const, enabled: true, createdAt: 0 }
   parts.useProviderStore.setState({

@@ -1,6 +1,7 @@
 import { iconNames } from 'lucide-react/dynamic'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
+import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 import { SESSION_ICONS } from './session-icons.ts'
 
@@ -13,7 +14,7 @@ beforeAll(async () => {
   titles = await import('./session-title.ts')
   chat = (await import('../../stores/chat-store.ts')).useChatStore
   const { useProviderStore } = await import('../../stores/provider-store.ts')
-  await vi.waitUntil(() => useProviderStore.persist.hasHydrated(), SOON)
+  await beginPage()
   const connection = { type: 'openai-chat' as const, apiKey: 'key', baseUrl: `${page.model.address}/v1` }
   const provider = { id: 'ours', name: 'Ours', enabled: true, createdAt: 0, models: [] }
   useProviderStore.setState({

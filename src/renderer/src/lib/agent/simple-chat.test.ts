@@ -1,7 +1,7 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Script } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage, userSays } from '#tests/support/model-page.ts'
-import { SOON } from '#tests/support/soon.ts'
+import { beginPage } from '#tests/support/page-modules.ts'
 
 let page: ModelPage
 beforeAll(async () => {
@@ -35,7 +35,7 @@ test.each<[string, Script, string]>([
   const { useChatStore } = await import('../../stores/chat-store.ts')
   const { useProviderStore } = await import('../../stores/provider-store.ts')
   const { runSimpleChat } = await import('./simple-chat.ts')
-  await vi.waitUntil(() => useProviderStore.persist.hasHydrated(), SOON)
+  await beginPage()
   const config = {
     type: 'openai-chat' as const,
     apiKey: 'key',

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { startModelServer } from '#tests/peers/model-server/model-server.ts'
 import { configFor } from '#tests/support/agent-window.ts'
-import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { beginPage, startApplicationForPage } from '#tests/support/page-modules.ts'
 
 test('what is sent before the window has heard of its models and tools waits for both', async () => {
   const model = await startModelServer([{ text: 'Hello.' }])
@@ -24,6 +24,7 @@ test('what is sent before the window has heard of its models and tools waits for
   const { sendMessage } = await import('./send-message.ts')
   registerAllProviders()
   void registerAllTools()
+  void beginPage()
 
   const sessionId = useChatStore.getState().createSession('tavrin')
   const sent = sendMessage('Hello', [], undefined, sessionId)

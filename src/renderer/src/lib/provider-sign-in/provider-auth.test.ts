@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage } from 'node:http'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { listen } from '#tests/support/listen.ts'
-import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { beginPage, startApplicationForPage } from '#tests/support/page-modules.ts'
 import type { ProviderRecord } from '../../stores/provider/records.ts'
 
 let app: Application
@@ -30,6 +30,7 @@ beforeEach(() => service.reset())
 async function loadPage() {
   const { ipcClient } = await import('../ipc/ipc-client.ts')
   const { useProviderStore, recallProviderSecrets } = await import('../../stores/provider-store.ts')
+  await beginPage()
   await recallProviderSecrets()
   const { invoke } = ipcClient
   // The user's browser: it has followed every redirect before the host says that it is open.

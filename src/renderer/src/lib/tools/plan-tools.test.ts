@@ -1,12 +1,13 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
-import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { beginPage, startApplicationForPage } from '#tests/support/page-modules.ts'
 import { inferTitleFromContent, normalizeSummary } from './plan-input.ts'
 
 let app: Application
 let parts: Awaited<ReturnType<typeof loadParts>>
 beforeAll(async () => {
   app = await startApplicationForPage()
+  await beginPage()
   parts = await loadParts()
   parts.registerPlanTools(parts.toolRegistry)
 })

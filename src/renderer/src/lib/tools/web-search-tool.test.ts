@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { listen, type OpenServer } from '#tests/support/listen.ts'
-import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { beginPage, startApplicationForPage } from '#tests/support/page-modules.ts'
 
 let engine: OpenServer
 let app: Application
@@ -15,6 +15,7 @@ beforeAll(async () => {
   })
   engine = await listen(server)
   app = await startApplicationForPage({ env: { SEARXNG_SEARCH_URL: engine.address } })
+  await beginPage()
 })
 afterAll(async () => {
   await app.close()

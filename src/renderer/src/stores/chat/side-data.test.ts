@@ -25,7 +25,6 @@ async function openPage() {
   const { useUIStore } = await import('../ui-store.ts')
   const loading = [useChatStore.getState().loadFromDb(), usePlanStore.getState().loadPlansFromDb()]
   await Promise.all(loading)
-  await vi.waitUntil(() => useProviderStore.persist.hasHydrated(), SOON)
   /** What the user sees beside the conversation. */
   const look = () => ({
     session: useChatStore.getState().getActiveSession()?.title,

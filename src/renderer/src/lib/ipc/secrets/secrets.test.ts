@@ -36,6 +36,7 @@ async function loadPage() {
   const providers = await import('../../../stores/provider-store.ts')
   // The presets are merged, and so written, before the protected storage has answered.
   providers.initProviderStore()
+  await providers.useProviderStore.persist.rehydrate()
   await providers.recallProviderSecrets()
   const { getState } = providers.useProviderStore
   return {

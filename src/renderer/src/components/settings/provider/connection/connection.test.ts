@@ -1,6 +1,6 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
-import { SOON } from '#tests/support/soon.ts'
+import { beginPage } from '#tests/support/page-modules.ts'
 import type { ModelRecord, ProviderRecord } from '../../../../stores/provider/records.ts'
 
 let page: ModelPage
@@ -8,7 +8,7 @@ let modules: Awaited<ReturnType<typeof load>>
 beforeAll(async () => {
   page = await openModelPage()
   modules = await load()
-  await vi.waitUntil(() => modules.useProviderStore.persist.hasHydrated(), SOON)
+  await beginPage()
 })
 afterAll(() => page.close())
 beforeEach(() => modules.useProviderStore.setState({ providers: [] }))
