@@ -5,10 +5,9 @@ import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 
 let work: AgentWindow
 beforeAll(async () => {
-  work = await openAgentWindow({ teamToolsEnabled: true })
-  const session = { id: 'beside', title: 'Beside', mode: 'chat', createdAt: 0, updatedAt: 0 }
-  await work.app.invoke('DbService.createSession', session)
-  await work.page.reload()
+  work = await openAgentWindow({ teamToolsEnabled: true }, () => [
+    { id: 'beside', title: 'Beside', mode: 'chat' },
+  ])
   await work.page.getByRole('button', { name: 'Work', exact: true }).click()
 })
 afterAll(() => work.close())

@@ -7,20 +7,12 @@ import { composerOf } from '../support/browser.ts'
 
 let work: AgentWindow
 beforeAll(async () => {
-  work = await openAgentWindow()
+  work = await openAgentWindow({}, (folder) => [
+    // Folders are chosen with and without a separator at the end.
+    { id: 'here', title: 'Here', mode: 'tavrin', workingFolder: `${folder}/` },
+    { id: 'ssh', title: 'Elsewhere', mode: 'tavrin', workingFolder: folder, sshConnectionId: 'server' },
+  ])
   await work.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-  // Folders are chosen with and without a separator at the end.
-  const here = { id: 'here', title: 'Here', workingFolder: `${work.folder}/` }
-  const elsewhere = { id: 'ssh', title: 'Elsewhere', workingFolder: work.folder, sshConnectionId: 'server' }
-  for (const session of [here, elsewhere]) {
-    await work.app.invoke('DbService.createSession', {
-      ...session,
-      mode: 'tavrin',
-      createdAt: 1,
-      updatedAt: 1,
-    })
-  }
-  await work.page.reload()
   await conversation('Here').click()
   await work.page.getByRole('tab', { name: 'Files' }).click()
 })

@@ -138,7 +138,7 @@ test('of many calls in a row the latest are drawn, the running one among them, a
   await page.getByRole('button', { name: 'Show earlier calls (25)' }).click()
   await terminals.first().getByText('call 0', { exact: true }).waitFor()
   await page.keyboard.press('Escape')
-  await page.getByText('Aborted').last().waitFor()
+  await page.getByRole('button', { name: 'failed Ran 86 commands' }).waitFor()
 })
 
 test('what waits for its turn says what it will do', async () => {

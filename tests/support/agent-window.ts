@@ -16,7 +16,11 @@ export interface AgentWindow {
   close(): Promise<void>
 }
 
-export async function openAgentWindow(moreSettings?: object): Promise<AgentWindow> {
+/** What `others` gives is there beside the conversation before the window opens, which takes the host over from `app`. */
+export async function openAgentWindow(
+  moreSettings?: object,
+  others: (folder: string) => { id: string; title: string; mode: string }[] = () => [],
+): Promise<AgentWindow> {
   const [browser, model] = await Promise.all([startBrowser(), startModelServer()])
   model.nameConversations('Work')
   const settings = { 'mendril-settings': { state: { language: 'en', ...moreSettings }, version: 0 } }
@@ -25,7 +29,9 @@ export async function openAgentWindow(moreSettings?: object): Promise<AgentWindo
   })
   const folder = await mkdtemp(join(app.home, 'work-'))
   const session = { id: 'work', title: 'Work', mode: 'tavrin', workingFolder: folder }
-  await app.invoke('DbService.createSession', { ...session, createdAt: 1, updatedAt: 1 })
+  for (const shown of [...others(folder), session]) {
+    await app.invoke('DbService.createSession', { ...shown, createdAt: 1, updatedAt: 1 })
+  }
   const page = await openWindow(browser, app.address)
   return {
     app,
