@@ -90,6 +90,8 @@ function write(
 /** When the page goes, its browser may give up what the database has not finished. The local storage takes it at once. */
 function sayFarewell(): void {
   if (!waiting.size) return
+  // First: the local storage may be full.
+  writeWaiting()
   const drafts: [string, FarewellDraft][] = [...waiting]
   try {
     localStorage.setItem(FAREWELL, JSON.stringify(drafts))
@@ -101,7 +103,6 @@ function sayFarewell(): void {
     ])
     localStorage.setItem(FAREWELL, JSON.stringify(texts))
   }
-  writeWaiting()
 }
 
 function takeFarewell(database: IDBDatabase): void {
