@@ -8,7 +8,7 @@ import { loadStores } from '../stores/load-stores.ts'
 import { initProviderStore, useProviderStore } from '../stores/provider-store.ts'
 import { useSettingsStore } from '../stores/settings-store.ts'
 import { useUIStore } from '../stores/ui-store.ts'
-import { whenLoaded } from '../stores/when-loaded.ts'
+import { untilLoaded } from '../stores/when-loaded.ts'
 import { findOpenPage } from './pages.ts'
 
 /** Then the window shows what there is: the host may have a damaged file to rescue. */
@@ -21,8 +21,8 @@ export function loadFirstScreen(): Promise<unknown> {
   const loading = [
     useChatStore.getState().loadFromDb(),
     loadPage(),
-    new Promise<void>((resolve) => whenLoaded(useSettingsStore, resolve)),
-    new Promise<void>((resolve) => whenLoaded(useProviderStore, resolve)),
+    untilLoaded(useSettingsStore),
+    untilLoaded(useProviderStore),
   ]
   // Who could not read something tells the user, and a page without its code shows that by itself.
   return Promise.race([

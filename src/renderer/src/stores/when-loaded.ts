@@ -14,3 +14,6 @@ export function whenLoaded({ persist }: PersistedStore, run: () => void): void {
     run()
   })
 }
+
+export const untilLoaded = (store: PersistedStore) =>
+  new Promise<void>((resolve) => whenLoaded(store, resolve))

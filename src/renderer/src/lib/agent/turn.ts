@@ -5,7 +5,7 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
-import { whenLoaded } from '../../stores/when-loaded.ts'
+import { untilLoaded } from '../../stores/when-loaded.ts'
 import { getRunSteps } from './run-steps.ts'
 import { prepareTurnModel, type TurnModel } from './turn-model.ts'
 
@@ -22,8 +22,7 @@ export async function prepareTurn(targetSessionId?: string): Promise<Turn | unde
   const askedIn = targetSessionId ?? useChatStore.getState().activeSessionId
   if (askedIn && !find(askedIn)) return undefined
   // Whoever writes as soon as the window is there must not hear that no provider is set up.
-  for (const store of [useProviderStore, useSettingsStore])
-    await new Promise<void>((resolve) => whenLoaded(store, resolve))
+  for (const store of [useProviderStore, useSettingsStore]) await untilLoaded(store)
   const model = await prepareTurnModel(find(askedIn))
   if (!model) return undefined
 

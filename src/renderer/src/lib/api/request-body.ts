@@ -3,6 +3,7 @@
  * rounds, and the first ones of all runs have most of the prompt and the tools in common. So what has not changed since the
  * one before is neither written nor sent to the host again.
  */
+import { countBytes } from '#shared/count-bytes.ts'
 import { KEPT_BODY, type StreamRequest } from '#shared/services/api-proxy.ts'
 import { cutIntoPieces } from '#shared/text-pieces.ts'
 import type { JsonObject } from './wire-json.ts'
@@ -106,9 +107,6 @@ function splitBody(body: JsonObject): Part[] {
 }
 
 const writePart = ({ before, entry }: Part) => (entry === undefined ? before : before + writeJson(entry))
-
-/** Most conversations need one byte for each letter, and encoding them once more takes far longer than a look. */
-const countBytes = (text: string) => (/^[\0-\x7f]*$/.test(text) ? text.length : encoder.encode(text).length)
 
 const size = (parts: WrittenPart[]) => parts.reduce((sum, { bytes }) => sum + bytes, 0)
 

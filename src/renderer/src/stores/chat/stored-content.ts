@@ -3,6 +3,8 @@
  * only get longer, so only the new end is turned into JSON and sent: in the last round of a run as in the first, and of
  * a text of many megabytes as of a short one.
  */
+import { countBytes } from '#shared/count-bytes.ts'
+import { cutIntoPieces } from '#shared/text-pieces.ts'
 import type { ContentBlock, UnifiedMessage } from '../../lib/api/messages.ts'
 
 type Content = UnifiedMessage['content']
@@ -35,7 +37,7 @@ export function growContent(before: StoredContent | undefined, content: Content)
   let text = ''
   let end = start
   const add = (json: string) => {
-    end += utf8Length(json)
+    end += countBytes(json)
     ends.push(end)
     text += json
   }
@@ -67,10 +69,6 @@ function textOf(item: string | ContentBlock | undefined): string | undefined {
   return item.type === 'text' && Object.keys(item).at(-1) === 'text' ? item.text : undefined
 }
 
-function utf8Length(text: string): number {
-  return new TextEncoder().encode(text).length
-}
-
 /** So much is sent at a time: a message of many megabytes at once would hold up the page. */
 const LONGEST_PIECE = 500_000
 
@@ -79,9 +77,8 @@ export function nextToStore(before: Content | undefined, content: Content): Cont
   const items = itemsOf(content)
   const text = textOf(items.at(-1))
   const earlier = before === undefined ? undefined : textOf(itemsOf(before)[items.length - 1])
-  let length = (earlier?.length ?? 0) + LONGEST_PIECE
+  const length = (earlier?.length ?? 0) + LONGEST_PIECE
   if (text === undefined || text.length <= length) return content
-  if (/[\uD800-\uDBFF]/.test(text[length - 1] ?? '')) length++
-  const piece = text.slice(0, length)
+  const [piece = ''] = cutIntoPieces(text, length)
   return typeof content === 'string' ? piece : content.with(-1, { type: 'text', text: piece })
 }
