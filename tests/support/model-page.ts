@@ -1,6 +1,6 @@
 /** The page's wire formats, the real host and a scripted model server, joined for a test. */
-import type { UnifiedMessage } from '#renderer/lib/api/messages.ts'
-import type { ProviderConfig, StreamEvent, ToolDefinition } from '#renderer/lib/api/provider.ts'
+import type { UnifiedMessage } from '#renderer/base/api/messages.ts'
+import type { ProviderConfig, StreamEvent, ToolDefinition } from '#renderer/base/api/provider.ts'
 import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'
 import type { Application, StartOptions } from './application.ts'
 import { startApplicationForPage } from './page-modules.ts'
@@ -23,7 +23,7 @@ export interface Question {
 
 export async function openModelPage(options?: StartOptions): Promise<ModelPage> {
   const [app, model] = await Promise.all([startApplicationForPage(options), startModelServer()])
-  const { createProvider, registerAllProviders } = await import('#renderer/lib/api/registry.ts')
+  const { createProvider, registerAllProviders } = await import('#renderer/base/api/registry.ts')
   registerAllProviders()
 
   return {
@@ -40,7 +40,7 @@ export async function openModelPage(options?: StartOptions): Promise<ModelPage> 
       return events
     },
     async close() {
-      const { ipcClient } = await import('#renderer/lib/ipc/ipc-client.ts')
+      const { ipcClient } = await import('#renderer/base/ipc/ipc-client.ts')
       ipcClient.close()
       await Promise.all([app.close(), model.close()])
     },

@@ -55,8 +55,16 @@ export function openPage(address: string): void {
   })
 }
 
-/** Reads what is kept of the stores, as the page does when it begins; importing them reads nothing. */
+/** What the page does when it begins: importing its modules reads nothing and joins nothing. */
 export async function beginPage(): Promise<void> {
+  await joinRuns()
   const { loadStores } = await import('#renderer/stores/load-stores.ts')
   await loadStores()
+}
+
+/** The features' steps, without which no agent runs. */
+export async function joinRuns(): Promise<void> {
+  const { handOverRunSteps } = await import('#renderer/lib/agent/run-steps.ts')
+  const { runSteps } = await import('#renderer/features/run-steps.ts')
+  handOverRunSteps(runSteps)
 }

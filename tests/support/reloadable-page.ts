@@ -22,7 +22,7 @@ export async function openReloadablePage(): Promise<ReloadablePage> {
   vi.stubGlobal('addEventListener', events.addEventListener.bind(events))
   vi.stubGlobal('dispatchEvent', events.dispatchEvent.bind(events))
   vi.resetModules()
-  const { ipcClient } = await import('#renderer/lib/ipc/ipc-client.ts')
+  const { ipcClient } = await import('#renderer/base/ipc/ipc-client.ts')
   let hasEnded = false
 
   const { invoke } = ipcClient

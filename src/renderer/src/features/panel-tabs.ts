@@ -80,7 +80,7 @@ export const panelTabs: PanelTab[] = [
     id: 'skills',
     icon: Sparkles,
     component: loadOnUse(
-      async () => (await import('../components/workspace/tools/SkillsPanel.tsx')).SkillsPanel,
+      async () => (await import('../components/workspace/tools/ToolsPanel.tsx')).ToolsPanel,
     ),
     useIsShown: () => useSettingsStore((state) => state.devMode),
   },

@@ -2,12 +2,14 @@
  * What begins with the page, in this order: first what others build on, then what is read from the host, then
  * what listens. None waits for another, and the views stand already, so that a step can tell the user something.
  */
+
+import { registerAllProviders } from '../base/api/registry.ts'
 import { keepDrafts } from '../components/chat/composer/drafts.ts'
 import { refuseStrayFiles } from '../components/chat/composer/refuse-stray-files.ts'
-import { warmUpMarkdown } from '../components/chat/markdown/warm-up.ts'
 import { keepSessionList } from '../components/layout/keep-session-list.ts'
 import { noteFonts } from '../components/layout/note-fonts.ts'
 import { keepWindowTitle } from '../components/layout/window-title.ts'
+import { warmUpMarkdown } from '../components/markdown/warm-up.ts'
 import { addSessionNotices, showHostNotices } from '../components/notices/host-notices.ts'
 import {
   tellDamagedFiles,
@@ -20,7 +22,7 @@ import { keepUnsaved } from '../components/preview/keep-unsaved.ts'
 import { listenForShortcuts } from '../components/shortcuts/listen-for-shortcuts.ts'
 import { watchGlobalMemory } from '../lib/agent/prompt/memory-reminder.ts'
 import { endRunsWithSessions } from '../lib/agent/run-control.ts'
-import { registerAllProviders } from '../lib/api/registry.ts'
+import { handOverRunSteps } from '../lib/agent/run-steps.ts'
 import { registerAllTools } from '../lib/tools/families.ts'
 import { offerMcpTools } from '../lib/tools/mcp-tools.ts'
 import { offerWebSearchWhileOn } from '../lib/tools/web-search-tool.ts'
@@ -29,11 +31,13 @@ import { useAuthStore } from '../stores/auth-store.ts'
 import { usePlanStore } from '../stores/plan-store.ts'
 import { followQuota } from '../stores/quota-store.ts'
 import { preloadViews } from './preload-views.ts'
+import { runSteps } from './run-steps.ts'
 
 /** May answer how it is undone. */
 type StartStep = (() => void) | (() => () => void)
 
 const startSteps: StartStep[] = [
+  () => handOverRunSteps(runSteps),
   preloadViews,
   registerAllProviders,
   () => {

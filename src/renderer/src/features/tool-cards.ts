@@ -4,13 +4,10 @@ import { AskUserQuestionCard } from '../components/chat/question/AskUserQuestion
 import { DelegationCard } from '../components/chat/sub-agent/DelegationCard.tsx'
 import { TaskCard } from '../components/chat/task/TaskCard.tsx'
 import { TeamEventCard } from '../components/chat/team/TeamEventCard.tsx'
-import type { ToolCardProps } from '../components/chat/tool-call/call-view.ts'
+import type { ToolCardProps, ToolCards } from '../components/chat/tool-call/call-view.ts'
 
 /** How calls show in an answer whose tool has a card of its own. All others are a line, and folded when they repeat. */
-export const toolCards: ReadonlyMap<string, ComponentType<ToolCardProps>> = new Map<
-  string,
-  ComponentType<ToolCardProps>
->([
+export const toolCards: ToolCards = new Map<string, ComponentType<ToolCardProps>>([
   ['Write', FileChangeCard],
   ['Edit', FileChangeCard],
   ['MultiEdit', FileChangeCard],

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
-import { createWatchedWorker } from '../lib/watched-worker.ts'
+import { createWatchedWorker } from '../base/watched-worker.ts'
 
 const countTokens = createWatchedWorker<string, number>(
-  () => new Worker(new URL('../lib/api/token-worker.ts', import.meta.url), { type: 'module' }),
+  () => new Worker(new URL('../base/api/token-worker.ts', import.meta.url), { type: 'module' }),
 )
 
 /** Follows a text that is being typed or that grows: it is counted once it has rested. 0 until then. */

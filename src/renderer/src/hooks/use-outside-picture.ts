@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { ipcClient } from '../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../base/ipc/ipc-client.ts'
 
 export interface OutsidePicture {
   /** For an `img`, once the picture is there. */

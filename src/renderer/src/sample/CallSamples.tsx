@@ -29,7 +29,7 @@ export function CallSamples() {
 
 function show(call: ToolCallView, index: number): ReactNode {
   const Card = toolCards.get(call.name) ?? ToolCallCard
-  return <Card key={index} {...call} isLive={call.status === 'running'} />
+  return <Card key={index} {...call} isLive={call.status === 'running'} cards={toolCards} />
 }
 
 const THOUGHTS =

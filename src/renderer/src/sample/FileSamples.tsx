@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import type { Picked } from '#shared/services/fs.ts'
+import { ipcClient } from '../base/ipc/ipc-client.ts'
 import { FileDialogHost } from '../components/dialogs/FileDialogHost.tsx'
 import { Button } from '../components/ui/Button.tsx'
-import { ipcClient } from '../lib/ipc/ipc-client.ts'
 import { Row } from './Row.tsx'
 
 const PICTURES = [

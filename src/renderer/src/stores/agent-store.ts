@@ -3,8 +3,8 @@
  * tools belong to the session whose run they are part of, and the lists on screen are those of the active one.
  */
 import { persist } from 'zustand/middleware'
-import { ipcClient } from '../lib/ipc/ipc-client.ts'
-import { createCalmStorage, fitIntoFile } from '../lib/ipc/ipc-storage.ts'
+import { ipcClient } from '../base/ipc/ipc-client.ts'
+import { createCalmStorage, fitIntoFile } from '../base/ipc/ipc-storage.ts'
 import { answer, waitForAnswer } from './agent/approvals.ts'
 import type { BackgroundProcesses } from './agent/background-processes.ts'
 import { createProcessActions, type ProcessActions } from './agent/process-actions.ts'

@@ -33,7 +33,7 @@ beforeAll(async () => {
   service = await listen(server)
   if (process.platform === 'linux') keyring = await startKeyring()
   app = await startApplicationForPage({ env: keyring?.env })
-  const { ipcClient } = await import('../lib/ipc/ipc-client.ts')
+  const { ipcClient } = await import('../base/ipc/ipc-client.ts')
   const address = `${service.address}/api`
   await ipcClient.invoke('SettingsFile.set', { key: 'accountServiceUrl', value: address })
   store = (await import('./auth-store.ts')).useAuthStore

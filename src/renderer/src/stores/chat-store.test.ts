@@ -6,7 +6,7 @@ import { type Application, connect } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { openReloadablePage } from '#tests/support/reloadable-page.ts'
 import { SOON } from '#tests/support/soon.ts'
-import type { UnifiedMessage } from '../lib/api/messages.ts'
+import type { UnifiedMessage } from '../base/api/messages.ts'
 
 let app: Application
 let page: Awaited<ReturnType<typeof openPage>>
@@ -132,7 +132,7 @@ test('a long run is on disk after every round, and stands whole in its row once 
 })
 
 test('a long answer is not written whole again because the results of its calls are stored beside it', async () => {
-  const { ipcClient } = await import('../lib/ipc/ipc-client.ts')
+  const { ipcClient } = await import('../base/ipc/ipc-client.ts')
   const id = page.chat.createSession('tavrin')
   const [answer, results] = [message('assistant', 'x'.repeat(50_000)), message('user', 'one')]
   for (const one of [answer, results]) page.chat.addMessage(id, one)
@@ -149,7 +149,7 @@ test('a long answer is not written whole again because the results of its calls 
 })
 
 test('what the database cannot take is stored later, and the user knows until then', async () => {
-  const { useUnsavedStore } = await import('../lib/ipc/background-writes.ts')
+  const { useUnsavedStore } = await import('../base/ipc/background-writes.ts')
   const { chat } = page
   const id = chat.createSession('chat')
   chat.addMessage(id, message('user', 'one'))
@@ -175,7 +175,7 @@ test('what the database cannot take is stored later, and the user knows until th
 })
 
 test('a window that gave way to another one does not call its changes unsaved', async () => {
-  const { useUnsavedStore } = await import('../lib/ipc/background-writes.ts')
+  const { useUnsavedStore } = await import('../base/ipc/background-writes.ts')
   const other = connect(app.address)
   await other.invoke('AppInfo.ping')
   page.chat.createSession('chat')

@@ -4,7 +4,7 @@
  */
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
-import { ipcClient } from '../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../base/ipc/ipc-client.ts'
 import { texts } from '../locales/texts.ts'
 import { createCalmStore } from './calm-store.ts'
 import { createEdits } from './chat/edits.ts'

@@ -12,8 +12,8 @@ import type {
   McpStatus,
   McpToolInfo,
 } from '#shared/services/mcp.ts'
-import { ipcClient } from '../lib/ipc/ipc-client.ts'
-import { reportRefusal } from '../lib/ipc/secrets/refusals.ts'
+import { ipcClient } from '../base/ipc/ipc-client.ts'
+import { reportRefusal } from '../base/ipc/secrets/refusals.ts'
 
 /** By the id of the server; one that has no entry was never connected. */
 interface McpConnections {

@@ -58,7 +58,7 @@ test('a plan is there after a reload as it was, without what was removed from it
 })
 
 test('a plan that the database cannot take is stored whole as soon as it can', async () => {
-  const { useUnsavedStore } = await import('../lib/ipc/background-writes.ts')
+  const { useUnsavedStore } = await import('../base/ipc/background-writes.ts')
   const isUnsaved = (id: string) => id in useUnsavedStore.getState().unsaved
   const sessionId = page.chat.createSession('tavrin')
   const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { timeout: 5000 })

@@ -3,8 +3,8 @@ import { nanoid } from 'nanoid'
 import { create } from 'zustand'
 import { toRecord } from '#shared/columns.ts'
 import { type PlanPatch, type PlanRow, planColumns } from '#shared/stored-records.ts'
-import { createBackgroundWriter, hasSession } from '../lib/ipc/background-writes.ts'
-import { ipcClient } from '../lib/ipc/ipc-client.ts'
+import { createBackgroundWriter, hasSession } from '../base/ipc/background-writes.ts'
+import { ipcClient } from '../base/ipc/ipc-client.ts'
 
 export type PlanStatus = 'drafting' | 'approved' | 'rejected' | 'implementing' | 'completed'
 

@@ -29,7 +29,7 @@ async function closePage() {
 async function openPage() {
   await closePage()
   vi.resetModules()
-  const { ipcClient } = await import('../lib/ipc/ipc-client.ts')
+  const { ipcClient } = await import('../base/ipc/ipc-client.ts')
   page = ipcClient
   return ipcClient
 }

@@ -5,9 +5,9 @@
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
 import { immer } from 'zustand/middleware/immer'
-import type { ProviderConfig, ThinkingConfig } from '../lib/api/provider.ts'
-import { configStorage } from '../lib/ipc/ipc-storage.ts'
-import { keepSecretsApart } from '../lib/ipc/secrets/keep-apart.ts'
+import type { ProviderConfig, ThinkingConfig } from '../base/api/provider.ts'
+import { configStorage } from '../base/ipc/ipc-storage.ts'
+import { keepSecretsApart } from '../base/ipc/secrets/keep-apart.ts'
 import {
   chooseProvider,
   chooseSpeechProvider,

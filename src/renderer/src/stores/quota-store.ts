@@ -1,7 +1,7 @@
 /** What is left of the accounts that report it with each answer. In memory only: the next answer tells it anew. */
 import { create } from 'zustand'
 import type { QuotaInfo } from '#shared/services/api-proxy.ts'
-import { ipcClient } from '../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../base/ipc/ipc-client.ts'
 
 interface QuotaStore {
   /** By the provider's id, or where a request names none by that of its preset. */

@@ -1,10 +1,10 @@
 /** The user's general preferences, one flat record. */
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
-import { ipcClient } from '../lib/ipc/ipc-client.ts'
-import { ipcStorage } from '../lib/ipc/ipc-storage.ts'
-import { keepSecretsApart } from '../lib/ipc/secrets/keep-apart.ts'
-import { readSecret } from '../lib/ipc/secrets/read-secret.ts'
+import { ipcClient } from '../base/ipc/ipc-client.ts'
+import { ipcStorage } from '../base/ipc/ipc-storage.ts'
+import { keepSecretsApart } from '../base/ipc/secrets/keep-apart.ts'
+import { readSecret } from '../base/ipc/secrets/read-secret.ts'
 
 export interface AppSettings {
   /** `provider`, `apiKey`, `baseUrl`, `model`, `fastModel`: the request configuration when no provider is set up. */

@@ -5,8 +5,8 @@
 import { create } from 'zustand'
 import { toRecord } from '#shared/columns.ts'
 import { type TaskPatch, type TaskRow, taskColumns } from '#shared/stored-records.ts'
-import { createBackgroundWriter, hasSession } from '../lib/ipc/background-writes.ts'
-import { ipcClient } from '../lib/ipc/ipc-client.ts'
+import { createBackgroundWriter, hasSession } from '../base/ipc/background-writes.ts'
+import { ipcClient } from '../base/ipc/ipc-client.ts'
 import {
   addTask,
   dropList,

@@ -1,7 +1,7 @@
 /** The agent teams: at most one at work for each session, and those that have finished. */
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
-import { createCalmStorage, fitIntoFile } from '../lib/ipc/ipc-storage.ts'
+import { createCalmStorage, fitIntoFile } from '../base/ipc/ipc-storage.ts'
 import { applyTeamEvent } from './team/team-events.ts'
 import type { Team, TeamEvent, TeamMember } from './team/teams.ts'
 

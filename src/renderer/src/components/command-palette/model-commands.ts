@@ -4,7 +4,7 @@ import { texts } from '../../locales/texts.ts'
 import { builtinProviderPresets } from '../../stores/provider/presets.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
-import { chooseModel } from '../chat/model-switcher/choose-model.ts'
+import { chooseModel } from '../models/choose-model.ts'
 import type { Command } from './command.ts'
 
 /** The other models of the provider in use or, for as long as none is set up, those that an early version can ask. */

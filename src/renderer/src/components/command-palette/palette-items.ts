@@ -1,6 +1,7 @@
 /** All that the command palette can find, in groups, and the order in which it shows them. */
+
+import { textsOf } from '../../base/api/messages.ts'
 import { commandGroups } from '../../features/commands.ts'
-import { textsOf } from '../../lib/api/messages.ts'
 import type { commandPalette as texts } from '../../locales/en/layout/command-palette.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'

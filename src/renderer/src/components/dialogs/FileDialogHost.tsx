@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { FileDialogRequest } from '#shared/services/dialogs.ts'
-import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { FileDialog } from './FileDialog.tsx'
 
 /** Mounted once: shows the file dialogs that the host asks for, one after the other. */

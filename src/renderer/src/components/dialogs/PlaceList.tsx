@@ -1,7 +1,7 @@
 import { HardDrive, House, Monitor } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { crumbsOf } from './local-paths.ts'
 
 interface Place {

@@ -1,7 +1,7 @@
 /** What the file dialog shows of a folder, and how a name is found or completed in it. */
 import type { DirEntry } from '#shared/services/file-operations.ts'
 import type { FileFilter } from '#shared/services/fs.ts'
-import { sortInSlices } from '../../lib/sort-in-slices.ts'
+import { sortInSlices } from '../../base/sort-in-slices.ts'
 
 /** Folders first. */
 export function sortEntries(entries: DirEntry[], order: Intl.Collator): Promise<DirEntry[]> {

@@ -2,7 +2,7 @@ import { useCallback, useRef, useState } from 'react'
 import { errorMessage } from '#shared/error-message.ts'
 import { unpackFolder } from '#shared/packed-folder.ts'
 import type { DirEntry } from '#shared/services/file-operations.ts'
-import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { sortEntries } from './folder-entries.ts'
 
 export interface OpenFolder {

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { DesktopDirectory } from '#shared/services/fs.ts'
-import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { isSamePath } from './working-folder.ts'
 
 /** The desktop itself and what lies on it. A list that cannot be read is an empty one: there are other ways to a folder. */

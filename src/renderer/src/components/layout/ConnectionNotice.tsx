@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import type { ChannelStatus } from '#shared/channel/client.ts'
-import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { Button } from '../ui/Button.tsx'
 import { EmptyState } from '../ui/EmptyState.tsx'
 

@@ -1,4 +1,4 @@
-import { findFontFile, findLoadedFonts } from '../../lib/loaded-fonts.ts'
+import { findFontFile, findLoadedFonts } from '../../base/loaded-fonts.ts'
 
 /** `public/first-paint.js` reads it before the page starts. */
 const STORAGE_KEY = 'zenthari-fonts'

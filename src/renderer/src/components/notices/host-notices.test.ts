@@ -10,7 +10,7 @@ beforeAll(async () => {
 afterAll(() => app.close())
 
 test('a notice for a conversation waits until its run has ended, and one for a deleted conversation goes', async () => {
-  const { ipcClient } = await import('../../lib/ipc/ipc-client.ts')
+  const { ipcClient } = await import('../../base/ipc/ipc-client.ts')
   const { endRun, startRun } = await import('../../lib/agent/runs.ts')
   const { useChatStore } = await import('../../stores/chat-store.ts')
   const { useNotifyStore } = await import('../../stores/notify-store.ts')

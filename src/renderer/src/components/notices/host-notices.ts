@@ -1,8 +1,8 @@
 /** What the host has to tell the user, or a conversation. */
 import { nanoid } from 'nanoid'
 import type { SessionNotice, Toast } from '#shared/services/notify.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { whenSessionRests } from '../../lib/agent/runs.ts'
-import { ipcClient } from '../../lib/ipc/ipc-client.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { type NotifyType, useNotifyStore } from '../../stores/notify-store.ts'

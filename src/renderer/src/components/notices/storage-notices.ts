@@ -1,8 +1,8 @@
 /** Tells the user what could not be stored, for as long as that matters. */
 import { toast } from 'sonner'
-import { useUnsavedStore } from '../../lib/ipc/background-writes.ts'
-import { ipcClient } from '../../lib/ipc/ipc-client.ts'
-import { onSecretsRefused, retryRefusedSecrets } from '../../lib/ipc/secrets/refusals.ts'
+import { useUnsavedStore } from '../../base/ipc/background-writes.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { onSecretsRefused, retryRefusedSecrets } from '../../base/ipc/secrets/refusals.ts'
 import { texts } from '../../locales/texts.ts'
 
 /** Stays as long as the database lacks something that is on the screen. */

@@ -1,6 +1,6 @@
 import type { OrFailed } from '#shared/answers.ts'
-import { ipcClient } from '../../lib/ipc/ipc-client.ts'
-import { sessionFiles } from '../../lib/ipc/session-files.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { texts } from '../../locales/texts.ts'
 import type { FileName } from './file-name.ts'
 

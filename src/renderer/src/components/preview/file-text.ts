@@ -2,7 +2,7 @@
  * The text of a file, which may still have to be put together: in a file of 10 MB each letter that is typed would
  * otherwise wait for a copy of all others. A plain text is one, too.
  */
-import { createPause, nextTask } from '../../lib/pause.ts'
+import { createPause, nextTask } from '../../base/pause.ts'
 
 export interface FileText {
   readonly length: number

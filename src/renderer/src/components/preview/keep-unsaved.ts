@@ -2,7 +2,7 @@
  * Unsaved texts outlive the page as well: after a reload, a crash or the end of the application, the next page finds
  * them, and asks what becomes of them as it does of all that nobody shows any more.
  */
-import { answerOf, openPageDatabase } from '../../lib/page-database.ts'
+import { answerOf, openPageDatabase } from '../../base/page-database.ts'
 import { UNREAD } from './file-state.ts'
 import type { FileText } from './file-text.ts'
 import { type OpenFile, useOpenFiles } from './open-files.ts'

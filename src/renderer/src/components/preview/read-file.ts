@@ -1,6 +1,6 @@
 import type { Failed } from '#shared/answers.ts'
-import { sessionFiles } from '../../lib/ipc/session-files.ts'
-import { hashText } from '../../lib/ipc/text-change.ts'
+import { sessionFiles } from '../../base/ipc/session-files.ts'
+import { hashText } from '../../base/ipc/text-change.ts'
 import { decodePieces, decodeText } from './decode-text.ts'
 import { fetchBytes, fetchPieces } from './file-address.ts'
 import { fileFailure } from './file-failure.ts'

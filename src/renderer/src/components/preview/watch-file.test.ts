@@ -11,7 +11,7 @@ beforeAll(async () => {
 afterAll(() => app.close())
 
 test('a file is followed on after the connection broke', async () => {
-  const { ipcClient } = await import('../../lib/ipc/ipc-client.ts')
+  const { ipcClient } = await import('../../base/ipc/ipc-client.ts')
   const { findFile } = await import('./open-files.ts')
   const { showFile } = await import('./show-file.ts')
   const name = { filePath: join(app.home, 'notes.txt') }

@@ -1,7 +1,7 @@
 import type { Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
-import { ipcClient } from '../../lib/ipc/ipc-client.ts'
-import { sessionFiles } from '../../lib/ipc/session-files.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { FileName } from './file-name.ts'
 
 /** Some programs remove a file before they write it anew, and one that is gone cannot be watched. */

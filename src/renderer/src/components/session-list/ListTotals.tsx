@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
-import type { TokenUsage, UnifiedMessage } from '../../lib/api/messages.ts'
-import { formatTokens } from '../../lib/api/usage.ts'
+import type { TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
+import { formatTokens } from '../../base/api/usage.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { selectSessionList } from '../../stores/chat/session-list.ts'
 import { useChatStore } from '../../stores/chat-store.ts'

@@ -1,4 +1,4 @@
-import { textsOf } from '../../lib/api/messages.ts'
+import { textsOf } from '../../base/api/messages.ts'
 import type { Session } from '../../stores/chat/session.ts'
 
 /** How much of the text is shown before and behind what was found. */

@@ -1,5 +1,5 @@
 import type { MouseEvent, ReactNode } from 'react'
-import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { readOutsideAddress } from './outside-address.ts'
 
 /**

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Script, Step } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage, userSays } from '#tests/support/model-page.ts'
-import type { ProviderType } from '../api/provider.ts'
+import type { ProviderType } from '../../base/api/provider.ts'
 import type { ToolContext, ToolHandler } from '../tools/tool-types.ts'
 import type { AgentEvent, AgentLoopConfig, ApproveToolCall } from './types.ts'
 
@@ -182,7 +182,7 @@ test.each<[string, Step[], AgentEvent['type']]>([
 })
 
 test('an answer without end is hung up and not asked for again; what came of it is kept', async () => {
-  const { LONGEST_ANSWER } = await import('../api/answer-limit.ts')
+  const { LONGEST_ANSWER } = await import('../../base/api/answer-limit.ts')
   const before = page.model.requests.length
   const piece = { text: 'again'.repeat(50_000) }
   const events = await run([...Array<Step>(12).fill(piece), { wait: 'forever' }])

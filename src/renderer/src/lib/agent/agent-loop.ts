@@ -3,8 +3,8 @@
  * no more to do. It works only while its consumer asks for the next event, and writes no store.
  */
 import { nanoid } from 'nanoid'
-import type { UnifiedMessage } from '../api/messages.ts'
-import { createProvider } from '../api/registry.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { createProvider } from '../../base/api/registry.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { isTooLong, requestAnswer } from './agent-request.ts'
 import {

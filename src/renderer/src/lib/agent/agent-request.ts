@@ -1,8 +1,8 @@
 /** Asks the model for the next step of a run, again where that can help. */
 import { unlessAborted } from '#shared/unless-aborted.ts'
-import { EndlessAnswerError } from '../api/answer-limit.ts'
-import type { UnifiedMessage } from '../api/messages.ts'
-import type { APIProvider } from '../api/provider.ts'
+import { EndlessAnswerError } from '../../base/api/answer-limit.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
+import type { APIProvider } from '../../base/api/provider.ts'
 import { type ModelAnswer, readAnswer, startAnswer } from './model-answer.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
 

@@ -1,10 +1,11 @@
 /** A turn in which the model works with tools: gathers what it is told and offered, then lets it work. */
+
+import type { ToolDefinition } from '../../base/api/provider.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useTeamStore } from '../../stores/team-store.ts'
-import type { ToolDefinition } from '../api/provider.ts'
-import { ipcClient } from '../ipc/ipc-client.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
 import { compressDuringRun, findContextTokens } from './compression/compress-during-run.ts'

@@ -6,8 +6,8 @@ import type { Step } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
-import type { UnifiedMessage } from '../api/messages.ts'
-import type { ProviderType } from '../api/provider.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
+import type { ProviderType } from '../../base/api/provider.ts'
 import type { ToolHandler } from '../tools/tool-types.ts'
 
 let page: ModelPage
@@ -33,7 +33,7 @@ async function loadParts() {
     ...(await import('./runs.ts')),
     ...(await import('./run-control.ts')),
     ...(await import('./pending-messages.ts')),
-    ...(await import('../ipc/ipc-client.ts')),
+    ...(await import('../../base/ipc/ipc-client.ts')),
     ...(await import('./answer-again.ts')),
     ...(await import('./compression/manual-compression.ts')),
     ...(await import('./send-message.ts')),

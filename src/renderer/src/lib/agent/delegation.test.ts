@@ -9,7 +9,7 @@ import { listen } from '#tests/support/listen.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
-import type { ProviderType } from '../api/provider.ts'
+import type { ProviderType } from '../../base/api/provider.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 
 let page: ModelPage
@@ -49,7 +49,7 @@ async function loadParts() {
     ...(await import('../../stores/settings-store.ts')),
     ...(await import('../../stores/team-store.ts')),
     ...(await import('../tools/families.ts')),
-    ...(await import('../ipc/ipc-client.ts')),
+    ...(await import('../../base/ipc/ipc-client.ts')),
     ...(await import('./tool-registry.ts')),
     ...(await import('./answer-again.ts')),
     ...(await import('./runs.ts')),

@@ -1,11 +1,11 @@
 /** Says in the user's language which service failed and what to do about it, then in its own words why. */
 import { errorMessage } from '#shared/error-message.ts'
+import { EndlessAnswerError } from '../../base/api/answer-limit.ts'
+import type { ProviderConfig } from '../../base/api/provider.ts'
+import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
+import { ApiStreamError } from '../../base/api/stream-request.ts'
 import { texts } from '../../locales/texts.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
-import { EndlessAnswerError } from '../api/answer-limit.ts'
-import type { ProviderConfig } from '../api/provider.ts'
-import { ProviderRequestError } from '../api/provider-request-error.ts'
-import { ApiStreamError } from '../api/stream-request.ts'
 
 /** The first that fits counts: many services report an empty balance as a rate limit or a bad request. */
 const FAILURES = [

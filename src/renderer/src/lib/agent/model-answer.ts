@@ -1,5 +1,8 @@
 /** Reads one streamed answer: hands on what arrives and keeps the message and the calls that it makes. */
 import { nanoid } from 'nanoid'
+import type { ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
+import type { StreamEvent } from '../../base/api/provider.ts'
+import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
 import {
   appendText,
   appendThinking,
@@ -7,9 +10,6 @@ import {
   completeThinking,
   setEncryptedThinking,
 } from '../../stores/chat/content.ts'
-import type { ToolUseBlock, UnifiedMessage } from '../api/messages.ts'
-import type { StreamEvent } from '../api/provider.ts'
-import { ProviderRequestError } from '../api/provider-request-error.ts'
 import { claimToolCallId } from './tool-call-ids.ts'
 import { completeToolInput, parseToolInputSnapshot } from './tool-input.ts'
 import type { AgentEvent } from './types.ts'

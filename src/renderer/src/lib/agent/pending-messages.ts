@@ -3,7 +3,7 @@
  * until it changes, so a view may subscribe with `useSyncExternalStore`. In memory only.
  */
 import { nanoid } from 'nanoid'
-import type { UnifiedMessage } from '../api/messages.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
 
 export interface ImageAttachment {
   id: string

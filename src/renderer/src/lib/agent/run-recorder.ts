@@ -4,11 +4,11 @@
  * that begins, and nobody has to wait for it.
  */
 import { toast } from 'sonner'
+import type { RequestTiming, TokenUsage } from '../../base/api/messages.ts'
+import type { ProviderConfig } from '../../base/api/provider.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import type { RequestTiming, TokenUsage } from '../api/messages.ts'
-import type { ProviderConfig } from '../api/provider.ts'
 import { toResultMessage } from './agent-loop.ts'
 import { createAnswerWriter } from './answer-writer.ts'
 import { compressionText, tellCompressed } from './compression/notices.ts'

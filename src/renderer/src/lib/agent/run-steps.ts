@@ -1,14 +1,12 @@
 /**
- * What features add to the runs of the agents, in the order in which they take their turn. A feature writes its step
- * in a file of its own and adds a line here.
+ * How features join the runs of the agents. Each writes its step in a file of its own and adds a line to
+ * `features/run-steps.ts`, whose list is handed over at the start: the steps stand on the runs, never the runs on them.
  */
+
+import type { TokenUsage } from '../../base/api/messages.ts'
+import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { Session } from '../../stores/chat/session.ts'
-import type { TokenUsage } from '../api/messages.ts'
-import type { ToolDefinition } from '../api/provider.ts'
-import { planFirst } from './plans/plan-mode.ts'
 import type { Run } from './runs.ts'
-import { countSubAgentUsage } from './sub-agents/run-step.ts'
-import { leadTeam } from './teams/run-step.ts'
 
 export interface RunStep {
   /** The user has written in the session, whatever becomes of the message. */
@@ -35,5 +33,14 @@ export interface AgentRun extends Run {
   addUsage(usage: TokenUsage): void
 }
 
-/** A function, because the steps' own files may lead back here while they load. */
-export const getRunSteps = (): RunStep[] => [countSubAgentUsage, leadTeam, planFirst]
+let handedOver: RunStep[] | undefined
+
+export function handOverRunSteps(steps: RunStep[]): void {
+  handedOver = steps
+}
+
+/** Fails before that: a run without them would lack what limits it. */
+export function getRunSteps(): RunStep[] {
+  if (!handedOver) throw new Error('The steps of the runs have not been handed over.')
+  return handedOver
+}

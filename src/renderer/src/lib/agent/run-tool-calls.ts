@@ -1,7 +1,7 @@
 /** Runs the tool calls of one answer, strictly one after another. */
 import { unlessAborted } from '#shared/unless-aborted.ts'
+import type { ToolResultContent } from '../../base/api/messages.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
-import type { ToolResultContent } from '../api/messages.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import type { GeneratedCall } from './model-answer.ts'
 import { toolRegistry, unknownTool } from './tool-registry.ts'

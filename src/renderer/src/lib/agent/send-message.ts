@@ -3,12 +3,12 @@
  * checks that can refuse it, then the transcript changes and the run begins, without a pause in between.
  */
 import { nanoid } from 'nanoid'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
+import type { ProviderConfig } from '../../base/api/provider.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
 import { findLastUserText } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
-import type { UnifiedMessage } from '../api/messages.ts'
-import type { ProviderConfig } from '../api/provider.ts'
 import { runAgent } from './agent-run.ts'
 import {
   enqueuePendingSessionMessage,

@@ -1,11 +1,12 @@
 /** Names a new conversation by its first message, in the background: the answer never waits for its name. */
+
+import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
+import { createProvider } from '../../base/api/registry.ts'
 import { UNTITLED } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
-import type { ProviderConfig, ProviderType } from '../api/provider.ts'
-import { createProvider } from '../api/registry.ts'
 import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
 import { SESSION_ICONS } from './session-icons.ts'
 

@@ -1,8 +1,9 @@
 /** One request without tools: the answer of a session in mode "chat". */
+
+import type { ProviderConfig, StreamEvent } from '../../base/api/provider.ts'
+import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
+import { createProvider } from '../../base/api/registry.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import type { ProviderConfig, StreamEvent } from '../api/provider.ts'
-import { ProviderRequestError } from '../api/provider-request-error.ts'
-import { createProvider } from '../api/registry.ts'
 import { createAnswerWriter } from './answer-writer.ts'
 import { EmptyAnswerError } from './explain-failure.ts'
 import { keepDebugInfo, tellFailure } from './tell-failure.ts'

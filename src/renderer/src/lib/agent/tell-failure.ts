@@ -1,10 +1,10 @@
 import { toast } from 'sonner'
+import type { ProviderConfig, RequestDebugInfo } from '../../base/api/provider.ts'
+import { setLastDebugInfo } from '../../base/api/request-debug.ts'
+import { ApiStreamError } from '../../base/api/stream-request.ts'
 import { texts } from '../../locales/texts.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
-import type { ProviderConfig, RequestDebugInfo } from '../api/provider.ts'
-import { setLastDebugInfo } from '../api/request-debug.ts'
-import { ApiStreamError } from '../api/stream-request.ts'
 import { explainFailure } from './explain-failure.ts'
 
 interface Answer {

@@ -3,7 +3,7 @@
  * so a call whose id was there before gets one of its own.
  */
 import { nanoid } from 'nanoid'
-import { blocksOf, type UnifiedMessage } from '../api/messages.ts'
+import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
 
 const taken = new Set<string>()
 

@@ -1,6 +1,6 @@
 /** Reads the input of a tool call while the model is still writing it, so that its card can show it. */
 import { Allow, parse } from 'partial-json'
-import { type JsonObject, objectOf, parseObject } from '../api/wire-json.ts'
+import { type JsonObject, objectOf, parseObject } from '../../base/api/wire-json.ts'
 
 /** What a cut text holds so far; undefined before the first whole key. */
 export function parseToolInputSnapshot(

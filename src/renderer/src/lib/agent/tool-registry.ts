@@ -1,7 +1,7 @@
 /** The tools that models may call, by name, in the order in which they are offered. */
 import { errorMessage } from '#shared/error-message.ts'
-import type { ToolResultContent } from '../api/messages.ts'
-import type { ToolDefinition } from '../api/provider.ts'
+import type { ToolResultContent } from '../../base/api/messages.ts'
+import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { ToolContext, ToolHandler } from '../tools/tool-types.ts'
 
 export interface ToolRegistry {

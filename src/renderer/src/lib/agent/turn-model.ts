@@ -1,5 +1,7 @@
 /** Which model answers a session, and how it is asked. */
 import { toast } from 'sonner'
+import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
+import { effortFor } from '../../base/api/thinking.ts'
 import type { enNotices } from '../../locales/en/notices.ts'
 import { texts } from '../../locales/texts.ts'
 import type { Session } from '../../stores/chat/session.ts'
@@ -8,8 +10,6 @@ import { resolveProviderDefaultModelId } from '../../stores/provider/request-con
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
-import type { ProviderConfig, ProviderType } from '../api/provider.ts'
-import { effortFor } from '../api/thinking.ts'
 import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
 import { getRunSteps } from './run-steps.ts'
 

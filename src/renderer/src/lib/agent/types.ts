@@ -1,5 +1,5 @@
 /** What an agent run is given and what it reports. */
-import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
+
 import type {
   EncryptedContentProvider,
   RequestTiming,
@@ -7,8 +7,9 @@ import type {
   ToolResultContent,
   ToolUseBlock,
   UnifiedMessage,
-} from '../api/messages.ts'
-import type { ProviderConfig, RequestDebugInfo, ToolDefinition } from '../api/provider.ts'
+} from '../../base/api/messages.ts'
+import type { ProviderConfig, RequestDebugInfo, ToolDefinition } from '../../base/api/provider.ts'
+import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { CompressionConfig } from './compression/context-compression.ts'
 
 export interface AgentLoopConfig {

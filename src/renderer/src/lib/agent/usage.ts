@@ -1,4 +1,4 @@
-import type { TokenUsage } from '../api/messages.ts'
+import type { TokenUsage } from '../../base/api/messages.ts'
 
 /** Some services count what they had in their cache as input, others beside it. */
 export function contextTokensOf(usage: TokenUsage): number {

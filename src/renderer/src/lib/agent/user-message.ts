@@ -1,6 +1,6 @@
 /** A message of the user as it is stored and sent. */
 import { nanoid } from 'nanoid'
-import type { ContentBlock, TextBlock, UnifiedMessage } from '../api/messages.ts'
+import type { ContentBlock, TextBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import type { PendingSessionMessage } from './pending-messages.ts'
 
 const QUEUED_MESSAGE_SYSTEM_REMIND = `<system-reminder>

@@ -1,5 +1,5 @@
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
-import { ipcClient } from '../ipc/ipc-client.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 
 /** One request of a sign-in. Answers the body, which may be empty unless `emptyMessage` says what is missing then. */
 export async function sendAuthRequest(request: HttpRequest, emptyMessage?: string): Promise<string> {

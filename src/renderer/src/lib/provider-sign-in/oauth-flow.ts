@@ -4,8 +4,8 @@
  */
 import { nanoid } from 'nanoid'
 import type { OAuthEvents } from '#shared/services/oauth.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import type { OAuthConfig, OAuthToken } from '../../stores/provider/records.ts'
-import { ipcClient } from '../ipc/ipc-client.ts'
 import { exchangeToken } from './oauth-token.ts'
 
 type Callback = OAuthEvents['callbackReceived']

@@ -1,6 +1,7 @@
 /** Asks an authorization server for tokens and reads its answer. */
+
+import { objectOf } from '../../base/api/wire-json.ts'
 import type { OAuthConfig, OAuthToken } from '../../stores/provider/records.ts'
-import { objectOf } from '../api/wire-json.ts'
 import { sendAuthRequest } from './auth-request.ts'
 
 type BodyMode = NonNullable<OAuthConfig['tokenRequestMode']>

@@ -28,7 +28,7 @@ afterAll(async () => {
 beforeEach(() => service.reset())
 
 async function loadPage() {
-  const { ipcClient } = await import('../ipc/ipc-client.ts')
+  const { ipcClient } = await import('../../base/ipc/ipc-client.ts')
   const { useProviderStore, recallProviderSecrets } = await import('../../stores/provider-store.ts')
   await beginPage()
   await recallProviderSecrets()

@@ -1,10 +1,10 @@
 /** Conversations come back from a backup, or from the exported record of a single one. */
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { ipcClient } from '../ipc/ipc-client.ts'
 import { isCandidate, toSession } from './imported-session.ts'
 
 /** Whether agents may work in folders that no conversation here has used yet. */

@@ -3,8 +3,8 @@
  * invalid is replaced or left out.
  */
 import { nanoid } from 'nanoid'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { rowToMessage, type Session, UNTITLED } from '../../stores/chat/session.ts'
-import type { UnifiedMessage } from '../api/messages.ts'
 
 export type Candidate = Record<string, unknown> & { id: string; messages: unknown[] }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ContentBlock } from '../api/messages.ts'
+import type { ContentBlock } from '../../base/api/messages.ts'
 import { contentToMarkdown, sessionToMarkdown } from './markdown.ts'
 
 test.each<[string, ContentBlock[], string]>([

@@ -1,7 +1,8 @@
 /** A conversation as a text to read, to hand on or to paste elsewhere. Thinking and pictures stay behind. */
+
+import type { ContentBlock, TokenUsage, ToolResultContent, UnifiedMessage } from '../../base/api/messages.ts'
+import { splitSubAgentHeader } from '../../base/api/sub-agent-header.ts'
 import type { Session } from '../../stores/chat/session.ts'
-import type { ContentBlock, TokenUsage, ToolResultContent, UnifiedMessage } from '../api/messages.ts'
-import { splitSubAgentHeader } from '../api/sub-agent-header.ts'
 
 export function sessionToMarkdown(session: Session): string {
   const messages = session.messages.filter(({ role }) => role !== 'system')

@@ -1,8 +1,8 @@
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import { isFullyLoaded, rowToMessage, type Session } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { ipcClient } from '../ipc/ipc-client.ts'
 
 /**
  * A session with all its messages, without leaving them in memory: a backup reads every conversation there is. Fails

@@ -14,7 +14,7 @@ let calls = 0
 
 beforeAll(async () => {
   app = await startApplicationForPage()
-  ipc = (await import('../ipc/ipc-client.ts')).ipcClient
+  ipc = (await import('../../base/ipc/ipc-client.ts')).ipcClient
   store = (await import('../../stores/agent-store.ts')).useAgentStore
   bash = (await import('./bash-tool.ts')).bashHandler
   await store.getState().initBackgroundProcessTracking()

@@ -1,5 +1,5 @@
+import type { JsonSchema } from '../../base/api/provider.ts'
 import type { SubAgentDefinition } from '../agent/sub-agents/registry.ts'
-import type { JsonSchema } from '../api/provider.ts'
 import { text } from './define-tool.ts'
 
 export function buildTaskDescription(agents: SubAgentDefinition[]): string {

@@ -1,4 +1,6 @@
 /** Hands on work: to a sub-agent, whose text is the result of the call, or to a teammate, who reports when it is done. */
+
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { ConcurrencyLimiter } from '../agent/concurrency-limiter.ts'
 import { showSubAgents, subAgentEvents } from '../agent/sub-agents/events.ts'
@@ -10,7 +12,6 @@ import { findTask, getTeam } from '../agent/teams/tasks.ts'
 import { getTeamContext } from '../agent/teams/team-context.ts'
 import { callTeammate } from '../agent/teams/teammates.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
-import { ipcClient } from '../ipc/ipc-client.ts'
 import { buildTaskDescription, buildTaskSchema } from './delegation-description.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 

@@ -2,7 +2,7 @@
  * Replaces exact texts in a file's content and leaves everything else of it as it was. Models write line feeds,
  * whatever ends the lines of the file; so unless an edit names carriage returns itself, both mean the same.
  */
-import { findSameEnds } from '../ipc/text-change.ts'
+import { findSameEnds } from '../../base/ipc/text-change.ts'
 
 export interface ExactEdit {
   oldText: string

@@ -2,8 +2,9 @@
  * Which files a call may reach, and which of these only once the user has agreed. The rules compare paths as
  * texts; where a link leads is looked up just before the file is touched.
  */
+
+import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { getGlobalMemorySnapshot } from '../agent/prompt/memory-files.ts'
-import { sessionFiles } from '../ipc/session-files.ts'
 import { isPathInside, resolveToolPath } from './tool-paths.ts'
 import type { PluginPermissions, ToolContext } from './tool-types.ts'
 

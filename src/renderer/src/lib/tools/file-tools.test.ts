@@ -18,7 +18,7 @@ beforeAll(async () => {
 })
 afterAll(() => app.close())
 beforeEach(async () => {
-  const { ipcClient } = await import('../ipc/ipc-client.ts')
+  const { ipcClient } = await import('../../base/ipc/ipc-client.ts')
   const workingFolder = join(app.home, `project-${folders++}`)
   await mkdir(workingFolder)
   context = { workingFolder, sessionId: 'session', signal: new AbortController().signal, ipc: ipcClient }

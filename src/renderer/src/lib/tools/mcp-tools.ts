@@ -1,10 +1,10 @@
 /** Each tool of an active MCP server is a tool of the agents, which the user allows call by call. */
 import type { McpServerConfig, McpToolInfo } from '#shared/services/mcp.ts'
+import type { ImageBlock, ToolResultContent } from '../../base/api/messages.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { type McpState, useMcpStore } from '../../stores/mcp-store.ts'
 import { type AgentConnections, registerConnections } from '../agent/prompt/user-rules.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
-import type { ImageBlock, ToolResultContent } from '../api/messages.ts'
-import { ipcClient } from '../ipc/ipc-client.ts'
 import { checkLength } from './answer-length.ts'
 import type { ToolHandler } from './tool-types.ts'
 

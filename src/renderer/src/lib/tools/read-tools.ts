@@ -1,8 +1,8 @@
 /** Reading a file or a folder of the session. */
 import { unpackFolder } from '#shared/packed-folder.ts'
-import type { ToolResultContent } from '../api/messages.ts'
-import { sessionFiles } from '../ipc/session-files.ts'
-import { hashText } from '../ipc/text-change.ts'
+import type { ToolResultContent } from '../../base/api/messages.ts'
+import { sessionFiles } from '../../base/ipc/session-files.ts'
+import { hashText } from '../../base/ipc/text-change.ts'
 import { checkLength, LONGEST_ANSWER } from './answer-length.ts'
 import { checkText } from './check-text.ts'
 import { checkRealPath, needsReadApproval } from './file-reach.ts'

@@ -1,6 +1,7 @@
 /** Finding files by their names and lines by what they hold. */
+
+import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
-import { sessionFiles } from '../ipc/session-files.ts'
 import { checkLength } from './answer-length.ts'
 import { checkRealPath, getRealPath, needsReadApproval } from './file-reach.ts'
 import { isPathInside, resolveToolPath } from './tool-paths.ts'

@@ -1,8 +1,8 @@
 /** The session's own task list, as the task tools work on it. */
 import { nanoid } from 'nanoid'
+import { isObject } from '../../base/api/wire-json.ts'
 import type { TaskItem } from '../../stores/task/lists.ts'
 import { useTaskStore } from '../../stores/task-store.ts'
-import { isObject } from '../api/wire-json.ts'
 import type { TaskBoard, TaskInput } from './task-tools.ts'
 
 const STATUSES: unknown[] = ['pending', 'in_progress', 'completed'] satisfies TaskItem['status'][]

@@ -11,7 +11,7 @@ let registry: typeof import('../agent/tool-registry.ts').toolRegistry
 
 beforeAll(async () => {
   app = await startApplicationForPage()
-  ipc = (await import('../ipc/ipc-client.ts')).ipcClient
+  ipc = (await import('../../base/ipc/ipc-client.ts')).ipcClient
   registry = (await import('../agent/tool-registry.ts')).toolRegistry
   const { registerTaskTools } = await import('./task-tools.ts')
   registerTaskTools(registry)

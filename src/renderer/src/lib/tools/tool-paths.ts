@@ -2,7 +2,7 @@
  * How the tools read the paths that models give them. All of this is text: what links make of a path, only the
  * host can tell.
  */
-import { joinFsPath } from '../ipc/fs-path.ts'
+import { joinFsPath } from '../../base/ipc/fs-path.ts'
 
 /** A path, or "." for the host's own folder when the session has none. */
 export function resolveToolPath(input: unknown, workingFolder: string | undefined): string {

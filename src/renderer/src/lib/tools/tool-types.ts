@@ -1,8 +1,8 @@
 /** What every tool is: what a model is offered, and what runs when it is called. */
 import type { ChannelClient } from '#shared/channel/client.ts'
+import type { ToolResultContent } from '../../base/api/messages.ts'
+import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { CallingRun } from '../agent/types.ts'
-import type { ToolResultContent } from '../api/messages.ts'
-import type { ToolDefinition } from '../api/provider.ts'
 
 export interface ToolHandler {
   definition: ToolDefinition

@@ -25,7 +25,7 @@ afterAll(async () => {
 test('models can search the web while its setting is on', async () => {
   const { useSettingsStore } = await import('../../stores/settings-store.ts')
   const { toolRegistry } = await import('../agent/tool-registry.ts')
-  const { ipcClient } = await import('../ipc/ipc-client.ts')
+  const { ipcClient } = await import('../../base/ipc/ipc-client.ts')
   const { offerWebSearchWhileOn } = await import('./web-search-tool.ts')
   const { updateSettings } = useSettingsStore.getState()
   const search = async (input: Record<string, unknown>) => {

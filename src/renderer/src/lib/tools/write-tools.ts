@@ -1,8 +1,8 @@
 /** Writing and changing the files of the session. What fails before the write leaves the file as it was. */
 import type { OrFailed } from '#shared/answers.ts'
 import type { FileOperations } from '#shared/services/file-operations.ts'
-import { sessionFiles } from '../ipc/session-files.ts'
-import { describeChange, hashText } from '../ipc/text-change.ts'
+import { sessionFiles } from '../../base/ipc/session-files.ts'
+import { describeChange, hashText } from '../../base/ipc/text-change.ts'
 import { checkText } from './check-text.ts'
 import { applyEdit } from './exact-edits.ts'
 import { checkRealPath, needsWriteApproval } from './file-reach.ts'

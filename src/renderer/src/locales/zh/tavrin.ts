@@ -8,11 +8,13 @@ import { skills } from './tavrin/skills.ts'
 import { steps } from './tavrin/steps.ts'
 import { team } from './tavrin/team.ts'
 import { teammateCard } from './tavrin/teammate-card.ts'
+import { tools } from './tavrin/tools.ts'
 
 export const zhTavrin: typeof enTavrin = {
   context,
   steps,
   team,
+  tools,
   skills,
   artifacts,
   fileTree,

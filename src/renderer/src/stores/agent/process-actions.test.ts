@@ -5,11 +5,11 @@ import { SOON } from '#tests/support/soon.ts'
 
 let app: Application
 let store: typeof import('../agent-store.ts').useAgentStore
-let invoke: typeof import('../../lib/ipc/ipc-client.ts').ipcClient.invoke
+let invoke: typeof import('../../base/ipc/ipc-client.ts').ipcClient.invoke
 
 beforeAll(async () => {
   app = await startApplicationForPage()
-  invoke = (await import('../../lib/ipc/ipc-client.ts')).ipcClient.invoke
+  invoke = (await import('../../base/ipc/ipc-client.ts')).ipcClient.invoke
 })
 afterAll(() => app.close())
 

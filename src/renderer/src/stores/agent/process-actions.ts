@@ -1,7 +1,7 @@
 /** What the user and the shell tool do with background processes. Every outcome is written into their output. */
 import type { Done, Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
-import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import {
   appendOutput,
   type BackgroundProcess,

@@ -1,4 +1,4 @@
-import type { TokenUsage } from '../../lib/api/messages.ts'
+import type { TokenUsage } from '../../base/api/messages.ts'
 import type { ToolCallState } from './tool-calls.ts'
 
 /** All runs share one bus: who listens for one run takes only the events of its session. */

@@ -2,7 +2,7 @@
  * Tools may take and give any amount of text and pictures. What the stores keep of a call is cut here, so that
  * the views and the settings file stay small.
  */
-import type { ImageBlock, TextBlock, ToolResultContent } from '../../lib/api/messages.ts'
+import type { ImageBlock, TextBlock, ToolResultContent } from '../../base/api/messages.ts'
 import type { ToolCallState } from './tool-calls.ts'
 
 const INPUT_LIMIT = 8000

@@ -2,8 +2,8 @@
  * The maker's account service: JSON over HTTP, sent by the host since the service allows no foreign origin.
  * Its answers say in their `success` field how a request went, whatever the HTTP status.
  */
-import { ipcClient } from '../../lib/ipc/ipc-client.ts'
-import { readSecret } from '../../lib/ipc/secrets/read-secret.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { readSecret } from '../../base/ipc/secrets/read-secret.ts'
 
 /** Used unless `settings.json` names another under "accountServiceUrl". */
 const DEFAULT_ADDRESS = 'https://account.zenthari.example/api'

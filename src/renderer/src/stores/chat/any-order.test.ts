@@ -4,7 +4,7 @@ import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { openReloadablePage, type ReloadablePage } from '#tests/support/reloadable-page.ts'
 import { SOON } from '#tests/support/soon.ts'
-import type { ContentBlock, ToolUseBlock, UnifiedMessage } from '../../lib/api/messages.ts'
+import type { ContentBlock, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import type { useChatStore } from '../chat-store.ts'
 
 let app: Application

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ContentBlock, UnifiedMessage } from '../../lib/api/messages.ts'
+import type { ContentBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import { sanitizeToolBlocksForResend, stripSystemReminders } from './clean-up.ts'
 
 const text = (text: string): ContentBlock => ({ type: 'text', text })

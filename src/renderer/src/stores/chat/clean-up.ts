@@ -1,6 +1,6 @@
 /** What has to leave a conversation before it is sent to a model again. */
-import type { ContentBlock, ToolResultContent, UnifiedMessage } from '../../lib/api/messages.ts'
-import { pairToolCalls } from '../../lib/api/tool-call-pairs.ts'
+import type { ContentBlock, ToolResultContent, UnifiedMessage } from '../../base/api/messages.ts'
+import { pairToolCalls } from '../../base/api/tool-call-pairs.ts'
 
 /**
  * Models refuse a tool call without its result and a result without its call, and learn nothing from calls

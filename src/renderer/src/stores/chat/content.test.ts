@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ThinkingBlock, UnifiedMessage } from '../../lib/api/messages.ts'
+import type { ThinkingBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import {
   appendText,
   appendThinking,

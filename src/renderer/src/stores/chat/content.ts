@@ -5,7 +5,7 @@ import {
   type ThinkingBlock,
   type ToolUseBlock,
   type UnifiedMessage,
-} from '../../lib/api/messages.ts'
+} from '../../base/api/messages.ts'
 
 const THINK_TAG = /<\s*\/?\s*think\s*>/gi
 

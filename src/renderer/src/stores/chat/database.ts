@@ -2,9 +2,9 @@
  * Conversations on their way to the database. Nobody has to wait for a write; the host handles them in the order
  * in which they are sent.
  */
-import type { UnifiedMessage } from '../../lib/api/messages.ts'
-import { createBackgroundWriter } from '../../lib/ipc/background-writes.ts'
-import { holdRequests, ipcClient, sendHeldRequests } from '../../lib/ipc/ipc-client.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { createBackgroundWriter } from '../../base/ipc/background-writes.ts'
+import { holdRequests, ipcClient, sendHeldRequests } from '../../base/ipc/ipc-client.ts'
 import { isCalmChange } from '../calm-store.ts'
 import { createMessageWrites } from './message-writes.ts'
 import { firstSortOrder, messageToRow, type Session, sessionToRow } from './session.ts'

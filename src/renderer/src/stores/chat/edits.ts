@@ -1,5 +1,5 @@
 /** How a conversation changes: first in memory and then, without making anyone wait, alike in the database. */
-import type { UnifiedMessage } from '../../lib/api/messages.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { createChatDatabase } from './database.ts'
 import type { Session } from './session.ts'
 import { type ChatState, changeMessage, changeSession, findSession } from './state.ts'

@@ -3,7 +3,7 @@
  * handles requests in order, so the answer knows all that was sent before the request, and nothing after it.
  */
 import type { SessionRow } from '#shared/stored-records.ts'
-import type { UnifiedMessage } from '../../lib/api/messages.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { firstSortOrder, rowToSession, type Session } from './session.ts'
 
 /** `ahead`: the sessions of which memory knows more than the database, whatever it answers. */

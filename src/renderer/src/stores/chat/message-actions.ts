@@ -1,5 +1,5 @@
 /** What happens to the messages of a conversation, from the first piece of an answer to its removal. */
-import type { EncryptedContentProvider, ToolUseBlock, UnifiedMessage } from '../../lib/api/messages.ts'
+import type { EncryptedContentProvider, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import { sanitizeToolBlocksForResend, stripSystemReminders } from './clean-up.ts'
 import {
   appendText,

@@ -3,8 +3,8 @@
  * a time, and the next one takes its newest version. What streams is written once it pauses, and now and then
  * while it does not.
  */
-import type { UnifiedMessage } from '../../lib/api/messages.ts'
-import { ipcClient } from '../../lib/ipc/ipc-client.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { growContent, nextToStore, type StoredContent } from './stored-content.ts'
 
 const QUIET_MS = 500

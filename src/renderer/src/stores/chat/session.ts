@@ -8,7 +8,7 @@ import {
   type SessionRow,
   sessionColumns,
 } from '#shared/stored-records.ts'
-import type { UnifiedMessage } from '../../lib/api/messages.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { WorkMode } from '../ui-store.ts'
 
 export interface Session {

@@ -2,7 +2,7 @@
  * The conversations in memory and how they change. What a change does not touch keeps its identity, so a piece
  * of streamed text redraws one message and nothing else.
  */
-import type { UnifiedMessage } from '../../lib/api/messages.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { Session } from './session.ts'
 
 export interface ChatState {

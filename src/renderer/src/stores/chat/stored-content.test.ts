@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { UnifiedMessage } from '../../lib/api/messages.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { growContent, nextToStore, type StoredContent } from './stored-content.ts'
 
 const text = (value: string) => ({ type: 'text' as const, text: value })

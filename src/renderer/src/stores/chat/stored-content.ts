@@ -5,7 +5,7 @@
  */
 import { countBytes } from '#shared/count-bytes.ts'
 import { cutIntoPieces } from '#shared/text-pieces.ts'
-import type { ContentBlock, UnifiedMessage } from '../../lib/api/messages.ts'
+import type { ContentBlock, UnifiedMessage } from '../../base/api/messages.ts'
 
 type Content = UnifiedMessage['content']
 

@@ -1,5 +1,5 @@
 /** How the list of messages of a session grows and is cut. */
-import { textsOf, type UnifiedMessage } from '../../lib/api/messages.ts'
+import { textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import { firstSortOrder, type Session } from './session.ts'
 
 export function addMessage(session: Session, message: UnifiedMessage, now: number): Session {

@@ -4,8 +4,8 @@ import type {
   RequestOverrides,
   ResponseSummary,
   ThinkingConfig,
-} from '../../lib/api/provider.ts'
-import type { ModelPrices } from '../../lib/api/usage.ts'
+} from '../../base/api/provider.ts'
+import type { ModelPrices } from '../../base/api/usage.ts'
 
 export interface ProviderRecord {
   id: string

@@ -1,5 +1,5 @@
 /** What a request needs to know of a provider and one of its models. */
-import type { ProviderConfig, ProviderType } from '../../lib/api/provider.ts'
+import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
 import { builtinProviderPresets } from './presets.ts'
 import type { ModelRecord, ProviderRecord } from './records.ts'
 

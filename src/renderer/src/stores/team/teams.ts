@@ -2,7 +2,7 @@
  * A team of agents that share a task board. Its state changes through `TeamEvent`s alone. Each session may
  * have a team at work, so every event names the session whose team it is about.
  */
-import type { TokenUsage } from '../../lib/api/messages.ts'
+import type { TokenUsage } from '../../base/api/messages.ts'
 import type { ToolCallState } from '../agent/tool-calls.ts'
 
 export interface Team {

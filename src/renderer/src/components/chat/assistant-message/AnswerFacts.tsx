@@ -1,13 +1,13 @@
 import { useTranslation } from 'react-i18next'
-import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
-import type { TokenUsage } from '../../../lib/api/messages.ts'
+import type { TokenUsage } from '../../../base/api/messages.ts'
 import {
   calculateCost,
   formatCost,
   formatTokens,
   type ModelPrices,
   usageToPay,
-} from '../../../lib/api/usage.ts'
+} from '../../../base/api/usage.ts'
+import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
 import { formatMs } from './durations.ts'
 
 export interface AnswerFactsProps {

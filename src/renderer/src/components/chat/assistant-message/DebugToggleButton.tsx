@@ -1,12 +1,12 @@
 import { Bug } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { RequestDebugInfo } from '../../../lib/api/provider.ts'
+import type { RequestDebugInfo } from '../../../base/api/provider.ts'
+import { LazySyntaxHighlighter } from '../../markdown/code/LazySyntaxHighlighter.tsx'
 import { IconButton } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
 import { Dialog } from '../../ui/Dialog.tsx'
 import { Plate } from '../../ui/Plate.tsx'
-import { LazySyntaxHighlighter } from '../code/LazySyntaxHighlighter.tsx'
 
 /** Developer mode: shows the request that an answer came from, as it went out. */
 export function DebugToggleButton({ debugInfo }: { debugInfo: RequestDebugInfo }) {

@@ -1,5 +1,5 @@
-import { textsOf, type UnifiedMessage } from '../../../lib/api/messages.ts'
-import { stripThinkTags } from '../markdown/think-tags.ts'
+import { textsOf, type UnifiedMessage } from '../../../base/api/messages.ts'
+import { stripThinkTags } from '../../markdown/think-tags.ts'
 
 /** What an answer says, without what was thought and done for it. */
 export function toPlainText(content: UnifiedMessage['content']): string {

@@ -1,7 +1,7 @@
-import type { UnifiedMessage } from '../../../lib/api/messages.ts'
+import type { UnifiedMessage } from '../../../base/api/messages.ts'
 import type { ModelRecord } from '../../../stores/provider/records.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
-import { shortModelName } from '../model-switcher/short-name.ts'
+import { shortModelName } from '../../models/short-name.ts'
 
 export interface AnswerModel {
   id: string

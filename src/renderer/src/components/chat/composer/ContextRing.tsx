@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next'
-import { formatTokens } from '../../../lib/api/usage.ts'
+import { formatTokens } from '../../../base/api/usage.ts'
 import { Tooltip } from '../../ui/Tooltip.tsx'
 import { useContextShare } from '../use-context-share.ts'
 

@@ -1,7 +1,7 @@
 import { Upload } from 'lucide-react'
 import { type DragEvent, type ReactNode, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { getFilePath } from '../../../lib/ipc/file-path.ts'
+import { getFilePath } from '../../../base/ipc/file-path.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { isPicture } from './image-attachments.ts'
 

@@ -1,5 +1,5 @@
 /** Unsent messages on disk. They may hold pictures, for which the browser's local storage is too small. */
-import { answerOf, openPageDatabase } from '../../../lib/page-database.ts'
+import { answerOf, openPageDatabase } from '../../../base/page-database.ts'
 import type { Draft } from './drafts.ts'
 
 const DATABASE = 'zenthari-drafts'

@@ -1,4 +1,4 @@
-import { findFontFile, findLoadedFonts } from '../../../lib/loaded-fonts.ts'
+import { findFontFile, findLoadedFonts } from '../../../base/loaded-fonts.ts'
 
 /** A picture knows none of the page's fonts and has to bring them along. */
 export async function embedLoadedFonts(): Promise<string> {

@@ -1,9 +1,9 @@
 import { BrainCircuit, Maximize2 } from 'lucide-react'
 import { useContext, useMemo, useState, useSyncExternalStore } from 'react'
 import { useTranslation } from 'react-i18next'
+import { formatTokens } from '../../../base/api/usage.ts'
 import { useNow } from '../../../hooks/use-now.ts'
 import { subAgentRegistry } from '../../../lib/agent/sub-agents/registry.ts'
-import { formatTokens } from '../../../lib/api/usage.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { Badge } from '../../ui/Badge.tsx'
@@ -20,7 +20,7 @@ import { type SubAgentRunView, viewSubAgentRun } from './sub-agent-run.ts'
 import './sub-agent.css'
 
 /** Work that the agent has given to a sub-agent, from its first step to its result. */
-export function SubAgentCard({ toolUseId = '', name, input, output, status, isLive }: ToolCardProps) {
+export function SubAgentCard({ toolUseId = '', name, input, output, status, isLive, cards }: ToolCardProps) {
   const { t } = useTranslation('chat')
   const record = useAgentStore(
     ({ activeSubAgents, completedSubAgents }) => activeSubAgents[toolUseId] ?? completedSubAgents[toolUseId],
@@ -63,6 +63,7 @@ export function SubAgentCard({ toolUseId = '', name, input, output, status, isLi
         <SubAgentWork
           name={agent}
           run={run}
+          cards={cards}
           areCallsOpen={areCallsOpen}
           onCallsOpenChange={setCallsOpen}
           isResultOpen={isResultOpen}

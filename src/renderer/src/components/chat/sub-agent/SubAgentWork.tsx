@@ -1,11 +1,11 @@
 import { Wrench, Zap } from 'lucide-react'
 import { createElement } from 'react'
 import { useTranslation } from 'react-i18next'
-import { toolCards } from '../../../features/tool-cards.ts'
 import { useFollowEnd } from '../../../hooks/use-follow-end.ts'
+import { MarkdownContent } from '../../markdown/MarkdownContent.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
 import { Step, StepError } from '../../ui/Step.tsx'
-import { MarkdownContent } from '../markdown/MarkdownContent.tsx'
+import type { ToolCards } from '../tool-call/call-view.ts'
 import { failureText } from '../tool-call/failure-text.ts'
 import { ToolCallCard } from '../tool-call/ToolCallCard.tsx'
 import type { SubAgentRunView } from './sub-agent-run.ts'
@@ -13,6 +13,7 @@ import type { SubAgentRunView } from './sub-agent-run.ts'
 interface SubAgentWorkProps {
   name: string
   run: SubAgentRunView
+  cards: ToolCards
   areCallsOpen: boolean
   onCallsOpenChange(open: boolean): void
   isResultOpen: boolean
@@ -23,6 +24,7 @@ interface SubAgentWorkProps {
 export function SubAgentWork({
   name,
   run,
+  cards,
   areCallsOpen,
   onCallsOpenChange,
   isResultOpen,
@@ -41,7 +43,7 @@ export function SubAgentWork({
           open={areCallsOpen}
           onOpenChange={onCallsOpenChange}
         >
-          <Calls toolCalls={toolCalls} isRunning={isRunning} />
+          <Calls toolCalls={toolCalls} isRunning={isRunning} cards={cards} />
         </Step>
       )}
       {text && !hasResult && <Words text={text} isGrowing={isRunning} />}
@@ -71,16 +73,22 @@ export function SubAgentWork({
   )
 }
 
-function Calls({ toolCalls, isRunning }: Pick<SubAgentRunView, 'toolCalls'> & { isRunning: boolean }) {
+interface CallsProps extends Pick<SubAgentRunView, 'toolCalls'> {
+  isRunning: boolean
+  cards: ToolCards
+}
+
+function Calls({ toolCalls, isRunning, cards }: CallsProps) {
   const box = useFollowEnd<HTMLDivElement>(toolCalls, isRunning)
   return (
     <div ref={box} className="sub-agent-calls">
       <div className="ui-steps">
         {toolCalls.map((call) =>
-          createElement(toolCards.get(call.name) ?? ToolCallCard, {
+          createElement(cards.get(call.name) ?? ToolCallCard, {
             ...call,
             key: call.toolUseId,
             isLive: isRunning,
+            cards,
           }),
         )}
       </div>

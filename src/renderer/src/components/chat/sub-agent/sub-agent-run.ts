@@ -1,6 +1,7 @@
 /** A sub-agent's run as its card shows it: followed while it works, afterwards read from the stored result. */
+
+import { META_PREFIX } from '../../../base/api/sub-agent-header.ts'
 import { parseSubAgentMeta, type SubAgentMeta } from '../../../lib/agent/sub-agents/meta.ts'
-import { META_PREFIX } from '../../../lib/api/sub-agent-header.ts'
 import type { SubAgentState } from '../../../stores/agent/sub-agents.ts'
 import { readFailure, type ToolCallView } from '../tool-call/call-view.ts'
 

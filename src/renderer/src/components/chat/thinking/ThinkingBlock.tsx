@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next'
 import { useFollowEnd } from '../../../hooks/use-follow-end.ts'
 import { useNow } from '../../../hooks/use-now.ts'
+import { StreamingMarkdownContent } from '../../markdown/StreamingMarkdownContent.tsx'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
-import { StreamingMarkdownContent } from '../markdown/StreamingMarkdownContent.tsx'
 import { useOpenWhile } from '../use-open-while.ts'
 import './thinking.css'
 

@@ -1,7 +1,7 @@
 import { createElement, memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { ToolUseBlock } from '../../../base/api/messages.ts'
 import { toolCards } from '../../../features/tool-cards.ts'
-import type { ToolUseBlock } from '../../../lib/api/messages.ts'
 import { Button } from '../../ui/Button.tsx'
 import type { StoredResult, ToolCallView } from './call-view.ts'
 import { findShownCalls, SHOWN_AT_ONCE } from './shown-calls.ts'
@@ -41,5 +41,5 @@ export function ToolCalls({ blocks, results, isLive = false }: ToolCallsProps) {
 
 /** Hundreds of calls may stand together, and each of them changes several times. */
 const Card = memo(function Card(call: ToolCallView & { isLive: boolean }) {
-  return createElement(toolCards.get(call.name) ?? ToolCallCard, call)
+  return createElement(toolCards.get(call.name) ?? ToolCallCard, { ...call, cards: toolCards })
 })

@@ -1,5 +1,6 @@
 /** A tool call as the cards show it, be it under way or long stored. */
-import type { ToolResultContent, ToolUseBlock } from '../../../lib/api/messages.ts'
+import type { ComponentType } from 'react'
+import type { ToolResultContent, ToolUseBlock } from '../../../base/api/messages.ts'
 import type { ToolCallState, ToolCallStatus } from '../../../stores/agent/tool-calls.ts'
 import { isSameFailure } from './failure-text.ts'
 
@@ -20,7 +21,12 @@ export interface ToolCallView {
 export interface ToolCardProps extends ToolCallView {
   /** The message that holds the call is being written right now. */
   isLive: boolean
+  /** For the calls within this one, such as those of a sub-agent. */
+  cards: ToolCards
 }
+
+/** The cards of the tools that have one of their own. */
+export type ToolCards = ReadonlyMap<string, ComponentType<ToolCardProps>>
 
 /** What the transcript keeps of a finished call. */
 export interface StoredResult {

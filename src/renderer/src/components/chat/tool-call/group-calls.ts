@@ -1,5 +1,5 @@
+import type { ContentBlock, ToolUseBlock } from '../../../base/api/messages.ts'
 import { toolCards } from '../../../features/tool-cards.ts'
-import type { ContentBlock, ToolUseBlock } from '../../../lib/api/messages.ts'
 
 /**
  * Puts the calls of an answer into lists for `ToolCalls`: neighbours of the same tool together, unless the tool has a

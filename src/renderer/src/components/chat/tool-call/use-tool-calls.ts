@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import type { ToolUseBlock } from '../../../lib/api/messages.ts'
+import type { ToolUseBlock } from '../../../base/api/messages.ts'
 import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 import { type AgentState, useAgentStore } from '../../../stores/agent-store.ts'
 import { type StoredResult, type ToolCallView, viewToolCall } from './call-view.ts'

@@ -1,8 +1,8 @@
 import { Image } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import type { ImageBlock, ToolResultContent } from '../../../lib/api/messages.ts'
+import type { ImageBlock, ToolResultContent } from '../../../base/api/messages.ts'
+import { AnswerPicture } from '../../markdown/AnswerPicture.tsx'
 import { Plate } from '../../ui/Plate.tsx'
-import { AnswerPicture } from '../markdown/AnswerPicture.tsx'
 
 /** The pictures that a tool has given. */
 export function ImageOutputBlock({ output }: { output: ToolResultContent }) {

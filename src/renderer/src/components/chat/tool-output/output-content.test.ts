@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ToolResultContent } from '../../../lib/api/messages.ts'
+import type { ToolResultContent } from '../../../base/api/messages.ts'
 import { EXPAND_TOOLS, hasImageBlocks, outputAsString } from './output-content.ts'
 
 const text = (content: string) => ({ type: 'text' as const, text: content })

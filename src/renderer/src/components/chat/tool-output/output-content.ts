@@ -1,5 +1,5 @@
 /** What a tool gave back, for the cards that show it. */
-import { type ToolResultContent, textsOf } from '../../../lib/api/messages.ts'
+import { type ToolResultContent, textsOf } from '../../../base/api/messages.ts'
 
 /** Undefined when there is no text, as in a list of pictures. */
 export function outputAsString(output: ToolResultContent | undefined): string | undefined {

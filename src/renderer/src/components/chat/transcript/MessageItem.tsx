@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import type { UnifiedMessage } from '../../../lib/api/messages.ts'
+import type { UnifiedMessage } from '../../../base/api/messages.ts'
 import { AssistantMessage } from '../assistant-message/AssistantMessage.tsx'
 import { UserMessage } from '../user-message/UserMessage.tsx'
 import { areToolResultsEqual, type ToolResults } from './renderable-messages.ts'

@@ -1,9 +1,9 @@
 import { UsersRound } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import type { UnifiedMessage } from '../../../lib/api/messages.ts'
+import type { UnifiedMessage } from '../../../base/api/messages.ts'
+import { MarkdownContent } from '../../markdown/MarkdownContent.tsx'
 import { Collapsible } from '../../ui/Collapsible.tsx'
 import { ToneBox } from '../../ui/ToneBox.tsx'
-import { MarkdownContent } from '../markdown/MarkdownContent.tsx'
 
 /** What teammates have reported to the agent; closed, since the agent's answer follows. */
 export function TeamNotification({ content }: Pick<UnifiedMessage, 'content'>) {

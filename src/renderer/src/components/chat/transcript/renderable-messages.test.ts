@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ContentBlock, UnifiedMessage } from '../../../lib/api/messages.ts'
+import type { ContentBlock, UnifiedMessage } from '../../../base/api/messages.ts'
 import { buildRenderableMessageMeta } from './renderable-messages.ts'
 
 const call = (id: string): ContentBlock => ({ type: 'tool_use', id, name: 'Read', input: {} })

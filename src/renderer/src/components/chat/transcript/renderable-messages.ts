@@ -2,7 +2,7 @@
  * Which messages of a conversation show, and with what: the results of tools come in messages of their own, which are
  * not shown but belong to the calls of the answer before them.
  */
-import type { ContentBlock, UnifiedMessage } from '../../../lib/api/messages.ts'
+import type { ContentBlock, UnifiedMessage } from '../../../base/api/messages.ts'
 import { isRealUserMessage, isToolResults } from '../../../stores/chat/transcript.ts'
 import type { StoredResult } from '../tool-call/call-view.ts'
 

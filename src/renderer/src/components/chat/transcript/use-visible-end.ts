@@ -3,7 +3,7 @@
  * asked for.
  */
 import { type RefObject, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { textsOf, type UnifiedMessage } from '../../../lib/api/messages.ts'
+import { textsOf, type UnifiedMessage } from '../../../base/api/messages.ts'
 
 /** Even the shortest messages fill the window with so many. */
 const MOST_DRAWN_FIRST = 12

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { ImageBlock } from '../../../lib/api/messages.ts'
+import type { ImageBlock } from '../../../base/api/messages.ts'
 import { Dialog } from '../../ui/Dialog.tsx'
 
 /** The pictures of a message, small; each opens in a larger view. */

@@ -13,7 +13,7 @@ import {
   lineNumbers,
 } from '@codemirror/view'
 import { useEffect, useRef } from 'react'
-import { findSameEnds } from '../../../lib/ipc/text-change.ts'
+import { findSameEnds } from '../../../base/ipc/text-change.ts'
 import { texts } from '../../../locales/texts.ts'
 import { shortName } from '../file-name.ts'
 import { type FileText, isSameText } from '../file-text.ts'

@@ -1,5 +1,5 @@
 import type { MouseEvent } from 'react'
-import { ipcClient } from '../../../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { readOutsideAddress } from '../../ui/outside-address.ts'
 import { PLACE_PREFIX } from './clean-document.ts'
 

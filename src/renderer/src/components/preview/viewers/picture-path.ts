@@ -1,4 +1,4 @@
-import { joinFsPath } from '../../../lib/ipc/fs-path.ts'
+import { joinFsPath } from '../../../base/ipc/fs-path.ts'
 
 /**
  * The file that a Markdown text means by the address of a picture; nothing for one that must not be opened: on

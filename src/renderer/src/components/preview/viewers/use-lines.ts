@@ -1,6 +1,6 @@
 import { Text } from '@codemirror/state'
 import { useEffect, useState } from 'react'
-import { createPause } from '../../../lib/pause.ts'
+import { createPause } from '../../../base/pause.ts'
 import type { FileText } from '../file-text.ts'
 import { withoutMark } from './line-ends.ts'
 

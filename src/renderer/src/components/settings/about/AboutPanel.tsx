@@ -1,7 +1,7 @@
 import { GitBranch, Layers, ExternalLink as LinkIcon, ShieldCheck, Sparkles } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { license, version } from '../../../../../../package.json'
-import { ipcClient } from '../../../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { Button } from '../../ui/Button.tsx'
 import { PanelHeading } from '../page/PanelHeading.tsx'
 import { RELEASES, REPOSITORY } from './project-pages.ts'

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
+import { formatTokens } from '../../../base/api/usage.ts'
 import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
-import { formatTokens } from '../../../lib/api/usage.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { Field } from '../../ui/Field.tsx'
 import { Textarea } from '../../ui/Textarea.tsx'

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next'
-import { ModelIcon } from '../../chat/icons/ModelIcon.tsx'
+import { ModelIcon } from '../../models/icons/ModelIcon.tsx'
 import { Field } from '../../ui/Field.tsx'
 import { Tooltip } from '../../ui/Tooltip.tsx'
 

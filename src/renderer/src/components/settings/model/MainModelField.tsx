@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { useProviderStore } from '../../../stores/provider-store.ts'
-import { chooseModel } from '../../chat/model-switcher/choose-model.ts'
+import { chooseModel } from '../../models/choose-model.ts'
 import { Combobox } from '../../ui/Combobox.tsx'
 import { Field } from '../../ui/Field.tsx'
 import { enabledModels, findActiveProvider, toOption } from './model-choices.tsx'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { ThinkingConfig } from '../../../lib/api/provider.ts'
+import type { ThinkingConfig } from '../../../base/api/provider.ts'
 import type { ModelRecord } from '../../../stores/provider/records.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Dialog } from '../../ui/Dialog.tsx'

@@ -1,6 +1,6 @@
 import type { ModelRecord, ProviderRecord } from '../../../stores/provider/records.ts'
 import type { ProviderStore } from '../../../stores/provider-store.ts'
-import { ModelIcon } from '../../chat/icons/ModelIcon.tsx'
+import { ModelIcon } from '../../models/icons/ModelIcon.tsx'
 import type { SelectOption } from '../../ui/Select.tsx'
 
 export const enabledModels = (provider: ProviderRecord | undefined) =>

@@ -1,5 +1,5 @@
 /** What the form of a model holds while it is being filled in, and the record that it gives. */
-import type { ProviderType, ResponseSummary } from '../../../lib/api/provider.ts'
+import type { ProviderType, ResponseSummary } from '../../../base/api/provider.ts'
 import type { ModelRecord } from '../../../stores/provider/records.ts'
 
 const NUMBERS = [

@@ -1,5 +1,5 @@
 /** The request parameters of a model's thinking, as JSON that the user writes. */
-import type { ThinkingConfig } from '../../../lib/api/provider.ts'
+import type { ThinkingConfig } from '../../../base/api/provider.ts'
 
 export interface ThinkingDraft {
   bodyParams: string

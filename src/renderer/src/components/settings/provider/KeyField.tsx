@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ipcClient } from '../../../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { findProvider } from '../../../stores/provider/choices.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'

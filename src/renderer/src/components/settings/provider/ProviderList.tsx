@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
-import { ProviderIcon } from '../../chat/icons/ModelIcon.tsx'
+import { ProviderIcon } from '../../models/icons/ModelIcon.tsx'
 import { ConfigList } from '../page/ConfigList.tsx'
 import { AddProviderDialog } from './AddProviderDialog.tsx'
 

@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next'
-import type { ModelPrices } from '../../../lib/api/usage.ts'
+import type { ModelPrices } from '../../../base/api/usage.ts'
 import type { ModelRecord } from '../../../stores/provider/records.ts'
 
 type SettingsText = TFunction<'settings'>

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next'
-import type { ProviderType } from '../../../lib/api/provider.ts'
+import type { ProviderType } from '../../../base/api/provider.ts'
 import type { SelectOption } from '../../ui/Select.tsx'
 
 /** The formats that a provider of the user's own may speak. */

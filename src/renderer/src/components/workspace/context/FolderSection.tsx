@@ -1,7 +1,7 @@
 import { Check, Copy, ExternalLink, Folder, FolderPlus, RefreshCw } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
-import { ipcClient } from '../../../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { texts } from '../../../locales/texts.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { setSessionFolder } from '../../folder-dialog/working-folder.ts'

@@ -1,7 +1,7 @@
 /** Figures of a conversation. A flat record, so that the view is drawn anew only when one of them changes. */
 import type { TFunction } from 'i18next'
+import { blocksOf, type TokenUsage, type UnifiedMessage } from '../../../base/api/messages.ts'
 import { mergeUsage } from '../../../lib/agent/usage.ts'
-import { blocksOf, type TokenUsage, type UnifiedMessage } from '../../../lib/api/messages.ts'
 import type { Team } from '../../../stores/team/teams.ts'
 
 export function countMessages(messages: UnifiedMessage[]) {

@@ -2,7 +2,7 @@
 import type { Done, Failed, OrFailed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { DirEntry } from '#shared/services/file-operations.ts'
-import { sessionFiles } from '../../../lib/ipc/session-files.ts'
+import { sessionFiles } from '../../../base/ipc/session-files.ts'
 import { texts } from '../../../locales/texts.ts'
 import { joinPath } from '../../dialogs/local-paths.ts'
 

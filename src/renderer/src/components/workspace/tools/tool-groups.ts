@@ -1,8 +1,8 @@
 import { FolderOpen, ListChecks, type LucideIcon, Search, Sparkles, SquareTerminal } from 'lucide-react'
-import type { ToolDefinition } from '../../../lib/api/provider.ts'
+import type { ToolDefinition } from '../../../base/api/provider.ts'
 
 interface Category {
-  /** A text of "tavrin:skills". */
+  /** A text of "tavrin:tools". */
   label: 'fileSystem' | 'search' | 'shell' | 'taskManagement' | 'other'
   icon: LucideIcon
   tools: string[]

@@ -2,12 +2,13 @@
  * A conversation that grew too long while an agent works on it is shortened for the model and in the store alike, so
  * that the next turn starts from there. The answer that is being written stays, with the rounds that were kept.
  */
+
+import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../../base/api/messages.ts'
+import type { ProviderConfig } from '../../../base/api/provider.ts'
 import { stripSystemReminders } from '../../../stores/chat/clean-up.ts'
 import { isCompressionNote, isToolResults } from '../../../stores/chat/transcript.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { usePlanStore } from '../../../stores/plan-store.ts'
-import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../api/messages.ts'
-import type { ProviderConfig } from '../../api/provider.ts'
 import { extractPlanSummaryItems } from '../plans/plan-summary.ts'
 import type { Run } from '../runs.ts'
 import { compressMessages } from './context-compression.ts'

@@ -3,10 +3,10 @@
  * that the model sums up the middle, and the task, the summary and the latest messages remain.
  */
 import { nanoid } from 'nanoid'
+import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../../base/api/messages.ts'
+import type { ProviderConfig } from '../../../base/api/provider.ts'
 import { texts } from '../../../locales/texts.ts'
 import { isCompressionNote } from '../../../stores/chat/transcript.ts'
-import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../api/messages.ts'
-import type { ProviderConfig } from '../../api/provider.ts'
 import { callSummarizer, serializeMessages, serializeResult } from './conversation-summary.ts'
 import { sanitizeOrphanedToolBlocks } from './orphaned-tool-blocks.ts'
 

@@ -1,11 +1,12 @@
 /** Has the model write down what a part of a conversation was about. */
+
+import type { ContentBlock, ToolResultBlock, UnifiedMessage } from '../../../base/api/messages.ts'
+import type { ProviderConfig } from '../../../base/api/provider.ts'
+import { ProviderRequestError } from '../../../base/api/provider-request-error.ts'
+import { createProvider } from '../../../base/api/registry.ts'
+import { splitSubAgentHeader } from '../../../base/api/sub-agent-header.ts'
 import { texts } from '../../../locales/texts.ts'
 import { cutText } from '../../../stores/agent/tool-call-limits.ts'
-import type { ContentBlock, ToolResultBlock, UnifiedMessage } from '../../api/messages.ts'
-import type { ProviderConfig } from '../../api/provider.ts'
-import { ProviderRequestError } from '../../api/provider-request-error.ts'
-import { createProvider } from '../../api/registry.ts'
-import { splitSubAgentHeader } from '../../api/sub-agent-header.ts'
 
 const TIME_LIMIT_MS = 120_000
 const INPUT_LIMIT = 500

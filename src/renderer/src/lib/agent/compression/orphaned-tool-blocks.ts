@@ -1,7 +1,8 @@
 /** Servers refuse a tool call without its result and a result without its call: alone, either becomes a text. */
+
+import type { ContentBlock, UnifiedMessage } from '../../../base/api/messages.ts'
+import { pairToolCalls } from '../../../base/api/tool-call-pairs.ts'
 import { texts } from '../../../locales/texts.ts'
-import type { ContentBlock, UnifiedMessage } from '../../api/messages.ts'
-import { pairToolCalls } from '../../api/tool-call-pairs.ts'
 import { serializeResult } from './conversation-summary.ts'
 
 const INPUT_LIMIT = 200

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
-import type { UnifiedMessage } from '../../api/messages.ts'
+import type { UnifiedMessage } from '../../../base/api/messages.ts'
 
 let app: Application
 let context: typeof import('./dynamic-context.ts')

@@ -2,6 +2,8 @@
  * What has changed since the last message, put before it in the request alone: the system prompt stays as it is
  * for a whole run, and what is stored stays as the user typed it.
  */
+
+import type { ContentBlock, UnifiedMessage } from '../../../base/api/messages.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { usePlanStore } from '../../../stores/plan-store.ts'
@@ -10,7 +12,6 @@ import type { TaskItem } from '../../../stores/task/lists.ts'
 import { useTaskStore } from '../../../stores/task-store.ts'
 import { useTeamStore } from '../../../stores/team-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
-import type { ContentBlock, UnifiedMessage } from '../../api/messages.ts'
 import { extractPlanSummaryItems } from '../plans/plan-summary.ts'
 import { describeToday } from './prompt-sections/today.ts'
 

@@ -6,12 +6,12 @@ import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 
 let app: Application
-let ipc: typeof import('../../ipc/ipc-client.ts').ipcClient
+let ipc: typeof import('../../../base/ipc/ipc-client.ts').ipcClient
 let file: string
 
 beforeAll(async () => {
   app = await startApplicationForPage()
-  ipc = (await import('../../ipc/ipc-client.ts')).ipcClient
+  ipc = (await import('../../../base/ipc/ipc-client.ts')).ipcClient
   file = join(app.dataDir, 'MEMORY.md')
 })
 afterAll(async () => {

@@ -5,9 +5,9 @@
  */
 import type { ChannelClient } from '#shared/channel/client.ts'
 import { errorMessage } from '#shared/error-message.ts'
+import { joinFsPath, normalizeWatchPath } from '../../../base/ipc/fs-path.ts'
+import { sessionFiles } from '../../../base/ipc/session-files.ts'
 import type { Session } from '../../../stores/chat/session.ts'
-import { joinFsPath, normalizeWatchPath } from '../../ipc/fs-path.ts'
-import { sessionFiles } from '../../ipc/session-files.ts'
 
 export interface GlobalMemory {
   /** Absent while the home folder is not known. */

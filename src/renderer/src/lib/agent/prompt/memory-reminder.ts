@@ -3,10 +3,10 @@
  * system message: stored with the others, but neither shown nor sent to models.
  */
 import { nanoid } from 'nanoid'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { isFullyLoaded } from '../../../stores/chat/session.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
-import { ipcClient } from '../../ipc/ipc-client.ts'
 import {
   type GlobalMemorySnapshot,
   getGlobalMemorySnapshot,

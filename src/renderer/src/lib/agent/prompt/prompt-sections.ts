@@ -2,7 +2,7 @@
  * The sections of the system prompt, in their order. Each is a function of the run that gives its text, or
  * nothing when it does not concern the run. A new one adds a line here.
  */
-import type { ToolDefinition } from '../../api/provider.ts'
+import type { ToolDefinition } from '../../../base/api/provider.ts'
 import { TEAM_TOOL_NAMES } from '../teams/tool-names.ts'
 import agentTeams from './prompt-sections/agent-teams.md?raw'
 import activeTeam from './prompt-sections/agent-teams-active.md?raw'

@@ -2,10 +2,11 @@
  * What the memory files tell a run, read afresh for each. It begins while the user still writes: at Enter the answer of
  * the disk would have to wait for the frame that the browser draws first.
  */
+
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import type { Session } from '../../../stores/chat/session.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
-import { ipcClient } from '../../ipc/ipc-client.ts'
 import { type GlobalMemory, loadGlobalMemorySnapshot, loadProjectMemory } from './memory-files.ts'
 
 type MemoryOwner = Pick<Session, 'id' | 'workingFolder' | 'sshConnectionId'>

@@ -1,5 +1,5 @@
 /** What a model is told before the conversation begins. Built anew for every run and never stored. */
-import type { ToolDefinition } from '../../api/provider.ts'
+import type { ToolDefinition } from '../../../base/api/provider.ts'
 import { toolRegistry } from '../tool-registry.ts'
 import { promptSections } from './prompt-sections.ts'
 

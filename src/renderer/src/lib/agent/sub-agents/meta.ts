@@ -1,8 +1,9 @@
 /** What remains to be seen of a sub-agent's run: the header of its stored result. */
+
+import type { TokenUsage, ToolResultContent } from '../../../base/api/messages.ts'
+import { META_PREFIX, META_SUFFIX, splitSubAgentHeader } from '../../../base/api/sub-agent-header.ts'
 import { cutText } from '../../../stores/agent/tool-call-limits.ts'
 import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
-import type { TokenUsage, ToolResultContent } from '../../api/messages.ts'
-import { META_PREFIX, META_SUFFIX, splitSubAgentHeader } from '../../api/sub-agent-header.ts'
 
 export interface SubAgentMeta {
   iterations: number

@@ -1,9 +1,9 @@
+import type { ProviderConfig } from '../../../base/api/provider.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { findFastModelId, resolveProviderFastModelId } from '../../../stores/provider/request-config.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
-import type { ProviderConfig } from '../../api/provider.ts'
 import { prepareTurnModel } from '../turn-model.ts'
 
 /**

@@ -4,9 +4,9 @@
  */
 import { nanoid } from 'nanoid'
 import { errorMessage } from '#shared/error-message.ts'
+import type { TokenUsage, UnifiedMessage } from '../../../base/api/messages.ts'
+import type { ProviderConfig } from '../../../base/api/provider.ts'
 import type { SubAgentEvent, SubAgentResult, SubAgentStep } from '../../../stores/agent/sub-agent-events.ts'
-import type { TokenUsage, UnifiedMessage } from '../../api/messages.ts'
-import type { ProviderConfig } from '../../api/provider.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
 import { runAgentLoop } from '../agent-loop.ts'
 import { askForHelper, createCallLog } from '../delegated-calls.ts'

@@ -1,5 +1,5 @@
 import { nanoid } from 'nanoid'
-import type { UnifiedMessage } from '../../api/messages.ts'
+import type { UnifiedMessage } from '../../../base/api/messages.ts'
 import { teamEvents } from './events.ts'
 
 export interface Inbox {

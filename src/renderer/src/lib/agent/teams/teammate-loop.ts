@@ -1,11 +1,11 @@
 /** The work of one teammate: its agent loop, which shows its progress in the team and ends with its one task. */
 import { nanoid } from 'nanoid'
+import type { TokenUsage } from '../../../base/api/messages.ts'
+import type { ToolDefinition } from '../../../base/api/provider.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { TeamMember } from '../../../stores/team/teams.ts'
-import type { TokenUsage } from '../../api/messages.ts'
-import type { ToolDefinition } from '../../api/provider.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
 import { runAgentLoop } from '../agent-loop.ts'
 import { askForHelper, createCallLog } from '../delegated-calls.ts'

@@ -1,18 +1,4 @@
 export const skills = {
-  noSkills: 'No skills loaded',
-  noSkillsDesc: 'Click the button above to add a new skill',
-  builtInTools: 'Built-in Tools',
-  fileSystem: 'File System',
-  search: 'Search',
-  shell: 'Shell',
-  taskManagement: 'Task Management',
-  other: 'Other',
-  approval: 'approval',
-  agent: 'agent',
-  teamLabel: 'team',
-  taskSubAgents: 'Task (Sub-Agents)',
-  teamTools: 'Team Tools',
-  maxIter: 'max {{count}} iter',
   loading: 'Loading...',
   availableSkills: 'Available Skills',
   addSkill: {

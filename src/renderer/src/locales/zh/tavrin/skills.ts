@@ -1,20 +1,6 @@
 import type * as en from '../../en/tavrin/skills.ts'
 
 export const skills: typeof en.skills = {
-  noSkills: '未加载技能',
-  noSkillsDesc: '点击上方按钮添加新技能',
-  builtInTools: '内置工具',
-  fileSystem: '文件系统',
-  search: '搜索',
-  shell: 'Shell',
-  taskManagement: '任务管理',
-  other: '其他',
-  approval: '需审批',
-  agent: '代理',
-  teamLabel: '团队',
-  taskSubAgents: 'Task（子代理）',
-  teamTools: '团队工具',
-  maxIter: '最多 {{count}} 次迭代',
   loading: '加载中...',
   availableSkills: '可用技能',
   addSkill: {

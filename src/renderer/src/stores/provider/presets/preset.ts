@@ -1,4 +1,4 @@
-import type { ProviderType, RequestOverrides } from '../../../lib/api/provider.ts'
+import type { ProviderType, RequestOverrides } from '../../../base/api/provider.ts'
 import type { AuthMode, ChannelConfig, ModelRecord, OAuthConfig, ProviderRecord } from '../records.ts'
 
 /**

@@ -1,5 +1,5 @@
 /** How the models' thinking is switched on, and which efforts the user may choose. */
-import type { ThinkingConfig } from '../../../lib/api/provider.ts'
+import type { ThinkingConfig } from '../../../base/api/provider.ts'
 
 type Effort = 'none' | 'minimal' | 'low' | 'medium' | 'high' | 'xhigh'
 

@@ -6,7 +6,7 @@ import {
   resolveProviderFastModelId,
 } from '../../../../stores/provider/request-config.ts'
 import { recallProviderSecrets, useProviderStore } from '../../../../stores/provider-store.ts'
-import { chooseModel } from '../../../chat/model-switcher/choose-model.ts'
+import { chooseModel } from '../../../models/choose-model.ts'
 import { canAnswer } from '../provider-status.ts'
 
 /**

@@ -1,9 +1,9 @@
 /** The models that a provider says it has. */
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
-import { baseAddress } from '../../../../lib/api/model-request.ts'
-import { OPENAI } from '../../../../lib/api/openai-api.ts'
-import type { ProviderType } from '../../../../lib/api/provider.ts'
-import { ipcClient } from '../../../../lib/ipc/ipc-client.ts'
+import { baseAddress } from '../../../../base/api/model-request.ts'
+import { OPENAI } from '../../../../base/api/openai-api.ts'
+import type { ProviderType } from '../../../../base/api/provider.ts'
+import { ipcClient } from '../../../../base/ipc/ipc-client.ts'
 import type { ModelRecord } from '../../../../stores/provider/records.ts'
 import { normalizeProviderBaseUrl } from '../../../../stores/provider/request-config.ts'
 

@@ -1,9 +1,9 @@
 /** Asks a model for a single token, to see whether key, address and model are right. */
 import type { HttpAnswer, HttpRequest } from '#shared/services/api-proxy.ts'
-import { ANTHROPIC } from '../../../../lib/api/anthropic.ts'
-import { baseAddress } from '../../../../lib/api/model-request.ts'
-import { OPENAI } from '../../../../lib/api/openai-api.ts'
-import { ipcClient } from '../../../../lib/ipc/ipc-client.ts'
+import { ANTHROPIC } from '../../../../base/api/anthropic.ts'
+import { baseAddress } from '../../../../base/api/model-request.ts'
+import { OPENAI } from '../../../../base/api/openai-api.ts'
+import { ipcClient } from '../../../../base/ipc/ipc-client.ts'
 import { texts } from '../../../../locales/texts.ts'
 import type { ProviderRecord } from '../../../../stores/provider/records.ts'
 import { createProviderConfig } from '../../../../stores/provider/request-config.ts'

@@ -1,5 +1,5 @@
 /** What the page asks of the worker that reads and writes workbooks. */
-import { createWatchedWorker } from '../../../../../lib/watched-worker.ts'
+import { createWatchedWorker } from '../../../../../base/watched-worker.ts'
 import type { PackedSheet } from './packed-sheet.ts'
 import type { CellTexts } from './write-cells.ts'
 

@@ -1,6 +1,6 @@
 /** Reads and writes workbooks beside the page. What is in a workbook is only ever data here: nothing of it is run. */
 import { errorMessage } from '#shared/error-message.ts'
-import type { WorkerAnswer, WorkerRequest } from '../../../../../lib/watched-worker.ts'
+import type { WorkerAnswer, WorkerRequest } from '../../../../../base/watched-worker.ts'
 import { partsToTransfer } from './packed-sheet.ts'
 import type { WorkbookAnswer, WorkbookRequest } from './workbook-request.ts'
 import { readXlsx, readXlsxSheet, saveXlsx } from './xlsx.ts'

@@ -20,7 +20,7 @@ const APPROVAL: Record<string, Tone> = {
   TeamDelete: 'warning',
 }
 
-export function SkillsPanel() {
+export function ToolsPanel() {
   const { t } = useTranslation('tavrin')
   const isDeveloper = useSettingsStore((state) => state.devMode)
   const hasTeams = useSettingsStore((state) => state.teamToolsEnabled)
@@ -32,17 +32,15 @@ export function SkillsPanel() {
   const teamTools = hasTeams ? tools.filter(isOfTeam) : []
   const subAgents = subAgentRegistry.getAll()
   if (!builtIn.length && !subAgents.length)
-    return (
-      <EmptyState icon={<Sparkles />} title={t('skills.noSkills')} description={t('skills.noSkillsDesc')} />
-    )
+    return <EmptyState icon={<Sparkles />} title={t('tools.noTools')} />
   return (
     <>
       <section className="workspace-section">
-        <SectionHeader icon={<Wrench />} label={t('skills.builtInTools')} count={builtIn.length} />
+        <SectionHeader icon={<Wrench />} label={t('tools.builtInTools')} count={builtIn.length} />
         {groupTools(builtIn).map(([{ label, icon: Icon }, group]) => (
           <div key={label}>
             <h4 className="workspace-heading flex items-center gap-1.5">
-              <Icon aria-hidden className="size-3.5" /> {t(`skills.${label}`)} ({group.length})
+              <Icon aria-hidden className="size-3.5" /> {t(`tools.${label}`)} ({group.length})
             </h4>
             <ul>
               {group.map(({ name, description, inputSchema }) => (
@@ -62,7 +60,7 @@ export function SkillsPanel() {
         <section className="workspace-section">
           <SectionHeader
             icon={<Brain />}
-            label={t('skills.taskSubAgents')}
+            label={t('tools.taskSubAgents')}
             count={subAgents.length}
             tone="agent"
           />
@@ -72,8 +70,8 @@ export function SkillsPanel() {
                 key={name}
                 name={name}
                 description={description}
-                tags={<Badge tone="agent">{t('skills.agent')}</Badge>}
-                end={t('skills.maxIter', { count: maxIterations })}
+                tags={<Badge tone="agent">{t('tools.agent')}</Badge>}
+                end={t('tools.maxIter', { count: maxIterations })}
                 chips={allowedTools}
               />
             ))}
@@ -82,12 +80,7 @@ export function SkillsPanel() {
       )}
       {teamTools.length > 0 && (
         <section className="workspace-section">
-          <SectionHeader
-            icon={<Users />}
-            label={t('skills.teamTools')}
-            count={teamTools.length}
-            tone="info"
-          />
+          <SectionHeader icon={<Users />} label={t('tools.teamTools')} count={teamTools.length} tone="info" />
           <ul>
             {teamTools.map(({ name, description }) => (
               <ToolItem
@@ -96,7 +89,7 @@ export function SkillsPanel() {
                 description={description}
                 tags={
                   <>
-                    <Badge tone="info">{t('skills.teamLabel')}</Badge>
+                    <Badge tone="info">{t('tools.teamLabel')}</Badge>
                     <ApprovalTag name={name} />
                   </>
                 }
@@ -111,5 +104,5 @@ export function SkillsPanel() {
 
 function ApprovalTag({ name }: { name: string }) {
   const { t } = useTranslation('tavrin')
-  return APPROVAL[name] && <Badge tone={APPROVAL[name]}>{t('skills.approval')}</Badge>
+  return APPROVAL[name] && <Badge tone={APPROVAL[name]}>{t('tools.approval')}</Badge>
 }

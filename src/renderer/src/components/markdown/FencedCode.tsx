@@ -1,6 +1,6 @@
 import { useContext } from 'react'
-import { CodeBlock } from '../code/CodeBlock.tsx'
-import { MermaidCodeBlock } from '../diagrams/MermaidCodeBlock.tsx'
+import { CodeBlock } from './code/CodeBlock.tsx'
+import { MermaidCodeBlock } from './diagrams/MermaidCodeBlock.tsx'
 import { MarkdownParts } from './markdown-parts.ts'
 
 export interface FencedCodeProps {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ContentBlock } from '../../../lib/api/messages.ts'
+import type { ContentBlock } from '../../base/api/messages.ts'
 import { normalizeStructuredBlocks } from './normalize-blocks.ts'
 import { parseThinkTags, stripThinkTags } from './think-tags.ts'
 

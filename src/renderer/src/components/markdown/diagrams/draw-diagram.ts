@@ -1,4 +1,4 @@
-import { createWatchedWorker } from '../../../lib/watched-worker.ts'
+import { createWatchedWorker } from '../../../base/watched-worker.ts'
 
 /** The drawing as the renderer made it, to be cleaned before the page shows it; or why there is none. */
 export type DrawnDiagram = { svg: string } | { error: string }

@@ -1,5 +1,5 @@
-import { useChatStore } from '../../../stores/chat-store.ts'
-import { useProviderStore } from '../../../stores/provider-store.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useProviderStore } from '../../stores/provider-store.ts'
 
 /** For all that is asked from now on, and for the conversation on screen whenever it is shown again. */
 export function chooseModel(providerId: string, modelId: string): void {

@@ -1,4 +1,4 @@
-import { createWatchedWorker } from '../../../lib/watched-worker.ts'
+import { createWatchedWorker } from '../../../base/watched-worker.ts'
 import type { HighlightedPart, HighlightRequest } from './token-lines.ts'
 
 /** Gives the colours part by part; nothing when the language is not known. */

@@ -1,5 +1,5 @@
 /** Puts a diagram on the clipboard as a picture, or as its text where the system takes no picture. */
-import { ipcClient } from '../../../lib/ipc/ipc-client.ts'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { drawPicture } from './diagram-picture.ts'
 
 export async function copyMermaidToClipboard(source: string, svg: string): Promise<'image' | 'text'> {

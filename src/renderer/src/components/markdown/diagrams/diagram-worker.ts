@@ -1,7 +1,7 @@
 /** Draws diagrams beside the page: what a model wrote is worked on where there is no page, and holds nothing up. */
 import mermaid from 'mermaid'
 import { errorMessage } from '#shared/error-message.ts'
-import type { WorkerAnswer, WorkerRequest } from '../../../lib/watched-worker.ts'
+import type { WorkerAnswer, WorkerRequest } from '../../../base/watched-worker.ts'
 import latinFont from '../../../styles/fonts/schibsted-grotesk.woff2?url'
 import type { DrawnDiagram } from './draw-diagram.ts'
 import { FONT } from './theme.ts'

@@ -1,4 +1,4 @@
-import type { ContentBlock } from '../../../lib/api/messages.ts'
+import type { ContentBlock } from '../../base/api/messages.ts'
 import { stripThinkTagMarkers, stripThinkTags } from './think-tags.ts'
 
 /**

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { Components, ExtraProps } from 'react-markdown'
-import { ExternalLink } from '../../ui/ExternalLink.tsx'
+import { ExternalLink } from '../ui/ExternalLink.tsx'
 import { AnswerPicture } from './AnswerPicture.tsx'
 import { FencedCode } from './FencedCode.tsx'
 

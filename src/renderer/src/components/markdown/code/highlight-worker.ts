@@ -9,7 +9,7 @@ import {
   type LanguageInput,
 } from 'shiki/core'
 import { createJavaScriptRegexEngine } from 'shiki/engine/javascript'
-import type { WorkerAnswer, WorkerRequest } from '../../../lib/watched-worker.ts'
+import type { WorkerAnswer, WorkerRequest } from '../../../base/watched-worker.ts'
 import {
   type HighlightedPart,
   type HighlightRequest,

@@ -1,8 +1,8 @@
 import { ImageDown, ImageIcon } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useOutsidePicture } from '../../../hooks/use-outside-picture.ts'
-import { Button } from '../../ui/Button.tsx'
+import { useOutsidePicture } from '../../hooks/use-outside-picture.ts'
+import { Button } from '../ui/Button.tsx'
 
 /** Not loaded by itself: the address of a picture alone can carry away what the model has read. */
 export function OutsidePicture({ address, name }: { address: string; name: string }) {

@@ -1,0 +1,15 @@
+export const tools = {
+  noTools: 'No tools loaded',
+  builtInTools: 'Built-in Tools',
+  fileSystem: 'File System',
+  search: 'Search',
+  shell: 'Shell',
+  taskManagement: 'Task Management',
+  other: 'Other',
+  approval: 'approval',
+  agent: 'agent',
+  teamLabel: 'team',
+  taskSubAgents: 'Task (Sub-Agents)',
+  teamTools: 'Team Tools',
+  maxIter: 'max {{count}} iter',
+}
