@@ -43,4 +43,9 @@ export const services: Register[] = [
   whenAsked('PictureService', async () => (await import('./ipc/pictures.ts')).registerPictureHandlers),
   whenAsked('McpService', async () => (await import('./ipc/mcp.ts')).registerMcpHandlers),
   whenAsked('OAuthCallbackServer', async () => (await import('./ipc/oauth.ts')).registerOauthHandlers),
+  whenAsked('SshService', async () => (await import('./ssh/ssh.ts')).registerSshHandlers),
+  whenAsked('PluginHost', async () => (await import('./bots/bots.ts')).registerBotHandlers),
+  whenAsked('CronScheduler', async () => (await import('./jobs/jobs.ts')).registerJobHandlers),
+  whenAsked('SkillsService', async () => (await import('./skills/skills.ts')).registerSkillHandlers),
+  whenAsked('Updater', async () => (await import('./updater/updater.ts')).registerUpdateHandlers),
 ]

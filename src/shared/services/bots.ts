@@ -1,0 +1,2 @@
+/** Bots in the chats of messaging platforms, which their owner and models know as plugins. */
+export type PluginHost = object

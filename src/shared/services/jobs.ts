@@ -1,0 +1,2 @@
+/** Agents that start by themselves at their time. */
+export type CronScheduler = object

@@ -1,0 +1,2 @@
+/** Folders with texts and scripts from which agents learn. */
+export type SkillsService = object

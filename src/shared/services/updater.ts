@@ -1,0 +1,2 @@
+/** Looks for newer versions and installs them. */
+export type Updater = object
