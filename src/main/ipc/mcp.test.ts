@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterEach, expect, onTestFinished, test } from 'vitest'
-import type { McpServerConfig } from '#shared/services/mcp.ts'
+import type { McpServerConfig, McpServerPatch } from '#shared/services/mcp.ts'
 import { startMcpHttpServer } from '#tests/peers/mcp-server/http.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
@@ -101,6 +101,36 @@ test('the file has no key of an address, also none that was written there before
   // Another server must not get the key.
   await writeFile(path, stored.replace('localhost/sse', 'elsewhere/sse'))
   expect(await readUrls()).toEqual([old.url, 'https://elsewhere/sse?apiKey='])
+})
+
+test('what people write into the file by hand costs no server, and its keys move to the storage', async () => {
+  keyring = await startKeyring()
+  const mine = { id: 'mine', name: 'Mine', env: { KEY: 'geheim-1', PORT: 8080 }, url: 5, colour: 'red' }
+  const broken = ['a text', { name: 'Without id' }]
+  app = await startApplication({
+    env: keyring.env,
+    files: { 'mcp-servers.json': JSON.stringify([broken[0], mine, broken[1]]) },
+  })
+  const list = () => app.invoke('McpService.listServers')
+  const readStored = async () => JSON.parse(await readFile(join(app.dataDir, 'mcp-servers.json'), 'utf8'))
+  const env = { KEY: 'geheim-1', PORT: '8080' }
+  expect(await list()).toEqual([{ ...mine, env }])
+  expect(await readStored()).toEqual([broken[0], { ...mine, env: { KEY: '', PORT: '' } }, broken[1]])
+
+  const change = (patch: McpServerPatch) => app.invoke('McpService.updateServer', { id: 'mine', patch })
+  await change({ env: { PORT: '8080' }, headers: { Key: 'geheim-2' } })
+  // A name that comes back has no value of before.
+  await writeFile(
+    join(app.dataDir, 'mcp-servers.json'),
+    JSON.stringify([{ ...(await readStored())[1], env: { KEY: '', PORT: '' } }]),
+  )
+  expect(await list()).toEqual([{ ...mine, env: { KEY: '', PORT: '8080' }, headers: { Key: 'geheim-2' } }])
+
+  await keyring.lock()
+  await expect(list()).rejects.toThrow('unlock it and try again')
+  expect(await change({ name: 'Renamed' })).toEqual({ success: true })
+  expect(await change({ headers: { Key: 'geheim-3' } })).toMatchObject({ success: false })
+  expect(await readStored()).toMatchObject([{ name: 'Renamed', headers: { Key: '' } }])
 })
 
 test('a program that cannot start shows its command, exit code and last lines', async () => {

@@ -1,4 +1,5 @@
 import type { Done, Failed, OrFailed } from '../answers.ts'
+import type { RecordPatch } from '../record-patch.ts'
 
 /**
  * Servers of the Model Context Protocol, whose tools agents may use. None is connected until it is asked for, and none
@@ -7,7 +8,6 @@ import type { Done, Failed, OrFailed } from '../answers.ts'
 export interface McpService {
   listServers(): McpServerConfig[]
   addServer(server: McpServerConfig): Done | Failed
-  /** A field that is null is taken from the record. */
   updateServer(args: { id: string; patch: McpServerPatch }): Done | Failed
   removeServer(id: string): Done | Failed
   connectServer(id: string): Done | Failed
@@ -54,9 +54,7 @@ export interface McpServerConfig {
 export type McpTransport = 'stdio' | 'sse' | 'streamable-http'
 export type McpStatus = 'disconnected' | 'connecting' | 'connected' | 'error'
 
-export type McpServerPatch = {
-  [Field in Exclude<keyof McpServerConfig, 'id'>]?: McpServerConfig[Field] | null
-}
+export type McpServerPatch = RecordPatch<McpServerConfig>
 
 export type McpAnswer = OrFailed<{ success: true; result: unknown }>
 
