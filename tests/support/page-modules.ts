@@ -62,9 +62,13 @@ export async function beginPage(): Promise<void> {
   await loadStores()
 }
 
-/** The features' steps, without which no agent runs. */
+/** What the agents need of the features, without which none runs. */
 export async function joinRuns(): Promise<void> {
   const { handOverRunSteps } = await import('#renderer/lib/agent/run-steps.ts')
   const { runSteps } = await import('#renderer/features/run-steps.ts')
+  const { showSubAgents } = await import('#renderer/lib/agent/sub-agents/events.ts')
+  const { showTeams } = await import('#renderer/lib/agent/teams/show-teams.ts')
+  const { listenForReports } = await import('#renderer/lib/agent/teams/lead-trigger.ts')
   handOverRunSteps(runSteps)
+  for (const start of [showSubAgents, showTeams, listenForReports]) start()
 }

@@ -23,6 +23,9 @@ import { listenForShortcuts } from '../components/shortcuts/listen-for-shortcuts
 import { watchGlobalMemory } from '../lib/agent/prompt/memory-reminder.ts'
 import { endRunsWithSessions } from '../lib/agent/run-control.ts'
 import { handOverRunSteps } from '../lib/agent/run-steps.ts'
+import { showSubAgents } from '../lib/agent/sub-agents/events.ts'
+import { listenForReports } from '../lib/agent/teams/lead-trigger.ts'
+import { showTeams } from '../lib/agent/teams/show-teams.ts'
 import { registerAllTools } from '../lib/tools/families.ts'
 import { offerMcpTools } from '../lib/tools/mcp-tools.ts'
 import { offerWebSearchWhileOn } from '../lib/tools/web-search-tool.ts'
@@ -43,6 +46,9 @@ const startSteps: StartStep[] = [
   () => {
     registerAllTools().catch((error) => console.error('[App] Failed to register tools:', error))
   },
+  showSubAgents,
+  showTeams,
+  listenForReports,
   endRunsWithSessions,
   () => void useAuthStore.getState().checkAuth(),
   () => void useAgentStore.getState().initBackgroundProcessTracking(),

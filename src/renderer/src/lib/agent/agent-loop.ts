@@ -35,6 +35,7 @@ export async function* runAgentLoop(
   const ask = () => requestAnswer(adapter, conversation, config)
 
   for (let iteration = 1; iteration <= limit; iteration++) {
+    if (config.isOver?.()) return yield end('completed')
     const compressed = yield* compress(conversation, contextTokens, config)
     if (compressed) {
       conversation = compressed

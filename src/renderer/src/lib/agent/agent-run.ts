@@ -15,10 +15,9 @@ import { isPlanning } from './plans/plan-mode.ts'
 import { injectDynamicContext } from './prompt/dynamic-context.ts'
 import { loadSessionMemory } from './prompt/session-memory.ts'
 import { buildSystemPrompt } from './prompt/system-prompt.ts'
-import { getPluginChatId } from './prompt/user-rules/plugin-chat.ts'
 import { composeUserRules } from './prompt/user-rules.ts'
 import { createRunRecorder } from './run-recorder.ts'
-import { type AgentRun, getRunSteps } from './run-steps.ts'
+import { type AgentRun, getRunSteps, type RunStep } from './run-steps.ts'
 import type { Run } from './runs.ts'
 import { toolRegistry } from './tool-registry.ts'
 import type { Turn } from './turn.ts'
@@ -49,10 +48,13 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
       refuseCall: (name: string) => refuseCall(name, run),
       signal,
       ...compressionFor({ ...turn, config: provider }, run, answerId),
+      ...joinAll(({ limit }) => limit?.(run)),
     }
-    for await (const event of runAgentLoop(messages, config, contextOf(run), askUser(run))) {
+    const context = { ...contextOf(run), ...joinAll(({ addContext }) => addContext?.(run)) }
+    for await (const event of runAgentLoop(messages, config, context, answerCalls(run))) {
       if (signal.aborted) return
       recorder.record(event)
+      for (const { hear } of getRunSteps()) hear?.(event, run)
     }
   } catch (error) {
     recorder.fail('Agent failed', error)
@@ -63,8 +65,7 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
 async function collectTools(run: AgentRun): Promise<ToolDefinition[]> {
   await toolRegistry.whenComplete()
   for (const step of getRunSteps()) await step.prepare?.(run)
-  const select = (tools: ToolDefinition[], { selectTools }: ReturnType<typeof getRunSteps>[number]) =>
-    selectTools?.(tools, run) ?? tools
+  const select = (tools: ToolDefinition[], { selectTools }: RunStep) => selectTools?.(tools, run) ?? tools
   return getRunSteps().reduce(select, toolRegistry.getDefinitions())
 }
 
@@ -111,23 +112,23 @@ function compressionFor(
   }
 }
 
+/** Where steps say different things, the last one holds. */
+const joinAll = <Part extends object>(ask: (step: RunStep) => Part | undefined): Partial<Part> =>
+  Object.assign({}, ...getRunSteps().map(ask))
+
 function contextOf({ session, signal }: AgentRun): ToolContext {
-  const { id: sessionId, workingFolder, sshConnectionId, pluginId, externalChatId } = session
-  const context = { sessionId, workingFolder, sshConnectionId, signal, ipc: ipcClient }
-  if (!pluginId || !externalChatId) return context
-  return {
-    ...context,
-    pluginId,
-    pluginChatId: getPluginChatId(session),
-    pluginChatType: session.pluginChatType as ToolContext['pluginChatType'],
-    pluginSenderId: session.pluginSenderId,
-    pluginSenderName: session.pluginSenderName,
-  }
+  const { id: sessionId, workingFolder, sshConnectionId } = session
+  return { sessionId, workingFolder, sshConnectionId, signal, ipc: ipcClient }
 }
 
-/** Only the user allows a call: here and now, earlier in this run, or for good in the settings. */
-function askUser({ session }: AgentRun): ApproveToolCall {
-  return async (toolCall, signal) =>
-    useSettingsStore.getState().autoApprove ||
-    (await useAgentStore.getState().requestApproval(session.id, toolCall, signal))
+/** Where no step answers, only the user allows a call: here and now, earlier in this run, or for good in the settings. */
+function answerCalls(run: AgentRun): ApproveToolCall {
+  return async (toolCall, signal) => {
+    for (const { answerFor } of getRunSteps()) {
+      const answer = answerFor?.(toolCall, run)
+      if (answer !== undefined) return answer
+    }
+    if (useSettingsStore.getState().autoApprove) return true
+    return useAgentStore.getState().requestApproval(run.session.id, toolCall, signal)
+  }
 }

@@ -2,7 +2,7 @@
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
-import type { AgentEvent, ApproveToolCall } from './types.ts'
+import type { AgentEvent, AgentLoopConfig, ApproveToolCall, CallingRun } from './types.ts'
 
 /**
  * Whoever answers for the caller answers for its helper too, and learns its name. What cannot do harm is allowed
@@ -11,15 +11,23 @@ import type { AgentEvent, ApproveToolCall } from './types.ts'
 export function askForHelper(
   name: string,
   harmless: ReadonlySet<string>,
-  { pluginPermissions }: Pick<ToolContext, 'pluginPermissions'>,
+  { bot }: Pick<ToolContext, 'bot'>,
   ask: ApproveToolCall | undefined,
 ): ApproveToolCall {
   return async (toolCall, signal) => {
-    if (!pluginPermissions && harmless.has(toolCall.name)) return true
+    if (!bot && harmless.has(toolCall.name)) return true
     const askedBy = toolCall.askedBy ? `${name} → ${toolCall.askedBy}` : name
     return (await ask?.({ ...toolCall, askedBy }, signal)) ?? false
   }
 }
+
+/** Where the caller's tools are its own, or all its calls are asked about, so it is for whoever helps it. */
+export const rightsOf = (
+  caller: CallingRun | undefined,
+): Pick<AgentLoopConfig, 'registry' | 'forceApproval'> => ({
+  ...(caller?.registry && { registry: caller.registry }),
+  ...(caller?.forceApproval && { forceApproval: true }),
+})
 
 /** The calls of one run, each as it was last heard of. */
 export interface CallLog {

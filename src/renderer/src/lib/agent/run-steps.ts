@@ -5,8 +5,11 @@
 
 import type { TokenUsage } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
+import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { Session } from '../../stores/chat/session.ts'
+import type { ToolContext } from '../tools/tool-types.ts'
 import type { Run } from './runs.ts'
+import type { AgentEvent, AgentLoopConfig } from './types.ts'
 
 export interface RunStep {
   /** The user has written in the session, whatever becomes of the message. */
@@ -21,6 +24,17 @@ export interface RunStep {
   selectTools?(tools: ToolDefinition[], run: AgentRun): ToolDefinition[]
   /** Why the run may not call a tool any more that it was offered. The model reads it. */
   refuseCall?(name: string, run: AgentRun): string | undefined
+  /** How far the run may go, in place of what holds for all. */
+  limit?(run: AgentRun): Pick<AgentLoopConfig, 'maxIterations' | 'forceApproval' | 'contextCompression'>
+  /** What the tools of the run, and all who work on its behalf, learn besides. */
+  addContext?(run: AgentRun): Partial<ToolContext>
+  /**
+   * Answers in the user's place for a call that needs approval, of the run or of whoever works on its behalf; a text
+   * refuses it and says why. Undefined leaves the answer to the next step, and in the end to the user.
+   */
+  answerFor?(call: ToolCallState, run: AgentRun): boolean | string | undefined
+  /** What happens in the run, once it stands in the stores. */
+  hear?(event: AgentEvent, run: AgentRun): void
   /** Answers what to do when the run ends. */
   follow?(run: AgentRun): () => void
   /** The user has stopped the session's work, or the session is gone. There may be no run. */

@@ -10,11 +10,12 @@ import type { AgentEvent, AgentLoopConfig, ApproveToolCall, ToolCallResult } fro
 /** Answers nothing when the run was stopped. */
 export async function* runToolCalls(
   calls: GeneratedCall[],
-  { tools, refuseCall, signal, forceApproval }: AgentLoopConfig,
+  { tools, registry, refuseCall, signal, forceApproval }: AgentLoopConfig,
   context: ToolContext,
   approve: ApproveToolCall | undefined,
 ): AsyncGenerator<AgentEvent, ToolCallResult[] | undefined> {
   const results: ToolCallResult[] = []
+  const handlers = registry ?? toolRegistry
   const refuse = ({ name, isCutOff }: GeneratedCall): string | undefined => {
     if (isCutOff) return CUT_OFF
     if (!tools.some((tool) => tool.name === name)) return unknownTool(name)
@@ -24,19 +25,25 @@ export async function* runToolCalls(
   for (const { isCutOff, ...call } of calls) {
     const { id, name, input } = call
     const refusal = refuse({ ...call, isCutOff })
-    const caller = { tools: tools.filter((tool) => !refuseCall?.(tool.name)), forceApproval, approve }
+    const caller = {
+      tools: tools.filter((tool) => !refuseCall?.(tool.name)),
+      registry,
+      forceApproval,
+      approve,
+    }
     // What is not run anyway needs nobody's approval.
     const requiresApproval =
-      !refusal && (forceApproval || toolRegistry.checkRequiresApproval(name, input, context))
+      !refusal && (forceApproval || handlers.checkRequiresApproval(name, input, context))
     if (requiresApproval && approve) {
       const toolCall: ToolCallState = { ...call, status: 'pending_approval', requiresApproval }
       yield { type: 'tool_call_approval_needed', toolCall }
-      const isAllowed = await unlessAborted(approve(toolCall, signal), signal)
+      const answer = await unlessAborted(approve(toolCall, signal), signal)
       if (signal.aborted) return undefined
-      if (!isAllowed) {
-        const error = 'User denied permission'
+      if (answer !== true) {
+        const reason = answer || undefined
+        const error = reason ?? 'User denied permission'
         yield { type: 'tool_call_result', toolCall: { ...toolCall, status: 'error', error } }
-        results.push({ toolUseId: id, content: 'Permission denied by user', isError: true })
+        results.push({ toolUseId: id, content: reason ?? 'Permission denied by user', isError: true })
         continue
       }
     }
@@ -47,7 +54,7 @@ export async function* runToolCalls(
     const output: ToolResultContent | undefined =
       refusal ??
       (await unlessAborted(
-        toolRegistry.execute(name, input, { ...context, caller, currentToolUseId: id }),
+        handlers.execute(name, input, { ...context, caller, currentToolUseId: id }),
         signal,
       ))
     if (signal.aborted || output === undefined) return undefined

@@ -1,13 +1,13 @@
 /** Names a new conversation by its first message, in the background: the answer never waits for its name. */
 
 import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
-import { createProvider } from '../../base/api/registry.ts'
 import { UNTITLED } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
+import { askModel } from './ask-model.ts'
 import { SESSION_ICONS } from './session-icons.ts'
 
 export interface SessionTitle {
@@ -48,21 +48,14 @@ export async function generateSessionTitle(
   if (!text.trim()) return undefined
   try {
     const config = await findFastConfig()
-    return config && readTitle(await ask(config, text, signal))
+    const limit = AbortSignal.any([AbortSignal.timeout(TIME_LIMIT_MS), signal])
+    return (
+      config && readTitle(await askModel({ config, systemPrompt: TITLE_SYSTEM_PROMPT, text, signal: limit }))
+    )
   } catch {
     // Whatever keeps the model from answering, the user learns it from the answer to the message itself.
     return undefined
   }
-}
-
-async function ask(config: ProviderConfig, text: string, stopped: AbortSignal): Promise<string> {
-  const signal = AbortSignal.any([AbortSignal.timeout(TIME_LIMIT_MS), stopped])
-  const question = { id: 'title-req', role: 'user' as const, content: text, createdAt: Date.now() }
-  let answer = ''
-  for await (const event of createProvider(config).sendMessage([question], [], config, signal)) {
-    if (event.type === 'text_delta') answer += event.text
-  }
-  return answer
 }
 
 async function findFastConfig(): Promise<ProviderConfig | undefined> {
@@ -76,7 +69,6 @@ async function findFastConfig(): Promise<ProviderConfig | undefined> {
     ...connection,
     maxTokens: 100,
     temperature: 0.3,
-    systemPrompt: TITLE_SYSTEM_PROMPT,
     responseSummary,
     enablePromptCache,
     enableSystemPromptCache,
@@ -90,12 +82,10 @@ function getFallbackConnection(): ProviderConfig | undefined {
   return { type: provider as ProviderType, apiKey, baseUrl: baseUrl || undefined, model: fastModel }
 }
 
-/** Thinking aloud, which a short answer often does not get to the end of. */
-const THOUGHTS = /<think>.*?(?:<\/think>|$)/gis
 const FENCES = /```(?:json)?(.*?)```/gis
 
 function readTitle(answer: string): SessionTitle | undefined {
-  const text = answer.replace(THOUGHTS, '').replace(FENCES, '$1').trim()
+  const text = answer.replace(FENCES, '$1').trim()
   const object = findObject(text)
   // An object that broke off would make a name of brackets and quotes.
   if (!object && /\{\s*"/.test(text)) return undefined

@@ -1,16 +1,12 @@
-/** Which model answers a session, and how it is asked. */
-import { toast } from 'sonner'
 import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
 import { effortFor } from '../../base/api/thinking.ts'
-import type { enNotices } from '../../locales/en/notices.ts'
-import { texts } from '../../locales/texts.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { resolveProviderDefaultModelId } from '../../stores/provider/request-config.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
-import { useUIStore } from '../../stores/ui-store.ts'
 import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
+import { describeRefusal, type ModelRefusal } from './model-refusal.ts'
 import { getRunSteps } from './run-steps.ts'
 
 export interface TurnModel {
@@ -20,29 +16,37 @@ export interface TurnModel {
   contextLength: number | undefined
 }
 
-/**
- * Tells the user when no model can be reached, and answers nothing then. Another model than the session's own is one of
- * the same provider.
- */
+const NO_PROVIDER: ModelRefusal = { reason: 'keyMissing', hint: 'noProvider' }
+
+/** In place of what the session would choose. A model alone is one of the same provider. */
+export interface ModelWish {
+  providerId?: string | undefined
+  modelId?: string | undefined
+}
+
+/** Whoever asks tells the refusal on: to the user, to a chat, to the record of a job. */
 export async function prepareTurnModel(
   session: Session | undefined,
-  otherModelId?: string,
-): Promise<TurnModel | undefined> {
-  const choice = chooseModel(session)
+  wish: ModelWish = {},
+): Promise<TurnModel | { refused: ModelRefusal }> {
+  const choice = wish.providerId ? { providerId: wish.providerId } : chooseModel(session)
   const { providerId } = choice
-  const modelId = otherModelId ?? choice.modelId
+  const modelId = wish.modelId ?? choice.modelId
   const findProvider = () => useProviderStore.getState().providers.find(({ id }) => id === providerId)
   const chosen = findProvider()
-  if (!chosen) return readLegacyModel() ?? refuse('keyMissing', 'noProvider')
-  if (!(await ensureProviderAuthReady(chosen.id)))
-    return refuse('signInMissing', session?.pluginId ? 'ofSession' : (chosen.authMode ?? 'apiKey'))
+  if (!chosen) return readLegacyModel() ?? { refused: NO_PROVIDER }
+  if (!(await ensureProviderAuthReady(chosen.id))) {
+    const hint = session?.pluginId ? 'ofSession' : (chosen.authMode ?? 'apiKey')
+    return { refused: { reason: 'signInMissing', hint } }
+  }
 
   // Read again: the sign-in may have been renewed.
   const provider = findProvider() ?? chosen
   const id = modelId || resolveProviderDefaultModelId(provider)
   const model = provider.models.find((candidate) => candidate.id === id)
   const config = useProviderStore.getState().getProviderConfigById(provider.id, id)
-  if (!config) return undefined
+  // It was removed in the meantime.
+  if (!config) return { refused: NO_PROVIDER }
   const { maxTokens, thinkingEnabled, reasoningEffort } = useSettingsStore.getState()
   const thinkingConfig = model?.thinkingConfig
   return {
@@ -56,6 +60,14 @@ export async function prepareTurnModel(
     },
     contextLength: model?.contextLength,
   }
+}
+
+/** For whoever works on another's behalf: the refusal becomes the reason of its failure. */
+export async function requireTurnModel(session: Session | undefined, wish?: ModelWish): Promise<TurnModel> {
+  const model = await prepareTurnModel(session, wish)
+  if (!('refused' in model)) return model
+  const { title, description } = describeRefusal(model.refused)
+  throw new Error(`${title}: ${description}`)
 }
 
 /**
@@ -91,15 +103,4 @@ function readLegacyModel(): TurnModel | undefined {
 function readGenerationSettings(): Pick<ProviderConfig, 'temperature' | 'reasoningEffort'> {
   const { temperature, reasoningEffort } = useSettingsStore.getState()
   return { temperature, reasoningEffort }
-}
-
-function refuse(
-  reason: 'keyMissing' | 'signInMissing',
-  hint: keyof typeof enNotices.signIn.hints,
-): undefined {
-  const title = texts.t(`signIn.${reason}`, { ns: 'notices' })
-  const description = texts.t(`signIn.hints.${hint}`, { ns: 'notices' })
-  const label = texts.t('dialog.configureProviders', { ns: 'settings' })
-  const onClick = () => useUIStore.getState().openSettingsPage('provider')
-  toast.error(title, { description, action: { label, onClick } })
 }

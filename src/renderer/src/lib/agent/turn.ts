@@ -6,6 +6,7 @@ import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { untilLoaded } from '../../stores/when-loaded.ts'
+import { tellRefusal } from './model-refusal.ts'
 import { getRunSteps } from './run-steps.ts'
 import { prepareTurnModel, type TurnModel } from './turn-model.ts'
 
@@ -24,7 +25,10 @@ export async function prepareTurn(targetSessionId?: string): Promise<Turn | unde
   // Whoever writes as soon as the window is there must not hear that no provider is set up.
   for (const store of [useProviderStore, useSettingsStore]) await untilLoaded(store)
   const model = await prepareTurnModel(find(askedIn))
-  if (!model) return undefined
+  if ('refused' in model) {
+    tellRefusal(model.refused)
+    return undefined
+  }
 
   const store = useChatStore.getState()
   const sessionId = askedIn ?? store.activeSessionId ?? store.createSession(useUIStore.getState().mode)

@@ -11,6 +11,7 @@ import type {
 import type { ProviderConfig, RequestDebugInfo, ToolDefinition } from '../../base/api/provider.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { CompressionConfig } from './compression/context-compression.ts'
+import type { ToolRegistry } from './tool-registry.ts'
 
 export interface AgentLoopConfig {
   /** Without a number above 0 the run goes on until the model has no more to do. */
@@ -19,9 +20,13 @@ export interface AgentLoopConfig {
   provider: ProviderConfig
   /** Offered with every request. No other tool is run, whatever the model calls. */
   tools: ToolDefinition[]
+  /** Where they are found; by default among those of the whole application. */
+  registry?: ToolRegistry
   /** Why a tool that is offered may not be called any more. The model goes on being offered it. */
   refuseCall?(name: string): string | undefined
   signal: AbortSignal
+  /** Asked before every request: whether there is no more to do. */
+  isOver?(): boolean
   /** Messages that others add while the run goes on; taken before every request. */
   messageQueue?: { drain(): UnifiedMessage[] }
   contextCompression?: {
@@ -34,11 +39,11 @@ export interface AgentLoopConfig {
   forceApproval?: boolean
 }
 
-/** The signal is that of the run that makes the call. */
-export type ApproveToolCall = (toolCall: ToolCallState, signal: AbortSignal) => Promise<boolean>
+/** The signal is that of the run that makes the call. A text refuses it too, and says why. */
+export type ApproveToolCall = (toolCall: ToolCallState, signal: AbortSignal) => Promise<boolean | string>
 
 /** What a tool learns of the run that calls it, so that others can go on with the same rights. */
-export interface CallingRun extends Pick<AgentLoopConfig, 'tools' | 'forceApproval'> {
+export interface CallingRun extends Pick<AgentLoopConfig, 'tools' | 'registry' | 'forceApproval'> {
   approve: ApproveToolCall | undefined
 }
 

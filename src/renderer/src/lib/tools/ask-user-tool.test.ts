@@ -51,7 +51,7 @@ test.each([
 })
 
 test('in the chat of a bot the model asks in its reply', async () => {
-  expect(await ask(questions, { pluginId: 'bot' })).toMatch(
+  expect(await ask(questions, { bot: { id: 'bot' } as ToolContext['bot'] })).toMatch(
     /in your reply message:\n- Which colour\? {2}\[Red \(warm\), Blue\]\n- Why\?\nWait for the user to respond before proceeding\.$/,
   )
 })

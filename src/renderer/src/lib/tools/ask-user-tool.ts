@@ -83,10 +83,10 @@ Plan mode note: In plan mode, use this tool to clarify requirements or choose be
     },
   },
 
-  async execute(input, { currentToolUseId, pluginId, signal }) {
+  async execute(input, { currentToolUseId, bot, signal }) {
     if (!currentToolUseId) throw new Error('Missing tool use ID')
     const questions = readQuestions(input.questions)
-    if (pluginId) return askInReply(questions)
+    if (bot) return askInReply(questions)
     const answers = await waitForAnswers(currentToolUseId, signal)
     if (signal.aborted) throw new Error('Aborted by user')
     const parts = questions.flatMap(({ question }, index) => {

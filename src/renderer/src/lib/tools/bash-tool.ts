@@ -61,7 +61,7 @@ export const bashHandler: ToolHandler = {
     return JSON.stringify(answer)
   },
 
-  requiresApproval: (_input, { pluginPermissions }) => !pluginPermissions?.allowShell,
+  requiresApproval: (_input, { bot }) => !bot?.permissions.allowShell,
 }
 
 function readTimeout(input: unknown): number {

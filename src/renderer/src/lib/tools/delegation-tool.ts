@@ -3,7 +3,7 @@
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { ConcurrencyLimiter } from '../agent/concurrency-limiter.ts'
-import { showSubAgents, subAgentEvents } from '../agent/sub-agents/events.ts'
+import { subAgentEvents } from '../agent/sub-agents/events.ts'
 import { writeSubAgentHeader } from '../agent/sub-agents/meta.ts'
 import { getProviderConfig } from '../agent/sub-agents/provider.ts'
 import { type SubAgentDefinition, subAgentRegistry } from '../agent/sub-agents/registry.ts'
@@ -19,14 +19,17 @@ import type { ToolContext, ToolHandler } from './tool-types.ts'
 const subAgentLimiter = new ConcurrencyLimiter(2)
 
 export async function registerDelegationTool(registry: ToolRegistry): Promise<void> {
-  showSubAgents()
   try {
-    for (const agent of await ipcClient.invoke('AgentCatalog.listAgents')) subAgentRegistry.register(agent)
+    for (const agent of await ipcClient.invoke('AgentCatalog.listAgents'))
+      if (agent.name !== JOB_AGENT) subAgentRegistry.register(agent)
   } catch (error) {
     console.error('[SubAgents] Failed to load agents from IPC:', error)
   }
   registry.register(createDelegationTool())
 }
+
+/** It carries out scheduled jobs, where nobody is there to be asked. */
+const JOB_AGENT = 'CronAgent'
 
 type Input = Record<string, unknown>
 
@@ -59,7 +62,6 @@ async function runAndSummarize(
   toolContext: ToolContext,
 ): Promise<string> {
   const parentProvider = await getProviderConfig(toolContext.sessionId)
-  if (!parentProvider) throw new Error('Provider authentication required. Please sign in.')
   const toolCalls = new Map<string, ToolCallState>()
   const startedAt = Date.now()
   const { success, output, error, toolCallCount, iterations, usage } = await runSubAgent({

@@ -71,6 +71,12 @@ const nothing: PluginPermissions = {
   allowWriteOutside: false,
   allowShell: false,
 }
+const botWith = (home: string | undefined, more: Partial<PluginPermissions> = {}) => ({
+  id: 'bot',
+  chatId: 'chat',
+  home,
+  permissions: { ...nothing, ...more },
+})
 
 test.each([
   ['/home/u/docs/a.txt', {}, { read: false, write: true }],
@@ -84,17 +90,16 @@ test.each([
 ])('a bot with its permissions is stopped at %s', (path, more, { read, write }) => {
   const context = {
     workingFolder: '/home/u/.bot/w',
-    pluginHomedir: '/home/u',
-    pluginPermissions: { ...nothing, ...more },
+    bot: botWith('/home/u', more),
   }
   expect(READING.map((tool) => asks(tool, path, context))).toEqual(READING.map(() => read))
   expect(WRITING.map((tool) => asks(tool, path, context))).toEqual(WRITING.map(() => write))
 })
 
 test('a bot runs commands only with that permission, and without a known home reads what is named alone', () => {
-  const context = { workingFolder: '/w', pluginPermissions: nothing }
+  const context = { workingFolder: '/w', bot: botWith(undefined) }
   expect(asks('Bash', undefined, context)).toBe(true)
-  expect(asks('Bash', undefined, { pluginPermissions: { ...nothing, allowShell: true } })).toBe(false)
+  expect(asks('Bash', undefined, { bot: botWith(undefined, { allowShell: true }) })).toBe(false)
   expect(['/w/a', '/home/u/docs/a', '/tmp/a'].map((path) => asks('Read', path, context))).toEqual([
     false,
     false,

@@ -6,28 +6,32 @@
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { getGlobalMemorySnapshot } from '../agent/prompt/memory-files.ts'
 import { isPathInside, resolveToolPath } from './tool-paths.ts'
-import type { PluginPermissions, ToolContext } from './tool-types.ts'
+import type { CallingBot, PluginPermissions, ToolContext } from './tool-types.ts'
 
 type Mode = 'read' | 'write'
-type Reach = Pick<ToolContext, 'workingFolder' | 'pluginHomedir' | 'pluginPermissions'>
+interface Reach {
+  workingFolder?: string | undefined
+  bot?: Pick<CallingBot, 'home' | 'permissions'> | undefined
+}
 
 /** The limits of a run that answers a bot chat; every other run has none. */
 export function isPluginPathAllowed(path: string | undefined, reach: Reach, mode: Mode): boolean {
-  const { pluginPermissions, pluginHomedir, workingFolder } = reach
-  if (!pluginPermissions) return true
+  const { bot, workingFolder } = reach
+  if (!bot) return true
+  const { home, permissions } = bot
   if (!path) return mode === 'read'
   if (workingFolder && isPathInside(path, workingFolder)) return true
-  if (mode === 'write') return pluginPermissions.allowWriteOutside
-  if (pluginPermissions.allowReadHome) return true
+  if (mode === 'write') return permissions.allowWriteOutside
+  if (permissions.allowReadHome) return true
   // Without a known home folder, every path may lie in it.
-  if (pluginHomedir && !isPathInside(path, pluginHomedir)) return true
-  return prefixesOf(pluginPermissions).some((prefix) => isPathInside(path, prefix))
+  if (home && !isPathInside(path, home)) return true
+  return prefixesOf(permissions).some((prefix) => isPathInside(path, prefix))
 }
 
 /** The rule of every tool that writes a file. */
 export function needsWriteApproval(input: Record<string, unknown>, context: ToolContext): boolean {
   const path = resolveToolPath(input.file_path, context.workingFolder)
-  if (context.pluginPermissions) return !isPluginPathAllowed(path, context, 'write')
+  if (context.bot) return !isPluginPathAllowed(path, context, 'write')
   return !isInWorkingFolder(path, context)
 }
 
@@ -40,16 +44,14 @@ export function needsReadApproval(path: string | undefined, context: ToolContext
  * could else take an agent out of it.
  */
 export async function checkRealPath(path: string, context: ToolContext, mode: Mode): Promise<void> {
-  const { workingFolder, pluginHomedir, pluginPermissions } = context
+  const { workingFolder, bot } = context
   const real = (path: string) => getRealPath(path, context)
-  if (pluginPermissions) {
+  if (bot) {
+    const { home, permissions } = bot
+    const readablePathPrefixes = await Promise.all(prefixesOf(permissions).map(real))
     const reach: Reach = {
       workingFolder: workingFolder && (await real(workingFolder)),
-      pluginHomedir: pluginHomedir && (await real(pluginHomedir)),
-      pluginPermissions: {
-        ...pluginPermissions,
-        readablePathPrefixes: await Promise.all(prefixesOf(pluginPermissions).map(real)),
-      },
+      bot: { home: home && (await real(home)), permissions: { ...permissions, readablePathPrefixes } },
     }
     if (!isPluginPathAllowed(await real(path), reach, mode)) {
       throw new Error(`The permissions of this bot do not allow to ${mode} ${path}`)

@@ -212,13 +212,13 @@ test('a bot reaches nothing beyond its permissions, whatever way a path takes', 
   await writeFile(secret, 'secret')
   await symlink(app.home, file('home'))
   await writeFile(file('own'), 'own')
-  const pluginPermissions = {
+  const permissions = {
     allowReadHome: false,
     readablePathPrefixes: [' '],
     allowWriteOutside: false,
     allowShell: false,
   }
-  const bot = { pluginPermissions, pluginHomedir: app.home }
+  const bot = { bot: { id: 'bot', chatId: 'chat', home: app.home, permissions } }
   const error = expect.stringContaining('permissions of this bot')
   for (const path of [secret, `/proc/self/root${secret}`, 'home/secret']) {
     expect(await run('Read', { file_path: path }, bot)).toEqual({ error })

@@ -45,7 +45,7 @@ export const globHandler: ToolHandler = {
     const request = { pattern: readPattern(input), path }
     const found = await sessionFiles(context)('globFiles', request, context.signal)
     if (found.error !== undefined) throw new Error(found.error)
-    const paths = context.pluginPermissions ? await keepInside(found, path ?? '.', context) : found
+    const paths = context.bot ? await keepInside(found, path ?? '.', context) : found
     return checkLength(JSON.stringify(paths), 'Search a smaller folder, or with a narrower pattern.')
   },
 

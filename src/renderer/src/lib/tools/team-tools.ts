@@ -1,11 +1,7 @@
 /** The tools with which an agent leads a team; its members have some of them too. */
-import { useChatStore } from '../../stores/chat-store.ts'
 import type { TeamMessage } from '../../stores/team/teams.ts'
-import { useTeamStore } from '../../stores/team-store.ts'
-import { useUIStore } from '../../stores/ui-store.ts'
 import { endTeam } from '../agent/teams/end-team.ts'
 import { teamEvents } from '../agent/teams/events.ts'
-import { listenForReports } from '../agent/teams/lead-trigger.ts'
 import { sendTeamMessage } from '../agent/teams/messages.ts'
 import { getTeam } from '../agent/teams/tasks.ts'
 import { abortAllTeammates } from '../agent/teams/team-context.ts'
@@ -15,14 +11,6 @@ import type { ToolHandler } from './tool-types.ts'
 
 export function registerTeamTools(registry: ToolRegistry): void {
   for (const tool of TEAM_TOOLS) registry.register(tool)
-  // The store comes first: all others look there for what an event has changed.
-  teamEvents.on((event) => {
-    useTeamStore.getState().handleTeamEvent(event)
-    if (event.type !== 'team_start' || event.sessionId !== useChatStore.getState().activeSessionId) return
-    useUIStore.getState().setRightPanelTab('team')
-    useUIStore.getState().setRightPanelOpen(true)
-  })
-  listenForReports()
 }
 
 const MESSAGE_TYPES: TeamMessage['type'][] = ['message', 'broadcast', 'shutdown_request', 'shutdown_response']

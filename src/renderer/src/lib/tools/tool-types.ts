@@ -30,20 +30,26 @@ export interface ToolContext {
   /** The sub-agent that makes the call, by the call that started it. */
   subAgent?: string | undefined
 
-  /** The bot and the chat that the run answers. */
-  pluginId?: string | undefined
-  pluginChatId?: string | undefined
-  pluginChatType?: 'p2p' | 'group' | undefined
-  pluginSenderId?: string | undefined
-  pluginSenderName?: string | undefined
-  /** Only runs that answer a bot chat have them: an outsider speaks, and what he may reach is limited. */
-  pluginPermissions?: PluginPermissions | undefined
-  pluginHomedir?: string | undefined
+  /** Only runs that answer a bot's chat have it: an outsider speaks there, and what he may reach is limited. */
+  bot?: CallingBot | undefined
 
   /** The agent definition that a scheduled job runs. */
   callerAgent?: string | undefined
   /** Shared by the calls of one scheduled run, which delivers once. */
   sharedState?: { deliveryUsed: boolean } | undefined
+}
+
+export interface CallingBot {
+  id: string
+  /** The platform's own id of the chat. */
+  chatId: string
+  chatType?: 'p2p' | 'group' | undefined
+  /** Who has written. */
+  senderId?: string | undefined
+  senderName?: string | undefined
+  /** The home folder of the machine, whose files have rules of their own. */
+  home?: string | undefined
+  permissions: PluginPermissions
 }
 
 export interface PluginPermissions {

@@ -2,11 +2,10 @@
 
 import type { ContentBlock, ToolResultBlock, UnifiedMessage } from '../../../base/api/messages.ts'
 import type { ProviderConfig } from '../../../base/api/provider.ts'
-import { ProviderRequestError } from '../../../base/api/provider-request-error.ts'
-import { createProvider } from '../../../base/api/registry.ts'
 import { splitSubAgentHeader } from '../../../base/api/sub-agent-header.ts'
 import { texts } from '../../../locales/texts.ts'
 import { cutText } from '../../../stores/agent/tool-call-limits.ts'
+import { askModel } from '../ask-model.ts'
 
 const TIME_LIMIT_MS = 120_000
 const INPUT_LIMIT = 500
@@ -17,22 +16,16 @@ export async function callSummarizer(
   provider: ProviderConfig,
   { signal, focus }: { signal?: AbortSignal | undefined; focus?: string | undefined } = {},
 ): Promise<string> {
-  const config = { ...provider, systemPrompt: say('systemPrompt'), thinkingEnabled: false }
   const focusInstruction = focus ? say('specialFocus', { focusPrompt: focus }) : ''
-  const content = say('compressRequest', { focusInstruction, content: transcript })
-  const request: UnifiedMessage = { id: 'compress-req', role: 'user', content, createdAt: Date.now() }
   const limit = AbortSignal.timeout(TIME_LIMIT_MS)
-  const stop = signal ? AbortSignal.any([signal, limit]) : limit
-
-  let summary = ''
-  for await (const event of createProvider(config).sendMessage([request], [], config, stop)) {
-    if (event.type === 'text_delta') summary += event.text
-    if (event.type === 'error' && !stop.aborted) throw new ProviderRequestError(event.error)
-  }
-  summary = summary.replace(/<think>.*?<\/think>/gis, '').trim()
-  // An aborted stream ends like a finished one, and half a summary would lose the rest.
-  if (!summary || stop.aborted) throw new Error(say('emptyResultError'))
-  return summary
+  const summary = await askModel({
+    config: { ...provider, thinkingEnabled: false },
+    systemPrompt: say('systemPrompt'),
+    text: say('compressRequest', { focusInstruction, content: transcript }),
+    signal: signal ? AbortSignal.any([signal, limit]) : limit,
+  })
+  if (!summary.trim()) throw new Error(say('emptyResultError'))
+  return summary.trim()
 }
 
 export function serializeMessages(messages: UnifiedMessage[]): string {

@@ -4,9 +4,9 @@
  */
 import type { Session } from '../../../stores/chat/session.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
+import { type ConnectedPlugin, describePlugins } from '../../bots/describe-bots.ts'
+import { describePluginChat } from '../../bots/describe-chat.ts'
 import { type ConnectedMcpServer, describeMcpServers } from './user-rules/mcp-servers.ts'
-import { describePluginChat } from './user-rules/plugin-chat.ts'
-import { type ConnectedPlugin, describePlugins } from './user-rules/plugins.ts'
 
 export interface AgentConnections {
   /** The bots whose tools every run is offered. */

@@ -21,7 +21,8 @@ export function createStreamedText(show: (text: string) => void): StreamedText {
   return {
     flush,
     say(piece) {
-      text += piece
+      // A new step begins with a blank line behind what came before it.
+      text += text ? piece : piece.trimStart()
       timer ??= setTimeout(flush, STREAM_THROTTLE_MS)
     },
     clear() {

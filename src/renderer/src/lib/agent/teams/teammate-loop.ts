@@ -7,13 +7,13 @@ import { useChatStore } from '../../../stores/chat-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { TeamMember } from '../../../stores/team/teams.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
-import { runAgentLoop } from '../agent-loop.ts'
-import { askForHelper, createCallLog } from '../delegated-calls.ts'
+import { askForHelper, rightsOf } from '../delegated-calls.ts'
 import { subAgentEvents } from '../sub-agents/events.ts'
 import { toolRegistry } from '../tool-registry.ts'
-import { prepareTurnModel } from '../turn-model.ts'
+import { requireTurnModel } from '../turn-model.ts'
 import type { LoopEndReason } from '../types.ts'
 import { mergeUsage } from '../usage.ts'
+import { workUnseen } from '../work-unseen.ts'
 import { teamEvents } from './events.ts'
 import type { Inbox } from './inbox.ts'
 import { createStreamedText } from './progress.ts'
@@ -29,12 +29,14 @@ export interface Assignment {
 }
 
 export interface WorkDone {
-  reason: Exclude<LoopEndReason, 'max_iterations'> | 'shutdown'
+  reason: LoopEndReason | 'shutdown'
   iterations: number
   toolCalls: number
   hasCompletedTask: boolean
   /** All that it said. */
   output: string
+  /** What kept it from going on. */
+  error?: string | undefined
 }
 
 /** The lead's own: leading the team, and what asks the user in the lead's conversation and waits there for an answer. */
@@ -55,17 +57,15 @@ const READ_ONLY_TOOLS = new Set(['Read', 'LS', 'Glob', 'Grep', 'TaskList', 'Task
 
 /** Works where the run does that has called for help. Fails when no model can be reached. */
 export async function workOnAssignment(toolContext: ToolContext, assignment: Assignment): Promise<WorkDone> {
-  const { sessionId } = toolContext
+  const { sessionId, caller } = toolContext
   const { member, prompt, taskId, inbox, signal } = assignment
   const session = findSession(useChatStore.getState(), sessionId ?? null)
-  const model = await prepareTurnModel(session, member.model === 'default' ? undefined : member.model)
-  if (!model) throw new Error('Provider authentication required. Please sign in.')
+  const wish = member.model === 'default' ? {} : { modelId: member.model }
+  const { config } = await requireTurnModel(session, wish)
 
   const update = (patch: Partial<TeamMember>) =>
     teamEvents.emit({ type: 'team_member_update', sessionId, memberId: member.id, patch })
   const text = createStreamedText((streamingText) => update({ streamingText }))
-  const calls = createCallLog(sessionId)
-  const done: WorkDone = { reason: 'error', iterations: 0, toolCalls: 0, hasCompletedTask: false, output: '' }
   let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
   const addUsage = (added: TokenUsage) => {
     usage = mergeUsage(usage, added)
@@ -74,6 +74,8 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
   const forgetSubAgents = subAgentEvents.on((event) => {
     if (event.type === 'sub_agent_end' && event.memberId === member.id) addUsage(event.result.usage)
   })
+  const hasCompletedTask = () => findTask(sessionId, taskId)?.status === 'completed'
+  let isShutDown = false
 
   update({ status: 'working', iteration: 0 })
   const context: ToolContext = {
@@ -82,56 +84,46 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
     subAgent: undefined,
     signal,
   }
-  const loop = runAgentLoop(
-    [{ id: nanoid(), role: 'user', content: prompt, createdAt: Date.now() }],
-    {
-      provider: { ...model.config, systemPrompt: brief(toolContext, assignment) },
+  const work = await workUnseen({
+    messages: [{ id: nanoid(), role: 'user', content: prompt, createdAt: Date.now() }],
+    config: {
+      ...rightsOf(caller),
+      provider: { ...config, systemPrompt: brief(toolContext, assignment) },
       tools: selectTools(toolContext),
       signal,
       messageQueue: inbox,
-      ...(toolContext.caller?.forceApproval && { forceApproval: true }),
+      isOver() {
+        isShutDown = inbox.isAskedToStop()
+        return isShutDown || hasCompletedTask()
+      },
     },
     context,
-    askForHelper(member.name, READ_ONLY_TOOLS, context, toolContext.caller?.approve),
-  )
-  try {
-    for await (const event of loop) {
-      if (signal.aborted) break
-      if (calls.note(event)) {
+    approve: askForHelper(member.name, READ_ONLY_TOOLS, context, caller?.approve),
+    hear(event, listCalls) {
+      if (event.type === 'tool_call_start' || event.type === 'tool_call_result') {
         text.flush()
-        update({ toolCalls: calls.list() })
-      }
-      if (event.type === 'iteration_start') {
-        done.hasCompletedTask = findTask(sessionId, taskId)?.status === 'completed'
-        if (inbox.isAskedToStop() || done.hasCompletedTask) {
-          done.reason = inbox.isAskedToStop() ? 'shutdown' : 'completed'
-          break
-        }
-        done.iterations = event.iteration
+        update({ toolCalls: listCalls() })
+      } else if (event.type === 'iteration_start') {
         text.clear()
-        // As between the rounds of a sub-agent: a heading that follows must not run into what came before.
-        if (done.output) done.output = `${done.output.trimEnd()}\n\n`
         update({ iteration: event.iteration, status: 'working', streamingText: '' })
-      } else if (event.type === 'text_delta') {
-        done.output += event.text
-        text.say(event.text)
-      } else if (event.type === 'message_end' && event.usage) {
-        addUsage(event.usage)
-      } else if (event.type === 'loop_end') {
-        done.reason = event.reason === 'max_iterations' ? 'completed' : event.reason
-        if (done.reason === 'completed' && taskId && findTask(sessionId, taskId)) {
-          teamEvents.emit({ type: 'team_task_update', sessionId, taskId, patch: { status: 'completed' } })
-          done.hasCompletedTask = true
-        }
-      }
-    }
-  } finally {
-    forgetSubAgents()
-    text.flush()
-    if (calls.close().length) update({ toolCalls: calls.list() })
+      } else if (event.type === 'text_delta') text.say(event.text)
+      else if (event.type === 'message_end' && event.usage) addUsage(event.usage)
+    },
+  })
+  forgetSubAgents()
+  text.flush()
+  const { reason, iterations, output, error } = work
+  const isDone = reason === 'completed' && !isShutDown
+  if (isDone && taskId && findTask(sessionId, taskId) && !hasCompletedTask())
+    teamEvents.emit({ type: 'team_task_update', sessionId, taskId, patch: { status: 'completed' } })
+  return {
+    reason: isShutDown ? 'shutdown' : reason,
+    iterations,
+    toolCalls: work.toolCalls.length,
+    hasCompletedTask: hasCompletedTask(),
+    output,
+    error,
   }
-  if (signal.aborted) done.reason = 'aborted'
-  return { ...done, toolCalls: calls.list().length }
 }
 
 function brief({ sessionId, workingFolder }: ToolContext, { member, prompt, taskId }: Assignment): string {

@@ -1,6 +1,6 @@
 /** For a session that answers a bot's chat and goes on in the window. */
-import type { Session } from '../../../../stores/chat/session.ts'
-import { type ConnectedPlugin, describePluginTools, isFeishu } from './plugins.ts'
+import type { Session } from '../../stores/chat/session.ts'
+import { type ConnectedPlugin, describePluginTools, isFeishu } from './describe-bots.ts'
 
 /** The platform's own id of the chat. */
 export function getPluginChatId({ pluginId, externalChatId = '' }: Session): string {

@@ -1,0 +1,48 @@
+/** Puts one question to a model, outside of any conversation and without tools. */
+import { nanoid } from 'nanoid'
+import type { ProviderConfig } from '../../base/api/provider.ts'
+import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
+import { createProvider } from '../../base/api/registry.ts'
+
+interface Question {
+  config: ProviderConfig
+  systemPrompt: string
+  text: string
+  signal: AbortSignal
+  /** Gets the answer piece by piece, while it is being written. */
+  onText?(piece: string): void
+}
+
+/**
+ * Answers all that the model says, without what it has thought aloud before. Fails with what the service reports, and
+ * when it is stopped: a stream that breaks off ends like a finished one, and half an answer would pass for the whole.
+ */
+export async function askModel({ config, systemPrompt, text, signal, onText }: Question): Promise<string> {
+  const request = { ...config, systemPrompt }
+  const question = { id: nanoid(), role: 'user' as const, content: text, createdAt: Date.now() }
+  let said = ''
+  let start: number | undefined
+  for await (const event of createProvider(request).sendMessage([question], [], request, signal)) {
+    if (event.type === 'error' && !signal.aborted) throw new ProviderRequestError(event.error)
+    if (event.type !== 'text_delta') continue
+    const before = start
+    said += event.text
+    start ??= findAnswer(said)
+    if (start !== undefined) onText?.(before === undefined ? said.slice(start) : event.text)
+  }
+  signal.throwIfAborted()
+  return start === undefined && isThought(said) ? '' : said.slice(start)
+}
+
+const THOUGHT = '<think>'
+const THOUGHT_END = /<\/think>\s*/i
+
+const isThought = (said: string) => said.trimStart().toLowerCase().startsWith(THOUGHT)
+
+/** Where the answer begins, once that can be told. */
+function findAnswer(said: string): number | undefined {
+  const end = isThought(said) ? THOUGHT_END.exec(said) : undefined
+  if (end) return end.index + end[0].length
+  const mayBecomeThought = THOUGHT.startsWith(said.trimStart().slice(0, THOUGHT.length).toLowerCase())
+  return mayBecomeThought ? undefined : 0
+}

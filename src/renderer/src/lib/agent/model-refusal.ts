@@ -1,0 +1,23 @@
+import { toast } from 'sonner'
+import type { enNotices } from '../../locales/en/notices.ts'
+import { texts } from '../../locales/texts.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+
+/** Why no model can be asked, by the texts that say so and what to do about it. */
+export interface ModelRefusal {
+  reason: 'keyMissing' | 'signInMissing'
+  hint: keyof typeof enNotices.signIn.hints
+}
+
+export const describeRefusal = ({ reason, hint }: ModelRefusal) => ({
+  title: texts.t(`signIn.${reason}`, { ns: 'notices' }),
+  description: texts.t(`signIn.hints.${hint}`, { ns: 'notices' }),
+})
+
+/** To the user, who can do something about it at once. */
+export function tellRefusal(refusal: ModelRefusal): void {
+  const { title, description } = describeRefusal(refusal)
+  const label = texts.t('dialog.configureProviders', { ns: 'settings' })
+  const onClick = () => useUIStore.getState().openSettingsPage('provider')
+  toast.error(title, { description, action: { label, onClick } })
+}

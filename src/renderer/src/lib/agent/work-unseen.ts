@@ -1,0 +1,90 @@
+/**
+ * An agent at work without a conversation of its own: a sub-agent, a teammate, a job. Nothing of it is stored here;
+ * whoever has it work hears what happens and gets all that came of it.
+ */
+import { errorMessage } from '#shared/error-message.ts'
+import type { TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
+import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
+import type { ToolContext } from '../tools/tool-types.ts'
+import { runAgentLoop } from './agent-loop.ts'
+import { createCallLog } from './delegated-calls.ts'
+import type { AgentEvent, AgentLoopConfig, ApproveToolCall, LoopEndReason } from './types.ts'
+import { mergeUsage } from './usage.ts'
+
+interface UnseenWork {
+  messages: UnifiedMessage[]
+  config: AgentLoopConfig
+  context: ToolContext
+  /** There is no user to ask but through this. */
+  approve: ApproveToolCall
+  /** With the calls so far, each as it was last heard of. */
+  hear?(event: AgentEvent, listCalls: () => ToolCallState[]): void
+}
+
+export interface WorkResult {
+  reason: LoopEndReason
+  /** All that it said, a blank line between its rounds. */
+  output: string
+  iterations: number
+  usage: TokenUsage
+  toolCalls: ToolCallState[]
+  /** What kept it from going on, in words. */
+  error?: string
+}
+
+/** Never fails. Work that was stopped ends with what it had said and done. */
+export async function workUnseen({
+  messages,
+  config,
+  context,
+  approve,
+  hear,
+}: UnseenWork): Promise<WorkResult> {
+  const { signal } = config
+  const calls = createCallLog(context.sessionId)
+  const result: Omit<WorkResult, 'toolCalls'> = {
+    reason: 'aborted',
+    output: '',
+    iterations: 0,
+    usage: { inputTokens: 0, outputTokens: 0 },
+  }
+  let isNewRound = false
+  const take = (event: AgentEvent): AgentEvent => {
+    switch (event.type) {
+      case 'iteration_start':
+        result.iterations = event.iteration
+        isNewRound = true
+        return event
+      case 'text_delta': {
+        // Between the two stood calls, which the text leaves out: what follows must not run into what came before.
+        const text = isNewRound && result.output ? `\n\n${event.text}` : event.text
+        isNewRound = false
+        result.output += text
+        return { ...event, text }
+      }
+      case 'message_end':
+        if (event.usage) result.usage = mergeUsage(result.usage, event.usage)
+        return event
+      case 'error':
+        result.error = errorMessage(event.error)
+        return event
+      case 'loop_end':
+        result.reason = event.reason
+        return event
+      default:
+        calls.note(event)
+        return event
+    }
+  }
+  try {
+    for await (const event of runAgentLoop(messages, config, context, approve)) {
+      if (signal.aborted) break
+      hear?.(take(event), calls.list)
+    }
+  } catch (error) {
+    Object.assign(result, { reason: 'error', error: errorMessage(error) })
+  }
+  if (signal.aborted) result.reason = 'aborted'
+  for (const toolCall of calls.close()) hear?.({ type: 'tool_call_result', toolCall }, calls.list)
+  return { ...result, toolCalls: calls.list() }
+}
