@@ -245,3 +245,14 @@ test('a long run sums itself up and still knows what the user wants', async () =
     messages: [{ content: 'Go' }, { content: expect.stringContaining('All seen.') }, {}, {}, {}, {}],
   })
 })
+
+test('a run with tools of its own calls these, where others have the same name', async () => {
+  const { createToolRegistry } = await import('./tool-registry.ts')
+  const buffer: unknown[] = []
+  const registry = createToolRegistry()
+  registry.register(tool('Write', async ({ text }) => `kept ${buffer.push(text)}`))
+  written.length = 0
+  const events = await run([[{ tool: 'Write', input: { text: 'a' } }], [{ text: 'Done.' }]], { registry })
+  expect(tell(events)).toEqual(['{"text":"a"}', 'Write: kept 1', 'Done.', 'completed'])
+  expect([buffer, written]).toEqual([['a'], []])
+})

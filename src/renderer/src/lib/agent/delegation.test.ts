@@ -1,8 +1,9 @@
 /** Agents that hand on work, as their user meets them: real stores, tools and host, and a model that plays every part. */
+import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { createServer, type ServerResponse } from 'node:http'
 import { join } from 'node:path'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import { listen } from '#tests/support/listen.ts'
@@ -11,6 +12,7 @@ import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 import type { ProviderType } from '../../base/api/provider.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
+import type { RunStep } from './run-steps.ts'
 
 let page: ModelPage
 let parts: Awaited<ReturnType<typeof loadParts>>
@@ -53,6 +55,7 @@ async function loadParts() {
     ...(await import('./tool-registry.ts')),
     ...(await import('./answer-again.ts')),
     ...(await import('./runs.ts')),
+    ...(await import('./run-steps.ts')),
     ...(await import('./run-control.ts')),
     ...(await import('./send-message.ts')),
     ...(await import('./sub-agents/meta.ts')),
@@ -87,6 +90,7 @@ const search = (prompt: string) => call('Task', { subagent_type: 'CodeSearch', d
 const spawn = (name: string) =>
   call('Task', { run_in_background: true, name, description: name, prompt: `Help as ${name}` })
 const bash = (command: string) => call('Bash', { command })
+const writeB = call('Write', { file_path: 'b.txt', content: 'x' })
 
 const opened: string[] = []
 // Reports that still come would take up the lines of the next play.
@@ -468,4 +472,51 @@ test.each([
   ).toEqual(tools)
   expect(asked).toEqual(refused ?? [])
   expect(meta?.toolCalls[0]?.error).toBe(refused && 'User denied permission')
+})
+
+test('a feature answers for the user behind another conversation, for sub-agents too, and hears the answer as it comes', async () => {
+  const answered: string[] = []
+  const heard: string[] = []
+  const lead = open()
+  const ofLead = <Result>(run: { sessionId: string }, result: Result) =>
+    run.sessionId === lead ? result : undefined
+  const permissions = {
+    allowReadHome: false,
+    readablePathPrefixes: [],
+    allowWriteOutside: false,
+    allowShell: false,
+  }
+  const chat: RunStep = {
+    limit: (run) => ofLead(run, { maxIterations: 2, forceApproval: true }) ?? {},
+    addContext: (run) => ofLead(run, { bot: { id: 'bot', chatId: 'chat', permissions } }) ?? {},
+    answerFor({ name, askedBy }, run) {
+      if (run.sessionId !== lead) return undefined
+      answered.push(askedBy ? `${askedBy}: ${name}` : name)
+      return name === 'Write' ? 'This bot may not write.' : true
+    },
+    hear(event, run) {
+      if (run.sessionId === lead && event.type === 'text_delta') heard.push(event.text)
+    },
+  }
+  const steps = parts.getRunSteps()
+  parts.handOverRunSteps([...steps, chat])
+  onTestFinished(() => parts.handOverRunSteps(steps))
+  play({
+    lead: [
+      [{ text: 'I ' }, { text: 'try.' }, bash('echo made'), writeB, search('Where?')],
+      [{ text: 'Well.' }, bash('echo once more')],
+      [{ text: 'One round too many.' }],
+    ],
+    CodeSearch: [[call('Read', { file_path: 'a.txt' })], [{ text: 'Found.' }]],
+  })
+  open()
+  await send('Go', lead)
+  await until(() => !parts.hasActiveSessionRun(lead))
+
+  expect(pending(lead)).toEqual([])
+  expect(answered).toEqual(['Bash', 'Write', 'Task', 'CodeSearch: Read', 'Bash'])
+  expect(heard.join('')).toBe('I try.Well.')
+  expect(said(lead)).toContain('"content":"This bot may not write.","isError":true')
+  expect(said(lead)).toContain('made\\\\n')
+  expect(existsSync(join(page.app.home, 'b.txt'))).toBe(false)
 })
