@@ -9,7 +9,7 @@ import type { AppInfo } from './services/app-info.ts'
 import type { PluginHost } from './services/bots.ts'
 import type { ClipboardService } from './services/clipboard.ts'
 import type { DamagedFileEvents } from './services/damaged-files.ts'
-import type { DbService } from './services/db.ts'
+import type { DbEvents, DbService } from './services/db.ts'
 import type { DialogEvents, DialogService } from './services/dialogs.ts'
 import type { FsEvents, FsService } from './services/fs.ts'
 import type { CronScheduler } from './services/jobs.ts'
@@ -66,6 +66,7 @@ export interface ServiceEvents {
   FsService: FsEvents
   ShellService: ShellEvents
   ProcessManager: ProcessEvents
+  DbService: DbEvents
   NotifyService: NotifyEvents
   OAuthCallbackServer: OAuthEvents
   McpService: McpEvents

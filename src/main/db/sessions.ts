@@ -11,11 +11,15 @@ import { listMessages } from './messages.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
 import { inTransaction } from './transaction.ts'
 
+const ROWS =
+  'SELECT *, (SELECT COUNT(*) FROM messages WHERE session_id = sessions.id) AS message_count FROM sessions'
+
 export function listSessions(): SessionRow[] {
-  return findAll(`
-    SELECT *, (SELECT COUNT(*) FROM messages WHERE session_id = sessions.id) AS message_count
-    FROM sessions ORDER BY updated_at DESC
-  `)
+  return findAll(`${ROWS} ORDER BY updated_at DESC`)
+}
+
+export function getSessionRow(id: string): SessionRow | null {
+  return findOne(`${ROWS} WHERE id = ?`, id)
 }
 
 export function getSession(

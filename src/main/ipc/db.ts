@@ -9,7 +9,7 @@ import * as tasks from '../db/tasks.ts'
 import type { Host } from '../host.ts'
 
 /** Opens the database at once, so that a file which cannot be opened stops the start. */
-export function registerDbHandlers({ channel, whenStopping }: Host): void {
+export function registerDbHandlers({ channel, whenStopping }: Pick<Host, 'channel' | 'whenStopping'>): void {
   getDb()
   whenStopping('database', () => {
     finishChanges()
@@ -23,6 +23,7 @@ export function registerDbHandlers({ channel, whenStopping }: Host): void {
   channel.serve('DbService', {
     listSessions: read(sessions.listSessions),
     getSession: read(sessions.getSession),
+    getSessionRow: read(sessions.getSessionRow),
     createSession: change(sessions.createSession),
     updateSession: change(sessions.updateSession),
     deleteSession: change(sessions.deleteSession),

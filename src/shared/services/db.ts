@@ -22,6 +22,7 @@ import type {
 export interface DbService {
   listSessions(): SessionRow[]
   getSession(id: string): { session: Omit<SessionRow, 'message_count'>; messages: MessageRow[] } | null
+  getSessionRow(id: string): SessionRow | null
   createSession(args: NewSession): Done
   updateSession(args: { id: string; patch: SessionPatch }): Done
   deleteSession(id: string): Done
@@ -55,6 +56,17 @@ export interface DbService {
   updateTask(args: { id: string; patch: TaskPatch }): Done
   deleteTask(id: string): Done
   deleteTasksBySession(sessionId: string): Done
+}
+
+export interface DbEvents {
+  /** The host has changed a conversation by itself, for example for a bot. What the page asked for, it knows. */
+  sessionChanged: SessionChange
+}
+
+export interface SessionChange {
+  id: string
+  /** "row": it is new, or has for example another title. */
+  change: 'row' | 'messages' | 'gone'
 }
 
 export interface MessageEnd {

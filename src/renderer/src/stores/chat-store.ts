@@ -8,7 +8,7 @@ import { ipcClient } from '../base/ipc/ipc-client.ts'
 import { texts } from '../locales/texts.ts'
 import { createCalmStore } from './calm-store.ts'
 import { createEdits } from './chat/edits.ts'
-import { mergeMessages, mergeSessions } from './chat/loading.ts'
+import { mergeMessages, mergeRow, mergeSessions } from './chat/loading.ts'
 import { createMessageActions, type MessageActions } from './chat/message-actions.ts'
 import {
   copySession,
@@ -43,6 +43,8 @@ export interface ChatActions extends MessageActions {
   whenStored(sessionId: string): Promise<void>
   /** Fetches only what is missing, unless forced. */
   loadSessionMessages(sessionId: string, force?: boolean): Promise<void>
+  /** Takes over what the host has changed in the session's row, or the session as a whole when it is new. */
+  loadSessionRow(sessionId: string): Promise<void>
 
   /** The new session becomes the active one; answers its id. */
   createSession(mode: WorkMode): string
@@ -123,6 +125,24 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
       } catch (error) {
         console.error('[ChatStore] Failed to load session messages:', error)
         offerRetry(error, () => get().loadSessionMessages(sessionId, force))
+      }
+    },
+
+    async loadSessionRow(sessionId) {
+      const asked = find(sessionId)
+      try {
+        database.flush()
+        const row = await ipcClient.invoke('DbService.getSessionRow', sessionId)
+        if (!row || database.getAhead().includes(sessionId)) return
+        set((state) => ({ ...state, sessions: mergeRow(asked, state.sessions, row) }))
+        const session = find(sessionId)
+        if (!session || sessionId !== get().activeSessionId) return
+        if (session.providerId !== asked?.providerId || session.modelId !== asked?.modelId)
+          adoptModel(session)
+        await get().loadSessionMessages(sessionId)
+      } catch (error) {
+        console.error('[ChatStore] Failed to load a session:', error)
+        offerRetry(error, () => get().loadSessionRow(sessionId))
       }
     },
 

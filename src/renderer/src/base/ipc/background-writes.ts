@@ -107,7 +107,7 @@ export function createBackgroundWriter(
 /** Whether plans and tasks of a session can be stored at all, now or once the session itself is. */
 export async function hasSession(sessionId: string): Promise<boolean> {
   if (sessionId in useUnsavedStore.getState().unsaved) return true
-  return (await ipcClient.invoke('DbService.getSession', sessionId)) !== null
+  return (await ipcClient.invoke('DbService.getSessionRow', sessionId)) !== null
 }
 
 function report(id: string, record: UnsavedRecord | undefined): void {

@@ -125,7 +125,7 @@ async function saveSession(session: Session): Promise<void> {
   if (
     created.status === 'rejected' &&
     !messages.length &&
-    !(await ipcClient.invoke('DbService.getSession', id))
+    !(await ipcClient.invoke('DbService.getSessionRow', id))
   ) {
     throw created.reason
   }

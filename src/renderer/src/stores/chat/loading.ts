@@ -2,7 +2,7 @@
  * What the database answers is older than what happened here while the answer was on its way. The host
  * handles requests in order, so the answer knows all that was sent before the request, and nothing after it.
  */
-import type { SessionRow } from '#shared/stored-records.ts'
+import { type SessionRow, sessionColumns } from '#shared/stored-records.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { firstSortOrder, rowToSession, type Session } from './session.ts'
 
@@ -27,6 +27,22 @@ export function mergeSessions(
   return [...listed, ...current.filter((session) => !ids.has(session.id) && isNewer(session))]
 }
 
+/** Field by field, since the user may have typed a title meanwhile. */
+export function mergeRow(asked: Session | undefined, sessions: Session[], row: SessionRow): Session[] {
+  const stored = rowToSession(row)
+  const index = sessions.findIndex(({ id }) => id === row.id)
+  const current = sessions[index]
+  // One that is missing now was deleted meanwhile.
+  if (!current) return asked ? sessions : [...sessions, stored]
+  const fields = current.messages.length ? ROW_FIELDS : [...ROW_FIELDS, ...COUNT_FIELDS]
+  const news = fields.filter((name) => !asked || current[name] === asked[name])
+  return sessions.with(index, { ...current, ...Object.fromEntries(news.map((name) => [name, stored[name]])) })
+}
+
+const ROW_FIELDS = Object.keys(sessionColumns) as (keyof typeof sessionColumns)[]
+/** Of messages that are in memory, the page knows best how many there are. */
+const COUNT_FIELDS = ['messageCount', 'messagesLoaded'] as const
+
 export function mergeMessages(
   asked: Session,
   current: Session,
@@ -36,6 +52,18 @@ export function mergeMessages(
   const isNewer =
     isAhead || current.messages !== asked.messages || current.messageCount !== asked.messageCount
   // Memory always holds the end of the conversation, so the answer only adds what comes before it.
-  const messages = isNewer ? [...stored.slice(0, firstSortOrder(current)), ...current.messages] : stored
+  const messages = isNewer
+    ? [...stored.slice(0, firstSortOrder(current)), ...current.messages]
+    : keepIdentity(current.messages, stored)
   return { ...current, messages, messageCount: messages.length, messagesLoaded: true }
+}
+
+/** What is the same as before is not drawn again. */
+function keepIdentity(before: UnifiedMessage[], stored: UnifiedMessage[]): UnifiedMessage[] {
+  const known = new Map(before.map((message) => [message.id, message]))
+  const textOf = ({ content, usage }: UnifiedMessage) => JSON.stringify([content, usage])
+  return stored.map((message) => {
+    const same = known.get(message.id)
+    return same && textOf(same) === textOf(message) ? same : message
+  })
 }

@@ -1,0 +1,29 @@
+/**
+ * How the host's own services change conversations, for example for a bot. The page holds them as well, so it is told
+ * once a change is stored. What the page itself asks for goes through `DbService`, which tells nobody.
+ */
+import type { SessionChange } from '#shared/services/db.ts'
+import type { Host } from '../host.ts'
+import { storeChange } from './changes.ts'
+import * as messages from './messages.ts'
+import * as sessions from './sessions.ts'
+
+export function openConversations({ channel }: Pick<Host, 'channel'>) {
+  /** The answer settles when the change is on disk, and fails when it is not. */
+  const telling =
+    <Args>(change: SessionChange['change'], write: (args: Args) => void, idOf: (args: Args) => string) =>
+    async (args: Args): Promise<void> => {
+      await storeChange(() => write(args))
+      channel.emit('DbService.sessionChanged', { id: idOf(args), change })
+    }
+
+  return {
+    createSession: telling('row', sessions.createSession, ({ id }) => id),
+    updateSession: telling('row', sessions.updateSession, ({ id }) => id),
+    deleteSession: telling('gone', sessions.deleteSession, (id) => id),
+    /** While the conversation is being answered, the page shows it behind the answer. */
+    addMessage: telling('messages', messages.addMessage, ({ sessionId }) => sessionId),
+    replaceMessages: telling('messages', messages.replaceMessages, ({ sessionId }) => sessionId),
+    clearMessages: telling('messages', messages.clearMessages, (sessionId) => sessionId),
+  }
+}
