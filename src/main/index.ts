@@ -1,5 +1,6 @@
 /** The host process from start to end. */
 import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises'
+import { createAfterStart } from './after-start.ts'
 import { createChannel } from './channel/channel.ts'
 import { pageSource } from './channel/page.ts'
 import type { Previews } from './channel/previews.ts'
@@ -21,11 +22,18 @@ const dataDir = getDataDir()
 const channel = createChannel()
 const desktop = createDesktop({ channel, quit })
 const { whenStopping, stopServices } = createStopping()
+const { afterStart, beginTasks, dropTasks } = createAfterStart()
 let instance: Instance | undefined
 let server: PageServer | undefined
 let releasing: Promise<void> | undefined
 /** What a second start prints. */
 let whereToFind = 'Zenthari is already starting.'
+
+/**
+ * By then the first screen is drawn, also on a busy machine. Who opens the address in a browser of their own, where no
+ * window can be opened, needs longer, but the bots need not wait for that.
+ */
+const FIRST_SCREEN_MS = 2000
 
 // Ctrl+C, the end of the session, and a closed terminal.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit)
@@ -55,6 +63,7 @@ async function start(): Promise<void> {
     desktop.openWindow(address),
     startServices(previews).then(ready.resolve),
   ])
+  setTimeout(beginTasks, FIRST_SCREEN_MS)
   whereToFind = hasWindow
     ? 'Zenthari is already running; its window is shown.'
     : `Zenthari is running. Open this address in a browser on this machine:\n${address}`
@@ -66,7 +75,7 @@ async function startServices(previews: Previews): Promise<void> {
   // The browser takes longest, so it is on its way before all of these are loaded.
   await nextTurn()
   const { services } = await import('./services.ts')
-  for (const register of services) await register({ channel, desktop, previews, whenStopping })
+  for (const register of services) await register({ channel, desktop, previews, afterStart, whenStopping })
 }
 
 /** Every way out comes through here: the tray's "Exit" and the signals. */
@@ -104,6 +113,7 @@ async function failToStart(error: unknown): Promise<void> {
 
 /** The window goes first: its page may still save something through the services. */
 function release(): Promise<void> {
+  dropTasks()
   releasing ??= (async () => {
     instance?.stopAnswering()
     await desktop.close()

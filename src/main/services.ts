@@ -1,6 +1,6 @@
 /**
  * The host's services, in the order in which they start. A service joins by adding its module here: with `whenAsked`,
- * unless the page needs it at once or it has something to do unasked.
+ * unless the page needs it at once, or with `whenStarted` when it has something to do unasked.
  */
 import { registerDamagedFiles } from './damaged-files.ts'
 import type { Register } from './host.ts'
@@ -17,7 +17,7 @@ import { registerProcessManagerHandlers } from './ipc/processes.ts'
 import { registerPromptsHandlers } from './ipc/prompts.ts'
 import { registerSecretHandlers } from './ipc/secrets/secrets.ts'
 import { registerShellHandlers } from './ipc/shell.ts'
-import { whenAsked } from './when-asked.ts'
+import { whenAsked, whenStarted } from './when-asked.ts'
 
 export const services: Register[] = [
   registerDamagedFiles,
@@ -44,8 +44,8 @@ export const services: Register[] = [
   whenAsked('McpService', async () => (await import('./ipc/mcp.ts')).registerMcpHandlers),
   whenAsked('OAuthCallbackServer', async () => (await import('./ipc/oauth.ts')).registerOauthHandlers),
   whenAsked('SshService', async () => (await import('./ssh/ssh.ts')).registerSshHandlers),
-  whenAsked('PluginHost', async () => (await import('./bots/bots.ts')).registerBotHandlers),
-  whenAsked('CronScheduler', async () => (await import('./jobs/jobs.ts')).registerJobHandlers),
+  whenStarted('PluginHost', async () => (await import('./bots/bots.ts')).registerBotHandlers),
+  whenStarted('CronScheduler', async () => (await import('./jobs/jobs.ts')).registerJobHandlers),
   whenAsked('SkillsService', async () => (await import('./skills/skills.ts')).registerSkillHandlers),
-  whenAsked('Updater', async () => (await import('./updater/updater.ts')).registerUpdateHandlers),
+  whenStarted('Updater', async () => (await import('./updater/updater.ts')).registerUpdateHandlers),
 ]

@@ -1,4 +1,4 @@
-import { STOP_STAGES, type Stop, type StopStage } from './host.ts'
+import { STOP_STAGES, type StopStage, type Task } from './host.ts'
 
 /** Farewells to servers that do not answer must not hold up the end. */
 const LONGEST_FAREWELL_MS = 2000
@@ -7,9 +7,9 @@ const LONGEST_WRITE_MS = 5000
 
 /** Collects what has to be released at the end, and releases it stage by stage. */
 export function createStopping(longestFarewell = LONGEST_FAREWELL_MS) {
-  const waiting = new Map<StopStage, Stop[]>(STOP_STAGES.map((stage) => [stage, []]))
+  const waiting = new Map<StopStage, Task[]>(STOP_STAGES.map((stage) => [stage, []]))
 
-  const release = async (stage: StopStage, stop: Stop) => {
+  const release = async (stage: StopStage, stop: Task) => {
     try {
       await stop()
     } catch (error) {
@@ -18,7 +18,7 @@ export function createStopping(longestFarewell = LONGEST_FAREWELL_MS) {
   }
 
   return {
-    whenStopping(stage: StopStage, stop: Stop): void {
+    whenStopping(stage: StopStage, stop: Task): void {
       const stops = waiting.get(stage)
       if (stops) stops.push(stop)
       // A service that was first asked for while the application quits.

@@ -1,14 +1,28 @@
+/**
+ * For the list of services: registers one at once, and loads its module, with the packages behind it, later. What a user
+ * never opens costs neither start time nor memory.
+ */
 import type { ServiceName } from '#shared/channel/names.ts'
 import type { Host, Register } from './host.ts'
 
-/**
- * For the list of services: registers one at once, and loads its module, with the packages behind it, when the page
- * first asks for it. What a user never opens costs neither start time nor memory.
- */
-export function whenAsked(service: ServiceName, load: () => Promise<Register>): Register {
-  return (host: Host) =>
-    host.channel.serveWhenAsked(service, async () => {
-      const register = await load()
-      await register(host)
-    })
+type Load = () => Promise<Register>
+
+/** With the page's first request. */
+export function whenAsked(service: ServiceName, load: Load): Register {
+  return (host) => void serve(host, service, load)
+}
+
+/** With the page's first request, and at the latest after the start: for what has something to do unasked. */
+export function whenStarted(service: ServiceName, load: Load): Register {
+  return (host) => host.afterStart(serve(host, service, load))
+}
+
+function serve(host: Host, service: ServiceName, load: Load): () => Promise<void> {
+  let loaded: Promise<void> | undefined
+  const loadOnce = () => {
+    loaded ??= load().then((register) => register(host))
+    return loaded
+  }
+  host.channel.serveWhenAsked(service, loadOnce)
+  return loadOnce
 }

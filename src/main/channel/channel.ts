@@ -10,7 +10,7 @@ import type { EventName, Payload, Served, ServiceName } from '#shared/channel/na
 
 export interface Channel {
   serve<Service extends ServiceName>(service: Service, operations: Served<Service>): void
-  /** Calls `load` with the first request for a service; it then serves it. */
+  /** Calls `load` with the first requests for a service; once that has answered, it is served. */
   serveWhenAsked(service: ServiceName, load: () => Promise<void>): void
   /** Reaches the page, or the next one when it is just reloading. */
   emit<Name extends EventName>(name: Name, payload: Payload<Name>): void
@@ -111,13 +111,7 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
       services.set(service, operations as unknown as Operations)
     },
 
-    serveWhenAsked(service, load) {
-      let loaded: Promise<void> | undefined
-      unloaded.set(service, () => {
-        loaded ??= load()
-        return loaded
-      })
-    },
+    serveWhenAsked: (service, load) => void unloaded.set(service, load),
 
     emit(event, payload) {
       sequence++

@@ -6,7 +6,7 @@ import type { Host } from '../host.ts'
 const DEFAULT_TIMEOUT_MS = 600_000
 const LONGEST_TIMEOUT_MS = 3_600_000
 
-export function registerShellHandlers({ channel, desktop }: Host): void {
+export function registerShellHandlers({ channel, desktop, afterStart }: Host): void {
   const running = new Map<string, AbortController>()
 
   channel.serve('ShellService', {
@@ -43,6 +43,6 @@ export function registerShellHandlers({ channel, desktop }: Host): void {
     },
   })
 
-  // Not at once, since the window is just opening.
-  setTimeout(userEnvironment, 2000).unref()
+  // Whoever runs the first command need not wait for it.
+  afterStart(userEnvironment)
 }
