@@ -13,7 +13,8 @@ export interface UnifiedMessage {
   modelId?: string
 }
 
-export type ContentBlock = TextBlock | ThinkingBlock | ToolUseBlock | ToolResultBlock | ImageBlock
+export type ContentBlock =
+  TextBlock | ThinkingBlock | ToolUseBlock | ToolResultBlock | ImageBlock | FailureBlock
 
 export interface TextBlock {
   type: 'text'
@@ -54,6 +55,12 @@ export interface ImageBlock {
   source: { type: 'base64'; mediaType: string; data: string } | { type?: 'url'; url: string }
 }
 
+/** Why an answer ended before its time, as the application has explained it to the user. No model gets to read it. */
+export interface FailureBlock {
+  type: 'failure'
+  text: string
+}
+
 export interface TokenUsage {
   inputTokens: number
   outputTokens: number
@@ -78,7 +85,11 @@ export interface RequestTiming {
 export const blocksOf = ({ content }: Pick<UnifiedMessage, 'content'>): ContentBlock[] =>
   typeof content === 'string' ? [] : content
 
-/** What was written, without thinking, tools and pictures. */
+/** Why the answer has failed, if it has: a text like the others to whoever reads, copies or searches it. */
+export const failuresOf = (message: Pick<UnifiedMessage, 'content'>): string[] =>
+  blocksOf(message).flatMap((block) => (block.type === 'failure' ? [block.text] : []))
+
+/** What was written, without thinking, tools, pictures and failures. */
 export function textsOf(content: UnifiedMessage['content']): string[] {
   if (typeof content === 'string') return [content]
   return content.flatMap((block) => (block.type === 'text' ? [block.text] : []))

@@ -109,6 +109,8 @@ function withSendableContent(message: UnifiedMessage, rules: WireRules): Unified
         return [toSendableImage(block)]
       case 'thinking':
         return isSendableThinking(block, rules) ? [block] : []
+      case 'failure':
+        return []
       case 'tool_result':
         return [{ ...block, content: toSendableResult(block.content) }]
       default:

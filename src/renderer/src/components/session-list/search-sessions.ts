@@ -1,4 +1,4 @@
-import { textsOf } from '../../base/api/messages.ts'
+import { failuresOf, textsOf } from '../../base/api/messages.ts'
 import type { Session } from '../../stores/chat/session.ts'
 
 /** How much of the text is shown before and behind what was found. */
@@ -21,8 +21,8 @@ export function searchSessions(sessions: Session[], filter: string): Map<string,
 }
 
 function findSnippet({ messages }: Session, query: string): string | undefined {
-  for (const { content } of messages) {
-    const text = textsOf(content).join('\n')
+  for (const message of messages) {
+    const text = [...textsOf(message.content), ...failuresOf(message)].join('\n')
     const at = text.toLowerCase().indexOf(query)
     if (at < 0) continue
     const start = Math.max(0, at - BEFORE)

@@ -77,6 +77,7 @@ function tell(messages: Pick<UnifiedMessage, 'role' | 'content'>[]): string[] {
         ? [content]
         : content.map((block) => {
             if (block.type === 'text') return block.text
+            if (block.type === 'failure') return `!${block.text}`
             if (block.type === 'tool_use') return `${block.name}(${block.input.at ?? ''})`
             return block.type === 'tool_result' ? `=${block.content}` : `<${block.type}>`
           })
@@ -515,14 +516,18 @@ test.each<[string, Step[], string]>([
   ],
   ['an empty answer', [], EMPTY],
   ['a thought without an answer', [{ thinking: 'Hm' }], EMPTY],
-])('%s is explained below the question, and the next message works', async (_name, steps, sentence) => {
-  const id = open()
-  page.model.setScript([steps, [{ text: 'Fine' }]])
-  await send('Hello')
-  await ended(id)
-  const said = transcript(id).map((line) => line.replace('<thinking> ', ''))
-  expect(said).toEqual(['user: Hello', `assistant: \n\n> **Error:** ${sentence}`])
-  await send('Again')
-  await ended(id)
-  expect(transcript(id).at(-1)).toBe('assistant: Fine')
-})
+])(
+  '%s is explained below the question to the user alone, and the next message works',
+  async (_name, steps, sentence) => {
+    const id = open()
+    page.model.setScript([steps, [{ text: 'Fine' }]])
+    await send('Hello')
+    await ended(id)
+    const said = transcript(id).map((line) => line.replace(/: (<thinking>)? ?!/, ': !'))
+    expect(said).toEqual(['user: Hello', `assistant: !${sentence}`])
+    await send('Again')
+    await ended(id)
+    expect(transcript(id).at(-1)).toBe('assistant: Fine')
+    expect(JSON.stringify(page.model.requests.at(-1)?.body)).not.toContain(sentence)
+  },
+)

@@ -52,5 +52,8 @@ test.each<[string, Script, string]>([
 
   page.model.setScript(script)
   await runSimpleChat(sessionId, sessionId, config, new AbortController().signal)
-  expect(chat.getSessionMessages(sessionId).at(-1)?.content).toBe(`\n\n> **Error:** ${sentence}`)
+  expect(chat.getSessionMessages(sessionId).at(-1)?.content).toEqual([
+    { type: 'text', text: '' },
+    { type: 'failure', text: sentence },
+  ])
 })

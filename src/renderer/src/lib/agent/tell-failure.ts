@@ -18,7 +18,7 @@ export function tellFailure({ sessionId, messageId, config }: Answer, title: str
   const sentence = explainFailure(error, config)
   console.error(`[${title}]`, error)
   toast.error(texts.t('answerFailed', { ns: 'notices' }), { description: sentence })
-  useChatStore.getState().appendTextDelta(sessionId, messageId, `\n\n> **Error:** ${sentence}`)
+  useChatStore.getState().addFailure(sessionId, messageId, sentence)
   if (error instanceof ApiStreamError) keepDebugInfo(messageId, error.debugInfo)
 }
 

@@ -61,6 +61,8 @@ function blockToMarkdown(block: ContentBlock): string {
   switch (block.type) {
     case 'text':
       return block.text
+    case 'failure':
+      return `> **Error:** ${block.text}`
     case 'tool_use': {
       const { name, input } = block
       if (name !== 'Task')

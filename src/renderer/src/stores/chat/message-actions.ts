@@ -2,6 +2,7 @@
 import type { EncryptedContentProvider, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import { sanitizeToolBlocksForResend, stripSystemReminders } from './clean-up.ts'
 import {
+  appendFailure,
   appendText,
   appendThinking,
   appendToolUse,
@@ -35,6 +36,9 @@ export interface MessageActions {
     toolUseId: string,
     input: ToolUseBlock['input'],
   ): void
+
+  /** Says below the answer why it has ended. */
+  addFailure(sessionId: string, messageId: string, text: string): void
 
   /** Removes the last answer and all that follows it; answers the text that it was an answer to. */
   removeLastAssistantMessage(sessionId: string): string | null
@@ -94,6 +98,9 @@ export function createMessageActions(set: SetChatState, edits: Edits): MessageAc
       settleMessage(sessionId, messageId, (message) => appendToolUse(message, toolUse)),
     updateToolUseInput: (sessionId, messageId, toolUseId, input) =>
       growMessage(sessionId, messageId, (message) => setToolUseInput(message, toolUseId, input)),
+
+    addFailure: (sessionId, messageId, text) =>
+      settleMessage(sessionId, messageId, (message) => appendFailure(message, text)),
 
     removeLastAssistantMessage(sessionId) {
       const session = find(sessionId)

@@ -10,6 +10,7 @@ import {
 } from '#shared/stored-records.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { WorkMode } from '../ui-store.ts'
+import { separateFailure } from './content.ts'
 
 export interface Session {
   id: string
@@ -97,10 +98,11 @@ export function sessionToRow(session: Session): NewSession {
 }
 
 export function rowToMessage(row: MessageRow): UnifiedMessage {
+  const content = parseContent(row.content)
   const message: UnifiedMessage = {
     id: row.id,
     role: row.role as UnifiedMessage['role'],
-    content: parseContent(row.content),
+    content: row.role === 'assistant' ? separateFailure(content) : content,
     createdAt: row.created_at,
   }
   const usage = row.usage && parseUsage(row)
@@ -140,6 +142,7 @@ const BLOCK_FIELDS: Record<string, Record<string, 'string' | 'object'>> = {
   tool_use: { id: 'string', name: 'string', input: 'object' },
   tool_result: { toolUseId: 'string' },
   image: { source: 'object' },
+  failure: { text: 'string' },
 }
 
 function isBlock(value: unknown): boolean {

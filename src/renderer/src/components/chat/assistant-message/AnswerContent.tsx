@@ -1,5 +1,5 @@
 import { TriangleAlert } from 'lucide-react'
-import { memo, useMemo, useState } from 'react'
+import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ContentBlock } from '../../../base/api/messages.ts'
 import { MarkdownContent } from '../../markdown/MarkdownContent.tsx'
@@ -9,13 +9,7 @@ import { ToneBox } from '../../ui/ToneBox.tsx'
 import { ThinkingBlock } from '../thinking/ThinkingBlock.tsx'
 import { ToolCalls, type ToolCallsProps } from '../tool-call/ToolCalls.tsx'
 import { areToolResultsEqual, type ToolResults } from '../transcript/renderable-messages.ts'
-import {
-  type ArrangeOptions,
-  arrangeAnswer,
-  type StepsPart,
-  splitFailure,
-  type TextPart,
-} from './answer-parts.ts'
+import { type ArrangeOptions, arrangeAnswer, type StepsPart, type TextPart } from './answer-parts.ts'
 import { createTextCutter } from './text-cutter.ts'
 import { useReadAloud } from './use-read-aloud.ts'
 
@@ -31,19 +25,26 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
   const { t } = useTranslation('chat')
   const [limit, setLimit] = useState(LONGEST_SHOWN)
   const [cutTexts] = useState(createTextCutter)
-  const { blocks, hiddenLength } = cutTexts(content, limit, isStreaming)
+  const { blocks, hiddenLength } = cutTexts(content, limit)
   const parts = arrangeAnswer(blocks, { isStreaming, areToolsShown })
   const last = parts.at(-1)
   useReadAloud(parts, isStreaming)
   return (
     <>
-      {parts.map((part) =>
-        part.kind === 'text' ? (
-          <Text key={part.key} text={part.text} isOpen={part.isOpen} isLast={part === last} />
-        ) : (
-          <Steps key={part.key} steps={part.steps} isStreaming={isStreaming} toolResults={toolResults} />
-        ),
-      )}
+      {parts.map((part) => {
+        switch (part.kind) {
+          case 'text':
+            return <Text key={part.key} text={part.text} isOpen={part.isOpen} isLast={part === last} />
+          case 'steps':
+            return (
+              <Steps key={part.key} steps={part.steps} isStreaming={isStreaming} toolResults={toolResults} />
+            )
+          case 'failure':
+            return <Failure key={part.key} text={part.text} />
+          default:
+            return part satisfies never
+        }
+      })}
       {hiddenLength > 0 && (
         <Button className="self-start" onClick={() => setLimit(limit + LONGEST_SHOWN)}>
           {t('answer.showRest', { count: hiddenLength.toLocaleString() })}
@@ -64,28 +65,26 @@ interface TextProps extends Pick<TextPart, 'text' | 'isOpen'> {
 
 /** Drawn again only when it has grown. */
 const Text = memo(function Text({ text, isOpen, isLast }: TextProps) {
-  const { t } = useTranslation('chat')
-  const { text: said, failure } = useMemo(() => splitFailure(text), [text])
   return (
-    <>
-      {said && (
-        <div data-growing={(isOpen && isLast) || undefined}>
-          <StreamingMarkdownContent text={said} isStreaming={isOpen} isWhole />
-        </div>
-      )}
-      {failure && (
-        <ToneBox
-          tone="danger"
-          mark={<TriangleAlert aria-hidden />}
-          title={t('error.before')}
-          className="answer-failure"
-        >
-          <MarkdownContent text={failure} />
-        </ToneBox>
-      )}
-    </>
+    <div data-growing={(isOpen && isLast) || undefined}>
+      <StreamingMarkdownContent text={text} isStreaming={isOpen} isWhole />
+    </div>
   )
 })
+
+function Failure({ text }: { text: string }) {
+  const { t } = useTranslation('chat')
+  return (
+    <ToneBox
+      tone="danger"
+      mark={<TriangleAlert aria-hidden />}
+      title={t('error.before')}
+      className="answer-failure"
+    >
+      <MarkdownContent text={text} />
+    </ToneBox>
+  )
+}
 
 interface StepsProps extends Pick<StepsPart, 'steps'> {
   isStreaming: boolean

@@ -1,7 +1,7 @@
 import { ChevronsDownUp, ChevronsUpDown } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { ContentBlock, UnifiedMessage } from '../../../base/api/messages.ts'
+import { type ContentBlock, failuresOf, type UnifiedMessage } from '../../../base/api/messages.ts'
 import { getLastDebugInfo } from '../../../base/api/request-debug.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { ModelIcon } from '../../models/icons/ModelIcon.tsx'
@@ -48,7 +48,7 @@ export function AssistantMessage({ message, isStreaming, toolResults }: Assistan
       time={<MessageTime at={createdAt} />}
       actions={
         <>
-          {!isStreaming && <HoverActions messageId={id} text={text} />}
+          {!isStreaming && <HoverActions messageId={id} text={text || failuresOf(message).join('\n')} />}
           {callCount >= 2 && (
             <ToolsToggle
               count={callCount}

@@ -20,6 +20,14 @@ export interface StepsPart {
   steps: { key: string; thoughts?: Thoughts; calls?: ToolUseBlock[] }[]
 }
 
+export interface FailurePart {
+  kind: 'failure'
+  key: string
+  text: string
+}
+
+export type AnswerPart = TextPart | StepsPart | FailurePart
+
 export interface ArrangeOptions {
   isStreaming: boolean
   areToolsShown: boolean
@@ -28,12 +36,12 @@ export interface ArrangeOptions {
 export function arrangeAnswer(
   content: ContentBlock[],
   { isStreaming, areToolsShown }: ArrangeOptions,
-): (TextPart | StepsPart)[] {
+): AnswerPart[] {
   const items = groupToolCalls(normalizeStructuredBlocks(content))
   const lastText = isStreaming
     ? items.findLastIndex((item) => !Array.isArray(item) && item.type === 'text')
     : -1
-  const parts: (TextPart | StepsPart)[] = []
+  const parts: AnswerPart[] = []
   const addStep = (step: StepsPart['steps'][number]) => {
     const last = parts.at(-1)
     if (last?.kind === 'steps') last.steps.push(step)
@@ -46,6 +54,8 @@ export function arrangeAnswer(
       if (areToolsShown) addStep({ key: item[0]?.id ?? key, calls: item })
     } else if (item.type === 'thinking') {
       addStep({ key, thoughts: { ...item, isOpen: isStreaming && !item.completedAt } })
+    } else if (item.type === 'failure') {
+      parts.push({ kind: 'failure', key, text: item.text })
     } else if (item.type === 'text') {
       const segments = parseThinkTags(item.text)
       for (const [position, { type, content: text, closed }] of segments.entries()) {
@@ -57,20 +67,4 @@ export function arrangeAnswer(
     }
   }
   return parts
-}
-
-/** What the run has written below an answer that failed. */
-const FAILURE = '\n\n> **Error:** '
-
-/** Where it begins: at the end of the text when there is none. */
-export function findFailure(text: string): number {
-  const start = text.lastIndexOf(FAILURE)
-  return start < 0 ? text.length : start
-}
-
-/** The failure is no part of what the model says. */
-export function splitFailure(text: string): { text: string; failure?: string } {
-  const start = findFailure(text)
-  const said = { text: text.slice(0, start) }
-  return start === text.length ? said : { ...said, failure: text.slice(start + FAILURE.length) }
 }

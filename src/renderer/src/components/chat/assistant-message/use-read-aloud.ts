@@ -7,7 +7,7 @@ export function useReadAloud(parts: ReturnType<typeof arrangeAnswer>, isStreamin
   const heard = useRef<Set<string>>(undefined)
   useEffect(() => {
     const whole = isStreaming ? parts.slice(0, -1) : parts
-    const texts = whole.filter((part) => part.kind === 'text')
+    const texts = whole.filter((part) => part.kind !== 'steps')
     for (const { key, text } of texts) {
       if (heard.current && !heard.current.has(key)) announce(withoutMarkup(text))
     }

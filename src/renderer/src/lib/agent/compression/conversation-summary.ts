@@ -43,6 +43,7 @@ function serializeBlock(block: ContentBlock): string {
     case 'text':
       return block.text
     case 'thinking':
+    case 'failure':
       return ''
     case 'tool_use': {
       const input = JSON.stringify(block.input).slice(0, INPUT_LIMIT)
