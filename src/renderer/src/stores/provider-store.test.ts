@@ -91,6 +91,33 @@ test('what is no provider, model or choice in an edited file keeps nothing else 
   expect(store.getState().getProviderConfigById('mine', 'm')).toMatchObject({ type: 'openai-chat' })
 })
 
+test('what the user has changed of a built-in model, and which ones were deleted, outlives a start', async () => {
+  const { store } = await loadPage()
+  const { addProviderFromPreset, updateModel, removeModel, addModel } = store.getState()
+  const id = addProviderFromPreset('anthropic') ?? ''
+  const [first = '', second = '', third = ''] =
+    store
+      .getState()
+      .providers.find((provider) => provider.id === id)
+      ?.models.map((model) => model.id) ?? []
+  updateModel(id, first, { name: 'Mine', inputPrice: 1, cacheHitPrice: undefined })
+  removeModel(id, second)
+  removeModel(id, third)
+  // Whoever adds it again by its id alone gets all that is known of it.
+  addModel(id, third, { contextLength: 5 })
+  await vi.waitFor(async () => expect(await configFile()).toContain('"contextLength": 5'), SOON)
+
+  const models = (await loadPage()).store.getState().providers.find((provider) => provider.id === id)?.models
+  expect(models?.find((model) => model.id === first)).toMatchObject({
+    name: 'Mine',
+    inputPrice: 1,
+    outputPrice: 25,
+  })
+  expect(models?.find((model) => model.id === first)).not.toHaveProperty('cacheHitPrice')
+  expect(models?.map((model) => model.id)).not.toContain(second)
+  expect(models?.find((model) => model.id === third)).toMatchObject({ outputPrice: 15, contextLength: 5 })
+})
+
 test('keys and tokens live in the protected storage, not in the file, and go with their provider', async () => {
   const refreshToken = { owner: 'mine', field: 'oauth.refreshToken' }
   const { store, ipcClient, recallProviderSecrets } = await loadPage()

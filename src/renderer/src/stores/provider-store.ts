@@ -16,9 +16,10 @@ import {
   findProvider,
   type ProviderState,
 } from './provider/choices.ts'
+import { editModel, newModel, noteRemovedModels } from './provider/model-edits.ts'
 import { createProviderFromPreset, mergeBuiltinPresets } from './provider/preset-merge.ts'
-import { builtinProviderPresets } from './provider/presets.ts'
-import type { ModelRecord, ProviderRecord } from './provider/records.ts'
+import { builtinProviderPresets, findPreset } from './provider/presets.ts'
+import type { ModelFields, ModelRecord, ProviderRecord } from './provider/records.ts'
 import {
   createProviderConfig,
   findFastModelId,
@@ -35,10 +36,12 @@ interface ProviderActions {
   removeProvider(id: string): void
   toggleProviderEnabled(id: string): void
 
-  addModel(providerId: string, model: ModelRecord): void
-  updateModel(providerId: string, modelId: string, patch: Partial<ModelRecord>): void
+  /** By hand, like the change below: neither a preset nor `setProviderModels` takes it back. */
+  addModel(providerId: string, modelId: string, fields: ModelFields): void
+  updateModel(providerId: string, modelId: string, patch: ModelFields): void
   removeModel(providerId: string, modelId: string): void
   toggleModelEnabled(providerId: string, modelId: string): void
+  /** As the service lists them. */
   setProviderModels(providerId: string, models: ModelRecord[]): void
 
   /** Also chooses the provider's default model. */
@@ -89,6 +92,12 @@ export const useProviderStore = create<ProviderStore>()(
           for (const model of models) if (model.id === modelId) change(model)
         })
 
+      const changeList = (providerId: string, change: (provider: ProviderRecord) => ModelRecord[]) =>
+        changeProvider(providerId, (provider) => {
+          provider.models = change(provider)
+          noteRemovedModels(provider)
+        })
+
       return {
         providers: [],
         activeProviderId: null,
@@ -102,7 +111,7 @@ export const useProviderStore = create<ProviderStore>()(
 
         addProvider: (provider) => set(({ providers }) => void providers.push(provider)),
         addProviderFromPreset(builtinId) {
-          const preset = builtinProviderPresets.find((candidate) => candidate.builtinId === builtinId)
+          const preset = findPreset(builtinId)
           if (!preset) return null
           const existing = get().providers.find((provider) => provider.builtinId === builtinId)
           const provider = existing ?? createProviderFromPreset(preset)
@@ -116,21 +125,17 @@ export const useProviderStore = create<ProviderStore>()(
             provider.enabled = !provider.enabled
           }),
 
-        addModel: (providerId, model) => changeProvider(providerId, ({ models }) => void models.push(model)),
+        addModel: (providerId, modelId, fields) =>
+          changeList(providerId, (provider) => [...provider.models, newModel(provider, modelId, fields)]),
         updateModel: (providerId, modelId, patch) =>
-          changeModels(providerId, modelId, (model) => applyPatch(model, patch)),
+          changeModels(providerId, modelId, (model) => editModel(model, patch)),
         removeModel: (providerId, modelId) =>
-          changeProvider(providerId, (provider) => {
-            provider.models = provider.models.filter(({ id }) => id !== modelId)
-          }),
+          changeList(providerId, ({ models }) => models.filter(({ id }) => id !== modelId)),
         toggleModelEnabled: (providerId, modelId) =>
           changeModels(providerId, modelId, (model) => {
             model.enabled = !model.enabled
           }),
-        setProviderModels: (providerId, models) =>
-          changeProvider(providerId, (provider) => {
-            provider.models = models
-          }),
+        setProviderModels: (providerId, models) => changeList(providerId, () => models),
 
         setActiveProvider: (id) => set((state) => chooseProvider(state, id)),
         setActiveModel: (activeModelId) => set({ activeModelId }),

@@ -1,7 +1,7 @@
 import { Cpu } from 'lucide-react'
 import { toast } from 'sonner'
 import { texts } from '../../locales/texts.ts'
-import { builtinProviderPresets } from '../../stores/provider/presets.ts'
+import { findPreset } from '../../stores/provider/presets.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { chooseModel } from '../models/choose-model.ts'
@@ -17,8 +17,7 @@ export function modelCommands(): Command[] {
       .map(({ id, name }) => command(name || id, () => chooseModel(provider.id, id)))
   }
   const settings = useSettingsStore.getState()
-  const preset = builtinProviderPresets.find(({ builtinId }) => builtinId === settings.provider)
-  return (preset?.defaultModels ?? [])
+  return (findPreset(settings.provider)?.defaultModels ?? [])
     .filter(({ id }) => id !== settings.model)
     .map(({ id }) => command(id.replace(/-\d{8}$/, ''), () => settings.updateSettings({ model: id })))
 }

@@ -20,6 +20,17 @@ export function findProvider(state: ProviderState, id: string | null): ProviderR
   return state.providers.find((provider) => provider.id === id)
 }
 
+/** Whether the provider's model is chosen for anything. */
+export function isChosen(state: ProviderState, providerId: string, modelId: string): boolean {
+  const choices = [
+    [state.activeProviderId, state.activeModelId],
+    [state.activeProviderId, state.activeFastModelId],
+    [state.activeTranslationProviderId, state.activeTranslationModelId],
+    [state.activeSpeechProviderId, state.activeSpeechModelId],
+  ]
+  return choices.some(([provider, model]) => provider === providerId && model === modelId)
+}
+
 export function chooseProvider(state: ProviderState, id: string): void {
   const provider = findProvider(state, id)
   if (!provider) return

@@ -8,6 +8,7 @@ import {
   findProvider,
   type ProviderState,
 } from './choices.ts'
+import { fillModel } from './model-edits.ts'
 import type { ProviderPreset } from './presets/preset.ts'
 import type { ModelRecord, OAuthConfig, ProviderRecord } from './records.ts'
 import { resolveProviderFastModelId } from './request-config.ts'
@@ -59,7 +60,7 @@ function followPreset(record: ProviderRecord, preset: ProviderPreset): ProviderR
     name: preset.name,
     type: fixed.includes('type') ? preset.type : record.type,
     baseUrl: isEarlierDefault(record.baseUrl, preset) ? preset.defaultBaseUrl : record.baseUrl,
-    models: mergeBuiltinModels(record.models, preset.defaultModels),
+    models: mergeBuiltinModels(record, preset.defaultModels),
     requiresApiKey: preset.requiresApiKey ?? true,
     authMode: record.authMode ?? preset.authMode ?? 'apiKey',
     useSystemProxy: preset.useSystemProxy,
@@ -101,13 +102,15 @@ function fillOAuthConfig(own: OAuthConfig, preset: OAuthConfig): OAuthConfig {
   return filled
 }
 
-/** The preset's models first, as it has them now but for the user's switch; then the user's own. */
-export function mergeBuiltinModels(own: ModelRecord[], preset: ModelRecord[]): ModelRecord[] {
-  const updated = preset.map((model) => {
-    const record = own.find(({ id }) => id === model.id)
-    return record ? { ...record, ...model, enabled: record.enabled } : model
-  })
-  return [...updated, ...own.filter(({ id }) => !preset.some((model) => model.id === id))]
+/** The preset's models first, as it has them now but for what the user has changed; then the user's own. */
+function mergeBuiltinModels({ models, removedModels = [] }: ProviderRecord, preset: ModelRecord[]) {
+  const updated = preset
+    .filter(({ id }) => !removedModels.includes(id))
+    .map((model) => {
+      const record = models.find(({ id }) => id === model.id)
+      return record ? fillModel(record, model) : model
+    })
+  return [...updated, ...models.filter(({ id }) => !updated.some((model) => model.id === id))]
 }
 
 function fillChoices(state: ProviderState): void {

@@ -41,3 +41,6 @@ export const builtinProviderPresets: readonly ProviderPreset[] = [
   bigmodelCodingPreset,
   bigmodelPreset,
 ]
+
+export const findPreset = (builtinId: string | undefined) =>
+  builtinProviderPresets.find((preset) => preset.builtinId === builtinId)

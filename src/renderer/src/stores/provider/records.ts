@@ -17,6 +17,8 @@ export interface ProviderRecord {
   baseUrl: string
   enabled: boolean
   models: ModelRecord[]
+  /** Ids of the preset's models that the user does not want, or the service does not have. */
+  removedModels?: string[]
   /** Ties the record to the preset it was made from. */
   builtinId?: string
   createdAt: number
@@ -57,7 +59,12 @@ export interface ModelRecord extends ModelPrices {
   responseSummary?: ResponseSummary
   enablePromptCache?: boolean
   enableSystemPromptCache?: boolean
+  /** The fields that the user has set or emptied; a model that was added by hand has its id among them. */
+  edited?: string[]
 }
+
+/** What the user may change of a model. */
+export type ModelFields = Partial<Omit<ModelRecord, 'id' | 'edited'>>
 
 export interface OAuthConfig {
   authorizeUrl: string

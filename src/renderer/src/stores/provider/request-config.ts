@@ -1,6 +1,6 @@
 /** What a request needs to know of a provider and one of its models. */
 import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
-import { builtinProviderPresets } from './presets.ts'
+import { findPreset } from './presets.ts'
 import type { ModelRecord, ProviderRecord } from './records.ts'
 
 /** The connection part of a request's configuration; who asks adds the generation settings. */
@@ -29,8 +29,7 @@ export function createProviderConfig(provider: ProviderRecord, modelId: string):
 
 /** A field that the user has emptied shows the preset's address in grey, and that is then the one to use. */
 export function resolveProviderAddress({ baseUrl, builtinId }: ProviderRecord): string {
-  const preset = builtinProviderPresets.find((candidate) => candidate.builtinId === builtinId)
-  return baseUrl.trim() || (preset?.defaultBaseUrl ?? '')
+  return baseUrl.trim() || (findPreset(builtinId)?.defaultBaseUrl ?? '')
 }
 
 /** The adapters append the path of their operation, which documentation often gives with the address. */

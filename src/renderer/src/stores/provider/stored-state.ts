@@ -23,10 +23,17 @@ function completeProvider(record: Stored<ProviderRecord>): object {
     type: textOr('openai-chat', record.type),
     baseUrl: textOr('', record.baseUrl),
     enabled: record.enabled ?? false,
-    models: recordsOf<ModelRecord>(record.models),
+    models: recordsOf<ModelRecord>(record.models).map((model) => ({
+      ...model,
+      ...(model.edited && { edited: textsOf(model.edited) }),
+    })),
+    ...(record.removedModels && { removedModels: textsOf(record.removedModels) }),
     createdAt: record.createdAt ?? 0,
   }
 }
+
+const textsOf = (value: unknown) =>
+  Array.isArray(value) ? value.filter((item) => typeof item === 'string') : []
 
 function textOr(fallback: string, value: unknown): string {
   return typeof value === 'string' ? value : fallback

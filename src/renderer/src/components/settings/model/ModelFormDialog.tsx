@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ProviderType } from '../../../base/api/provider.ts'
-import type { ModelRecord } from '../../../stores/provider/records.ts'
+import type { ModelFields, ModelRecord } from '../../../stores/provider/records.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Dialog } from '../../ui/Dialog.tsx'
 import { Field } from '../../ui/Field.tsx'
@@ -9,7 +9,7 @@ import { Input } from '../../ui/Input.tsx'
 import { Select } from '../../ui/Select.tsx'
 import { Switch } from '../../ui/Switch.tsx'
 import { IconField } from './IconField.tsx'
-import { buildModelRecord, type ModelDraft, type NumberField, startModelDraft } from './model-form.ts'
+import { type ModelDraft, type NumberField, readModelDraft, startModelDraft } from './model-form.ts'
 
 interface ModelFormDialogProps {
   open: boolean
@@ -20,7 +20,7 @@ interface ModelFormDialogProps {
   initial?: ModelRecord
   /** Ids that a new model cannot have, since models are told apart by them. */
   takenIds?: string[]
-  onSave(model: ModelRecord): void
+  onSave(modelId: string, changes: ModelFields): void
 }
 
 /** What was typed stays for as long as the form exists, closed or not. */
@@ -36,7 +36,7 @@ export function ModelFormDialog(props: ModelFormDialogProps) {
   const save = () => {
     if (!id) return
     if (takenIds.includes(id)) return setRefused(true)
-    onSave(buildModelRecord(draft, initial))
+    onSave(id, readModelDraft(draft, initial))
     onOpenChange(false)
   }
 

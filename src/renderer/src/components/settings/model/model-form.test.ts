@@ -1,66 +1,45 @@
 import { expect, test } from 'vitest'
 import type { ModelRecord } from '../../../stores/provider/records.ts'
-import { buildModelRecord, type ModelDraft, startModelDraft } from './model-form.ts'
+import { type ModelDraft, readModelDraft, startModelDraft } from './model-form.ts'
 import { readThinkingDraft, startThinkingDraft, type ThinkingDraft } from './thinking-form.ts'
 
-const DEFAULTS = {
-  id: 'm',
-  name: 'm',
-  enabled: true,
-  category: 'chat',
-  enablePromptCache: true,
-  enableSystemPromptCache: true,
-}
-
 const full: ModelRecord = {
-  ...DEFAULTS,
-  category: 'image',
+  id: 'm',
+  name: 'M',
   enabled: false,
+  category: 'image',
   type: 'anthropic',
   contextLength: 0,
   inputPrice: 0.25,
   icon: 'claude',
-  responseSummary: 'auto',
+  responseSummary: 'detailed',
   enablePromptCache: false,
   supportsVision: true,
-  supportsFunctionCall: false,
-  supportsThinking: true,
-  thinkingConfig: { bodyParams: {} },
 }
 
 test.each<[string, ModelRecord | undefined, Partial<ModelDraft>, object]>([
-  ['a new model of which only the id is known', undefined, { id: ' m ' }, DEFAULTS],
-  ['a model that nobody has changed', full, {}, full],
+  ['nothing where nobody has changed it', full, {}, {}],
   [
-    'a model whose fields were cleared and switched back',
+    'what was changed, emptied and switched',
     full,
+    { name: ' ', type: 'none', category: 'chat', contextLength: '', icon: '', enablePromptCache: true },
     {
-      type: 'none',
+      name: undefined,
+      type: undefined,
       category: 'chat',
-      contextLength: '',
-      inputPrice: '',
-      icon: '',
-      responseSummary: 'none',
+      contextLength: undefined,
+      icon: undefined,
       enablePromptCache: true,
-      supportsVision: false,
-      supportsFunctionCall: true,
     },
-    { ...DEFAULTS, enabled: false, supportsThinking: true, thinkingConfig: { bodyParams: {} } },
   ],
   [
-    'numbers that are none',
+    'no number where there is none',
     undefined,
-    {
-      id: 'm',
-      contextLength: '128000.7 tokens',
-      maxOutputTokens: '-5',
-      outputPrice: 'free',
-      inputPrice: '.5',
-    },
-    { ...DEFAULTS, contextLength: 128_000, inputPrice: 0.5 },
+    { contextLength: '128000.7 tokens', maxOutputTokens: '-5', outputPrice: 'free', inputPrice: '.5' },
+    { contextLength: 128_000, inputPrice: 0.5 },
   ],
-])('the form gives %s', (_name, initial, changes, record) => {
-  expect(buildModelRecord({ ...startModelDraft(initial), ...changes }, initial)).toEqual(record)
+])('the form gives %s', (_name, initial, changes, fields) => {
+  expect(readModelDraft({ ...startModelDraft(initial), ...changes }, initial)).toEqual(fields)
 })
 
 const thinking = {

@@ -1,6 +1,6 @@
 /** What the form of a model holds while it is being filled in, and the record that it gives. */
 import type { ProviderType, ResponseSummary } from '../../../base/api/provider.ts'
-import type { ModelRecord } from '../../../stores/provider/records.ts'
+import type { ModelFields, ModelRecord } from '../../../stores/provider/records.ts'
 
 const NUMBERS = [
   'contextLength',
@@ -45,27 +45,22 @@ export function startModelDraft(model?: ModelRecord): ModelDraft {
   }
 }
 
-/** A field that says no more than its default is left out. What the form does not show stays as it was. */
-export function buildModelRecord(draft: ModelDraft, initial?: ModelRecord): ModelRecord {
-  const id = draft.id.trim()
-  const numbers = NUMBERS.map((field) => [field, readNumber(field, draft[field])])
-  return {
-    id,
-    name: draft.name.trim() || id,
-    enabled: initial?.enabled ?? true,
-    ...(draft.type !== 'none' && { type: draft.type }),
-    category: draft.category,
-    ...Object.fromEntries(numbers.filter(([, value]) => value !== undefined)),
-    ...(draft.icon && { icon: draft.icon }),
-    ...(draft.responseSummary !== 'none' && { responseSummary: draft.responseSummary }),
-    enablePromptCache: draft.enablePromptCache,
-    enableSystemPromptCache: draft.enableSystemPromptCache,
-    ...(draft.supportsVision && { supportsVision: true }),
-    ...(!draft.supportsFunctionCall && { supportsFunctionCall: false }),
-    ...(initial?.supportsThinking !== undefined && { supportsThinking: initial.supportsThinking }),
-    ...(initial?.thinkingConfig && { thinkingConfig: initial.thinkingConfig }),
-  }
+/** What was changed in the form; a field that was emptied is undefined. */
+export function readModelDraft({ id, ...draft }: ModelDraft, initial?: ModelRecord): ModelFields {
+  const start = startModelDraft(initial)
+  const fields = Object.keys(draft) as (keyof typeof draft)[]
+  const changed = fields.filter((field) => draft[field] !== start[field])
+  return Object.fromEntries(changed.map((field) => [field, readField(field, draft[field])]))
 }
+
+function readField(field: string, value: string | boolean): unknown {
+  if (typeof value === 'boolean') return value
+  if (isNumber(field)) return readNumber(field, value)
+  if (field === 'type' && value === 'none') return undefined
+  return value.trim() || undefined
+}
+
+const isNumber = (field: string): field is NumberField => (NUMBERS as readonly string[]).includes(field)
 
 function readNumber(field: NumberField, text: string): number | undefined {
   const value = field.endsWith('Price') ? Number.parseFloat(text) : Number.parseInt(text, 10)

@@ -73,7 +73,7 @@ export function ModelList({ provider }: { provider: ProviderRecord }) {
         onOpenChange={setAdding}
         providerType={type}
         takenIds={models.map((model) => model.id)}
-        onSave={(model) => addModel(id, model)}
+        onSave={(modelId, fields) => addModel(id, modelId, fields)}
       />
       {edited && (
         <ModelFormDialog
@@ -81,7 +81,7 @@ export function ModelList({ provider }: { provider: ProviderRecord }) {
           onOpenChange={() => setEdited(undefined)}
           providerType={type}
           initial={edited}
-          onSave={(model) => updateModel(id, edited.id, { ...withoutFields(edited), ...model })}
+          onSave={(modelId, changes) => updateModel(id, modelId, changes)}
         />
       )}
       {thinking && (
@@ -97,7 +97,3 @@ export function ModelList({ provider }: { provider: ProviderRecord }) {
     </div>
   )
 }
-
-/** Laid under the new record, it removes what that no longer has, such as a price that was cleared. */
-const withoutFields = (model: ModelRecord): Partial<ModelRecord> =>
-  Object.fromEntries(Object.keys(model).map((field) => [field, undefined]))

@@ -6,6 +6,7 @@ import { useProviderStore } from '../../../stores/provider-store.ts'
 import { ModelIcon } from '../../models/icons/ModelIcon.tsx'
 import { IconButton } from '../../ui/Button.tsx'
 import { Switch } from '../../ui/Switch.tsx'
+import { deleteModel } from './delete-model.ts'
 import { listCachePrices, listContext, listPrices } from './model-facts.ts'
 
 interface ModelRowProps {
@@ -27,13 +28,13 @@ export const ModelRow = memo(function ModelRow({
   const { t } = useTranslation('settings')
   const { t: common } = useTranslation('common')
   const { id, name, icon, enabled, supportsThinking } = model
-  const { removeModel, toggleModelEnabled } = useProviderStore.getState()
+  const { toggleModelEnabled } = useProviderStore.getState()
   const cachePrices = listCachePrices(model, t)
   const facts = [listContext(model, t), listPrices(model)].filter(Boolean)
 
   const remove = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     focusSameButton(currentTarget)
-    removeModel(providerId, id)
+    deleteModel(providerId, model)
   }
 
   return (

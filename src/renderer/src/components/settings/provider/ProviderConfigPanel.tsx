@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { builtinProviderPresets } from '../../../stores/provider/presets.ts'
+import { findPreset } from '../../../stores/provider/presets.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { ProviderIcon } from '../../models/icons/ModelIcon.tsx'
@@ -69,7 +69,7 @@ const FORMAT_NAMES = { anthropic: 'Anthropic Messages API', 'openai-responses': 
 function Connection({ provider }: { provider: ProviderRecord }) {
   const { t } = useTranslation('settings')
   const formats = useWireFormats()
-  const preset = builtinProviderPresets.find(({ builtinId }) => builtinId === provider.builtinId)
+  const preset = findPreset(provider.builtinId)
   const { authMode = 'apiKey' } = provider
   return (
     <div className="ui-form">

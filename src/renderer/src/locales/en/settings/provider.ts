@@ -189,6 +189,7 @@ export const provider = {
   channelDisconnected: 'Channel disconnected',
   channelRequired: 'Please complete channel verification first',
   incompleteAddress: 'Enter the whole address, beginning with https:// or http://',
+  modelDeleted: 'Model {{name}} deleted',
   modelExists: 'The provider has a model with this ID already',
   contextSize: '{{size}}K context',
   cachePrices: 'cache: {{prices}}',

@@ -190,6 +190,7 @@ export const provider: typeof en.provider = {
   channelDisconnected: '已断开渠道登录',
   channelRequired: '请先完成渠道商验证',
   incompleteAddress: '请输入以 https:// 或 http:// 开头的完整地址',
+  modelDeleted: '已删除模型 {{name}}',
   modelExists: '该服务商已有此 ID 的模型',
   contextSize: '{{size}}K 上下文',
   cachePrices: '缓存：{{prices}}',

@@ -17,6 +17,7 @@ const load = async () => ({
   ...(await import('./test-connection.ts')),
   ...(await import('./fetch-models.ts')),
   ...(await import('../../../../stores/provider-store.ts')),
+  ...(await import('../../../../stores/chat-store.ts')),
 })
 
 const model = (id: string, more: Partial<ModelRecord> = {}): ModelRecord => ({
@@ -87,22 +88,27 @@ test.each<[string, Partial<ProviderRecord>, object, object]>([
   expect(sent).toBe(JSON.stringify(body))
 })
 
-test('the catalogue of a service replaces the list and keeps what the user has set', async () => {
+test('the list of a service replaces the models, but for what the user has set, added and uses', async () => {
   const mine = model('scripted-model', { name: 'Mine', enabled: false, inputPrice: 3 })
-  const record = provider({ baseUrl: `${page.model.address}/v1`, models: [mine, model('by hand')] })
-  modules.useProviderStore.setState({ providers: [record] })
+  const models = [mine, model('former'), model('chosen'), model('spoken with')]
+  const record = provider({ baseUrl: `${page.model.address}/v1`, models })
+  const store = modules.useProviderStore
+  store.setState({ providers: [record], activeProviderId: 'p', activeModelId: 'spoken with' })
+  modules.useChatStore.getState().createSession('chat')
+  store.getState().setActiveModel('chosen')
+  store.getState().addModel('p', 'by hand', {})
   await modules.handleFetchModels(record)
-  expect(modules.useProviderStore.getState().providers[0]?.models).toEqual([
+  expect(store.getState().providers[0]?.models).toEqual([
     mine,
     model('scripted-model-mini'),
+    model('chosen'),
+    model('spoken with'),
+    model('by hand', { edited: ['id'] }),
   ])
 })
 
-test('a model that the preset knows takes its fields anew, but for the switch', () => {
-  const [merged] = modules.mergeCatalogue(
-    [model('claude-opus-4-6')],
-    [model('claude-opus-4-6', { name: 'Mine', enabled: false })],
-    'anthropic',
-  )
-  expect(merged).toMatchObject({ name: 'Claude Opus 4.6', enabled: false, inputPrice: 5 })
+test('a model that the preset knows takes its fields anew, but for what the user has changed', () => {
+  const own = model('claude-opus-4-6', { name: 'Mine', enabled: false, inputPrice: 1, edited: ['name'] })
+  const [merged] = modules.mergeCatalogue([model('claude-opus-4-6')], [own], 'anthropic', () => false)
+  expect(merged).toMatchObject({ name: 'Mine', enabled: false, inputPrice: 5 })
 })
