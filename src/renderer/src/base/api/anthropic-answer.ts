@@ -4,25 +4,12 @@ import type { AnswerReader } from './model-request.ts'
 import type { StreamEvent } from './provider.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 import type { RequestClock } from './timing.ts'
-import {
-  countOf,
-  countsAboveZero,
-  type JsonObject,
-  objectOf,
-  parseArguments,
-  parseObject,
-  textOf,
-} from './wire-json.ts'
-
-interface OpenCall {
-  id: string
-  name: string
-  args: string
-}
+import { createCallReader } from './tool-calls.ts'
+import { countOf, countsAboveZero, type JsonObject, objectOf, parseObject, textOf } from './wire-json.ts'
 
 export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock: RequestClock): AnswerReader {
   /** By the index of their content block. */
-  const calls = new Map<unknown, OpenCall>()
+  const calls = createCallReader()
   const signatures = new Set<string>()
   const usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
   let isBrokenOff = false
@@ -38,22 +25,23 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
       case 'content_block_start': {
         const block = objectOf(event.content_block)
         if (block.type === 'thinking') yield* readSignature(block, signatures)
-        if (block.type !== 'tool_use') break
-        const call = { id: textOf(block.id) ?? '', name: textOf(block.name) ?? '', args: '' }
-        calls.set(event.index, call)
-        yield { type: 'tool_call_start', toolCallId: call.id, toolName: call.name }
+        const { id, name, input } = block
+        if (block.type === 'tool_use') yield* calls.add(event.index, { id, name, wholeInput: input })
         break
       }
-      case 'content_block_delta':
+      case 'content_block_delta': {
         clock.sawToken()
-        yield* readDelta(objectOf(event.delta), calls.get(event.index), signatures)
+        const delta = objectOf(event.delta)
+        if (delta.type === 'input_json_delta') yield* calls.add(event.index, { piece: delta.partial_json })
+        else yield* readDelta(delta, signatures)
         break
+      }
       case 'content_block_stop':
-        yield* closeCall(event.index, calls)
+        yield* calls.end(event.index)
         break
       case 'message_delta': {
         isBrokenOff = false
-        for (const index of calls.keys()) yield* closeCall(index, calls)
+        yield* calls.endAll()
         // Some vendors know the size of the input only now.
         Object.assign(usage, readInputUsage(event))
         usage.outputTokens = countOf(objectOf(event.usage).output_tokens)
@@ -72,6 +60,7 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
       }
     }
   }
+  yield* calls.endAll()
   return { isBrokenOff }
 }
 
@@ -84,21 +73,12 @@ function readInputUsage(holder: JsonObject): Partial<TokenUsage> {
   })
 }
 
-function* readDelta(
-  delta: JsonObject,
-  call: OpenCall | undefined,
-  signatures: Set<string>,
-): Generator<StreamEvent> {
+function* readDelta(delta: JsonObject, signatures: Set<string>): Generator<StreamEvent> {
   const text = textOf(delta.text)
   const thinking = textOf(delta.thinking)
-  const argumentsDelta = textOf(delta.partial_json)
   if (delta.type === 'text_delta' && text) yield { type: 'text_delta', text }
   else if (delta.type === 'thinking_delta' && thinking) yield { type: 'thinking_delta', thinking }
   else if (delta.type === 'signature_delta') yield* readSignature(delta, signatures)
-  else if (delta.type === 'input_json_delta' && argumentsDelta !== undefined) {
-    if (call) call.args += argumentsDelta
-    yield { type: 'tool_call_delta', ...(call && { toolCallId: call.id }), argumentsDelta }
-  }
 }
 
 /** The same one may come with the block's start and again behind its text. */
@@ -110,17 +90,5 @@ function* readSignature(holder: JsonObject, known: Set<string>): Generator<Strea
     type: 'thinking_encrypted',
     thinkingEncryptedContent: signature,
     thinkingEncryptedProvider: 'anthropic',
-  }
-}
-
-function* closeCall(index: unknown, calls: Map<unknown, OpenCall>): Generator<StreamEvent> {
-  const call = calls.get(index)
-  if (!call) return
-  calls.delete(index)
-  yield {
-    type: 'tool_call_end',
-    toolCallId: call.id,
-    toolName: call.name,
-    toolCallInput: parseArguments(call.args),
   }
 }

@@ -45,8 +45,7 @@ test.each<[string, Read]>([
     const isBeginning = (['thinking', 'text', 'args'] as const).every((key) =>
       whole[key].startsWith(part[key]),
     )
-    // Arguments that never became whole give none, not the half that can be read.
-    const isSound = !input || JSON.stringify(input) === (part.args === whole.args ? whole.args : '{}')
+    const isSound = input === undefined || input === part.args
     if (!isBeginning || !isSound) wrongAt.push(end)
   }
   expect(wrongAt).toEqual([])

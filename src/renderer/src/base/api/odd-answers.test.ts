@@ -40,12 +40,12 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
     [
       { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
       { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '{}' },
-      { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: {} },
+      { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: '{}' },
       end({ stopReason: 'tool_calls', usage }),
     ],
   ],
   [
-    'an id may come after the first arguments, and [DONE] is the end',
+    'a call without an id gets one, and [DONE] is the end',
     'openai-chat',
     send(
       call({ index: 0, function: { name: 'LS', arguments: '{"a"' } }),
@@ -54,10 +54,10 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
       delta({ content: 'late' }),
     ),
     [
-      { type: 'tool_call_delta', argumentsDelta: '{"a"' },
-      { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
-      { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: ':1}' },
-      { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: { a: 1 } },
+      { type: 'tool_call_start', toolCallId: 'call_1', toolName: 'LS' },
+      { type: 'tool_call_delta', toolCallId: 'call_1', argumentsDelta: '{"a"' },
+      { type: 'tool_call_delta', toolCallId: 'call_1', argumentsDelta: ':1}' },
+      { type: 'tool_call_end', toolCallId: 'call_1', toolName: 'LS', toolCallInput: '{"a":1}' },
     ],
   ],
   [
@@ -73,10 +73,10 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
       { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
       { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '{"a":' },
       { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '1}' },
+      { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: '{"a":1}' },
       { type: 'tool_call_start', toolCallId: 'b', toolName: 'Read' },
       { type: 'tool_call_delta', toolCallId: 'b', argumentsDelta: '{"b":2}' },
-      { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: { a: 1 } },
-      { type: 'tool_call_end', toolCallId: 'b', toolName: 'Read', toolCallInput: { b: 2 } },
+      { type: 'tool_call_end', toolCallId: 'b', toolName: 'Read', toolCallInput: '{"b":2}' },
       end({ stopReason: 'stop' }),
     ],
   ],
@@ -125,7 +125,7 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
       },
       { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
       { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '{"a":1}' },
-      { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: { a: 1 } },
+      { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: '{"a":1}' },
       end({ stopReason: 'tool_use', usage: { ...usage, cacheCreationTokens: 2 } }),
     ],
   ],
@@ -185,6 +185,89 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
 test.each(CASES)('%s', async (_name, type, raw, expected) => {
   page.model.setScript([{ raw }])
   expect(withoutTimes(await page.ask(type, {}))).toEqual(expected)
+})
+
+const block = (type: string, index: number, fields: object) =>
+  named(`content_block_${type}`, { index, ...fields })
+const both = <Made>(make: (n: number) => Made) => [1, 2].map(make)
+const item = (output_index: number, fields: object) => ({
+  output_index,
+  item: { type: 'function_call', id: `fc_${output_index}`, call_id: `call-${output_index}`, ...fields },
+})
+const started = (index: number, args?: string) =>
+  named('response.output_item.added', item(index, { name: 'Read', arguments: args }))
+const argument = (output_index: number, delta: string) =>
+  named('response.function_call_arguments.delta', { output_index, item_id: `fc_${output_index}`, delta })
+const ended = (index: number, args?: string) =>
+  named('response.output_item.done', item(index, { name: 'Read', arguments: args }))
+
+test.each<[string, ProviderConfig['type'], string]>([
+  [
+    'written at the same time',
+    'openai-chat',
+    send(
+      call({ index: 0, id: 'a', function: { name: 'Read', arguments: '{"n"' } }),
+      call({ index: 1, id: 'b', function: { name: 'Read', arguments: '{"n"' } }),
+      call({ index: 0, function: { arguments: ':1}' } }),
+      call({ index: 1, function: { arguments: ':2}' } }),
+    ),
+  ],
+  [
+    'without ids, under one number',
+    'openai-chat',
+    send(...both((n) => call({ index: 0, id: '', function: { name: 'Read', arguments: `{"n":${n}}` } }))),
+  ],
+  [
+    'as objects',
+    'openai-chat',
+    send(...both((n) => call({ index: n, id: `${n}`, function: { name: 'Read', arguments: { n } } }))),
+  ],
+  [
+    'written at the same time',
+    'openai-responses',
+    started(0) +
+      started(1) +
+      argument(0, '{"n"') +
+      argument(1, '{"n"') +
+      argument(0, ':1}') +
+      argument(1, ':2}'),
+  ],
+  ['whole with the first event', 'openai-responses', started(0, '{"n":1}') + started(1, '{"n":2}')],
+  [
+    'whole with the last event',
+    'openai-responses',
+    started(0) + started(1) + ended(0, '{"n":1}') + ended(1, '{"n":2}'),
+  ],
+  [
+    'in the whole response alone',
+    'openai-responses',
+    named('response.completed', {
+      response: { output: both((n) => item(n, { name: 'Read', arguments: `{"n":${n}}` }).item) },
+    }),
+  ],
+  [
+    'whole with the first event',
+    'anthropic',
+    both((n) =>
+      block('start', n, { content_block: { type: 'tool_use', id: `${n}`, name: 'Read', input: { n } } }),
+    ).join(''),
+  ],
+  [
+    'written at the same time',
+    'anthropic',
+    [
+      ...both((n) =>
+        block('start', n, { content_block: { type: 'tool_use', id: `${n}`, name: 'Read', input: {} } }),
+      ),
+      ...both((n) => block('delta', n, { delta: { type: 'input_json_delta', partial_json: '{"n"' } })),
+      ...both((n) => block('delta', n, { delta: { type: 'input_json_delta', partial_json: `:${n}}` } })),
+    ].join(''),
+  ],
+])('two calls keep their own inputs: %s (%s)', async (_name, type, raw) => {
+  page.model.setScript([{ raw }])
+  const ends = (await page.ask(type, {})).filter((event) => event.type === 'tool_call_end')
+  expect(ends.map(({ toolCallInput }) => toolCallInput)).toEqual(['{"n":1}', '{"n":2}'])
+  expect(new Set(ends.map(({ toolCallId }) => toolCallId)).size).toBe(2)
 })
 
 test("OpenAI's own servers send the usage behind the end", async () => {

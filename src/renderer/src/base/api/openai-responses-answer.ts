@@ -7,19 +7,26 @@ import type { AnswerReader } from './model-request.ts'
 import type { StreamEvent } from './provider.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 import type { RequestClock } from './timing.ts'
+import { createCallReader } from './tool-calls.ts'
 import {
   countOf,
   countsAboveZero,
   type JsonObject,
   listOf,
   objectOf,
-  parseArguments,
   parseObject,
   textOf,
 } from './wire-json.ts'
 
 export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock: RequestClock): AnswerReader {
   const reasoning = createReasoningReader(clock)
+  const calls = createCallReader()
+  let place: unknown
+  /** Of one item's events; some servers tell it only with the first. */
+  const placeOf = ({ output_index, item_id, item }: JsonObject) => {
+    place = output_index ?? item_id ?? objectOf(item).id ?? place
+    return place
+  }
   let isBrokenOff = false
 
   for await (const { event: name, data } of events) {
@@ -47,34 +54,33 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         yield* reasoning.whole(event.text || event.delta || summaryText(event.summary))
         break
       case 'response.output_item.added':
-        if (item.type === 'function_call') {
-          const [toolCallId, toolName] = [textOf(item.call_id) ?? '', textOf(item.name) ?? '']
-          yield { type: 'tool_call_start', toolCallId, toolName }
-        } else if (item.type === 'reasoning') yield* reasoning.encrypted(item)
+        if (item.type === 'function_call') yield* calls.add(placeOf(event), partOf(item))
+        else if (item.type === 'reasoning') yield* reasoning.encrypted(item)
         break
       case 'response.output_item.done':
         clock.sawToken()
         yield* reasoning.whole(summaryOf(item))
         yield* reasoning.encrypted(item)
-        break
-      case 'response.function_call_arguments.delta':
-        yield { type: 'tool_call_delta', argumentsDelta: textOf(event.delta) ?? '' }
-        break
-      case 'response.function_call_arguments.done': {
-        const [toolCallId, toolName] = [textOf(event.call_id), textOf(event.name)]
-        yield {
-          type: 'tool_call_end',
-          ...(toolCallId && { toolCallId }),
-          ...(toolName && { toolName }),
-          toolCallInput: parseArguments(event.arguments),
+        if (item.type === 'function_call') {
+          yield* calls.add(placeOf(event), partOf(item))
+          yield* calls.end(placeOf(event))
         }
         break
-      }
+      case 'response.function_call_arguments.delta':
+        yield* calls.add(placeOf(event), { piece: event.delta })
+        break
+      case 'response.function_call_arguments.done':
+        yield* calls.add(placeOf(event), partOf(event))
+        break
       case 'response.completed': {
         const response = objectOf(event.response)
+        yield* calls.endAll()
         for (const output of listOf(response.output).map(objectOf)) {
           yield* reasoning.whole(summaryOf(output))
           yield* reasoning.encrypted(output)
+          if (output.type !== 'function_call' || calls.knows(output.call_id)) continue
+          yield* calls.add(output, partOf(output))
+          yield* calls.end(output)
         }
         const stopReason = textOf(response.status)
         const usage = response.usage ? readUsage(objectOf(response.usage)) : undefined
@@ -91,8 +97,11 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         yield { type: 'error', error: { type: 'api_error', message: JSON.stringify(event) } }
     }
   }
+  yield* calls.endAll()
   return { isBrokenOff }
 }
+
+const partOf = ({ call_id: id, name, arguments: wholeInput }: JsonObject) => ({ id, name, wholeInput })
 
 const LAST_EVENTS = ['response.completed', 'response.incomplete', 'response.failed', 'error']
 

@@ -79,8 +79,9 @@ export type StreamEvent =
     }
   | { type: 'text_delta'; text: string }
   | { type: 'tool_call_start'; toolCallId: string; toolName: string }
-  | { type: 'tool_call_delta'; toolCallId?: string; argumentsDelta: string }
-  | { type: 'tool_call_end'; toolCallId?: string; toolName?: string; toolCallInput: Record<string, unknown> }
+  | { type: 'tool_call_delta'; toolCallId: string; argumentsDelta: string }
+  /** The input is the text that the model has written, whole or not. */
+  | { type: 'tool_call_end'; toolCallId: string; toolName: string; toolCallInput: string }
   | { type: 'message_end'; stopReason?: string; usage?: TokenUsage; timing?: RequestTiming }
   | { type: 'error'; error: { type: string; message: string } }
 

@@ -306,11 +306,10 @@ test.each(Object.entries(FORMATS))(
     // As text, since the order of the keys counts: the servers cache what begins alike.
     expect(JSON.stringify(request?.body, null, 1)).toBe(JSON.stringify(format.body, null, 1))
 
-    const isResponses = type === 'openai-responses'
-    const toolCallId = isResponses ? {} : { toolCallId: 'call-3' }
+    const toolCallId = 'call-3'
     const piece = (argumentsDelta: string): StreamEvent => ({
       type: 'tool_call_delta',
-      ...toolCallId,
+      toolCallId,
       argumentsDelta,
     })
     const stopReason = { anthropic: 'tool_use', 'openai-chat': undefined, 'openai-responses': 'completed' }[
@@ -332,14 +331,13 @@ test.each(Object.entries(FORMATS))(
       { type: 'text_delta', text: 'Reading ' },
       { type: 'text_delta', text: '第三个' },
       { type: 'tool_call_start', toolCallId: 'call-3', toolName: 'Read' },
-      ...(type === 'anthropic' ? [piece('')] : []),
       piece('{"file_path"'),
       piece(':"c.txt"}'),
       {
         type: 'tool_call_end',
-        ...toolCallId,
-        ...(isResponses ? {} : { toolName: 'Read' }),
-        toolCallInput: { file_path: 'c.txt' },
+        toolCallId,
+        toolName: 'Read',
+        toolCallInput: '{"file_path":"c.txt"}',
       },
       { type: 'message_end', stopReason, usage: format.usage },
     ])

@@ -11,9 +11,6 @@ export function parseObject(text: string): JsonObject | undefined {
   }
 }
 
-/** A tool's arguments: without an object that can be read, it gets none. */
-export const parseArguments = (text: unknown): JsonObject => parseObject(textOf(text) ?? '') ?? {}
-
 export const objectOf = (value: unknown): JsonObject => (isObject(value) ? value : {})
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 export const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)

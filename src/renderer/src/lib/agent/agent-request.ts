@@ -21,7 +21,7 @@ export async function* requestAnswer(
   for (let attempt = 0; ; attempt++) {
     const answer = startAnswer()
     try {
-      yield* readAnswer(adapter.sendMessage(conversation, tools, provider, signal), answer, signal)
+      yield* readAnswer(adapter.sendMessage(conversation, tools, provider, signal), answer, { tools, signal })
       return signal.aborted ? undefined : answer
     } catch (error) {
       if (signal.aborted) return undefined

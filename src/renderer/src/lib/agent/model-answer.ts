@@ -1,7 +1,7 @@
 /** Reads one streamed answer: hands on what arrives and keeps the message and the calls that it makes. */
 import { nanoid } from 'nanoid'
 import type { ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
-import type { StreamEvent } from '../../base/api/provider.ts'
+import type { StreamEvent, ToolDefinition } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
 import {
   appendText,
@@ -12,7 +12,7 @@ import {
 } from '../../stores/chat/content.ts'
 import { claimToolCallId } from './tool-call-ids.ts'
 import { completeToolInput, parseToolInputSnapshot } from './tool-input.ts'
-import type { AgentEvent } from './types.ts'
+import type { AgentEvent, AgentLoopConfig } from './types.ts'
 import { contextTokensOf } from './usage.ts'
 
 export interface ModelAnswer {
@@ -31,7 +31,7 @@ export interface GeneratedCall extends Omit<ToolUseBlock, 'type'> {
 
 interface OpenCall {
   id: string
-  name: string
+  tool: Pick<ToolDefinition, 'name'> & Partial<ToolDefinition>
   args: string
   /** When its input is looked at again. */
   nextLook: number
@@ -53,26 +53,10 @@ export const startAnswer = (): ModelAnswer => ({
 export async function* readAnswer(
   events: AsyncIterable<StreamEvent>,
   answer: ModelAnswer,
-  signal: AbortSignal,
+  { tools, signal }: Pick<AgentLoopConfig, 'tools' | 'signal'>,
 ): AsyncGenerator<AgentEvent, void> {
-  /** By the id that the server uses. */
+  /** By the id that their events have in common. */
   const open = new Map<string, OpenCall>()
-  let current: OpenCall | undefined
-
-  const start = (serverId: string, name: string): AgentEvent => {
-    current = { id: claimToolCallId(serverId), name, args: '', nextLook: 0 }
-    open.set(serverId, current)
-    return { type: 'tool_use_streaming_start', toolCallId: current.id, toolName: name }
-  }
-  const close = (call: OpenCall, name = call.name, readByAdapter?: Record<string, unknown>): AgentEvent => {
-    const input = completeToolInput(call.args, name, readByAdapter)
-    const block = { id: call.id, name, input: input ?? parseToolInputSnapshot(call.args, name) ?? {} }
-    answer.message = appendToolUse(answer.message, { type: 'tool_use', ...block })
-    answer.calls.push({ ...block, isCutOff: !input })
-    for (const [serverId, other] of open) if (other === call) open.delete(serverId)
-    if (current === call) current = undefined
-    return { type: 'tool_use_generated', toolUseBlock: block }
-  }
 
   for await (const event of events) {
     if (signal.aborted) return
@@ -96,25 +80,35 @@ export async function* readAnswer(
         answer.message = appendText(answer.message, event.text)
         yield event
         break
-      case 'tool_call_start':
-        yield start(event.toolCallId, event.toolName)
+      case 'tool_call_start': {
+        const { toolCallId, toolName } = event
+        const tool = tools.find(({ name }) => name === toolName) ?? { name: toolName }
+        const id = claimToolCallId(toolCallId)
+        open.set(toolCallId, { id, tool, args: '', nextLook: 0 })
+        yield { type: 'tool_use_streaming_start', toolCallId: id, toolName }
         break
+      }
       case 'tool_call_delta': {
-        const call = open.get(event.toolCallId ?? '') ?? current
+        const call = open.get(event.toolCallId)
         if (!call) break
         call.args += event.argumentsDelta
         const now = performance.now()
         if (now < call.nextLook) break
-        const partialInput = parseToolInputSnapshot(call.args, call.name)
+        const partialInput = parseToolInputSnapshot(call.args, call.tool)
         call.nextLook = now + Math.max(INPUT_SHOWN_EVERY_MS, (performance.now() - now) / SHARE_OF_READING)
         if (partialInput) yield { type: 'tool_use_args_delta', toolCallId: call.id, partialInput }
         break
       }
       case 'tool_call_end': {
-        let call = open.get(event.toolCallId ?? '') ?? current
-        if (!call) yield start(event.toolCallId ?? '', event.toolName ?? '')
-        call ??= current
-        if (call) yield close(call, event.toolName || call.name, event.toolCallInput)
+        const call = open.get(event.toolCallId)
+        if (!call) break
+        const { id, tool } = call
+        const input = completeToolInput(event.toolCallInput, tool)
+        const shown = input ?? parseToolInputSnapshot(event.toolCallInput, tool) ?? {}
+        const block = { id, name: tool.name, input: shown }
+        answer.message = appendToolUse(answer.message, { type: 'tool_use', ...block })
+        answer.calls.push({ ...block, isCutOff: !input })
+        yield { type: 'tool_use_generated', toolUseBlock: block }
         break
       }
       case 'message_end':
@@ -132,7 +126,6 @@ export async function* readAnswer(
         event satisfies never
     }
   }
-  if (!signal.aborted) for (const call of [...open.values()]) yield close(call)
 }
 
 const pick = ({ usage, timing }: Extract<StreamEvent, { type: 'message_end' }>) => ({

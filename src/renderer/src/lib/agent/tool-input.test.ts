@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { JsonSchema } from '../../base/api/provider.ts'
 import { completeToolInput, parseToolInputSnapshot } from './tool-input.ts'
 
 test.each<[string, string, string, object | undefined]>([
@@ -21,16 +22,44 @@ test.each<[string, string, string, object | undefined]>([
   ],
   ['the same of another tool', 'Edit', 'x{"path":"/a"', undefined],
 ])('the card shows %s', (_name, tool, text, input) => {
-  expect(parseToolInputSnapshot(text, tool)).toEqual(input)
+  expect(parseToolInputSnapshot(text, { name: tool })).toEqual(input)
 })
 
-test.each<[string, string, object | undefined, object | undefined]>([
-  ['a file that ends too early', '{"file_path":"/a","content":"hel', {}, undefined],
-  ['brackets without end', `{"a":${'['.repeat(5000)}${']'.repeat(5000)}}`, {}, undefined],
-  ['no arguments at all', '', undefined, {}],
-  ['what the adapter has read wins', '{"a":2,"b":3}', { a: 1 }, { a: 1, b: 3 }],
-  ['an adapter that knows more than its stream', '{"a"', { a: 1 }, { a: 1 }],
-  ['another name for the path', '{"path":"/a"}', {}, { path: '/a', file_path: '/a' }],
-])('a call runs only with a whole input: %s', (_name, text, readByAdapter, input) => {
-  expect(completeToolInput(text, 'Write', readByAdapter as Record<string, unknown>)).toEqual(input)
+test.each<[string, string, object | undefined]>([
+  ['a file that ends too early', '{"file_path":"/a","content":"hel', undefined],
+  ['brackets without end', `{"a":${'['.repeat(5000)}${']'.repeat(5000)}}`, undefined],
+  ['no arguments at all', '', {}],
+  ['null for none', ' null ', {}],
+  ['another name for the path', '{"path":"/a"}', { path: '/a', file_path: '/a' }],
+])('a call runs only with a whole input: %s', (_name, text, input) => {
+  expect(completeToolInput(text, { name: 'Write' })).toEqual(input)
+})
+
+const flag = { type: 'boolean' }
+const edit = { type: 'object', properties: { all: flag, text: { type: 'string' } } }
+
+test.each<[string, JsonSchema, object, object]>([
+  ['yes and no in quotes', edit, { all: 'false', text: 'false' }, { all: false, text: 'false' }],
+  [
+    'the same in a list',
+    { type: 'object', properties: { edits: { type: 'array', items: edit } } },
+    { edits: [{ all: 'true' }, { all: true }] },
+    { edits: [{ all: true }, { all: true }] },
+  ],
+  [
+    'the same in one of several forms',
+    { type: 'object', oneOf: [{ properties: { wait: flag } }] },
+    { wait: 'False' },
+    { wait: false },
+  ],
+  ['an input in a field of its own', edit, { args: { text: 'a' } }, { text: 'a' }],
+  [
+    'a field that is called so',
+    { type: 'object', properties: { args: { type: 'object' } } },
+    { args: { text: 'a' } },
+    { args: { text: 'a' } },
+  ],
+])('a tool gets what the model meant: %s', (_name, inputSchema, written, input) => {
+  const tool = { name: 'tool', description: '', inputSchema }
+  expect(completeToolInput(JSON.stringify(written), tool)).toEqual(input)
 })

@@ -1,15 +1,15 @@
 /** Reads the input of a tool call while the model is still writing it, so that its card can show it. */
 import { Allow, parse } from 'partial-json'
-import { type JsonObject, objectOf, parseObject } from '../../base/api/wire-json.ts'
+import type { JsonSchema, ToolDefinition } from '../../base/api/provider.ts'
+import { normalizeToolSchema } from '../../base/api/tool-schema.ts'
+import { isObject, type JsonObject, objectOf, parseObject, textOf } from '../../base/api/wire-json.ts'
+
+/** One that is not offered has no schema. */
+type CalledTool = Pick<ToolDefinition, 'name'> & Partial<ToolDefinition>
 
 /** What a cut text holds so far; undefined before the first whole key. */
-export function parseToolInputSnapshot(
-  text: string,
-  toolName: string,
-  parsed = parsePartial(text),
-): JsonObject | undefined {
-  const loose = toolName === 'Write' ? parseWriteInputLoosely(text) : {}
-  const input = { ...loose, ...normalizeParsedToolInput(parsed) }
+export function parseToolInputSnapshot(text: string, tool: CalledTool): JsonObject | undefined {
+  const input = fitInput(parsePartial(text), text, tool)
   return Object.keys(input).length && !isNestedDeeper(input, DEEPEST) ? input : undefined
 }
 
@@ -23,25 +23,40 @@ function isNestedDeeper(value: unknown, levels: number): boolean {
 
 /**
  * The input to run a call with: undefined when the text ended before it was whole, since half a file must not
- * be written, and when nobody could use it. An adapter that has read the whole input itself is believed.
+ * be written, and when nobody could use it.
  */
-export function completeToolInput(
-  text: string,
-  toolName: string,
-  readByAdapter: JsonObject = {},
-): JsonObject | undefined {
-  const final = normalizeParsedToolInput(readByAdapter)
-  const whole = parseObject(text)
-  if (isNestedDeeper(final, DEEPEST) || isNestedDeeper(whole, DEEPEST)) return undefined
-  if (whole) return { ...parseToolInputSnapshot(text, toolName, whole), ...final }
-  return Object.keys(final).length || !text.trim() ? final : undefined
+export function completeToolInput(text: string, tool: CalledTool): JsonObject | undefined {
+  const input = NO_INPUT.test(text) ? {} : parseObject(text)
+  return input && !isNestedDeeper(input, DEEPEST) ? fitInput(input, text, tool) : undefined
 }
 
-/** Some models put the input into a field of its own. */
-function normalizeParsedToolInput(input: JsonObject): JsonObject {
+const NO_INPUT = /^\s*(null|\[\s*\])?\s*$/
+
+/** As the tool asks for it, where the model has meant the same. */
+function fitInput(input: JsonObject, text: string, { name, inputSchema }: CalledTool): JsonObject {
+  const fields = inputSchema && normalizeToolSchema(inputSchema)
   const [key, ...others] = Object.keys(input)
-  const inner = objectOf(input.args)
-  return key === 'args' && !others.length && inner === input.args ? inner : input
+  // Some models put the whole input into a field of its own.
+  const isWrapped = key === 'args' && !others.length && isObject(input.args) && !hasField(fields, 'args')
+  const loose = name === 'Write' ? parseWriteInputLoosely(text) : {}
+  return { ...loose, ...objectOf(fitValue(isWrapped ? input.args : input, fields)) }
+}
+
+const hasField = (schema: JsonSchema | undefined, name: string) =>
+  Object.hasOwn(objectOf(schema?.properties), name)
+
+/** Some models put quotes around "false", which a tool would then take for a yes. */
+function fitValue(value: unknown, schema: unknown): unknown {
+  const { type, properties, items } = objectOf(schema)
+  if (type === 'boolean') {
+    const said = textOf(value)?.toLowerCase()
+    return said === 'true' || (said === 'false' ? false : value)
+  }
+  if (isObject(value) && isObject(properties)) {
+    const fitted = Object.entries(value).map(([name, inner]) => [name, fitValue(inner, properties[name])])
+    return Object.fromEntries(fitted)
+  }
+  return Array.isArray(value) && isObject(items) ? value.map((inner) => fitValue(inner, items)) : value
 }
 
 function parsePartial(text: string): JsonObject {

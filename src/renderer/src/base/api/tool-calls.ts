@@ -1,0 +1,84 @@
+/**
+ * The tool calls of one answer while they arrive, sometimes several at the same time. Each format tells them apart in its
+ * own way, by the `key` here. Who reads the events goes by the id, which every call gets, also where its server gives none.
+ * An input stays a text until `lib/agent/tool-input.ts` reads it.
+ */
+import type { StreamEvent } from './provider.ts'
+import { isObject, parseObject, textOf } from './wire-json.ts'
+
+interface CallPart {
+  id?: unknown
+  name?: unknown
+  /** The next piece of the input. */
+  piece?: unknown
+  /** Some servers send the input at once, with the call's beginning or its end. */
+  wholeInput?: unknown
+}
+
+interface OpenCall {
+  /** Its own one in the events; empty until it is told of. */
+  id: string
+  serverId: string
+  name: string
+  input: string
+  wholeInput: string
+}
+
+export function createCallReader() {
+  const open = new Map<unknown, OpenCall>()
+  const ids = new Set<string>()
+
+  function* tell(call: OpenCall): Generator<StreamEvent> {
+    if (call.id) return
+    call.id = call.serverId
+    for (let count = 1; !call.id || ids.has(call.id); count++) call.id = `${call.serverId || 'call'}_${count}`
+    ids.add(call.id)
+    yield { type: 'tool_call_start', toolCallId: call.id, toolName: call.name }
+    if (call.input) yield { type: 'tool_call_delta', toolCallId: call.id, argumentsDelta: call.input }
+  }
+
+  function* end(key: unknown): Generator<StreamEvent> {
+    const call = open.get(key)
+    if (!call) return
+    open.delete(key)
+    yield* tell(call)
+    const toolCallInput = call.wholeInput && !parseObject(call.input) ? call.wholeInput : call.input
+    yield { type: 'tool_call_end', toolCallId: call.id, toolName: call.name, toolCallInput }
+  }
+
+  return {
+    /** Whether the call that the server names so has been told of. */
+    knows: (id: unknown) => ids.has(textOf(id) ?? ''),
+
+    *add(key: unknown, { id, name, piece, wholeInput }: CallPart): Generator<StreamEvent> {
+      const call = open.get(key) ?? { id: '', serverId: '', name: '', input: '', wholeInput: '' }
+      const added = textOf(piece) ?? ''
+      open.set(key, call)
+      call.serverId ||= textOf(id) ?? ''
+      call.name ||= textOf(name) ?? ''
+      call.input += added
+      call.wholeInput = writeInput(wholeInput) || call.wholeInput
+      if (call.id && added) yield { type: 'tool_call_delta', toolCallId: call.id, argumentsDelta: added }
+      else if (call.name) yield* tell(call)
+    },
+
+    /** Whether another call begins here under the same key: some servers number all calls of an answer alike. */
+    isAnother(key: unknown, { id, name }: CallPart): boolean {
+      const call = open.get(key)
+      // Others give a call a new id with every piece, but its name only once.
+      if (!call || !name) return false
+      return id && call.serverId ? id !== call.serverId : parseObject(call.input) !== undefined
+    },
+
+    end,
+
+    *endAll(): Generator<StreamEvent> {
+      for (const key of [...open.keys()]) yield* end(key)
+    },
+  }
+}
+
+function writeInput(given: unknown): string {
+  if (!isObject(given)) return textOf(given) ?? ''
+  return Object.keys(given).length ? JSON.stringify(given) : ''
+}
