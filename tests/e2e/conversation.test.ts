@@ -161,10 +161,10 @@ test('a conversation reads the same after a reload, and each answer bears the na
 
   model.setScript([
     [{ thinking: 'Hm.' }, { text: 'I look.' }, { tool: 'LS', input: { path: folder } }],
-    [{ text: 'It is **empty**.' }],
+    [{ text: 'It is **empty**. Put </think> behind ' }, { text: 'and <think> before a thought.' }],
   ])
   await window.send('And the folder?')
-  await lastAnswer().getByText('It is empty.').waitFor()
+  await lastAnswer().getByText('It is empty. Put </think> behind and <think> before a thought.').waitFor()
   await page.getByRole('button', { name: 'Retry' }).waitFor()
   // How long a call took is known to the window that has seen it.
   const read = async () => (await messages().innerText()).replace(/\n\d\.\ds\b/g, '')

@@ -1,17 +1,16 @@
 import type { ContentBlock } from '../../base/api/messages.ts'
-import { stripThinkTagMarkers, stripThinkTags } from './think-tags.ts'
+import { stripClosingTag, stripThinkTagMarkers, stripThinkTags } from '../../base/api/think-tags.ts'
 
 /**
  * A message's blocks as they are drawn: neighbouring texts and thoughts are joined, blank ones left out, and
  * reasoning that the model also wrote into its text is not shown twice.
  */
 export function normalizeStructuredBlocks(blocks: ContentBlock[]): ContentBlock[] {
-  const hasThinking = blocks.some((block) => block.type === 'thinking')
   const result: ContentBlock[] = []
   for (const block of blocks) {
     const last = result.at(-1)
     if (block.type === 'text') {
-      const text = hasThinking ? stripThinkTags(block.text) : block.text
+      const text = last?.type === 'thinking' ? stripThinkTags(stripClosingTag(block.text)) : block.text
       if (!text.trim()) continue
       if (last?.type === 'text') result[result.length - 1] = { ...last, text: last.text + text }
       else result.push({ ...block, text })

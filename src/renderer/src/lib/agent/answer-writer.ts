@@ -7,9 +7,6 @@ import { useChatStore } from '../../stores/chat-store.ts'
 
 const STREAM_DELTA_FLUSH_MS = 33
 
-/** Some models think in the answer itself and end it with this tag. */
-const CLOSING_THINK_TAG = /<\s*\/\s*think\s*>/i
-
 export interface AnswerWriter {
   think(piece: string): void
   say(piece: string): void
@@ -26,7 +23,6 @@ export function createAnswerWriter(sessionId: string, messageId: string): Answer
   let text = ''
   let timer: ReturnType<typeof setTimeout> | undefined
   let flushedAt = Number.NEGATIVE_INFINITY
-  let hasThought = false
   let isSaying = false
   let isThinkingDone = false
 
@@ -73,19 +69,12 @@ export function createAnswerWriter(sessionId: string, messageId: string): Answer
       }
       isSaying = false
       isThinkingDone = false
-      hasThought = true
       collect(piece, '')
     },
     say(piece) {
       isSaying = true
-      const tag = hasThought && !isThinkingDone ? CLOSING_THINK_TAG.exec(piece) : null
-      if (tag) {
-        collect(piece.slice(0, tag.index), '')
-        endThinking()
-        collect('', piece.slice(tag.index + tag[0].length))
-        return
-      }
-      if (!hasThought) endThinking()
+      // Some models send a line break before they think again.
+      if (piece.trim()) endThinking()
       collect('', piece)
     },
   }

@@ -3,6 +3,7 @@ import { nanoid } from 'nanoid'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
 import { createProvider } from '../../base/api/registry.ts'
+import { parseThinkTags, stripThinkTags } from '../../base/api/think-tags.ts'
 
 interface Question {
   config: ProviderConfig
@@ -31,18 +32,15 @@ export async function askModel({ config, systemPrompt, text, signal, onText }: Q
     if (start !== undefined) onText?.(before === undefined ? said.slice(start) : event.text)
   }
   signal.throwIfAborted()
-  return start === undefined && isThought(said) ? '' : said.slice(start)
+  return start === undefined ? stripThinkTags(said) : said.slice(start)
 }
 
 const THOUGHT = '<think>'
-const THOUGHT_END = /<\/think>\s*/i
-
-const isThought = (said: string) => said.trimStart().toLowerCase().startsWith(THOUGHT)
 
 /** Where the answer begins, once that can be told. */
 function findAnswer(said: string): number | undefined {
-  const end = isThought(said) ? THOUGHT_END.exec(said) : undefined
-  if (end) return end.index + end[0].length
+  const [thought, answer] = parseThinkTags(said)
+  if (thought?.type === 'think') return answer && said.length - answer.content.trimStart().length
   const mayBecomeThought = THOUGHT.startsWith(said.trimStart().slice(0, THOUGHT.length).toLowerCase())
   return mayBecomeThought ? undefined : 0
 }

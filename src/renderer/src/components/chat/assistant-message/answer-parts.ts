@@ -1,7 +1,7 @@
 /** An answer as it is drawn: texts, and between them the steps that the agent took, one line each. */
 import type { ContentBlock, ThinkingBlock, ToolUseBlock } from '../../../base/api/messages.ts'
+import { parseThinkTags } from '../../../base/api/think-tags.ts'
 import { normalizeStructuredBlocks } from '../../markdown/normalize-blocks.ts'
-import { parseThinkTags } from '../../markdown/think-tags.ts'
 import { groupToolCalls } from '../tool-call/group-calls.ts'
 
 export interface TextPart {
