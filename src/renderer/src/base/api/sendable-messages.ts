@@ -5,9 +5,10 @@
 import type { ContentBlock, ThinkingBlock, ToolResultBlock, UnifiedMessage } from './messages.ts'
 import { isRefused } from './refused-reasoning.ts'
 import { refusesAdjacentTurns } from './refused-turns.ts'
+import { partIntoRounds } from './rounds.ts'
 import { toSendableImage } from './sendable-images.ts'
 import { splitSubAgentHeader } from './sub-agent-header.ts'
-import { pairToolCalls, type ToolCallPair } from './tool-call-pairs.ts'
+import { pairToolCalls } from './tool-call-pairs.ts'
 
 export interface WireRules {
   /** Whether this server takes the block back. */
@@ -24,79 +25,41 @@ export interface WireRules {
  */
 export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules = {}): UnifiedMessage[] {
   const spoken = messages.filter(({ role }) => role !== 'system')
-  const calls = matchCalls(spoken, rules)
   const sendable: UnifiedMessage[] = []
   let isBehindGap = false
-  for (const message of spoken) {
-    const turns = splitRounds(message, calls, spoken, rules)
-      .map((turn) => withSendableContent(turn, rules))
-      .filter(({ content }) => (typeof content === 'string' ? content.trim() : content.length))
-    for (const turn of turns) {
-      const last = sendable.at(-1)
-      const isJoined = isBehindGap || refusesAdjacentTurns()
-      if (isJoined && last?.role === turn.role && !holdsResults(last) && !holdsResults(turn))
-        sendable[sendable.length - 1] = { ...last, content: joinContent(last.content, turn.content) }
-      else sendable.push(turn)
-      isBehindGap = false
+  for (const round of nameCalls(partIntoRounds(spoken, rules.callsPerMessage), rules)) {
+    const turn = withSendableContent(round, rules)
+    const { content } = turn
+    if (typeof content === 'string' ? !content.trim() : !content.length) {
+      isBehindGap = true
+      continue
     }
-    if (!turns.length) isBehindGap = true
+    const last = sendable.at(-1)
+    const isJoined = isBehindGap || refusesAdjacentTurns()
+    if (isJoined && last?.role === turn.role && !holdsResults(last) && !holdsResults(turn))
+      sendable[sendable.length - 1] = { ...last, content: joinContent(last.content, content) }
+    else sendable.push(turn)
+    isBehindGap = false
   }
   return sendable
 }
 
-/** The answered calls, as this server takes them. */
-function matchCalls(messages: UnifiedMessage[], rules: WireRules): Map<ContentBlock, ToolCallPair> {
+/** The calls with ids and names that this server takes. */
+function nameCalls(rounds: UnifiedMessage[], { toolCallId }: WireRules): UnifiedMessage[] {
   const usedIds = new Set<string>()
-  return new Map(
-    pairToolCalls(messages).map(({ call, result, answeredAt }) => {
-      let id = rules.toolCallId?.(call.id) ?? call.id
-      while (usedIds.has(id)) id += '_'
-      usedIds.add(id)
-      const name = call.name.replace(/[^\w-]/g, '_').slice(0, 64) || 'unknown'
-      return [call, { call: { ...call, id, name }, result: { ...result, toolUseId: id }, answeredAt }]
-    }),
-  )
-}
-
-/**
- * A stored turn holds all its rounds in one message. Sent like that, the model would read its answer before
- * the results that it answers, and a long turn has more calls than servers take in one message (OpenAI: 128).
- * So it goes out as the rounds that it was, each with its results behind it.
- */
-function splitRounds(
-  message: UnifiedMessage,
-  calls: Map<ContentBlock, ToolCallPair>,
-  messages: UnifiedMessage[],
-  { callsPerMessage = Infinity }: WireRules,
-): UnifiedMessage[] {
-  if (typeof message.content === 'string') return [message]
-  const rounds: { answeredAt: number; said: ContentBlock[]; results: ContentBlock[] }[] = []
-  let said: ContentBlock[] = []
-  for (const block of message.content) {
-    const answered = calls.get(block)
-    if (answered) {
-      const { call, result, answeredAt } = answered
-      let round = rounds.at(-1)
-      if (round?.answeredAt !== answeredAt || round.results.length >= callsPerMessage) {
-        round = { answeredAt, said: [], results: [] }
-        rounds.push(round)
-      }
-      round.said.push(...said, call)
-      round.results.push(result)
-      said = []
-    } else if (block.type !== 'tool_use' && block.type !== 'tool_result') said.push(block)
+  const named = new Map<ContentBlock, ContentBlock>()
+  for (const { call, result } of pairToolCalls(rounds)) {
+    let id = toolCallId?.(call.id) ?? call.id
+    while (usedIds.has(id)) id += '_'
+    usedIds.add(id)
+    const name = call.name.replace(/[^\w-]/g, '_').slice(0, 64) || 'unknown'
+    named.set(call, { ...call, id, name }).set(result, { ...result, toolUseId: id })
   }
-
-  // What follows the last call answers its results, unless the turn still goes on behind them.
-  const last = rounds.at(-1)
-  if (last && messages[last.answeredAt + 1]?.role !== 'user') last.said.push(...said.splice(0))
-  return [
-    ...rounds.flatMap(({ said, results }) => [
-      { ...message, content: said },
-      { ...message, role: 'user' as const, content: results },
-    ]),
-    { ...message, content: said },
-  ]
+  return rounds.map((round) =>
+    typeof round.content === 'string'
+      ? round
+      : { ...round, content: round.content.map((block) => named.get(block) ?? block) },
+  )
 }
 
 function withSendableContent(message: UnifiedMessage, rules: WireRules): UnifiedMessage {
