@@ -1,4 +1,7 @@
-/** For a wait that cannot be cancelled, or that others share: undefined as soon as the signal aborts. */
+/**
+ * For a wait that cannot be cancelled, or that others share: undefined as soon as the signal aborts. What was there
+ * already may still come when that happens in the same moment, so whoever begins something with it asks the signal again.
+ */
 export async function unlessAborted<Value>(
   value: Promise<Value>,
   signal: AbortSignal,

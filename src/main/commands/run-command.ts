@@ -30,7 +30,8 @@ const GIVE_UP_MS = 2000
 export async function runCommand({ command, cwd, signal, send }: CommandRequest): Promise<CommandResult> {
   // The user's shell may take its time to answer, which is no reason to wait with a stop.
   const environment = await unlessAborted(userEnvironment(), signal)
-  if (!environment) return { exitCode: 1, stdout: '', stderr: tellReason(signal) }
+  // A stop in the moment in which the environment was there is not told again.
+  if (!environment || signal.aborted) return { exitCode: 1, stdout: '', stderr: tellReason(signal) }
   try {
     const started = startCommand(command, {
       cwd,

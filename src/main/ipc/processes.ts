@@ -40,7 +40,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
     }
     try {
       const env = await unlessAborted(userEnvironment(), givenUp.signal)
-      if (!env) return close('Process stopped by user', undefined)
+      if (!env || givenUp.signal.aborted) return close('Process stopped by user', undefined)
       managed.command = startCommand(command, { cwd, env, stdin: 'pipe' })
       begun.resolve()
       const { child, ended } = managed.command

@@ -115,6 +115,21 @@ test.each([
   expect(living(sleep)).toEqual([])
 })
 
+test('a stop in the moment in which a command begins ends it', async () => {
+  // The first one waits for the user's PATH and can be stopped for long.
+  await app.invoke('ShellService.execCommand', { command: 'true' })
+  const sleep = nextSleep()
+  const answers = Array.from({ length: 12 }, (_, index) => {
+    const execId = `${sleep} ${index}`
+    const answer = app.invoke('ShellService.execCommand', { command: `${sleep}; echo x`, execId })
+    app.send('ShellService.abortCommand', { execId })
+    return answer
+  })
+  const stopped = { exitCode: 1, stdout: '', stderr: '\n[Stopped by the user]' }
+  expect(await Promise.all(answers)).toEqual(answers.map(() => stopped))
+  expect(living(sleep)).toEqual([])
+})
+
 test('a time-out ends the command too, and says so', async () => {
   const sleep = nextSleep()
   expect(await app.invoke('ShellService.execCommand', { command: `${sleep}; echo x`, timeout: 300 })).toEqual(

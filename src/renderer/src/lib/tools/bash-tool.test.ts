@@ -73,6 +73,18 @@ test.each(['the run', 'the card'])('a stop of %s ends the command with its child
   expect(execFileSync('ps', ['-A', '-o', 'args='], { encoding: 'utf8' })).not.toContain(sleep)
 })
 
+test.each([false, true])(
+  'a stop in the moment in which it begins ends it too, in the background: %s',
+  async (isBehind) => {
+    const sleep = `sleep ${8000 + (process.pid % 1000)}.${calls}`
+    const { stop, answer } = start({ command: `${sleep}; true`, run_in_background: isBehind })
+    stop.abort()
+    expect(await answer).toMatchObject({ exitCode: isBehind ? 0 : 1 })
+    const living = () => execFileSync('ps', ['-A', '-o', 'args='], { encoding: 'utf8' })
+    await vi.waitFor(() => expect(living()).not.toContain(sleep), SOON)
+  },
+)
+
 test('a time-out and a cut output say so', async () => {
   expect(await start({ command: 'sleep 60', timeout: 200 }).answer).toMatchObject({
     exitCode: 1,

@@ -109,14 +109,17 @@ async function startInBackground(
   command: string,
   wish: unknown,
   isLongRunning: boolean,
-  { sessionId, workingFolder, currentToolUseId: toolUseId, ipc }: ToolContext,
+  { sessionId, workingFolder, currentToolUseId: toolUseId, signal, ipc }: ToolContext,
 ) {
   const automatic = isLongRunning ? 'Auto-detected long-running command' : undefined
   const description = typeof wish === 'string' ? wish : automatic
   const cwd = workingFolder || undefined
   const metadata = { source: 'bash-tool', sessionId, toolUseId, description }
   const { id } = await ipc.invoke('ProcessManager.spawnProcess', { command, cwd, metadata })
-  useAgentStore.getState().registerBackgroundProcess({ id, command, cwd, ...metadata })
+  const { registerBackgroundProcess, stopBackgroundProcess } = useAgentStore.getState()
+  registerBackgroundProcess({ id, command, cwd, ...metadata })
+  // The run was stopped while the host began it.
+  if (signal.aborted) void stopBackgroundProcess(id)
   const what = isLongRunning
     ? 'Auto-background started for long-running command'
     : 'Background process started'
