@@ -19,7 +19,15 @@ export function registerNotifyHandlers({ channel }: Host): void {
 /** Shows a notice in the page's own list. */
 export function showNotifyWindow(
   channel: Channel,
-  { title = 'Zenthari', body = '', type = 'info', duration = 4000, persistent = false }: Partial<Toast>,
+  {
+    id,
+    progress,
+    title = 'Zenthari',
+    body = '',
+    type = 'info',
+    duration = 4000,
+    persistent = false,
+  }: Partial<Toast>,
 ): void {
-  channel.emit('NotifyService.toast', { title, body, type, duration, persistent })
+  channel.emit('NotifyService.toast', { id, progress, title, body, type, duration, persistent })
 }

@@ -11,6 +11,13 @@ export interface NotifyEvents {
 }
 
 export interface Toast {
+  /** A newer one of the same id takes its place. */
+  id?: string | undefined
+  /**
+   * How far something is, from 0 to 1; null while nobody can tell. It then stays until another one of its id says without
+   * a progress how it ended.
+   */
+  progress?: number | null | undefined
   title: string
   body: string
   type: string

@@ -12,7 +12,13 @@ import { ContextMenu, DropdownMenu } from '../components/ui/Menu.tsx'
 import type { MenuEntries } from '../components/ui/menu-entries.ts'
 import { Popover } from '../components/ui/Popover.tsx'
 import { Tooltip } from '../components/ui/Tooltip.tsx'
+import { useNotifyStore } from '../stores/notify-store.ts'
 import { numbers, Row } from './Row.tsx'
+
+const { push } = useNotifyStore.getState()
+
+const download = (progress: number | null) =>
+  push('Downloading 正在下载', 'customer-portal-2031.zip', { id: 'download', progress })
 
 export function LayerSamples() {
   const [isRenaming, setRenaming] = useState(false)
@@ -128,6 +134,29 @@ export function LayerSamples() {
         </Button>
         <Button onClick={() => toast.warning('The key ring is locked')}>Warning</Button>
         <Button onClick={() => toast.loading('Exporting…')}>Loading</Button>
+      </Row>
+
+      <Row title="Notices">
+        <Button onClick={() => push('Daily order report', '7 orders are late.\n订单报告已生成。', 'success')}>
+          Job
+        </Button>
+        <Button
+          onClick={() =>
+            push(`Backup of ${'/srv/customer-portal'.repeat(8)}`, numbers(40).join(' was skipped\n'), {
+              type: 'warning',
+              persistent: true,
+              actions: [{ label: 'Try again 重试', onClick: () => undefined }],
+            })
+          }
+        >
+          Long text
+        </Button>
+        <Button onClick={() => download(null)}>Preparing</Button>
+        <Button onClick={() => download(0.42)}>42 %</Button>
+        <Button onClick={() => download(0.43)}>43 %</Button>
+        <Button onClick={() => push('Downloaded', '', { id: 'download', type: 'success' })}>
+          Downloaded
+        </Button>
       </Row>
 
       <Dialog

@@ -3,6 +3,7 @@
 import '../styles/main.css'
 
 import { createRoot } from 'react-dom/client'
+import { NotifyToastContainer } from '../components/notices/NotifyToastContainer.tsx'
 import { ConfirmDialogProvider } from '../components/ui/ConfirmDialogProvider.tsx'
 import { ThemeProvider } from '../components/ui/ThemeProvider.tsx'
 import { Toaster } from '../components/ui/Toaster.tsx'
@@ -21,6 +22,7 @@ if (root)
         <Sample />
         <ConfirmDialogProvider />
         <Toaster />
+        <NotifyToastContainer />
       </TooltipProvider>
     </ThemeProvider>,
   )

@@ -5,15 +5,19 @@ import { create } from 'zustand'
 export type NotifyType = 'info' | 'success' | 'warning' | 'error'
 
 export interface NotifyItem {
+  /** One that is pushed again under the same id takes the place of the first. */
   id: string
   title: string
   body?: string
   type: NotifyType
-  /** How long it stays, in milliseconds, unless it is persistent. */
+  /** How long it stays, in milliseconds, unless it is persistent or has a progress. */
   duration: number
+  /** When it was last changed, from which on the duration counts. */
   createdAt: number
   /** Stays until the user closes it. */
   persistent: boolean
+  /** From 0 to 1; null while nobody can tell how far it is. */
+  progress?: number | null
   actions?: NotifyAction[]
 }
 
@@ -22,11 +26,15 @@ export interface NotifyAction {
   onClick(): void
 }
 
-type NotifyOptions = Partial<Pick<NotifyItem, 'type' | 'duration' | 'persistent' | 'actions'>>
+type NotifyOptions = Partial<
+  Pick<NotifyItem, 'id' | 'type' | 'duration' | 'persistent' | 'progress' | 'actions'>
+>
 
 interface NotifyStore {
   /** Oldest first. */
   items: NotifyItem[]
+  /** The ids of those whose progress the user no longer wants to see. How it ends still shows. */
+  silenced: string[]
   push(title: string, body?: string, options?: NotifyType | NotifyOptions, duration?: number): void
   dismiss(id: string): void
 }
@@ -35,19 +43,34 @@ const DEFAULT_DURATION_MS = 5000
 
 export const useNotifyStore = create<NotifyStore>()((set) => ({
   items: [],
+  silenced: [],
   push(title, body, options = {}, duration = DEFAULT_DURATION_MS) {
     const given = typeof options === 'string' ? { type: options } : options
     const item: NotifyItem = {
-      id: nanoid(6),
+      id: given.id ?? nanoid(6),
       title,
       ...(body && { body }),
       type: given.type ?? 'info',
       duration: given.duration ?? duration,
       createdAt: Date.now(),
       persistent: given.persistent ?? false,
+      ...(isUnderWay(given) && { progress: given.progress }),
       ...(given.actions && { actions: given.actions }),
     }
-    set(({ items }) => ({ items: [...items, item] }))
+    set(({ items, silenced }) => {
+      if (isUnderWay(item) && silenced.includes(item.id)) return {}
+      const index = items.findIndex(({ id }) => id === item.id)
+      return {
+        items: index < 0 ? [...items, item] : items.with(index, item),
+        silenced: silenced.filter((id) => id !== item.id),
+      }
+    })
   },
-  dismiss: (id) => set(({ items }) => ({ items: items.filter((item) => item.id !== id) })),
+  dismiss: (id) =>
+    set(({ items, silenced }) => ({
+      items: items.filter((item) => item.id !== id),
+      silenced: items.some((item) => item.id === id && isUnderWay(item)) ? [...silenced, id] : silenced,
+    })),
 }))
+
+export const isUnderWay = ({ progress }: Pick<NotifyOptions, 'progress'>) => progress !== undefined

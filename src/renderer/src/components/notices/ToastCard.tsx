@@ -1,9 +1,11 @@
 import { Bell, CircleAlert, CircleCheck, CircleX, Info, Pin, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { type NotifyItem, type NotifyType, useNotifyStore } from '../../stores/notify-store.ts'
+import { isUnderWay, type NotifyItem, type NotifyType, useNotifyStore } from '../../stores/notify-store.ts'
 import type { Tone } from '../ui/Badge.tsx'
 import { Button, IconButton } from '../ui/Button.tsx'
+import { Progress } from '../ui/Progress.tsx'
+import { NoticeText } from './NoticeText.tsx'
 
 const LOOKS: Record<NotifyType, { tone: Tone; Icon: typeof Info }> = {
   info: { tone: 'info', Icon: Info },
@@ -18,16 +20,19 @@ const LEAVING_MS = 350
 export function ToastCard({ item }: { item: NotifyItem }) {
   const { t } = useTranslation('common')
   const { t: notices } = useTranslation('notices')
-  const { id, title, body, type, duration, persistent, actions } = item
+  const { id, title, body, type, duration, persistent, progress, createdAt, actions } = item
   const { tone, Icon } = LOOKS[type]
-  const [isLeaving, setLeaving] = useState(false)
-  const close = () => setLeaving(true)
+  const stays = persistent || isUnderWay(item)
+  const [closed, setClosed] = useState<NotifyItem>()
+  // What takes its place on its way out brings it back, unless that only tells how far the same thing is now.
+  const isLeaving = closed !== undefined && (closed === item || (isUnderWay(closed) && isUnderWay(item)))
+  const close = () => setClosed(item)
 
   useEffect(() => {
-    if (persistent) return
-    const timer = setTimeout(() => setLeaving(true), duration)
+    if (stays) return
+    const timer = setTimeout(() => setClosed(item), item.duration)
     return () => clearTimeout(timer)
-  }, [persistent, duration])
+  }, [stays, item])
 
   useEffect(() => {
     if (!isLeaving) return
@@ -38,11 +43,12 @@ export function ToastCard({ item }: { item: NotifyItem }) {
   return (
     <li data-tone={tone} data-leaving={isLeaving || undefined} className="notify-card dark">
       <Icon aria-hidden />
-      <div className="min-w-0 flex-1">
-        <b className="block font-medium">{title}</b>
-        {body && <p className="line-clamp-6 whitespace-pre-line text-ink-soft">{body}</p>}
+      {/* Made anew, it is read out. That is for what is new, and not for each per cent. */}
+      <div key={isUnderWay(item) ? 'progress' : createdAt} className="notice-content">
+        <NoticeText title={title} body={body} />
+        {progress !== undefined && <Progress label={title} value={progress} tone={tone} />}
         {actions && (
-          <div className="mt-2 flex flex-wrap gap-2">
+          <div className="notice-actions">
             {actions.map(({ label, onClick }) => (
               <Button
                 key={label}
@@ -59,13 +65,19 @@ export function ToastCard({ item }: { item: NotifyItem }) {
           </div>
         )}
         <small>
-          {persistent ? <Pin aria-hidden /> : <Bell aria-hidden />}
+          {stays ? <Pin aria-hidden /> : <Bell aria-hidden />}
           <span className="uppercase">Zenthari</span>
-          {persistent && <span className="ml-auto tracking-normal">{notices('dismiss')}</span>}
+          <span className="ml-auto tracking-normal">
+            {typeof progress === 'number'
+              ? `${Math.round(progress * 100)}%`
+              : persistent && notices('dismiss')}
+          </span>
         </small>
       </div>
       <IconButton label={t('action.close')} icon={<X />} size="sm" onClick={close} />
-      {!persistent && <i className="notify-lifetime" style={{ animationDuration: `${duration}ms` }} />}
+      {!stays && (
+        <i key={createdAt} className="notify-lifetime" style={{ animationDuration: `${duration}ms` }} />
+      )}
     </li>
   )
 }

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { Toast } from '#shared/services/notify.ts'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
@@ -30,9 +31,14 @@ test('a notice for a conversation waits until its run has ended, and one for a d
   endRun(run)
   expect(read(busy)).toEqual([message])
 
-  await ipcClient.invoke('NotifyService.showNotification', { title: 'Done', type: 'party' })
-  await vi.waitFor(() => expect(useNotifyStore.getState().items).toHaveLength(1), SOON)
-  expect(useNotifyStore.getState().items[0]).toMatchObject({ title: 'Done', type: 'info', duration: 4000 })
+  const show = (toast: Partial<Toast>) => ipcClient.invoke('NotifyService.showNotification', toast)
+  await show({ id: 'download', title: 'Half', progress: 0.5 })
+  await show({ title: 'Other' })
+  await show({ id: 'download', title: 'Done', type: 'party' })
+  const list = () => useNotifyStore.getState().items
+  await vi.waitFor(() => expect(list().map(({ title }) => title)).toEqual(['Done', 'Other']), SOON)
+  expect(list()[0]).toMatchObject({ id: 'download', type: 'info', duration: 4000 })
+  expect(list()[0]).not.toHaveProperty('progress')
   for (const undo of undoings) undo()
   ipcClient.close()
 })

@@ -10,10 +10,10 @@ import { type NotifyType, useNotifyStore } from '../../stores/notify-store.ts'
 const TYPES: NotifyType[] = ['info', 'success', 'warning', 'error']
 
 export function showHostNotices(): () => void {
-  return ipcClient.on('NotifyService.toast', ({ title, body, type, duration, persistent }: Toast) => {
+  return ipcClient.on('NotifyService.toast', ({ title, body, type, ...options }: Toast) => {
     // A model chooses the type.
     const known = TYPES.find((name) => name === type) ?? 'info'
-    useNotifyStore.getState().push(title, body, { type: known, duration, persistent })
+    useNotifyStore.getState().push(title, body, { ...options, type: known })
   })
 }
 

@@ -89,6 +89,45 @@ test('the keyboard passes a notice, and goes on where it was once its button is 
   expect(await page.locator('button:focus').count()).toBe(1)
 })
 
+test('a progress moves on in its place, is not told for each per cent, and stays away once it is closed', async () => {
+  const cards = page.getByRole('list', { name: 'Notifications' }).getByRole('listitem')
+  const bar = page.getByRole('progressbar', { name: /^Downloading/ })
+  await button('Preparing').click()
+  expect(await bar.getAttribute('aria-valuenow')).toBeNull()
+  const [card, content] = [await cards.elementHandle(), await bar.elementHandle()]
+  for (const percent of ['42', '43']) {
+    await button(`${percent} %`).click()
+    await expect.poll(() => bar.getAttribute('aria-valuenow'), SOON).toBe(percent)
+  }
+  // What is made anew would enter again, or be read out.
+  expect([await card?.isVisible(), await content?.isVisible()]).toEqual([true, true])
+
+  await cards.getByRole('button', { name: 'Close' }).click()
+  await button('42 %').click()
+  await cards.waitFor({ state: 'detached' })
+  await button('43 %').click()
+  await button('Downloaded').click()
+  await cards.getByText('Downloaded').waitFor()
+  expect(await bar.count()).toBe(0)
+})
+
+test('several long notices stay within a low window, and the keyboard reaches all of their text', async () => {
+  const size = page.viewportSize()
+  const long = button('Long text')
+  for (const _notice of ['one', 'two', 'three']) await long.click()
+  await page.setViewportSize({ width: 900, height: 400 })
+  const text = page.getByRole('region', { name: /^Backup/ }).first()
+  await expect.poll(() => text.getAttribute('tabindex'), SOON).toBe('0')
+  const cards = page.getByRole('list', { name: 'Notifications' }).getByRole('listitem')
+  const places = await cards.evaluateAll((all) => all.map((card) => card.getBoundingClientRect()))
+  expect(places).toHaveLength(3)
+  expect(places.filter(({ top, bottom }) => top < 0 || bottom > 400)).toEqual([])
+  await text.focus()
+  await page.keyboard.press('End')
+  await expect.poll(() => text.evaluate(({ scrollTop }) => scrollTop), SOON).toBeGreaterThan(500)
+  if (size) await page.setViewportSize(size)
+})
+
 test('a searched list opens at what is chosen, and shows what Enter would choose', async () => {
   await sample.show('Fields')
   const model = page.getByRole('combobox', { name: 'Model' })

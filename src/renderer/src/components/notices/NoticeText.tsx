@@ -1,0 +1,29 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+
+interface NoticeTextProps {
+  title: string
+  body?: string | undefined
+}
+
+/** Scrolls where it is long. Only then it takes the focus, so that the arrow keys reach all of it. */
+export function NoticeText({ title, body }: NoticeTextProps) {
+  const box = useRef<HTMLElement>(null)
+  const [scrolls, setScrolls] = useState(false)
+
+  useLayoutEffect(() => {
+    const { current } = box
+    if (!current) return
+    const measure = () => setScrolls(current.scrollHeight > current.clientHeight)
+    // A low window takes room from it, and a newer text may be longer.
+    const observer = new ResizeObserver(measure)
+    for (const element of [current, ...current.children]) observer.observe(element)
+    return () => observer.disconnect()
+  }, [])
+
+  return (
+    <section ref={box} className="notice-text" {...(scrolls && { tabIndex: 0, 'aria-label': title })}>
+      <b>{title}</b>
+      <p>{body}</p>
+    </section>
+  )
+}
