@@ -65,12 +65,12 @@ test('web search asks for the key that its provider needs, and keeps what was se
   await page.getByRole('switch', { name: 'Enable Web Search' }).click()
   await page.getByRole('button', { name: 'Test Search' }).click()
   await page.getByText('API key is required for this provider.').waitFor()
-  await page.getByRole('spinbutton', { name: 'Max Results' }).fill('')
+  await page.getByRole('spinbutton', { name: 'Max Results' }).fill('200')
   await page.getByRole('combobox', { name: 'Search Provider' }).click()
   await page.getByRole('option', { name: 'Exa MCP' }).click()
   await page.getByRole('button', { name: 'Test Search' }).click()
   await page.getByText('Found 0 results').waitFor()
   const readSettings = async () => JSON.parse(await readFile(join(app.dataDir, 'settings.json'), 'utf8'))
-  const kept = { webSearchEnabled: true, webSearchProvider: 'exa-mcp', webSearchMaxResults: 5 }
+  const kept = { webSearchEnabled: true, webSearchProvider: 'exa-mcp', webSearchMaxResults: 20 }
   await expect.poll(readSettings).toMatchObject({ 'mendril-settings': { state: kept } })
 })

@@ -184,15 +184,27 @@ test('a model that was switched off is no longer the one that is checked', async
   await expect.poll(() => chosen.innerText()).toBe(next)
 })
 
-test('what every request carries takes effect at once', async () => {
+test('what every request carries takes effect as soon as it is chosen, and a number when it is whole', async () => {
   const stored = async () => {
     const settings = JSON.parse(await readFile(join(app.dataDir, 'settings.json'), 'utf8'))
     const { maxTokens, temperature } = settings['mendril-settings'].state
     return { maxTokens, temperature }
   }
   await page.getByRole('button', { name: 'Model Configuration' }).click()
-  await page.getByLabel('Max Tokens').fill('-5')
-  await expect.poll(() => page.getByLabel('Max Tokens').inputValue()).toBe('32000')
+  const limit = page.getByLabel('Max Tokens')
+  const type = async (text: string) => {
+    await limit.press('Control+a')
+    await page.keyboard.press('Delete')
+    await page.keyboard.type(text)
+  }
+  await type('4096')
+  // Half of a number goes nowhere.
+  expect(await stored()).toMatchObject({ maxTokens: undefined })
+  await page.keyboard.press('Tab')
+  await expect.poll(stored).toMatchObject({ maxTokens: 4096 })
+  await type('-5')
+  await page.keyboard.press('Enter')
+  expect(await limit.inputValue()).toBe('4096')
   await page.getByRole('button', { name: '125K' }).click()
   await page.getByLabel('Temperature').focus()
   for (let step = 0; step < 4; step++) await page.keyboard.press('ArrowLeft')

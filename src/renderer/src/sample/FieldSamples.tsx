@@ -4,6 +4,7 @@ import { Checkbox } from '../components/ui/Checkbox.tsx'
 import { Combobox } from '../components/ui/Combobox.tsx'
 import { Field } from '../components/ui/Field.tsx'
 import { Input } from '../components/ui/Input.tsx'
+import { NumberInput } from '../components/ui/NumberInput.tsx'
 import { PasswordInput } from '../components/ui/PasswordInput.tsx'
 import { RadioGroup } from '../components/ui/RadioGroup.tsx'
 import { SearchInput } from '../components/ui/SearchInput.tsx'
@@ -35,6 +36,7 @@ export function FieldSamples() {
   const [model, setModel] = useState('Sonnet 5')
   const [theme, setTheme] = useState('system')
   const [temperature, setTemperature] = useState(0.7)
+  const [longest, setLongest] = useState(32_000)
   const [isOn, setOn] = useState(true)
   const [scope, setScope] = useState('folder')
   return (
@@ -108,7 +110,9 @@ export function FieldSamples() {
           {(control) => <Switch {...control} checked={isOn} onCheckedChange={setOn} />}
         </Field>
         <Field inline label="Longest answer">
-          {(control) => <Input {...control} type="number" min={1} defaultValue={32000} className="w-25" />}
+          {(control) => (
+            <NumberInput {...control} min={1} value={longest} onValueChange={setLongest} className="w-25" />
+          )}
         </Field>
         <Field inline label="开发者模式" description="出错时显示请求的调试信息。">
           {(control) => <Switch {...control} checked={!isOn} onCheckedChange={(on) => setOn(!on)} />}

@@ -6,6 +6,7 @@ import { Button } from '../../ui/Button.tsx'
 import { Dialog } from '../../ui/Dialog.tsx'
 import { Field } from '../../ui/Field.tsx'
 import { Input } from '../../ui/Input.tsx'
+import { NumberInput } from '../../ui/NumberInput.tsx'
 import { Select } from '../../ui/Select.tsx'
 import { Switch } from '../../ui/Switch.tsx'
 import { IconField } from './IconField.tsx'
@@ -43,14 +44,13 @@ export function ModelFormDialog(props: ModelFormDialogProps) {
   const number = (field: NumberField, placeholder: string) => (
     <Field label={t(`provider.${field}`)}>
       {(control) => (
-        <Input
+        <NumberInput
           {...control}
-          type="number"
-          min={0}
+          isOptional
           step={field.endsWith('Price') ? 0.01 : 1}
           value={draft[field]}
           placeholder={placeholder}
-          onChange={({ target }) => change({ [field]: target.value })}
+          onValueChange={(value) => change({ [field]: value })}
         />
       )}
     </Field>

@@ -1,10 +1,9 @@
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Field } from '../../ui/Field.tsx'
-import { Input } from '../../ui/Input.tsx'
+import { NumberInput } from '../../ui/NumberInput.tsx'
 
 const PRESETS = [8192, 16_384, 32_000, 64_000, 128_000]
-const DEFAULT = 32_000
 
 const store = (maxTokens: number) => useSettingsStore.getState().updateSettings({ maxTokens })
 
@@ -15,15 +14,8 @@ export function OutputLimitField({ label, description }: { label: string; descri
     <Field label={label} description={description}>
       {(control) => (
         <div className="flex flex-wrap items-center gap-2">
-          <Input
-            {...control}
-            type="number"
-            min={1}
-            className="w-28"
-            value={maxTokens}
-            // No service answers a request for less than one token.
-            onChange={({ target }) => store(Math.max(0, Number.parseInt(target.value, 10)) || DEFAULT)}
-          />
+          {/* No service answers a request for less than one token. */}
+          <NumberInput {...control} min={1} className="w-28" value={maxTokens} onValueChange={store} />
           <div className="flex gap-1">
             {PRESETS.map((preset) => (
               <Button

@@ -5,7 +5,7 @@ import type { ModelRecord } from '../../../stores/provider/records.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Dialog } from '../../ui/Dialog.tsx'
 import { Field } from '../../ui/Field.tsx'
-import { Input } from '../../ui/Input.tsx'
+import { NumberInput } from '../../ui/NumberInput.tsx'
 import { Switch } from '../../ui/Switch.tsx'
 import { Textarea } from '../../ui/Textarea.tsx'
 import { readThinkingDraft, startThinkingDraft, type ThinkingProblems } from './thinking-form.ts'
@@ -93,15 +93,13 @@ export function ThinkingConfigDialog({ model, onClose, onSave }: ThinkingConfigD
             </Field>
             <Field label={t('provider.forceTemperature')} description={t('provider.forceTemperatureHint')}>
               {(control) => (
-                <Input
+                <NumberInput
                   {...control}
-                  type="number"
-                  min={0}
-                  max={2}
+                  isOptional
                   step={0.1}
                   value={draft.forceTemperature}
                   placeholder={t('provider.leaveEmpty')}
-                  onChange={({ target }) => change({ forceTemperature: target.value })}
+                  onValueChange={(forceTemperature) => change({ forceTemperature })}
                 />
               )}
             </Field>

@@ -22,7 +22,14 @@ test.each<[string, ModelRecord | undefined, Partial<ModelDraft>, object]>([
   [
     'what was changed, emptied and switched',
     full,
-    { name: ' ', type: 'none', category: 'chat', contextLength: '', icon: '', enablePromptCache: true },
+    {
+      name: ' ',
+      type: 'none',
+      category: 'chat',
+      contextLength: undefined,
+      icon: '',
+      enablePromptCache: true,
+    },
     {
       name: undefined,
       type: undefined,
@@ -31,12 +38,6 @@ test.each<[string, ModelRecord | undefined, Partial<ModelDraft>, object]>([
       icon: undefined,
       enablePromptCache: true,
     },
-  ],
-  [
-    'no number where there is none',
-    undefined,
-    { contextLength: '128000.7 tokens', maxOutputTokens: '-5', outputPrice: 'free', inputPrice: '.5' },
-    { contextLength: 128_000, inputPrice: 0.5 },
   ],
 ])('the form gives %s', (_name, initial, changes, fields) => {
   expect(readModelDraft({ ...startModelDraft(initial), ...changes }, initial)).toEqual(fields)
@@ -55,7 +56,7 @@ test.each<[string, Partial<ThinkingDraft>, object]>([
   ['is kept when nothing was changed', {}, { config: thinking }],
   [
     'keeps its efforts when all else is cleared',
-    { bodyParams: '{}', disabledBodyParams: ' ', forceTemperature: 'warm' },
+    { bodyParams: '{}', disabledBodyParams: ' ', forceTemperature: undefined },
     { config: { bodyParams: {}, reasoningEffortLevels, defaultReasoningEffort } },
   ],
   ['must be JSON', { bodyParams: '{a: 1}' }, { problems: { bodyParams: 'thinkJsonInvalid' } }],

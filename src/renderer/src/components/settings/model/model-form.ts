@@ -1,20 +1,11 @@
-/** What the form of a model holds while it is being filled in, and the record that it gives. */
+/** What the form of a model holds while it is being filled in, and what was changed in it. */
 import type { ProviderType, ResponseSummary } from '../../../base/api/provider.ts'
 import type { ModelFields, ModelRecord } from '../../../stores/provider/records.ts'
 
-const NUMBERS = [
-  'contextLength',
-  'maxOutputTokens',
-  'inputPrice',
-  'outputPrice',
-  'cacheCreationPrice',
-  'cacheHitPrice',
-] as const
+export type NumberField =
+  'contextLength' | 'maxOutputTokens' | 'inputPrice' | 'outputPrice' | 'cacheCreationPrice' | 'cacheHitPrice'
 
-export type NumberField = (typeof NUMBERS)[number]
-
-/** Numbers are texts, as they are typed. */
-export interface ModelDraft extends Record<NumberField, string> {
+export interface ModelDraft extends Record<NumberField, number | undefined> {
   id: string
   name: string
   type: ProviderType | 'none'
@@ -29,13 +20,17 @@ export interface ModelDraft extends Record<NumberField, string> {
 }
 
 export function startModelDraft(model?: ModelRecord): ModelDraft {
-  const numbers = NUMBERS.map((field) => [field, String(model?.[field] ?? '')])
   return {
     id: model?.id ?? '',
     name: model?.name ?? '',
     type: model?.type ?? 'none',
     category: model?.category ?? 'chat',
-    ...(Object.fromEntries(numbers) as Record<NumberField, string>),
+    contextLength: model?.contextLength,
+    maxOutputTokens: model?.maxOutputTokens,
+    inputPrice: model?.inputPrice,
+    outputPrice: model?.outputPrice,
+    cacheCreationPrice: model?.cacheCreationPrice,
+    cacheHitPrice: model?.cacheHitPrice,
     icon: model?.icon ?? '',
     responseSummary: model?.responseSummary ?? 'none',
     enablePromptCache: model?.enablePromptCache ?? true,
@@ -45,25 +40,17 @@ export function startModelDraft(model?: ModelRecord): ModelDraft {
   }
 }
 
-/** What was changed in the form; a field that was emptied is undefined. */
+/** A field that was emptied is undefined. */
 export function readModelDraft({ id, ...draft }: ModelDraft, initial?: ModelRecord): ModelFields {
   const start = startModelDraft(initial)
-  const fields = Object.keys(draft) as (keyof typeof draft)[]
-  const changed = fields.filter((field) => draft[field] !== start[field])
-  return Object.fromEntries(changed.map((field) => [field, readField(field, draft[field])]))
-}
-
-function readField(field: string, value: string | boolean): unknown {
-  if (typeof value === 'boolean') return value
-  if (isNumber(field)) return readNumber(field, value)
-  if (field === 'type' && value === 'none') return undefined
-  return value.trim() || undefined
-}
-
-const isNumber = (field: string): field is NumberField => (NUMBERS as readonly string[]).includes(field)
-
-function readNumber(field: NumberField, text: string): number | undefined {
-  const value = field.endsWith('Price') ? Number.parseFloat(text) : Number.parseInt(text, 10)
-  // There is no limit or price below nothing, and a request with one would fail.
-  return value >= 0 ? value : undefined
+  const given: ModelFields = {
+    ...draft,
+    name: draft.name.trim() || undefined,
+    type: draft.type === 'none' ? undefined : draft.type,
+    icon: draft.icon || undefined,
+    responseSummary: draft.responseSummary === 'none' ? undefined : draft.responseSummary,
+  }
+  const isChanged = ([field]: [string, unknown]) =>
+    draft[field as keyof typeof draft] !== start[field as keyof ModelDraft]
+  return Object.fromEntries(Object.entries(given).filter(isChanged))
 }

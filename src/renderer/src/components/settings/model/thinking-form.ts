@@ -4,7 +4,7 @@ import type { ThinkingConfig } from '../../../base/api/provider.ts'
 export interface ThinkingDraft {
   bodyParams: string
   disabledBodyParams: string
-  forceTemperature: string
+  forceTemperature: number | undefined
 }
 
 /** Keys of the texts that say what is wrong. */
@@ -17,7 +17,7 @@ export function startThinkingDraft(config: ThinkingConfig | undefined): Thinking
   return {
     bodyParams: write(config?.bodyParams) ?? '{\n  \n}',
     disabledBodyParams: write(config?.disabledBodyParams) ?? '',
-    forceTemperature: String(config?.forceTemperature ?? ''),
+    forceTemperature: config?.forceTemperature,
   }
 }
 
@@ -33,12 +33,12 @@ export function readThinkingDraft(
     if (typeof disabled === 'string') problems.disabledBodyParams = disabled
     return { problems }
   }
-  const forceTemperature = Number.parseFloat(draft.forceTemperature)
+  const { forceTemperature } = draft
   return {
     config: {
       bodyParams,
       ...(disabled && { disabledBodyParams: disabled }),
-      ...(Number.isFinite(forceTemperature) && { forceTemperature }),
+      ...(forceTemperature !== undefined && { forceTemperature }),
       // They drive the choice of the effort and are no part of the form.
       ...(reasoningEffortLevels && { reasoningEffortLevels }),
       ...(defaultReasoningEffort && { defaultReasoningEffort }),

@@ -3,6 +3,7 @@ import type { OAuthConfig, ProviderRecord } from '../../../stores/provider/recor
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { Field } from '../../ui/Field.tsx'
 import { Input } from '../../ui/Input.tsx'
+import { NumberInput } from '../../ui/NumberInput.tsx'
 import { Switch } from '../../ui/Switch.tsx'
 
 const EMPTY: OAuthConfig = { authorizeUrl: '', tokenUrl: '', clientId: '' }
@@ -53,15 +54,14 @@ export function OAuthSettings({ provider }: { provider: ProviderRecord }) {
       {text('redirectPath', t('provider.oauthRedirectPath'), '/auth/callback')}
       <Field label={t('provider.oauthRedirectPort')}>
         {(control) => (
-          <Input
+          <NumberInput
             {...control}
-            type="number"
+            isOptional
+            max={65_535}
             className="w-28"
-            value={config.redirectPort ?? ''}
+            value={config.redirectPort}
             placeholder="0"
-            onChange={({ target: { valueAsNumber: port } }) =>
-              change('redirectPort', Number.isFinite(port) ? port : undefined)
-            }
+            onValueChange={(port) => change('redirectPort', port)}
           />
         )}
       </Field>

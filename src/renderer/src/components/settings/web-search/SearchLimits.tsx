@@ -2,12 +2,9 @@ import { useTranslation } from 'react-i18next'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Field } from '../../ui/Field.tsx'
-import { Input } from '../../ui/Input.tsx'
+import { NumberInput } from '../../ui/NumberInput.tsx'
 
 const TIMEOUTS = [10_000, 30_000, 60_000, 120_000]
-
-/** What cannot be read as a number, or is 0, stands for the usual value. */
-const readNumber = (text: string, usual: number) => Number.parseInt(text, 10) || usual
 
 export function SearchLimits() {
   const { t } = useTranslation('settings', { keyPrefix: 'websearch' })
@@ -16,31 +13,27 @@ export function SearchLimits() {
     <>
       <Field label={t('maxResults')} description={t('maxResultsDesc')}>
         {(control) => (
-          <Input
+          <NumberInput
             {...control}
-            type="number"
             min={1}
             max={20}
             className="w-28"
             value={webSearchMaxResults}
-            onChange={({ target }) => updateSettings({ webSearchMaxResults: readNumber(target.value, 5) })}
+            onValueChange={(results) => updateSettings({ webSearchMaxResults: results })}
           />
         )}
       </Field>
       <Field label={t('timeout')} description={t('timeoutDesc')}>
         {(control) => (
           <div className="flex flex-wrap items-center gap-2">
-            <Input
+            <NumberInput
               {...control}
-              type="number"
               min={1000}
               max={120_000}
               step={1000}
               className="w-28"
               value={webSearchTimeout}
-              onChange={({ target }) =>
-                updateSettings({ webSearchTimeout: readNumber(target.value, 30_000) })
-              }
+              onValueChange={(timeout) => updateSettings({ webSearchTimeout: timeout })}
             />
             <div className="flex gap-1">
               {TIMEOUTS.map((timeout) => (

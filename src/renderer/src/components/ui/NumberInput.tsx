@@ -1,0 +1,63 @@
+import { type ComponentProps, useEffect, useRef, useState } from 'react'
+import type { Named } from './accessible-name.ts'
+import { Input } from './Input.tsx'
+
+type NumberInputProps = Omit<ComponentProps<'input'>, 'value' | 'type' | 'min' | 'max' | 'step'> &
+  Named & {
+    min?: number
+    max?: number
+    /** Below 1 the number may have a fraction. */
+    step?: number
+  } & (
+    | { isOptional: true; value: number | undefined; onValueChange(value: number | undefined): void }
+    | { isOptional?: false; value: number; onValueChange(value: number): void }
+  )
+
+/**
+ * Half a number is one too: what is typed counts once the field is left, or with Enter. What is none leaves the value as
+ * it was, and what is too small or too large comes as near as it may.
+ */
+export function NumberInput({
+  value,
+  onValueChange,
+  isOptional,
+  min = 0,
+  max,
+  step = 1,
+  ...rest
+}: NumberInputProps) {
+  const [text, setText] = useState<string>()
+
+  const read = (typed: string) => {
+    if (typed === '') return isOptional ? undefined : value
+    const number = step < 1 ? Number(typed) : Math.round(Number(typed))
+    return number >= 0 ? Math.min(Math.max(number, min), max ?? number) : value
+  }
+  const take = () => {
+    if (text === undefined) return
+    setText(undefined)
+    const number = read(text)
+    if (number !== value) (onValueChange as (value: number | undefined) => void)(number)
+  }
+
+  // A key can close the page around the field, which is then never left.
+  const latest = useRef(take)
+  latest.current = take
+  useEffect(() => () => latest.current(), [])
+
+  return (
+    <Input
+      {...rest}
+      type="number"
+      min={min}
+      max={max}
+      step={step}
+      value={text ?? value ?? ''}
+      onChange={({ target }) => setText(target.value)}
+      onBlur={take}
+      // Whoever scrolls the page with the pointer here would count the number up or down.
+      onWheel={({ currentTarget }) => currentTarget.blur()}
+      onKeyDown={({ key }) => key === 'Enter' && take()}
+    />
+  )
+}
