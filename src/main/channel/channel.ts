@@ -12,6 +12,8 @@ export interface Channel {
   serve<Service extends ServiceName>(service: Service, operations: Served<Service>): void
   /** Calls `load` with the first requests for a service; once that has answered, it is served. */
   serveWhenAsked(service: ServiceName, load: () => Promise<void>): void
+  /** Settles once such a service is there: for another one that needs what it does besides serving. */
+  whenLoaded(service: ServiceName): Promise<void>
   /** Reaches the page, or the next one when it is just reloading. */
   emit<Name extends EventName>(name: Name, payload: Payload<Name>): void
   hasPage(): boolean
@@ -112,6 +114,8 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
     },
 
     serveWhenAsked: (service, load) => void unloaded.set(service, load),
+
+    whenLoaded: async (service) => unloaded.get(service)?.(),
 
     emit(event, payload) {
       sequence++

@@ -1,10 +1,11 @@
 /** Answers the page's own files, or in development passes the request on to the server that builds them. */
+import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, normalize, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { request as requestHttp } from '../http/node-http.ts'
-import { sendFile } from './send-file.ts'
+import { sendStream } from './send-stream.ts'
 
 export type PageSource = { directory: string } | { devServer: string }
 
@@ -62,7 +63,7 @@ async function serveFile(
     'X-Content-Type-Options': 'nosniff',
     'Referrer-Policy': 'no-referrer',
   })
-  sendFile(file, response)
+  sendStream(() => createReadStream(file), response)
 }
 
 function decodePath(url = '/'): string | undefined {

@@ -1,26 +1,32 @@
 /**
- * Local files for the page to show, on an origin of their own. Whoever wrote them may mean harm: their scripts run
- * in a sandbox that reaches neither the application nor the network, and no file is ever served as a script. An
- * address holds a random name that only the page has been told.
+ * Files for the page to show, on an origin of their own. Whoever wrote them may mean harm: their scripts run in a
+ * sandbox that reaches neither the application nor the network, and no file is ever served as a script. An address
+ * holds a random name that only the page has been told.
  */
 import { randomBytes } from 'node:crypto'
-import { realpath, stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path'
+import nodePath, { extname, posix } from 'node:path'
 import type { PreviewRequest } from '#shared/services/previews.ts'
+import { type FileSource, localFiles } from './file-source.ts'
 import { readRange } from './read-range.ts'
-import { sendFile } from './send-file.ts'
+import { sendStream } from './send-stream.ts'
 
 export interface Previews {
-  /** Answers its address. */
-  open(request: PreviewRequest): string
+  /** Answers its address. Fails when the server of its connection cannot be reached. */
+  open(request: PreviewRequest): Promise<string>
   close(address: string): void
   closeAll(): void
   serve(request: IncomingMessage, response: ServerResponse): Promise<void>
+  /**
+   * The service of the connections says here how the files of a server are read. It is asked for each of them anew,
+   * since a connection that broke may be back.
+   */
+  readServers(reach: (connectionId: string) => Promise<FileSource>): void
 }
 
 interface Preview {
-  folder?: string
+  connectionId?: string | undefined
+  folder: string
   /** Below the folder, with "/" between its parts. */
   file: string
   text?: string | undefined
@@ -59,10 +65,19 @@ const MEDIA_TYPES: Record<string, string> = {
 /** `pageOrigin` is the one that may show and read what is served at `origin`. */
 export function createPreviews(origin: string, pageOrigin: string): Previews {
   const previews = new Map<string, Preview>()
+  let reachServer = async (_connectionId: string): Promise<FileSource> => {
+    throw new Error('No server can be reached.')
+  }
+  const reach = async ({ connectionId }: Preview) => (connectionId ? reachServer(connectionId) : localFiles)
 
   return {
-    open(request) {
+    readServers(reach) {
+      reachServer = reach
+    },
+
+    async open(request) {
       const preview = describe(request)
+      await reach(preview)
       const name = randomBytes(24).toString('base64url')
       previews.set(name, preview)
       return `${origin}/${[name, ...preview.file.split('/')].map(encodeURIComponent).join('/')}`
@@ -75,7 +90,7 @@ export function createPreviews(origin: string, pageOrigin: string): Previews {
       const [, name = '', ...parts] = pathname.split('/')
       const preview = previews.get(name)
       const file = decodePath(parts)
-      const found = preview && file !== undefined && (await find(preview, file))
+      const found = preview && file !== undefined && (await find(preview, file, reach))
       if (!found || !['GET', 'OPTIONS'].includes(request.method ?? '')) {
         // No other page learns from this whether the application runs.
         response.writeHead(404, { 'Cross-Origin-Resource-Policy': 'same-origin' }).end()
@@ -93,17 +108,21 @@ export function createPreviews(origin: string, pageOrigin: string): Previews {
   }
 }
 
-function describe(request: PreviewRequest): Preview {
-  if (request.path === undefined) return { file: 'page.html', text: request.text }
-  const path = resolve(request.path)
-  const folder = resolve(request.folder ?? dirname(path))
-  const { text } = request
+function describe({ connectionId, text, ...request }: PreviewRequest): Preview {
+  const { normalize, dirname, basename, relative, sep } = pathsOf(connectionId)
+  const path = normalize(request.path)
+  const folder = normalize(request.folder || dirname(path))
+  const own = { connectionId, text }
   // A file outside the folder that was named can still refer to what lies beside it.
-  if (!path.startsWith(withSeparator(folder))) return { folder: dirname(path), file: basename(path), text }
-  return { folder, file: relative(folder, path).replaceAll(sep, '/'), text }
+  if (!path.startsWith(endWith(sep, folder))) return { ...own, folder: dirname(path), file: basename(path) }
+  return { ...own, folder, file: relative(folder, path).replaceAll(sep, '/') }
 }
 
-const withSeparator = (folder: string) => (folder.endsWith(sep) ? folder : folder + sep)
+/** Those of a server have the same form from wherever one looks at it. */
+const pathsOf = (connectionId: string | undefined) => (connectionId ? posix : nodePath)
+
+const endWith = (separator: string, folder: string) =>
+  folder.endsWith(separator) ? folder : folder + separator
 
 function decodePath(parts: string[]): string | undefined {
   try {
@@ -113,16 +132,34 @@ function decodePath(parts: string[]): string | undefined {
   }
 }
 
-type Found = { text: string } | { text?: undefined; path: string; size: number }
+type Found = { text: string } | (FoundFile & { text?: undefined })
+
+interface FoundFile {
+  source: FileSource
+  path: string
+  size: number
+}
 
 /** Nothing for what is no file, or leads out of the folder by whatever way. */
-async function find({ folder, file, text }: Preview, asked: string): Promise<Found | undefined> {
+async function find(
+  preview: Preview,
+  asked: string,
+  reach: (preview: Preview) => Promise<FileSource>,
+): Promise<Found | undefined> {
+  const { connectionId, folder, file, text } = preview
   if (text !== undefined && asked === file) return { text }
-  if (folder === undefined) return undefined
+  const { join, sep } = pathsOf(connectionId)
+  const target = join(folder, asked)
   try {
-    const [root, path] = await Promise.all([realpath(folder), realpath(join(folder, asked))])
-    const found = await stat(path)
-    return found.isFile() && path.startsWith(withSeparator(root)) ? { path, size: found.size } : undefined
+    const source = await reach(preview)
+    // All at once: a server may be far away.
+    const [root, path, found] = await Promise.all([
+      source.realpath(folder),
+      source.realpath(target),
+      source.stat(target),
+    ])
+    if (!found.isFile() || !path.startsWith(endWith(sep, root))) return undefined
+    return { source, path, size: found.size }
   } catch {
     return undefined
   }
@@ -130,7 +167,7 @@ async function find({ folder, file, text }: Preview, asked: string): Promise<Fou
 
 function answerFile(
   response: ServerResponse,
-  { path, size }: { path: string; size: number },
+  { source, path, size }: FoundFile,
   range: ReturnType<typeof readRange>,
   headers: Record<string, string>,
 ): void {
@@ -145,8 +182,8 @@ function answerFile(
     'Content-Length': end - start + 1,
     ...(range && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
   })
-  if (!size) response.end()
-  else sendFile(path, response, { start, end })
+  if (size) sendStream(() => source.createReadStream(path, { start, end }), response)
+  else response.end()
 }
 
 function securityHeaders(

@@ -48,9 +48,6 @@ export interface FileOperations<Place = unknown> {
   realPath(args: Place & { path: string }): OrFailed<{ path: string }>
   globFiles(args: Place & { pattern: string; path?: string }): OrFailed<string[]>
   grepFiles(args: Place & { pattern: string; path?: string; include?: string }): OrFailed<GrepAnswer>
-  /** Changes arrive as the service's `fileChanged`, until the first `unwatchFile` for this path. */
-  watchFile(args: Place & { path: string }): Done | Failed
-  unwatchFile(args: Place & { path: string }): Done
 }
 
 export interface DirEntry {

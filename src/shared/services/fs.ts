@@ -1,4 +1,4 @@
-import type { OrFailed } from '../answers.ts'
+import type { Done, Failed, OrFailed } from '../answers.ts'
 import type { FileOperations } from './file-operations.ts'
 
 /** The files of this machine, and the dialogs in which its user chooses among them. */
@@ -8,6 +8,9 @@ export interface FsService extends FileOperations {
    * whoever has to tell the two apart asks for `readText`.
    */
   readFile(args: { path: string; offset?: number; limit?: number }): string | ImageFile
+  /** Changes arrive as `fileChanged`, until the first `unwatchFile` for this path. */
+  watchFile(args: { path: string }): Done | Failed
+  unwatchFile(args: { path: string }): Done
   selectFolder(): Picked
   selectFile(args?: { filters?: FileFilter[] }): Picked
   selectSaveFile(args?: { defaultPath?: string; filters?: FileFilter[] }): Picked

@@ -1,8 +1,8 @@
 import type { Done, OrFailed } from '../answers.ts'
 
 /**
- * Shows local files from an origin of their own: they may be anybody's, and nothing in them reaches the application
- * or an address outside.
+ * Shows files from an origin of their own: they may be anybody's, and nothing in them reaches the application or an
+ * address outside.
  */
 export interface PreviewService {
   /**
@@ -13,13 +13,12 @@ export interface PreviewService {
   close(args: { address: string }): Done
 }
 
-export type PreviewRequest =
-  | {
-      path: string
-      /** Pictures, styles and fonts that the file refers to load from here; by default the folder it lies in. */
-      folder?: string
-      /** Shown in place of what the file holds, for edits that are not saved. */
-      text?: string
-    }
-  /** A page that lies nowhere on this machine; it cannot refer to any file. */
-  | { path?: undefined; text: string }
+export interface PreviewRequest {
+  path: string
+  /** Pictures, styles and fonts that the file refers to load from here; by default the folder it lies in. */
+  folder?: string | undefined
+  /** Shown in place of what the file holds, for edits that are not saved. */
+  text?: string
+  /** The saved connection on whose server the files lie; without one they lie on this machine. */
+  connectionId?: string | undefined
+}

@@ -1,6 +1,13 @@
 import type { ChannelClient } from '#shared/channel/client.ts'
 import type { FileOperations } from '#shared/services/file-operations.ts'
+import type { OnServer } from '#shared/services/ssh.ts'
 import { ipcClient } from './ipc-client.ts'
+
+/** Where a session works: on the server of a saved connection, or else on this machine. */
+export interface SessionPlace {
+  sshConnectionId?: string | undefined
+  ipc?: ChannelClient
+}
 
 /** Failures of the files come as values, with a `code`; only a broken channel and an abort throw. */
 type SessionFiles = <Verb extends keyof FileOperations>(
@@ -13,15 +20,32 @@ type SessionFiles = <Verb extends keyof FileOperations>(
  * The way to the files of a session, for tools, previews and panels alike. Never to those of this machine when it
  * works on another one.
  */
-export function sessionFiles({
-  sshConnectionId,
-  ipc = ipcClient,
-}: {
-  sshConnectionId?: string | undefined
-  ipc?: ChannelClient
-}): SessionFiles {
-  if (sshConnectionId) throw new Error('The files on the SSH host of this session cannot be reached.')
+export function sessionFiles({ sshConnectionId, ipc = ipcClient }: SessionPlace): SessionFiles {
   // The compiler does not see that the two contracts agree while the verb is open.
   const invoke = ipc.invoke as (name: string, args: unknown, signal?: AbortSignal) => Promise<never>
-  return (verb, args, signal) => invoke(`FsService.${verb}`, args, signal)
+  if (!sshConnectionId) return (verb, args, signal) => invoke(`FsService.${verb}`, args, signal)
+  const server: OnServer = { connectionId: sshConnectionId }
+  return async (verb, args, signal) => {
+    const answer = await invoke(`SshService.${verb}`, { ...args, ...server }, signal)
+    if (CHANGING.has(verb)) tellChanged(sshConnectionId, args)
+    return answer
+  }
+}
+
+const CHANGING = new Set<keyof FileOperations>(['writeFile', 'writeFileBinary', 'deletePath', 'movePath'])
+
+type ChangeListener = (sshConnectionId: string, path: string) => void
+
+const listeners = new Set<ChangeListener>()
+
+/** Nobody watches the files of a server. Of what agents and user change there through this page, it tells itself. */
+export function onServerFileChanged(listener: ChangeListener): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+function tellChanged(sshConnectionId: string, { path, from, to }: Record<string, unknown>): void {
+  for (const changed of [path, from, to]) {
+    if (typeof changed === 'string') for (const listener of listeners) listener(sshConnectionId, changed)
+  }
 }

@@ -8,6 +8,7 @@ import { Button, IconButton } from '../ui/Button.tsx'
 import { Dialog } from '../ui/Dialog.tsx'
 import { ListRow } from '../ui/ListRow.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
+import { FolderSign } from './FolderSign.tsx'
 import './folder-dialog.css'
 import { useDesktopFolders } from './use-desktop-folders.ts'
 import { findRecentFolders, isSamePath, type WorkingFolder } from './working-folder.ts'
@@ -28,7 +29,7 @@ export function WorkingFolderDialog({ open, onOpenChange, chosen, onChoose }: Wo
   }
   return (
     <Dialog open={open} onOpenChange={onOpenChange} title={t('input.selectFolder')} className="folder-dialog">
-      <CurrentFolder path={chosen?.path} />
+      <CurrentFolder folder={chosen} />
       <LocalFolders chosen={chosen} onChoose={choose} />
       {folderSources.map(({ id, component: Source }) => (
         <Source key={id} chosen={chosen} onChoose={choose} />
@@ -37,16 +38,16 @@ export function WorkingFolderDialog({ open, onOpenChange, chosen, onChoose }: Wo
   )
 }
 
-function CurrentFolder({ path }: { path: string | undefined }) {
+function CurrentFolder({ folder }: { folder: WorkingFolder | undefined }) {
   const { t } = useTranslation('chat', { keyPrefix: 'composer' })
   return (
     <section className="folder-current">
       <h3>{t('currentFolder')}</h3>
       <p>
-        <FolderOpen aria-hidden />
-        {path ? (
-          <span className="path" title={path}>
-            <bdi>{path}</bdi>
+        <FolderSign sshConnectionId={folder?.sshConnectionId} isOpen />
+        {folder ? (
+          <span className="path" title={folder.path}>
+            <bdi>{folder.path}</bdi>
           </span>
         ) : (
           t('noFolder')

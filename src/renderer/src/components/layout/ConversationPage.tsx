@@ -39,6 +39,7 @@ function Conversation() {
   const title = useChatStore((state) => state.getActiveSession()?.title)
   const path = useChatStore((state) => state.getActiveSession()?.workingFolder)
   const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)
+  const folder = path ? { path, sshConnectionId } : undefined
   const usesFolder = useUIStore((state) => state.mode !== 'chat')
   const [isChoosing, setChoosing] = useState(false)
   if (!usesFolder && isChoosing) setChoosing(false)
@@ -51,7 +52,7 @@ function Conversation() {
         <InputArea
           sessionId={sessionId}
           isStreaming={isStreaming}
-          workingFolder={path}
+          workingFolder={folder}
           onSelectFolder={usesFolder ? () => setChoosing(true) : undefined}
           onWrite={() => sessionId && readMemoryAhead(sessionId)}
           onSend={async (text, images) =>
@@ -66,7 +67,7 @@ function Conversation() {
         <WorkingFolderDialog
           open={isChoosing}
           onOpenChange={setChoosing}
-          chosen={path ? { path, sshConnectionId } : undefined}
+          chosen={folder}
           onChoose={setActiveFolder}
         />
       )}

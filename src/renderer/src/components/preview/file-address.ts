@@ -1,6 +1,6 @@
 import type { OrFailed } from '#shared/answers.ts'
+import type { PreviewRequest } from '#shared/services/previews.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { texts } from '../../locales/texts.ts'
 import type { FileName } from './file-name.ts'
 
@@ -10,23 +10,11 @@ export interface FileAddress {
 }
 
 /** Where an `img`, a frame or `fetch` finds the file's bytes, until it is closed. */
-export async function openFileAddress(name: FileName): Promise<OrFailed<FileAddress>> {
-  const { filePath, sshConnectionId } = name
-  if (sshConnectionId) {
-    const read = await sessionFiles(name)('readFileBinary', { path: filePath })
-    if (read.error !== undefined) return read
-    const bytes = Uint8Array.from(atob(read.data), (character) => character.charCodeAt(0))
-    const type = filePath.toLowerCase().endsWith('.svg') ? 'image/svg+xml' : ''
-    const address = URL.createObjectURL(new Blob([bytes], { type }))
-    return { address, close: () => URL.revokeObjectURL(address) }
-  }
-  return openPreviewAddress({ path: filePath })
-}
-
-/** The same for what only the host's own files allow, such as a page with the pictures beside it. */
-export async function openPreviewAddress(
-  request: Parameters<typeof ipcClient.invoke<'PreviewService.open'>>[1],
+export async function openFileAddress(
+  { filePath, sshConnectionId }: FileName,
+  shown?: Pick<PreviewRequest, 'folder' | 'text'>,
 ): Promise<OrFailed<FileAddress>> {
+  const request = { path: filePath, connectionId: sshConnectionId, ...shown }
   const opened = await ipcClient.invoke('PreviewService.open', request)
   if (opened.error !== undefined) return opened
   const { address } = opened

@@ -1,28 +1,25 @@
 import type { Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { FileName } from './file-name.ts'
+import { followServerFile } from './follow-server-file.ts'
 
 /** Some programs remove a file before they write it anew, and one that is gone cannot be watched. */
 const LOOK_AGAIN_MS = 2000
 
-/**
- * Reads the file now and after each change on disk, until the answered function is called. `read` says whether it
- * could. Changes to remote files are not reported.
- */
-export function watchFile(name: FileName, read: (hasChanged: boolean) => Promise<boolean>): () => void {
-  if (name.sshConnectionId) {
-    void read(false)
-    return () => undefined
-  }
+/** Reads a file and says whether it could. */
+export type ReadFile = (hasChanged: boolean) => Promise<boolean>
+
+/** Reads the file now and after each change on disk, until the answered function is called. */
+export function watchFile(name: FileName, read: ReadFile): () => void {
+  if (name.sshConnectionId) return followServerFile(name, read)
   const path = name.filePath
   let timer: ReturnType<typeof setTimeout> | undefined
   let isOver = false
   const look = async (hasChanged: boolean) => {
     clearTimeout(timer)
     // Watched first, so that no change falls between the two.
-    await orFailed(() => sessionFiles(name)('watchFile', { path }))
+    await orFailed(() => ipcClient.invoke('FsService.watchFile', { path }))
     if (isOver || (await read(hasChanged)) || isOver) return
     timer = setTimeout(look, LOOK_AGAIN_MS, true)
   }
@@ -39,7 +36,7 @@ export function watchFile(name: FileName, read: (hasChanged: boolean) => Promise
     clearTimeout(timer)
     stopListening()
     stopFollowing()
-    void orFailed(() => sessionFiles(name)('unwatchFile', { path }))
+    void orFailed(() => ipcClient.invoke('FsService.unwatchFile', { path }))
   }
 }
 

@@ -57,7 +57,7 @@ export async function checkRealPath(path: string, context: ToolContext, mode: Mo
       throw new Error(`The permissions of this bot do not allow to ${mode} ${path}`)
     }
   } else if (mode === 'write' && workingFolder && isInWorkingFolder(path, context)) {
-    const own = getOwnFolder()
+    const own = getOwnFolder(context)
     const target = await real(path)
     if (!isFreeToWrite(target, await real(workingFolder), own && (await real(own)))) {
       throw new Error(
@@ -78,8 +78,9 @@ function prefixesOf({ readablePathPrefixes }: PluginPermissions): string[] {
   return (readablePathPrefixes ?? []).filter((prefix) => prefix.trim())
 }
 
-function isInWorkingFolder(path: string, { workingFolder }: ToolContext): boolean {
-  return !!workingFolder && isFreeToWrite(path, workingFolder, getOwnFolder())
+function isInWorkingFolder(path: string, context: ToolContext): boolean {
+  const { workingFolder } = context
+  return !!workingFolder && isFreeToWrite(path, workingFolder, getOwnFolder(context))
 }
 
 /**
@@ -93,6 +94,7 @@ function isFreeToWrite(path: string, workingFolder: string, ownFolder: string | 
   return !isPathInside(path.toLowerCase(), ownFolder.toLowerCase())
 }
 
-function getOwnFolder(): string | undefined {
-  return getGlobalMemorySnapshot().path?.replace(/[\\/][^\\/]*$/, '')
+/** It lies on this machine, whatever a server may have at the same path. */
+function getOwnFolder({ sshConnectionId }: ToolContext): string | undefined {
+  return sshConnectionId ? undefined : getGlobalMemorySnapshot().path?.replace(/[\\/][^\\/]*$/, '')
 }

@@ -21,6 +21,6 @@ export function setKnownHash(context: ToolContext, path: string, hash: string): 
   if (hashes.size > MOST_FILES && oldest !== undefined) hashes.delete(oldest)
 }
 
-function keyOf({ sessionId, teammate, subAgent }: ToolContext, path: string): string {
-  return [sessionId, teammate?.id, subAgent, normalizePath(path)].join('\n')
+function keyOf({ sessionId, teammate, subAgent, sshConnectionId }: ToolContext, path: string): string {
+  return [sessionId, teammate?.id, subAgent, sshConnectionId, normalizePath(path)].join('\n')
 }

@@ -29,7 +29,11 @@ export function ApprovalDialog() {
   return (
     <PermissionDialog
       toolCall={toolCall}
-      workingFolder={session?.workingFolder}
+      workingFolder={
+        session?.workingFolder
+          ? { path: session.workingFolder, sshConnectionId: session.sshConnectionId }
+          : undefined
+      }
       conversation={isOnScreen ? undefined : session?.title}
       onAllow={allow}
       onDeny={deny}

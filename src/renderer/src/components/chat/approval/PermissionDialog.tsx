@@ -1,8 +1,10 @@
-import { Bot, Folder, Shield, ShieldAlert } from 'lucide-react'
+import { Bot, Shield, ShieldAlert } from 'lucide-react'
 import { AlertDialog } from 'radix-ui'
 import { Fragment, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
+import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
+import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { Collapsible } from '../../ui/Collapsible.tsx'
@@ -29,7 +31,7 @@ const TOOLS_OF_CONTENT = new Set(['Write', 'Edit', 'MultiEdit'])
 export interface PermissionDialogProps {
   /** The dialog is open as long as there is one. */
   toolCall: ToolCallState | undefined
-  workingFolder?: string | undefined
+  workingFolder?: WorkingFolder | undefined
   /** The conversation that asks, when it is not the one on screen. */
   conversation?: string | undefined
   onAllow(): void
@@ -134,7 +136,7 @@ const KeyCap = ({ name }: { name: string }) => (
 
 interface QuestionProps {
   toolCall: ToolCallState
-  workingFolder: string | undefined
+  workingFolder: WorkingFolder | undefined
   conversation: string | undefined
   children: ReactNode
 }
@@ -180,9 +182,9 @@ function Question({
           {summary && <pre className="approval-subject">{showHidden(summary)}</pre>}
           {workingFolder && TOOLS_OF_FOLDER.has(name) && (
             <p className="approval-folder">
-              <Folder aria-hidden />
-              <span className="path" title={workingFolder}>
-                <bdi>{workingFolder}</bdi>
+              <FolderSign sshConnectionId={workingFolder.sshConnectionId} />
+              <span className="path" title={workingFolder.path}>
+                <bdi>{workingFolder.path}</bdi>
               </span>
             </p>
           )}

@@ -1,4 +1,4 @@
-import { ClipboardList, Folder, Globe } from 'lucide-react'
+import { ClipboardList, Globe } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { composerTools } from '../../../features/composer-tools.ts'
 import { toolRegistry } from '../../../lib/agent/tool-registry.ts'
@@ -6,6 +6,8 @@ import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { nameOf } from '../../dialogs/local-paths.ts'
+import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
+import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { ModelSwitcher } from '../../models/ModelSwitcher.tsx'
 import { Toolbar } from '../../ui/Toolbar.tsx'
 import { AttachButton } from './AttachButton.tsx'
@@ -14,7 +16,7 @@ import { ToolButton } from './ToolButton.tsx'
 
 interface ComposerToolbarProps {
   isStreaming: boolean
-  workingFolder: string | undefined
+  workingFolder: WorkingFolder | undefined
   onSelectFolder: (() => void) | undefined
   onImages(files: File[]): void
   onSelectSkill(name: string): void
@@ -83,18 +85,18 @@ function PlanModeToggle({ disabled }: { disabled: boolean }) {
   )
 }
 
-function FolderButton({ folder, onClick }: { folder: string | undefined; onClick(): void }) {
+function FolderButton({ folder, onClick }: { folder: WorkingFolder | undefined; onClick(): void }) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
-  const hint = folder ? `${t('selectFolder')}: ${folder}` : t('selectFolder')
+  const hint = folder ? `${t('selectFolder')}: ${folder.path}` : t('selectFolder')
   return (
     <ToolButton
       hint={hint}
-      icon={<Folder aria-hidden />}
+      icon={<FolderSign sshConnectionId={folder?.sshConnectionId} />}
       aria-label={hint}
       className="composer-folder"
       onClick={onClick}
     >
-      {folder && (nameOf(folder) || folder)}
+      {folder && (nameOf(folder.path) || folder.path)}
     </ToolButton>
   )
 }

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
+import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { AttachedImages } from './AttachedImages.tsx'
 import { ComposerNotices } from './ComposerNotices.tsx'
 import { ComposerToolbar } from './ComposerToolbar.tsx'
@@ -24,7 +25,7 @@ export interface InputAreaProps {
   onStop?: (() => void) | undefined
   /** Without it no folder is asked for. */
   onSelectFolder?: (() => void) | undefined
-  workingFolder?: string | undefined
+  workingFolder?: WorkingFolder | undefined
   isStreaming?: boolean
 }
 

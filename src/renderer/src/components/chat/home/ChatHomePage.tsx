@@ -53,7 +53,7 @@ export function ChatHomePage() {
       </div>
       <InputArea
         sessionId={null}
-        workingFolder={folder?.path}
+        workingFolder={folder}
         onSelectFolder={usesFolder ? () => setChoosing(true) : undefined}
         onSend={(text, images) => beginConversation(text, images, folder)}
       />

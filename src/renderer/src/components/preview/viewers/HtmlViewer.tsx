@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { ErrorState } from '../../ui/EmptyState.tsx'
-import { openPreviewAddress } from '../file-address.ts'
+import { openFileAddress } from '../file-address.ts'
 import type { ViewerProps } from '../viewer-props.ts'
 import { orFailed } from '../watch-file.ts'
 import { CodeEditor } from './code-editor.ts'
@@ -15,14 +15,16 @@ export function HtmlViewer(props: ViewerProps) {
 function PageFrame({ filePath, sshConnectionId, content }: ViewerProps) {
   const text = String(content)
   const { t } = useTranslation('layout')
-  const folder = useChatStore((state) => state.getActiveSession()?.workingFolder)
+  // A file of another machine has nothing to do with that folder, whatever both are called.
+  const folder = useChatStore((state) => {
+    const session = state.getActiveSession()
+    return (session?.sshConnectionId || undefined) === sshConnectionId ? session?.workingFolder : undefined
+  })
   const [opened, setOpened] = useState<{ address?: string; error?: string }>({})
   useEffect(() => {
     let close: (() => void) | undefined
     let isOver = false
-    // What lies beside a remote page cannot be had from here, and must not be taken from this machine.
-    const request = sshConnectionId ? { text } : { path: filePath, folder, text }
-    void orFailed(() => openPreviewAddress(request)).then((answer) => {
+    void orFailed(() => openFileAddress({ filePath, sshConnectionId }, { folder, text })).then((answer) => {
       if (answer.error !== undefined) return isOver || setOpened(answer)
       if (isOver) return answer.close()
       close = answer.close

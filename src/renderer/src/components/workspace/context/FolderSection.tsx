@@ -1,10 +1,11 @@
-import { Check, Copy, ExternalLink, Folder, FolderPlus, RefreshCw } from 'lucide-react'
+import { Check, Copy, ExternalLink, FolderPlus, RefreshCw } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { texts } from '../../../locales/texts.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
-import { setSessionFolder } from '../../folder-dialog/working-folder.ts'
+import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
+import { setSessionFolder, type WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { Button } from '../../ui/Button.tsx'
 import { ListRow } from '../../ui/ListRow.tsx'
 import { useCopyText } from '../../ui/use-copy-text.ts'
@@ -14,19 +15,19 @@ const COPIED_MS = 1500
 export function FolderSection() {
   const { t } = useTranslation('tavrin')
   const folder = useChatStore((state) => state.getActiveSession()?.workingFolder)
-  const isRemote = useChatStore((state) => Boolean(state.getActiveSession()?.sshConnectionId))
+  const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)
   return (
     <section className="workspace-section">
       <h4 className="workspace-heading">{t('context.workingFolder')}</h4>
       {folder ? (
         <>
-          <FolderPath path={folder} />
+          <FolderPath path={folder} sshConnectionId={sshConnectionId} />
           <div className="mt-1 flex gap-2">
             <Button size="sm" icon={<RefreshCw />} onClick={() => void chooseFolder()}>
               {t('context.changeFolder')}
             </Button>
             {/* This machine has no such folder, or another one. */}
-            {!isRemote && (
+            {!sshConnectionId && (
               <Button size="sm" icon={<ExternalLink />} onClick={() => void openFolder(folder)}>
                 {t('context.open')}
               </Button>
@@ -54,7 +55,7 @@ async function chooseFolder(): Promise<void> {
   if (path && activeSessionId) setSessionFolder(activeSessionId, { path })
 }
 
-function FolderPath({ path }: { path: string }) {
+function FolderPath({ path, sshConnectionId }: WorkingFolder) {
   const { t } = useTranslation('tavrin')
   const { copied, copy } = useCopyText(COPIED_MS)
   return (
@@ -65,7 +66,7 @@ function FolderPath({ path }: { path: string }) {
           <bdi>{path}</bdi>
         </span>
       }
-      icon={<Folder aria-hidden />}
+      icon={<FolderSign sshConnectionId={sshConnectionId} />}
       end={copied ? <Check aria-hidden /> : <Copy aria-hidden className="under-pointer" />}
       onChoose={() => void copy(path)}
     />

@@ -22,7 +22,7 @@ interface FileTreeProps {
 }
 
 export function FileTree({ label, root, files }: FileTreeProps) {
-  const { tree, toggle } = files
+  const { place, tree, toggle } = files
   const [edit, setEdit] = useState<Edit>()
   const [menuRow, setMenuRow] = useState<EntryRow>()
   const afterMenu = useRef<() => void>(undefined)
@@ -37,7 +37,8 @@ export function FileTree({ label, root, files }: FileTreeProps) {
 
   const choose = (row: EntryRow) => {
     const { entry } = row
-    if (entry.type === 'file') useUIStore.getState().openFilePreview(entry.path)
+    if (entry.type === 'file')
+      useUIStore.getState().openFilePreview(entry.path, undefined, place.sshConnectionId)
     else if (!isIgnored(entry)) void fold(row, () => toggle(entry.path))
   }
   const remove = (row: EntryRow) => {

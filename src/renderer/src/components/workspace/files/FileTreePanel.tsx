@@ -1,6 +1,8 @@
-import { FolderOpen, RefreshCw, TriangleAlert } from 'lucide-react'
+import { RefreshCw, TriangleAlert } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { nameOf } from '../../dialogs/local-paths.ts'
+import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
+import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { Notice } from '../../ui/Notice.tsx'
 import { PanelCaption } from '../../ui/PanelHeader.tsx'
@@ -9,17 +11,19 @@ import { FileTree } from './FileTree.tsx'
 import { useFileTree } from './use-file-tree.ts'
 import './files.css'
 
-/** The working folder on this machine. */
-export function FileTreePanel({ root }: { root: string }) {
+export function FileTreePanel({ path: root, sshConnectionId }: WorkingFolder) {
   const { t } = useTranslation(['tavrin', 'common'])
-  const files = useFileTree(root)
+  const files = useFileTree(root, sshConnectionId)
   const { tree, failure, isLoading, loadRoot } = files
   const name = nameOf(root) || root
   const entries = tree.get(root)?.entries ?? []
   const folders = entries.filter(({ type }) => type === 'directory').length
   return (
     <div className="file-tree">
-      <PanelCaption icon={<FolderOpen aria-hidden />} title={<span title={root}>{name}</span>}>
+      <PanelCaption
+        icon={<FolderSign sshConnectionId={sshConnectionId} isOpen />}
+        title={<span title={root}>{name}</span>}
+      >
         <IconButton
           size="sm"
           label={t('common:action.refresh')}

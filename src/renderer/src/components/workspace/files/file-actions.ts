@@ -2,30 +2,37 @@
 import type { Done, Failed, OrFailed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { DirEntry } from '#shared/services/file-operations.ts'
-import { sessionFiles } from '../../../base/ipc/session-files.ts'
+import { type SessionPlace, sessionFiles } from '../../../base/ipc/session-files.ts'
 import { texts } from '../../../locales/texts.ts'
 import { joinPath } from '../../dialogs/local-paths.ts'
 
 /** The path of the entry from then on. */
 type Changed = Promise<OrFailed<{ path: string }>>
 
-export async function createEntry(folder: string, name: string, type: DirEntry['type']): Changed {
+export async function createEntry(
+  place: SessionPlace,
+  folder: string,
+  name: string,
+  type: DirEntry['type'],
+): Changed {
   const path = joinPath(folder, name)
   return attempt('Create', { path, name }, () =>
     type === 'directory'
-      ? sessionFiles({})('makeDir', { path, isNew: true })
-      : sessionFiles({})('writeFile', { path, content: '', isNew: true }),
+      ? sessionFiles(place)('makeDir', { path, isNew: true })
+      : sessionFiles(place)('writeFile', { path, content: '', isNew: true }),
   )
 }
 
-export async function renameEntry(entry: DirEntry, name: string): Changed {
+export async function renameEntry(place: SessionPlace, entry: DirEntry, name: string): Changed {
   // The host lists a path as that of the folder with the name at its end.
   const path = entry.path.slice(0, entry.path.length - entry.name.length) + name
-  return attempt('Rename', { path, name }, () => sessionFiles({})('movePath', { from: entry.path, to: path }))
+  return attempt('Rename', { path, name }, () =>
+    sessionFiles(place)('movePath', { from: entry.path, to: path }),
+  )
 }
 
-export const deleteEntry = ({ path, name }: DirEntry): Changed =>
-  attempt('Delete', { path, name }, () => sessionFiles({})('deletePath', { path }))
+export const deleteEntry = (place: SessionPlace, { path, name }: DirEntry): Changed =>
+  attempt('Delete', { path, name }, () => sessionFiles(place)('deletePath', { path }))
 
 async function attempt(
   action: 'Create' | 'Rename' | 'Delete',

@@ -26,7 +26,7 @@ export function fieldOf({ renaming, newItemType }: Edit) {
 }
 
 interface FileEdits {
-  files: Pick<ReturnType<typeof useFileTree>, 'expand' | 'refreshDir'>
+  files: Pick<ReturnType<typeof useFileTree>, 'place' | 'expand' | 'refreshDir'>
   edit: Edit | undefined
   setEdit: Dispatch<SetStateAction<Edit | undefined>>
   /** Gives the keyboard to a row, which mostly goes by its path, as soon as there is one. */
@@ -34,7 +34,7 @@ interface FileEdits {
 }
 
 /** What the user can change in the tree. */
-export function fileEdits({ files: { expand, refreshDir }, edit, setEdit, focusRow }: FileEdits) {
+export function fileEdits({ files: { place, expand, refreshDir }, edit, setEdit, focusRow }: FileEdits) {
   return {
     async create({ path }: EntryRow, newItemType: DirEntry['type']) {
       const problem = await expand(path)
@@ -54,8 +54,8 @@ export function fileEdits({ files: { expand, refreshDir }, edit, setEdit, focusR
     async confirm(name: string): Promise<string | undefined> {
       if (!edit) return undefined
       const changed = edit.renaming
-        ? await renameEntry(edit.renaming.entry, name)
-        : await createEntry(edit.newItemParent, name, edit.newItemType)
+        ? await renameEntry(place, edit.renaming.entry, name)
+        : await createEntry(place, edit.newItemParent, name, edit.newItemType)
       if (changed.error !== undefined) return changed.error
       focusRow(changed.path)
       await refreshDir(edit.renaming ? edit.renaming.parent : edit.newItemParent)
@@ -70,7 +70,7 @@ export function fileEdits({ files: { expand, refreshDir }, edit, setEdit, focusR
       const type = t(entry.type === 'directory' ? 'fileTree.folder' : 'fileTree.file')
       const title = t('fileTree.deleteConfirm', { type, name: entry.name })
       if (!(await confirm({ title, variant: 'destructive' }))) return
-      const { error } = await deleteEntry(entry)
+      const { error } = await deleteEntry(place, entry)
       if (error !== undefined) return void toast.error(error)
       if (next !== undefined) focusRow(next)
       const left = await refreshDir(parent)

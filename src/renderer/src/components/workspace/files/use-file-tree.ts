@@ -1,14 +1,15 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import { unpackFolder } from '#shared/packed-folder.ts'
-import { sessionFiles } from '../../../base/ipc/session-files.ts'
+import { type SessionPlace, sessionFiles } from '../../../base/ipc/session-files.ts'
 import { sortEntries } from '../../dialogs/folder-entries.ts'
 import { folderFailure } from '../../dialogs/folder-failure.ts'
 import { type FileTree, type Folder, putFolder, setOpen } from './file-tree.ts'
 
 /** The folders that have been listed. Nothing watches them: each stays as it was until it is asked for again. */
-export function useFileTree(root: string) {
+export function useFileTree(root: string, sshConnectionId: string | undefined) {
+  const place = useMemo(() => ({ sshConnectionId }), [sshConnectionId])
   const [tree, setTree] = useState<FileTree>(new Map())
   const [failure, setFailure] = useState<string>()
   const [isLoading, setLoading] = useState(false)
@@ -18,16 +19,17 @@ export function useFileTree(root: string) {
     setLoading(true)
     setFailure(undefined)
     const wish = ++wishes.current
-    const folder = await loadDir(root, wish)
+    const folder = await loadDir(place, root, wish)
     if (folder.failure === undefined) setTree((known) => putFolder(known, root, folder))
     setFailure(folder.failure)
     setLoading(false)
     return folder.entries
-  }, [root])
+  }, [place, root])
 
   useEffect(() => void loadRoot(), [loadRoot])
 
   return {
+    place,
     tree,
     failure,
     isLoading,
@@ -38,7 +40,7 @@ export function useFileTree(root: string) {
       const wish = ++wishes.current
       const known = tree.get(path)
       if (known) return setTree((current) => setOpen(current, path, !known.isOpen, wish))
-      const folder = await loadDir(path, wish)
+      const folder = await loadDir(place, path, wish)
       setTree((current) => putFolder(current, path, folder))
     },
 
@@ -46,7 +48,7 @@ export function useFileTree(root: string) {
     async expand(path: string): Promise<string | undefined> {
       const wish = ++wishes.current
       if (tree.has(path)) return void setTree((current) => setOpen(current, path, true, wish))
-      const folder = await loadDir(path, wish)
+      const folder = await loadDir(place, path, wish)
       if (folder.failure === undefined) setTree((current) => putFolder(current, path, folder))
       return folder.failure
     },
@@ -54,15 +56,15 @@ export function useFileTree(root: string) {
     /** After a change in it; answers what is there now. A folder that cannot be listed any more stays as it was. */
     async refreshDir(path: string) {
       if (path === root) return loadRoot()
-      const folder = await loadDir(path, ++wishes.current)
+      const folder = await loadDir(place, path, ++wishes.current)
       if (folder.failure === undefined) setTree((current) => putFolder(current, path, folder))
       return folder.entries
     },
   }
 }
 
-async function loadDir(path: string, wish: number): Promise<Folder> {
-  const answer = await sessionFiles({})('listDir', { path, followsLinks: true }).catch(
+async function loadDir(place: SessionPlace, path: string, wish: number): Promise<Folder> {
+  const answer = await sessionFiles(place)('listDir', { path, followsLinks: true }).catch(
     (error): Failed => ({ error: errorMessage(error) }),
   )
   if (answer.error !== undefined) return { entries: [], failure: folderFailure(answer), isOpen: true, wish }

@@ -15,5 +15,6 @@ export const composer = {
   removeSkill: 'Do without {{name}}',
   currentFolder: 'Current working folder',
   noFolder: 'No folder selected',
+  onServer: 'On a server',
   recentFolders: 'Recent folders',
 }

@@ -12,5 +12,4 @@ export const fileTree = {
   stats: '{{folders}} folders · {{files}} files',
   notAllowed: 'You have no permission to change this.',
   notDeleted: '“{{name}}” could not be deleted.',
-  remoteUnreachable: 'The files of this conversation are on an SSH host that cannot be reached yet',
 }

@@ -17,5 +17,6 @@ export const composer: typeof en.composer = {
   removeSkill: '不使用 {{name}}',
   currentFolder: '当前工作目录',
   noFolder: '尚未选择目录',
+  onServer: '在服务器上',
   recentFolders: '最近使用的目录',
 }

@@ -14,5 +14,4 @@ export const fileTree: typeof en.fileTree = {
   stats: '{{folders}} 个文件夹 · {{files}} 个文件',
   notAllowed: '你没有权限更改此项。',
   notDeleted: '无法删除「{{name}}」。',
-  remoteUnreachable: '此对话的文件位于 SSH 主机上，目前还无法访问',
 }

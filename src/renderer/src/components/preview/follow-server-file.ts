@@ -1,0 +1,29 @@
+import { onServerFileChanged } from '../../base/ipc/session-files.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { type FileName, keyOf } from './file-name.ts'
+import type { ReadFile } from './watch-file.ts'
+
+/**
+ * Nobody tells of changes on a server. Its file is read again when this page has changed it, when an agent or the user
+ * opens it once more, and when the user comes back to the window.
+ */
+export function followServerFile(name: FileName, read: ReadFile): () => void {
+  const key = keyOf(name)
+  const undoings = [
+    onServerFileChanged((sshConnectionId, filePath) => {
+      if (keyOf({ filePath, sshConnectionId }) === key) void read(true)
+    }),
+    useUIStore.subscribe(({ previewPanelState: shown }, { previewPanelState: before }) => {
+      if (shown && shown !== before && before && keyOf(shown) === key && keyOf(before) === key)
+        void read(true)
+    }),
+  ]
+  // Whether a picture or document has changed, nobody could say: these would be loaded again each time.
+  const comeBack = () => void read(false)
+  addEventListener('focus', comeBack)
+  void read(false)
+  return () => {
+    removeEventListener('focus', comeBack)
+    for (const undo of undoings) undo()
+  }
+}
