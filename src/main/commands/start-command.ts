@@ -4,6 +4,7 @@ import { setImmediate, setTimeout as sleep } from 'node:timers/promises'
 import { endCommands } from './end-commands.ts'
 import { forgetEndedCommands, guardCommand } from './guard.ts'
 import { markCommand } from './marks.ts'
+import { SYSTEM_SHELL } from './system-shell.ts'
 
 export interface StartedCommand {
   /** Its output streams give text. */
@@ -38,7 +39,7 @@ export function startCommand(line: string, { cwd, env: environment, stdin }: Com
   const { mark, env } = markCommand(environment)
   // Windows' own programs write UTF-8 only after this.
   const child = spawn(isWindows ? `chcp 65001 >nul & ${line}` : line, {
-    shell: true,
+    shell: SYSTEM_SHELL,
     cwd,
     env,
     stdio: [stdin, 'pipe', 'pipe'],

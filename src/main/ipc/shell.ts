@@ -1,5 +1,6 @@
-import type { CommandResult } from '#shared/services/shell.ts'
+import type { CommandResult } from '#shared/services/command-operations.ts'
 import { runCommand } from '../commands/run-command.ts'
+import { describeSystem } from '../commands/system-shell.ts'
 import { userEnvironment } from '../commands/user-environment.ts'
 import type { Host } from '../host.ts'
 
@@ -35,6 +36,8 @@ export function registerShellHandlers({ channel, desktop, afterStart }: Host): v
 
     // A command that has just ended is no error: the user clicked a moment late.
     abortCommand: ({ execId }) => running.get(execId)?.abort('Stopped by the user'),
+
+    describeSystem,
 
     openLocalPath: (path) => desktop.openPath(path),
 

@@ -21,6 +21,7 @@ import { tellUnhandledFailures } from '../components/notices/unhandled-failures.
 import { keepUnsaved } from '../components/preview/keep-unsaved.ts'
 import { listenForShortcuts } from '../components/shortcuts/listen-for-shortcuts.ts'
 import { followHostChanges } from '../lib/agent/host-changes.ts'
+import { askOwnSystem } from '../lib/agent/prompt/agent-system.ts'
 import { watchGlobalMemory } from '../lib/agent/prompt/memory-reminder.ts'
 import { endRunsWithSessions } from '../lib/agent/run-control.ts'
 import { handOverRunSteps } from '../lib/agent/run-steps.ts'
@@ -50,6 +51,7 @@ const startSteps: StartStep[] = [
   showSubAgents,
   showTeams,
   listenForReports,
+  askOwnSystem,
   endRunsWithSessions,
   followHostChanges,
   () => void useAuthStore.getState().checkAuth(),

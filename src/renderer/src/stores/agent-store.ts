@@ -3,8 +3,8 @@
  * tools belong to the session whose run they are part of, and the lists on screen are those of the active one.
  */
 import { persist } from 'zustand/middleware'
-import { ipcClient } from '../base/ipc/ipc-client.ts'
 import { createCalmStorage, fitIntoFile } from '../base/ipc/ipc-storage.ts'
+import { sessionCommands } from '../base/ipc/session-commands.ts'
 import { answer, waitForAnswer } from './agent/approvals.ts'
 import type { BackgroundProcesses } from './agent/background-processes.ts'
 import { createProcessActions, type ProcessActions } from './agent/process-actions.ts'
@@ -26,13 +26,19 @@ import {
 import type { ToolCallState } from './agent/tool-calls.ts'
 import { createCalmStore } from './calm-store.ts'
 
+/** A command that runs, and where. */
+interface ShellExec {
+  execId: string
+  sshConnectionId?: string | undefined
+}
+
 export interface AgentState extends ToolCallsOfSessions, SubAgents {
   /** A session without an entry is idle. */
   runningSessions: Record<string, 'running' | 'completed'>
   /** The host's background processes by their id. */
   backgroundProcesses: BackgroundProcesses
-  /** Foreground shell commands that are running: tool call to shell run. */
-  foregroundShellExecByToolUseId: Record<string, string>
+  /** Foreground shell commands that are running, by their tool calls. */
+  foregroundShellExecByToolUseId: Record<string, ShellExec>
 }
 
 export interface AgentActions extends ProcessActions {
@@ -52,7 +58,7 @@ export interface AgentActions extends ProcessActions {
   /** The user's answer to a call: of the session on screen, unless another one is named. */
   resolveApproval(toolCallId: string, isAllowed: boolean, sessionId?: string): void
 
-  registerForegroundShellExec(toolUseId: string, execId: string): void
+  registerForegroundShellExec(toolUseId: string, exec: ShellExec): void
   clearForegroundShellExec(toolUseId: string): void
   abortForegroundShellExec(toolUseId: string): void
 
@@ -132,18 +138,18 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
           changeToolCalls(sessionId, (lists) => answerCall(lists, call, isAllowed))
         },
 
-        registerForegroundShellExec: (toolUseId, execId) =>
+        registerForegroundShellExec: (toolUseId, exec) =>
           set(({ foregroundShellExecByToolUseId: running }) => ({
-            foregroundShellExecByToolUseId: { ...running, [toolUseId]: execId },
+            foregroundShellExecByToolUseId: { ...running, [toolUseId]: exec },
           })),
         clearForegroundShellExec: (toolUseId) =>
           set(({ foregroundShellExecByToolUseId: running }) => ({
             foregroundShellExecByToolUseId: without(running, toolUseId),
           })),
         abortForegroundShellExec(toolUseId) {
-          const execId = get().foregroundShellExecByToolUseId[toolUseId]
-          if (!execId) return
-          ipcClient.send('ShellService.abortCommand', { execId })
+          const exec = get().foregroundShellExecByToolUseId[toolUseId]
+          if (!exec) return
+          sessionCommands(exec).stop(exec.execId)
           get().clearForegroundShellExec(toolUseId)
         },
 

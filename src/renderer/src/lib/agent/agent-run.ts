@@ -12,6 +12,7 @@ import { compressDuringRun, findContextTokens } from './compression/compress-dur
 import { isTooShort, shouldCompress } from './compression/context-compression.ts'
 import { allowNotices, tellFinished } from './desktop-notice.ts'
 import { isPlanning } from './plans/plan-mode.ts'
+import { findSystem } from './prompt/agent-system.ts'
 import { injectDynamicContext } from './prompt/dynamic-context.ts'
 import { loadSessionMemory } from './prompt/session-memory.ts'
 import { buildSystemPrompt } from './prompt/system-prompt.ts'
@@ -80,6 +81,7 @@ async function describeRun(run: AgentRun, toolDefs: ToolDefinition[]): Promise<s
   return buildSystemPrompt({
     mode: session.mode,
     workingFolder: session.workingFolder,
+    system: await findSystem(session),
     userSystemPrompt: composeUserRules(session),
     toolDefs,
     language: useSettingsStore.getState().language,

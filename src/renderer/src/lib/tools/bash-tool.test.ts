@@ -21,7 +21,7 @@ beforeAll(async () => {
 })
 afterAll(() => app.close())
 
-function start(input: Record<string, unknown>, more?: Partial<ToolContext>) {
+function start(input: Record<string, unknown>) {
   const id = `call-${++calls}`
   const outputs: unknown[] = []
   store.getState().addToolCall('session', { id, name: 'Bash', input, status: 'running' })
@@ -39,7 +39,7 @@ function start(input: Record<string, unknown>, more?: Partial<ToolContext>) {
     signal: stop.signal,
     ipc,
   }
-  const answer = bash.execute(input, { ...context, ...more }).finally(unsubscribe)
+  const answer = bash.execute(input, context).finally(unsubscribe)
   return { id, outputs, stop, answer: answer.then((text) => JSON.parse(String(text))) }
 }
 
@@ -127,12 +127,8 @@ test('a server goes to the background, unless it is forced to stay', async () =>
   })
 })
 
-test('nothing is run here for a blank command or for another machine', async () => {
+test('nothing is run for a blank command', async () => {
   expect(await start({ command: '  ' }).answer).toEqual({ exitCode: 1, stderr: 'Missing command' })
-  expect(await start({ command: 'echo here' }, { sshConnectionId: 'remote' }).answer).toEqual({
-    exitCode: 1,
-    stderr: expect.stringContaining('SSH'),
-  })
 })
 
 test.each([

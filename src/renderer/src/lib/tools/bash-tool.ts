@@ -1,5 +1,6 @@
 /** Runs a shell command: most to their end while their output is shown, servers and their like in the background. */
-import type { CommandResult } from '#shared/services/shell.ts'
+import type { CommandResult } from '#shared/services/command-operations.ts'
+import { sessionCommands } from '../../base/ipc/session-commands.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { createLiveOutput } from './live-output.ts'
@@ -46,23 +47,27 @@ export const bashHandler: ToolHandler = {
   async execute(input, context) {
     const command = typeof input.command === 'string' ? input.command : ''
     if (!command.trim()) return JSON.stringify({ exitCode: 1, stderr: 'Missing command' })
-    if (context.sshConnectionId !== undefined) {
-      // Never on this machine instead: the command was meant for another one.
-      return JSON.stringify({
-        exitCode: 1,
-        stderr: 'Commands cannot be run on the SSH host of this session.',
-      })
-    }
     const isLongRunning = isLikelyLongRunningCommand(command)
     const isBackground = !input.force_foreground && (isLongRunning || input.run_in_background === true)
-    const answer = isBackground
-      ? await startInBackground(command, input.description, isLongRunning, context)
-      : await runToEnd(command, readTimeout(input.timeout), context)
+    if (isBackground && context.sshConnectionId && !isDetached(command)) {
+      return JSON.stringify({ exitCode: 1, stderr: NO_BACKGROUND_THERE })
+    }
+    const answer =
+      isBackground && !context.sshConnectionId
+        ? await startInBackground(command, input.description, isLongRunning, context)
+        : await runToEnd(command, readTimeout(input.timeout), context)
     return JSON.stringify(answer)
   },
 
   requiresApproval: (_input, { bot }) => !bot?.permissions.allowShell,
 }
+
+/** The host looks after what goes on in the background, and only on its own machine. */
+const NO_BACKGROUND_THERE =
+  'Not started: this session works on a server, where nothing runs in the background by itself. Detach the command with "nohup COMMAND > FILE 2>&1 &" and read FILE for its output, or run it with force_foreground and a timeout.'
+
+/** A command that sees to it by itself. */
+const isDetached = (command: string) => /\b(?:nohup|setsid)\b|&\s*$/.test(command)
 
 function readTimeout(input: unknown): number {
   const timeout = Number(input)
@@ -72,29 +77,26 @@ function readTimeout(input: unknown): number {
 let execCounter = 0
 
 async function runToEnd(command: string, timeout: number, context: ToolContext) {
-  const { sessionId, workingFolder, currentToolUseId: toolUseId, signal, ipc } = context
+  const { sessionId, workingFolder, sshConnectionId, currentToolUseId: toolUseId, signal } = context
   const { updateToolCall, registerForegroundShellExec, clearForegroundShellExec } = useAgentStore.getState()
   const execId = `exec-${Date.now()}-${++execCounter}`
   const output = createLiveOutput((text) => {
     if (sessionId !== undefined && toolUseId !== undefined)
       updateToolCall(sessionId, toolUseId, { output: text })
   })
-  const unsubscribe = ipc.on('ShellService.commandOutput', (event) => {
-    if (event.execId === execId) output.add(event.chunk)
-  })
+  const commands = sessionCommands(context)
   // Not by cancelling the request: what the command has printed until then is still wanted.
-  const abort = () => ipc.send('ShellService.abortCommand', { execId })
+  const abort = () => commands.stop(execId)
   signal.addEventListener('abort', abort)
-  if (toolUseId !== undefined) registerForegroundShellExec(toolUseId, execId)
+  if (toolUseId !== undefined) registerForegroundShellExec(toolUseId, { execId, sshConnectionId })
   try {
     signal.throwIfAborted()
     const request = { command, timeout, cwd: workingFolder || undefined, execId }
-    return tellCut(await ipc.invoke('ShellService.execCommand', request))
+    return tellCut(await commands.run(request, output.add))
   } finally {
     signal.removeEventListener('abort', abort)
     if (toolUseId !== undefined) clearForegroundShellExec(toolUseId)
     output.end()
-    unsubscribe()
   }
 }
 

@@ -1,5 +1,5 @@
 /** What a shell call has given so far: the bare output while it runs, a record once it has ended. */
-import type { CommandResult } from '#shared/services/shell.ts'
+import type { CommandResult } from '#shared/services/command-operations.ts'
 import { parseJson } from './parse-output.ts'
 
 export interface ShellResult {

@@ -13,7 +13,6 @@ subAgentRegistry.register({
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllEnvs()
-  vi.unstubAllGlobals()
 })
 
 const tools = (...names: string[]) =>
@@ -93,16 +92,21 @@ test('without a choice of tools the run has all that are registered', () => {
 })
 
 test.each([
-  ['Win32', 'zh', 'Windows', 'cmd.exe', 'Chinese (中文)'],
-  ['MacIntel', 'en', 'macOS', 'sh', 'English'],
-  ['FreeBSD amd64', 'ja', 'FreeBSD amd64', 'sh', 'English'],
-])('the environment on %s in "%s"', (platform, language, system, shell, languageName) => {
-  vi.stubGlobal('navigator', { platform })
+  [{ platform: 'Windows', shell: 'cmd.exe', isServer: false }, 'zh', 'Windows', 'Chinese (中文)'],
+  [
+    { platform: 'Linux', shell: 'sh', isServer: true },
+    'ja',
+    'Linux (a server; files and commands are there',
+    'English',
+  ],
+  [undefined, 'en', 'unknown', 'English'],
+])('the environment on %o in "%s"', (system, language, platform, languageName) => {
   vi.stubEnv('TZ', 'Asia/Shanghai')
   vi.useFakeTimers({ now: Date.parse('2026-12-24T16:30:00Z') })
-  expect(build({ language })).toContain(`## Environment
-- Operating System: ${system}
-- Shell: ${shell}
+  const prompt = build({ language, system })
+  expect(prompt).toContain(`## Environment\n- Operating System: ${platform}`)
+  expect(prompt).toContain(`
+- Shell: ${system?.shell ?? 'unknown'}
 - Today's Date: 2026-12-24 (Friday, December 25, 2026)
 - User Language: ${languageName}
 

@@ -1,6 +1,7 @@
 /** What a model is told before the conversation begins. Built anew for every run and never stored. */
 import type { ToolDefinition } from '../../../base/api/provider.ts'
 import { toolRegistry } from '../tool-registry.ts'
+import type { AgentSystem } from './agent-system.ts'
 import { promptSections } from './prompt-sections.ts'
 
 export interface SystemPromptOptions {
@@ -8,6 +9,8 @@ export interface SystemPromptOptions {
   mode: string
   /** As the session has it: a remote path when it works over SSH. */
   workingFolder?: string | undefined
+  /** Absent while nothing is known of it. */
+  system?: AgentSystem | undefined
   /** From `composeUserRules`. */
   userSystemPrompt?: string | undefined
   /** The tools offered in this run; all registered ones when absent. */

@@ -1,23 +1,12 @@
 import type { PromptRun } from '../prompt-sections.ts'
 import { describeToday } from './today.ts'
 
-/**
- * By the beginning of the browser's name for the platform. The shells are those in which the host runs commands:
- * elsewhere than on Windows that is plain sh, which on many systems refuses what only bash understands.
- */
-const SYSTEMS = [
-  { platform: 'win', name: 'Windows', shell: 'cmd.exe' },
-  { platform: 'mac', name: 'macOS', shell: 'sh' },
-  { platform: 'linux', name: 'Linux', shell: 'sh' },
-]
-
-export function describeEnvironment({ language }: PromptRun): string {
-  const platform = navigator.platform || 'unknown'
-  const system = SYSTEMS.find((known) => platform.toLowerCase().startsWith(known.platform))
+export function describeEnvironment({ language, system }: PromptRun): string {
   const languageName = language === 'zh' ? 'Chinese (中文)' : 'English'
+  const place = system?.isServer ? " (a server; files and commands are there, not on the user's machine)" : ''
   return `## Environment
-- Operating System: ${system?.name ?? platform}
-- Shell: ${system?.shell ?? 'sh'}
+- Operating System: ${system?.platform ?? 'unknown'}${place}
+- Shell: ${system?.shell ?? 'unknown'}
 - Today's Date: ${describeToday()}
 - User Language: ${languageName}
 

@@ -1,0 +1,36 @@
+import type { SystemDescription } from '#shared/services/command-operations.ts'
+import { sessionCommands } from '../../../base/ipc/session-commands.ts'
+import type { SessionPlace } from '../../../base/ipc/session-files.ts'
+
+/** Where the commands of an agent run. */
+export interface AgentSystem extends SystemDescription {
+  /** Not on the user's own machine. */
+  isServer: boolean
+}
+
+/** By connection. Each is asked once, since its answer would hold up every message. */
+const systems = new Map<string, Promise<AgentSystem | undefined>>()
+
+/** Nothing for a server that gives no answer; the next run asks it again. */
+export function findSystem({ sshConnectionId = '' }: SessionPlace): Promise<AgentSystem | undefined> {
+  const known = systems.get(sshConnectionId)
+  if (known) return known
+  const asked = askSystem(sshConnectionId)
+  systems.set(sshConnectionId, asked)
+  return asked
+}
+
+async function askSystem(sshConnectionId: string): Promise<AgentSystem | undefined> {
+  try {
+    const answer = await sessionCommands({ sshConnectionId }).describeSystem()
+    if (answer.error === undefined) return { ...answer, isServer: sshConnectionId !== '' }
+    console.warn('[Agent] The system is not known:', answer.error)
+  } catch (error) {
+    console.warn('[Agent] The system is not known:', error)
+  }
+  systems.delete(sshConnectionId)
+  return undefined
+}
+
+/** A start step: the answer of this machine is there before the first message. */
+export const askOwnSystem = () => void findSystem({})

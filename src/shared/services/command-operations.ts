@@ -1,0 +1,37 @@
+import type { OrFailed } from '../answers.ts'
+
+/**
+ * What can be asked about the commands of a session, on this machine or on another one: `Place` says which, where a
+ * service reaches several.
+ */
+export interface CommandOperations<Place = unknown> {
+  /** Answers when the command has ended; its output arrives as `commandOutput` under the caller's `execId`. */
+  execCommand(
+    args: Place & { command: string; cwd?: string; timeout?: number; execId?: string },
+  ): CommandResult
+  /** With all that the command has started. */
+  abortCommand(args: { execId: string }): void
+  /** Where commands really run: agents write them for this system and this shell. */
+  describeSystem(args: Place): OrFailed<SystemDescription>
+}
+
+/** The events of every service that runs commands. */
+export interface CommandEvents {
+  commandOutput: { execId: string; chunk: string }
+}
+
+export interface CommandResult {
+  exitCode: number
+  stdout: string
+  stderr: string
+  /** Set when the command could not be started. */
+  error?: string
+}
+
+/** In words for a model. */
+export interface SystemDescription {
+  /** Such as "Linux", "macOS" or "Windows". */
+  platform: string
+  /** Such as "sh" or "cmd.exe". */
+  shell: string
+}
