@@ -172,7 +172,8 @@ test('fifty thousand files are there at once, and each can be reached by keyboar
 test('a conversation on another machine never shows the files of this one', async () => {
   await show({ 'a.txt': 'a' })
   await conversation('Elsewhere').click()
-  await work.page.getByText('cannot be reached yet').waitFor()
+  await work.page.getByRole('tabpanel').getByRole('img', { name: 'On a server' }).waitFor()
+  await work.page.getByRole('button', { name: 'Refresh', disabled: false }).waitFor()
   expect(await work.page.getByRole('treeitem').count()).toBe(0)
   await conversation('Here').click()
   await row('a.txt').click()

@@ -1,11 +1,12 @@
-/** What a local file may do that is shown in the window, whoever wrote it. */
+/** What a file may do that is shown in the window, whoever wrote it and wherever it lies. */
 import { once } from 'node:events'
 import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
 import { createServer, get } from 'node:http'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, posix } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { onServer, withFolderServer } from '../peers/folder-server/folder-server.ts'
 import { type Application, startApplication } from '../support/application.ts'
 import { openWindow, startBrowser } from '../support/browser.ts'
 import { listen } from '../support/listen.ts'
@@ -16,12 +17,12 @@ const PICTURE =
 let browser: Browser
 let app: Application
 let page: Page
-let folder: string
+let here: string
 
 beforeAll(async () => {
-  ;[browser, app, folder] = await Promise.all([
+  ;[browser, app, here] = await Promise.all([
     startBrowser(),
-    startApplication(),
+    startApplication(withFolderServer),
     mkdtemp(join(tmpdir(), 'zenthari-preview-')),
   ])
   // The page's own key and connection are not needed here: the test's client stays the one that the host works for.
@@ -29,7 +30,7 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   await Promise.all([browser.close(), app.close()])
-  await rm(folder, { recursive: true })
+  await rm(here, { recursive: true })
 })
 
 async function open(request: Parameters<typeof app.invoke<'PreviewService.open'>>[1]) {
@@ -58,11 +59,11 @@ test('an HTML file is shown as edited, with its pictures and styles, and reaches
       response.setHeader('Access-Control-Allow-Origin', '*').end('alert(1)')
     }),
   )
-  await mkdir(join(folder, 'docs'))
-  await writeFile(join(folder, 'docs', 'größe #1.html'), 'not this')
-  await writeFile(join(folder, 'picture 漢.svg'), PICTURE)
-  await writeFile(join(folder, 'docs', 'style.css'), 'p { color: rgb(1, 2, 3) }')
-  await writeFile(join(folder, 'docs', 'script.js'), 'globalThis.isScriptLoaded = true')
+  await mkdir(join(here, 'docs'))
+  await writeFile(join(here, 'docs', 'größe #1.html'), 'not this')
+  await writeFile(join(here, 'picture 漢.svg'), PICTURE)
+  await writeFile(join(here, 'docs', 'style.css'), 'p { color: rgb(1, 2, 3) }')
+  await writeFile(join(here, 'docs', 'script.js'), 'globalThis.isScriptLoaded = true')
   const { origin, host } = new URL(app.address)
   const text = `<!doctype html><link rel=stylesheet href=style.css><p>漢字</p>
     <img id=own src="../picture 漢.svg"><img src="${outside.address}/picture">
@@ -89,7 +90,7 @@ test('an HTML file is shown as edited, with its pictures and styles, and reaches
         leaving: await attempt(() => { setTimeout(() => { location = '${outside.address}/leaving' }) }),
       }, '*'))
     </script>`
-  const address = await open({ path: join(folder, 'docs', 'größe #1.html'), folder, text })
+  const address = await open({ path: join(here, 'docs', 'größe #1.html'), folder: here, text })
   expect(await show(address)).toEqual({
     text: '漢字',
     colour: 'rgb(1, 2, 3)',
@@ -110,13 +111,22 @@ test('an HTML file is shown as edited, with its pictures and styles, and reaches
   await outside.close()
 })
 
-test('the page reads parts of a file, and nobody gets one that was not opened', async () => {
+test.each([
+  ['this machine', false],
+  ['a server', true],
+])('the page reads parts of a file on %s, and nobody gets one that was not opened', async (_where, isFar) => {
+  const folder = isFar ? join(app.home, 'server') : here
+  const inFolder = (name: string) =>
+    isFar
+      ? { path: posix.join(onServer.workingFolder, name), connectionId: onServer.sshConnectionId }
+      : { path: join(folder, name) }
+  await mkdir(folder, { recursive: true })
   await writeFile(join(folder, 'book.pdf'), '0123456789')
   await writeFile(join(folder, 'hidden'), 'secret')
   await mkdir(join(folder, 'inner'))
   await writeFile(join(folder, 'inner', 'page.html'), '')
   await symlink(join(folder, 'hidden'), join(folder, 'inner', 'link'))
-  const address = await open({ path: join(folder, 'book.pdf') })
+  const address = await open(inFolder('book.pdf'))
   const read = (url: string, range = '') =>
     page.evaluate(
       async ([url, range]) => {
@@ -130,7 +140,7 @@ test('the page reads parts of a file, and nobody gets one that was not opened', 
   expect(await read(address, 'bytes=-3')).toEqual([206, 'bytes 7-9/10', '789'])
   expect(await read(address, 'bytes=10-')).toEqual([416, 'bytes */10', ''])
 
-  const inner = await open({ path: join(folder, 'inner', 'page.html') })
+  const inner = await open(inFolder('inner/page.html'))
   /** The name of the host is the browser's to resolve. */
   const status = async (url: string) => {
     const { port, host, pathname } = new URL(url)

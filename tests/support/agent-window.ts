@@ -3,7 +3,7 @@ import { mkdtemp } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'
-import { type Application, startApplication } from './application.ts'
+import { type Application, type StartOptions, startApplication } from './application.ts'
 import { openWindow, sendMessage, startBrowser } from './browser.ts'
 
 export interface AgentWindow {
@@ -20,11 +20,13 @@ export interface AgentWindow {
 export async function openAgentWindow(
   moreSettings?: object,
   others: (folder: string) => { id: string; title: string; mode: string }[] = () => [],
+  options?: StartOptions,
 ): Promise<AgentWindow> {
   const [browser, model] = await Promise.all([startBrowser(), startModelServer()])
   model.nameConversations('Work')
   const settings = { 'mendril-settings': { state: { language: 'en', ...moreSettings }, version: 0 } }
   const app = await startApplication({
+    ...options,
     files: { ...configFor(`${model.address}/v1`), 'settings.json': JSON.stringify(settings) },
   })
   const folder = await mkdtemp(join(app.home, 'work-'))

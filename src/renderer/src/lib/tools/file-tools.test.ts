@@ -233,10 +233,11 @@ test('a bot reaches nothing beyond its permissions, whatever way a path takes', 
 
 test('a session on another machine never touches the files of this one', async () => {
   await writeFile(file('a.txt'), 'here')
-  const inputs = { ...edit('here', 'x'), content: 'x', pattern: '*', edits: [edit('here', 'x')] }
-  for (const tool of ['Read', 'Write', 'Edit', 'MultiEdit', 'LS', 'Glob', 'Grep']) {
+  const command = `echo x > ${file('a.txt')}`
+  const inputs = { ...edit('here', 'x'), content: 'x', pattern: '*', edits: [edit('here', 'x')], command }
+  for (const tool of ['Read', 'Write', 'Edit', 'MultiEdit', 'LS', 'Glob', 'Grep', 'Bash']) {
     const answer = await run(tool, inputs, { sshConnectionId: 'remote' })
-    expect(answer, tool).toEqual({ error: expect.stringContaining('SSH') })
+    expect(answer, tool).toEqual({ error: expect.any(String) })
   }
   expect(await readFile(file('a.txt'), 'utf8')).toBe('here')
 })

@@ -1,0 +1,112 @@
+/** A conversation that works in a folder on a server: everything that shows or changes files goes there. */
+import { readdirSync } from 'node:fs'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { onServer, withFolderServer } from '../peers/folder-server/folder-server.ts'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { composerOf } from '../support/browser.ts'
+
+const PICTURE =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"><rect width="30" height="20"/></svg>'
+
+let work: AgentWindow
+beforeAll(async () => {
+  const session = { id: 'server', title: 'There', mode: 'tavrin', ...onServer }
+  work = await openAgentWindow({}, () => [session], withFolderServer)
+  await mkdir(inFolder('docs'), { recursive: true })
+  await writeFile(inFolder('docs/notes.txt'), 'one')
+  await writeFile(inFolder('docs/page.html'), '<img src="../a picture.svg">')
+  await writeFile(inFolder('a picture.svg'), PICTURE)
+  await work.page.getByRole('navigation').getByRole('button', { name: 'There', exact: true }).click()
+})
+afterAll(() => work.close())
+
+const inFolder = (name: string) => join(work.app.home, 'server', name)
+const openFiles = async () => {
+  const tab = work.page.getByRole('tab', { name: 'Files' })
+  if (!(await tab.isVisible()))
+    await work.page.getByRole('banner').getByRole('button', { name: 'Toggle Panel' }).click()
+  await tab.click()
+}
+const row = (name: string) => work.page.getByRole('treeitem', { name, exact: true })
+const width = (picture: HTMLElement) => (picture as HTMLImageElement).naturalWidth
+
+test('its tree lists, makes, renames and deletes files there, and the preview shows them', async () => {
+  const { page } = work
+  await openFiles()
+  await row('docs').click()
+  await row('notes.txt').focus()
+  await page.keyboard.press('F2')
+  await page.keyboard.type('list')
+  await page.keyboard.press('Enter')
+  await row('list.txt').getByRole('button', { name: 'Copy path' }).click()
+  await expect.poll(() => composerOf(page).inputValue()).toBe('docs/list.txt')
+  for (const [entry, name] of [
+    ['New File', 'b.txt'],
+    ['New Folder', 'sub'],
+  ] as const) {
+    await row('docs').click({ button: 'right' })
+    await page.getByRole('menuitem', { name: entry }).click()
+    await page.getByRole('textbox', { name: entry }).fill(name)
+    await page.keyboard.press('Enter')
+    // The keyboard goes on from the new row.
+    await row(name).and(page.locator(':focus')).waitFor()
+  }
+  await page.keyboard.press('Delete')
+  await page.getByRole('alertdialog').getByText('Confirm').click()
+  await row('sub').waitFor({ state: 'detached' })
+  expect(readdirSync(inFolder('docs'))).toEqual(['b.txt', 'list.txt', 'page.html'])
+
+  await row('a picture.svg').click()
+  await expect.poll(() => page.locator('.picture-view img').evaluate(width)).toBe(30)
+  await openFiles()
+  await row('docs').click()
+  await row('page.html').click()
+  const picture = page.frameLocator('.preview-frame').locator('img')
+  await expect.poll(() => picture.evaluate(width)).toBe(30)
+})
+
+test('a file that is shown is saved there, and follows the agent and whoever else has changed it', async () => {
+  const { page, model, send } = work
+  const editor = page.locator('.cm-content')
+  const save = page.locator('.preview-content').getByRole('button', { name: 'Save', exact: true })
+  const path = inFolder('docs/list.txt')
+  await openFiles()
+  await row('docs').click()
+  await row('list.txt').click()
+  await editor.getByText('one').click()
+  await page.keyboard.type('mine ')
+  await save.click()
+  await save.waitFor({ state: 'detached' })
+  expect(await readFile(path, 'utf8')).toContain('mine')
+
+  const input = { file_path: 'docs/list.txt' }
+  model.setScript([[{ tool: 'Write', input: { ...input, content: 'by the agent' } }], [{ text: 'Written' }]])
+  await send('Write')
+  await editor.getByText('by the agent').waitFor()
+  await page.getByText('Written', { exact: true }).waitFor()
+  await writeFile(path, 'by somebody')
+  model.setScript([[{ tool: 'OpenPreview', input }], [{ text: 'Opened' }]])
+  await send('Open')
+  await editor.getByText('by somebody').waitFor()
+  await page.getByText('Opened', { exact: true }).waitFor()
+  await writeFile(path, 'meanwhile')
+  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  await editor.getByText('meanwhile').waitFor()
+})
+
+test('its agent is told the system of the server, and the user sees and stops what runs there', async () => {
+  const { page, model, send } = work
+  const command = 'pwd; sleep 60'
+  const before = model.requests.length
+  model.setScript([[{ tool: 'Bash', input: { command } }], [{ text: 'Stopped' }]])
+  await send('Run')
+  const question = page.getByRole('alertdialog', { name: 'Permission Required' })
+  await question.getByRole('img', { name: 'On a server' }).waitFor()
+  await question.getByRole('button', { name: 'Allow' }).click()
+  await page.locator('.output-terminal', { hasText: '/srv/app' }).waitFor()
+  await page.getByRole('button', { name: 'Stop process' }).click()
+  await page.getByText('Stopped', { exact: true }).waitFor()
+  expect(JSON.stringify(model.requests[before]?.body)).toContain('Operating System: FreeBSD (a server')
+})
