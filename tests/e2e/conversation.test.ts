@@ -1,6 +1,9 @@
+import { writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 import { connect } from '../support/application.ts'
+import { composerOf } from '../support/browser.ts'
 import { SOON } from '../support/soon.ts'
 
 let window: AgentWindow
@@ -212,4 +215,39 @@ test('the mark behind the last word takes no line of its own', async () => {
   written.resolve()
   await page.getByRole('button', { name: 'Retry' }).waitFor()
   expect(await height()).toBe(growing)
+})
+
+test('a run says which folder does not answer, and goes on when that does; each file is asked for once', async () => {
+  const { page, model, folder } = window
+  const asked: (() => void)[] = []
+  await page.routeWebSocket(/./, (socket) => {
+    const host = socket.connectToServer()
+    socket.onMessage((message) => {
+      if (/FsService.readText.*AGENTS.md/.test(String(message))) asked.push(() => host.send(message))
+      else host.send(message)
+    })
+  })
+  await page.reload()
+  await page.getByRole('button', { name: 'Older', exact: true }).click()
+  const line = lastAnswer().getByText(`Reading the notes in ${basename(folder)}…`)
+  model.setScript([{ text: 'I know them.' }])
+
+  await composerOf(page).pressSequentially('What do my notes say?', { delay: 60 })
+  await page.keyboard.press('Enter')
+  await line.getByText('2s').waitFor()
+  await page.getByRole('button', { name: 'Stop (Esc)' }).click()
+  await line.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
+
+  await writeFile(join(folder, 'AGENTS.md'), 'Be kind.')
+  await window.send('What do they say now?')
+  await line.waitFor()
+  expect(asked).toHaveLength(1)
+  asked[0]?.()
+  // The first answer may be older than the second message.
+  await expect.poll(() => asked.length, SOON).toBe(2)
+  asked[1]?.()
+  await lastAnswer().getByText('I know them.').waitFor()
+  expect(await line.count()).toBe(0)
+  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain('Be kind.')
 })

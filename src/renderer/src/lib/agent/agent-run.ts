@@ -77,7 +77,7 @@ const refuseCall = (name: string, run: AgentRun): string | undefined =>
 
 async function describeRun(run: AgentRun, toolDefs: ToolDefinition[]): Promise<string> {
   const { session } = run
-  const [agentsMemory, globalMemory] = await loadSessionMemory(session)
+  const [agentsMemory, globalMemory] = await loadSessionMemory(run)
   return buildSystemPrompt({
     mode: session.mode,
     workingFolder: session.workingFolder,

@@ -15,6 +15,7 @@ import { todo } from './chat/todo.ts'
 import { toolCall } from './chat/tool-call.ts'
 import { toolGroup } from './chat/tool-group.ts'
 import { userMessage } from './chat/user-message.ts'
+import { waiting } from './chat/waiting.ts'
 
 export const enChat = {
   answer,
@@ -30,6 +31,7 @@ export const enChat = {
   messageList,
   skills,
   userMessage,
+  waiting,
   assistantMessage,
   toolGroup,
   fileChange,

@@ -16,6 +16,7 @@ import { todo } from './chat/todo.ts'
 import { toolCall } from './chat/tool-call.ts'
 import { toolGroup } from './chat/tool-group.ts'
 import { userMessage } from './chat/user-message.ts'
+import { waiting } from './chat/waiting.ts'
 
 export const zhChat: typeof enChat = {
   answer,
@@ -31,6 +32,7 @@ export const zhChat: typeof enChat = {
   messageList,
   skills,
   userMessage,
+  waiting,
   assistantMessage,
   toolGroup,
   fileChange,

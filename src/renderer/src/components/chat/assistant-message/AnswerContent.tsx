@@ -9,9 +9,16 @@ import { ToneBox } from '../../ui/ToneBox.tsx'
 import { ThinkingBlock } from '../thinking/ThinkingBlock.tsx'
 import { ToolCalls, type ToolCallsProps } from '../tool-call/ToolCalls.tsx'
 import { areToolResultsEqual, type ToolResults } from '../transcript/renderable-messages.ts'
-import { type ArrangeOptions, arrangeAnswer, type StepsPart, type TextPart } from './answer-parts.ts'
+import {
+  type AnswerPart,
+  type ArrangeOptions,
+  arrangeAnswer,
+  type StepsPart,
+  type TextPart,
+} from './answer-parts.ts'
 import { createTextCutter } from './text-cutter.ts'
 import { useReadAloud } from './use-read-aloud.ts'
+import { Waiting, WaitingLine } from './WaitingLine.tsx'
 
 /** Some 30,000 words. What is longer is a flood, and would take the page's memory. */
 const LONGEST_SHOWN = 200_000
@@ -50,10 +57,7 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
           {t('answer.showRest', { count: hiddenLength.toLocaleString() })}
         </Button>
       )}
-      {isStreaming && !last && <Waiting />}
-      {isStreaming && last?.kind === 'steps' && !last.steps.at(-1)?.thoughts?.isOpen && (
-        <i aria-hidden className="ui-cursor" />
-      )}
+      {isStreaming && <WaitingLine otherwise={<GoingOn last={last} />} />}
     </>
   )
 }
@@ -119,17 +123,10 @@ function isSameCalls(before: ToolCallsProps, after: ToolCallsProps): boolean {
   )
 }
 
-/** Until the first word arrives. */
-function Waiting() {
+/** Text and thoughts that grow show it themselves. */
+function GoingOn({ last }: { last: AnswerPart | undefined }) {
   const { t } = useTranslation('chat')
-  return (
-    <p className="answer-waiting">
-      <span aria-hidden>
-        <i />
-        <i />
-        <i />
-      </span>
-      {t('thinking.thinkingEllipsis')}
-    </p>
-  )
+  if (!last) return <Waiting>{t('thinking.thinkingEllipsis')}</Waiting>
+  if (last.kind !== 'steps' || last.steps.at(-1)?.thoughts?.isOpen) return null
+  return <i aria-hidden className="ui-cursor" />
 }

@@ -37,10 +37,35 @@ export async function loadProjectMemory(
   return loadOptionalMemoryFile(ipc, joinFsPath(workingFolder, 'AGENTS.md'), sshConnectionId)
 }
 
-export async function loadOptionalMemoryFile(
+interface Reading {
+  content: Promise<string | undefined>
+  /** What all get who have asked since it began: the file may have changed behind it. */
+  next?: Promise<string | undefined>
+}
+
+/** Those under way, by file. A folder that sleeps is not asked again and again before it has answered. */
+const readings = new Map<string, Reading>()
+
+function loadOptionalMemoryFile(
   ipc: ChannelClient,
   path: string,
   sshConnectionId?: string,
+): Promise<string | undefined> {
+  const file = `${sshConnectionId}\n${path}`
+  const reading = readings.get(file)
+  if (reading) {
+    reading.next ??= reading.content.then(() => loadOptionalMemoryFile(ipc, path, sshConnectionId))
+    return reading.next
+  }
+  const content = readMemoryFile(ipc, path, sshConnectionId).finally(() => readings.delete(file))
+  readings.set(file, { content })
+  return content
+}
+
+async function readMemoryFile(
+  ipc: ChannelClient,
+  path: string,
+  sshConnectionId: string | undefined,
 ): Promise<string | undefined> {
   try {
     const file = await sessionFiles({ ipc, sshConnectionId })('readText', { path })

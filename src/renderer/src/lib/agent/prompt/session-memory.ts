@@ -3,40 +3,62 @@
  * the disk would have to wait for the frame that the browser draws first.
  */
 
+import { unlessAborted } from '#shared/unless-aborted.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import type { Session } from '../../../stores/chat/session.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
+import { tellWaiting } from '../../../stores/waiting-store.ts'
+import type { AgentRun } from '../run-steps.ts'
 import { type GlobalMemory, loadGlobalMemorySnapshot, loadProjectMemory } from './memory-files.ts'
 
 type MemoryOwner = Pick<Session, 'id' | 'workingFolder' | 'sshConnectionId'>
-type SessionMemory = Promise<[agents: string | undefined, global: GlobalMemory]>
+type SessionMemory = [agents: string | undefined, global: GlobalMemory]
+
+interface Reading {
+  owner: MemoryOwner
+  memory: Promise<SessionMemory>
+  /** Endless while it lasts. */
+  endedAt: number
+}
 
 /** What has changed since then, the run does not know yet. */
 const FRESH_MS = 2000
 
-let ahead: { owner: MemoryOwner; at: number; memory: SessionMemory } | undefined
+/** For the message that is being written. */
+let ahead: Reading | undefined
 
 /** The user writes, and may send it any moment. */
 export function readMemoryAhead(sessionId: string): void {
   const session = findSession(useChatStore.getState(), sessionId)
   if (!session || session.mode === 'chat' || findAhead(session, FRESH_MS / 2)) return
-  ahead = { owner: session, at: performance.now(), memory: readMemory(session) }
+  ahead = readMemory(session)
 }
 
-export function loadSessionMemory(session: MemoryOwner): SessionMemory {
-  const memory = findAhead(session, FRESH_MS) ?? readMemory(session)
+/** The run waits for it until it is stopped, and what it gets then tells nothing. */
+export async function loadSessionMemory(run: AgentRun): Promise<SessionMemory> {
+  const { session, signal } = run
+  const { memory } = findAhead(session, FRESH_MS) ?? readMemory(session)
   ahead = undefined
-  return memory
+  const { workingFolder = '~/.Zenthari' } = session
+  const folder = workingFolder.split(/[\\/]/).findLast(Boolean) ?? workingFolder
+  const endWaiting = tellWaiting(run, { text: 'notes', values: { folder } })
+  const read = await unlessAborted(memory, signal)
+  endWaiting()
+  return read ?? [undefined, {}]
 }
 
-const readMemory = (session: MemoryOwner): SessionMemory =>
-  Promise.all([loadProjectMemory(ipcClient, session), loadGlobalMemorySnapshot(ipcClient)])
+function readMemory(owner: MemoryOwner): Reading {
+  const files = [loadProjectMemory(ipcClient, owner), loadGlobalMemorySnapshot(ipcClient)] as const
+  const reading = { owner, memory: Promise.all(files), endedAt: Number.POSITIVE_INFINITY }
+  void reading.memory.finally(() => (reading.endedAt = performance.now()))
+  return reading
+}
 
-function findAhead({ id, workingFolder, sshConnectionId }: MemoryOwner, age: number) {
-  if (!ahead || performance.now() - ahead.at > age) return undefined
-  const { owner, memory } = ahead
+function findAhead({ id, workingFolder, sshConnectionId }: MemoryOwner, age: number): Reading | undefined {
+  if (!ahead || performance.now() - ahead.endedAt > age) return undefined
+  const { owner } = ahead
   const isSame =
     owner.id === id && owner.workingFolder === workingFolder && owner.sshConnectionId === sshConnectionId
-  return isSame ? memory : undefined
+  return isSame ? ahead : undefined
 }

@@ -1,0 +1,44 @@
+import { type ReactNode, useEffect } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useNow } from '../../../hooks/use-now.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { useWaitingStore, type Wait } from '../../../stores/waiting-store.ts'
+import { announce } from '../../ui/announce.ts'
+import { formatSeconds } from '../format-elapsed.ts'
+
+/** At the end of the answer that is being written: what its run waits for, or else what shows that it goes on. */
+export function WaitingLine({ otherwise }: { otherwise: ReactNode }) {
+  const sessionId = useChatStore(({ activeSessionId }) => activeSessionId)
+  const wait = useWaitingStore(({ waits }) => waits.findLast((wait) => wait.sessionId === sessionId))
+  return wait ? <ToldWait {...wait} /> : otherwise
+}
+
+function ToldWait({ text, values, startedAt, until }: Wait) {
+  const { t } = useTranslation('chat')
+  const now = useNow(true)
+  const sentence = t(`waiting.${text}`, values)
+  // Once: a reader that names each second lets nobody listen to anything else.
+  useEffect(() => {
+    announce(until ? `${sentence} ${formatSeconds(until - Date.now())}` : sentence)
+  }, [sentence, until])
+  return (
+    <Waiting>
+      {sentence}
+      <span className="facts">{formatSeconds(until ? until - now : now - startedAt)}</span>
+    </Waiting>
+  )
+}
+
+/** Where nothing of the answer has arrived yet. */
+export function Waiting({ children }: { children: ReactNode }) {
+  return (
+    <p className="answer-waiting">
+      <span aria-hidden>
+        <i />
+        <i />
+        <i />
+      </span>
+      {children}
+    </p>
+  )
+}
