@@ -6,19 +6,14 @@ import { findBrowser } from '../src/main/desktop/browser/find-browser.ts'
 
 const purpose = process.argv[2]
 
-const needed = [
-  // A path that the user has set is theirs to mend; the start says when it leads nowhere.
-  { package: 'chromium', isThere: () => Boolean(process.env.CHROMIUM_PATH ?? findBrowser()) },
-  ...(purpose === 'test'
-    ? [
-        { package: 'xvfb', isThere: () => isOnPath('Xvfb') },
-        { package: 'jwm', isThere: () => isOnPath('jwm') },
-        { package: 'xdotool', isThere: () => isOnPath('xdotool') },
-        { package: 'dbus', isThere: () => isOnPath('dbus-run-session') },
-        { package: 'gnome-keyring', isThere: () => isOnPath('gnome-keyring-daemon') },
-      ]
-    : []),
-]
+/** What the tests start besides the application: the package of Debian, and a program that comes with it. */
+const TEST_PROGRAMS = [
+  ['xvfb', 'Xvfb'],
+  ['jwm', 'jwm'],
+  ['xdotool', 'xdotool'],
+  ['dbus', 'dbus-run-session'],
+  ['gnome-keyring', 'gnome-keyring-daemon'],
+] as const
 
 if (purpose !== 'check') installMissing()
 if (purpose === 'start' || purpose === 'test') {
@@ -27,7 +22,11 @@ if (purpose === 'start' || purpose === 'test') {
 }
 
 function installMissing() {
-  const missing = needed.filter((item) => !item.isThere()).map((item) => item.package)
+  // A path that the user has set is theirs to mend; the start says when it leads nowhere.
+  const missing: string[] = process.env.CHROMIUM_PATH || findBrowser() ? [] : ['chromium']
+  if (purpose === 'test') {
+    for (const [name, program] of TEST_PROGRAMS) if (!isOnPath(program)) missing.push(name)
+  }
   if (!missing.length) return
   if (process.platform !== 'linux') {
     if (missing.includes('chromium'))

@@ -10,7 +10,7 @@ import { fileURLToPath } from 'node:url'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const purpose = process.argv[2] ?? 'start'
-// Each holds the lock file as it was then.
+// Holds the lock file as it was then, and the other one also what prepare.ts looked after.
 const installed = join(root, 'node_modules/.installed')
 const prepared = join(root, `node_modules/.prepared-${purpose}`)
 const page = join(root, 'build/page/index.html')
@@ -28,10 +28,11 @@ if (read(installed) !== lock) {
   writeFileSync(installed, lock)
 }
 
+const wanted = lock + read(join(root, 'scripts/prepare.ts'))
 const needsPage = purpose === 'start' || purpose === 'test'
-if (read(prepared) !== lock || (needsPage && isPageStale())) {
+if (read(prepared) !== wanted || (needsPage && isPageStale())) {
   run(join(root, 'node_modules/node/bin/node'), ['scripts/prepare.ts', purpose])
-  writeFileSync(prepared, lock)
+  writeFileSync(prepared, wanted)
 }
 
 function read(file) {

@@ -6,13 +6,13 @@
 import type { AgentCatalog } from './services/agents.ts'
 import type { ApiProxy, ApiProxyEvents } from './services/api-proxy.ts'
 import type { AppInfo } from './services/app-info.ts'
-import type { PluginHost } from './services/bots.ts'
+import type { PluginEvents, PluginHost } from './services/bots.ts'
 import type { ClipboardService } from './services/clipboard.ts'
 import type { DamagedFileEvents } from './services/damaged-files.ts'
 import type { DbEvents, DbService } from './services/db.ts'
 import type { DialogEvents, DialogService } from './services/dialogs.ts'
 import type { FsEvents, FsService } from './services/fs.ts'
-import type { CronScheduler } from './services/jobs.ts'
+import type { CronEvents, CronScheduler } from './services/jobs.ts'
 import type { ConfigStore, SettingsFile } from './services/key-value-files.ts'
 import type { MainWindow, MainWindowEvents } from './services/main-window.ts'
 import type { McpEvents, McpService } from './services/mcp.ts'
@@ -24,9 +24,9 @@ import type { ProcessEvents, ProcessManager } from './services/processes.ts'
 import type { PromptLibrary } from './services/prompts.ts'
 import type { SecretEvents, SecretStore } from './services/secrets.ts'
 import type { ShellEvents, ShellService } from './services/shell.ts'
-import type { SkillsService } from './services/skills.ts'
-import type { SshService } from './services/ssh.ts'
-import type { Updater } from './services/updater.ts'
+import type { SkillsEvents, SkillsService } from './services/skills.ts'
+import type { SshEvents, SshService } from './services/ssh.ts'
+import type { Updater, UpdaterEvents } from './services/updater.ts'
 import type { WebSearchService } from './services/web-search.ts'
 
 export interface Services {
@@ -70,4 +70,9 @@ export interface ServiceEvents {
   NotifyService: NotifyEvents
   OAuthCallbackServer: OAuthEvents
   McpService: McpEvents
+  SshService: SshEvents
+  PluginHost: PluginEvents
+  CronScheduler: CronEvents
+  SkillsService: SkillsEvents
+  Updater: UpdaterEvents
 }

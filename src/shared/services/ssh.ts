@@ -1,5 +1,6 @@
 /** Folders on other machines: their files, their commands and their terminals. */
 export type SshService = object
+export type SshEvents = object
 
 /**
  * Stands in every request about a session's files and commands that goes to another machine: this service answers

@@ -1,2 +1,3 @@
 /** Looks for newer versions and installs them. */
 export type Updater = object
+export type UpdaterEvents = object

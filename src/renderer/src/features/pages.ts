@@ -1,19 +1,29 @@
+import { type LucideIcon, Settings } from 'lucide-react'
 import { ChatHomePage } from '../components/chat/home/ChatHomePage.tsx'
-import type { UIState } from '../stores/ui-store.ts'
+import type { navRail } from '../locales/en/layout/nav-rail.ts'
+import { type UIState, useUIStore } from '../stores/ui-store.ts'
 import { loadOnUse, type View } from './load-on-use.tsx'
 
-interface Page {
-  id: 'ssh' | 'skills' | 'settings' | 'translate' | 'home' | 'conversation'
+export interface Page {
+  id: 'skills' | 'translate' | 'ssh' | 'settings' | 'home' | 'conversation'
   isOpen(ui: UIState): boolean
   /** `loadOnUse(…)` for all but the one that a new user sees first. */
   component: View
   /** Once it was open it lives on behind the other pages, with its terminals. */
   staysAlive?: boolean
+  /** Its button in the rail. */
+  rail?: {
+    label: keyof typeof navRail
+    icon: LucideIcon
+    open(): void
+    /** A hook: whether the button is offered now. Without it, always. */
+    useIsShown?(): boolean
+  }
 }
 
 /**
- * What fills the window beside the session list: the first that is open, in the order of the ids above. Buttons that
- * lead to a page show once it is here.
+ * What fills the window beside the session list: the first that is open. The buttons of the rail have the same order,
+ * that of the ids above, and the last one stands at its foot.
  */
 export const pages: Page[] = [
   {
@@ -22,6 +32,7 @@ export const pages: Page[] = [
     component: loadOnUse(
       async () => (await import('../components/settings/page/SettingsPage.tsx')).SettingsPage,
     ),
+    rail: { label: 'settings', icon: Settings, open: () => useUIStore.getState().openSettingsPage() },
   },
   { id: 'home', isOpen: (ui) => ui.chatView === 'home', component: ChatHomePage },
   {
@@ -32,7 +43,5 @@ export const pages: Page[] = [
     ),
   },
 ]
-
-export const hasPage = (id: Page['id']) => pages.some((page) => page.id === id)
 
 export const findOpenPage = (ui: UIState) => pages.find(({ isOpen }) => isOpen(ui))

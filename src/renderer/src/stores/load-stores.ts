@@ -8,9 +8,17 @@ import { useProviderStore } from './provider-store.ts'
 import { loadFallbackKey, useSettingsStore } from './settings-store.ts'
 import { useTeamStore } from './team-store.ts'
 
+const keptStores = [
+  // The first screen waits for these two.
+  useSettingsStore,
+  useProviderStore,
+  useAgentStore,
+  useTeamStore,
+  useAuthStore,
+]
+
 export async function loadStores(): Promise<void> {
-  const stores = [useSettingsStore, useProviderStore, useAgentStore, useTeamStore, useAuthStore]
-  const loading = stores.map(({ persist }) => persist.rehydrate())
+  const loading = keptStores.map(({ persist }) => persist.rehydrate())
   // Nobody waits for it here: a locked storage first asks the user to open it.
   loadFallbackKey()
   await Promise.all(loading)

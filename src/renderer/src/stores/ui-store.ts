@@ -53,6 +53,8 @@ export interface UIActions {
   openSettingsPage(tab?: string): void
   closeSettingsPage(): void
   setSettingsTab(tab: string): void
+  /** Leaves them all for what is behind. */
+  closePages(): void
   openSkillsPage(): void
   closeSkillsPage(): void
   openTranslatePage(): void
@@ -119,6 +121,7 @@ export const useUIStore = create<UIState & UIActions>()((set) => ({
     set({ ...NO_PAGE, settingsPageOpen: true, settingsTab, leftSidebarOpen: false }),
   closeSettingsPage: () => set({ settingsPageOpen: false }),
   setSettingsTab: (settingsTab) => set({ settingsTab }),
+  closePages: () => set(NO_PAGE),
   openSkillsPage: () => set({ ...NO_PAGE, skillsPageOpen: true, leftSidebarOpen: false }),
   closeSkillsPage: () => set({ skillsPageOpen: false }),
   openTranslatePage: () => set({ ...NO_PAGE, translatePageOpen: true, leftSidebarOpen: false }),

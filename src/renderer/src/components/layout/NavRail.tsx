@@ -1,9 +1,8 @@
-import { Languages, MessageSquare, Monitor, Settings, WandSparkles } from 'lucide-react'
+import { MessageSquare } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { version } from '../../../../../package.json'
-import { findOpenPage, hasPage } from '../../features/pages.ts'
-import { useSettingsStore } from '../../stores/settings-store.ts'
+import { findOpenPage, type Page, pages } from '../../features/pages.ts'
 import { type UIState, useUIStore } from '../../stores/ui-store.ts'
 import { Tooltip } from '../ui/Tooltip.tsx'
 import { isNarrowWindow } from './use-narrow-window.ts'
@@ -12,8 +11,6 @@ import { isNarrowWindow } from './use-narrow-window.ts'
 export function NavRail() {
   const { t } = useTranslation(['layout', 'settings'])
   const isListShown = useUIStore(isListChosen)
-  const devMode = useSettingsStore((state) => state.devMode)
-  const { openSkillsPage, openTranslatePage, openSshPage, openSettingsPage } = useUIStore.getState()
   return (
     <nav aria-label={t('settings:shortcuts.navigation')} className="window-rail">
       <RailButton
@@ -22,11 +19,7 @@ export function NavRail() {
         isCurrent={isListShown}
         onClick={toggleConversations}
       />
-      <PageButton id="skills" icon={<WandSparkles />} onOpen={openSkillsPage} />
-      <PageButton id="translate" icon={<Languages />} onOpen={openTranslatePage} />
-      {devMode && <PageButton id="ssh" icon={<Monitor />} onOpen={openSshPage} />}
-      <span className="flex-1" />
-      <PageButton id="settings" icon={<Settings />} onOpen={() => openSettingsPage()} />
+      {pages.map(({ id, rail }) => rail && <PageButton key={id} id={id} {...rail} />)}
       <small>v{version}</small>
     </nav>
   )
@@ -38,30 +31,26 @@ const isListChosen = (ui: UIState) => ui.activeNavItem === 'chat' && ui.leftSide
 function toggleConversations() {
   const ui = useUIStore.getState()
   const wasShown = isListChosen(ui)
-  const page = findOpenPage(ui)?.id
-  const isBack = page !== 'home' && page !== 'conversation'
-  ui.closeSettingsPage()
-  ui.closeSkillsPage()
-  ui.closeTranslatePage()
-  ui.closeSshPage()
+  const isBack = findOpenPage(ui)?.rail !== undefined
+  ui.closePages()
   // Where it lies over the page, the list would hide what the user comes back to.
   if (wasShown || (isBack && isNarrowWindow())) ui.setLeftSidebarOpen(false)
   else ui.setActiveNavItem('chat')
 }
 
-interface PageButtonProps {
-  id: 'skills' | 'translate' | 'ssh' | 'settings'
-  icon: ReactNode
-  onOpen(): void
-}
+type PageButtonProps = Pick<Page, 'id'> & NonNullable<Page['rail']>
 
-function PageButton({ id, icon, onOpen }: PageButtonProps) {
+function PageButton({ id, label, icon: Icon, open, useIsShown = always }: PageButtonProps) {
   const { t } = useTranslation('layout')
   const isOpen = useUIStore((ui) => findOpenPage(ui)?.id === id)
   return (
-    hasPage(id) && <RailButton label={t(`navRail.${id}`)} icon={icon} isCurrent={isOpen} onClick={onOpen} />
+    useIsShown() && (
+      <RailButton label={t(`navRail.${label}`)} icon={<Icon />} isCurrent={isOpen} onClick={open} />
+    )
   )
 }
+
+const always = () => true
 
 interface RailButtonProps {
   label: string
