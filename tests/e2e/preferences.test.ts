@@ -19,7 +19,7 @@ afterAll(() => Promise.all([browser.close(), app.close()]))
 const openPanel = (name: string) =>
   page.getByRole('navigation', { name: 'Settings' }).getByRole('button', { name }).click()
 
-test('who reads no Chinese finds the language first, and a dangerous switch asks before it turns', async () => {
+test('who reads no Chinese finds the language first; a dangerous switch asks before it turns, and is reset too', async () => {
   await page.getByRole('combobox', { name: 'Language' }).click()
   await page.getByRole('option', { name: 'English' }).click()
   await page.getByRole('heading', { name: 'General Settings' }).waitFor()
@@ -28,12 +28,16 @@ test('who reads no Chinese finds the language first, and a dangerous switch asks
   await approve.click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
   expect(await approve.isChecked()).toBe(false)
+  await approve.click()
+  await page.getByRole('alertdialog').getByRole('button').last().click()
+  await expect.poll(() => approve.isChecked()).toBe(true)
 
   const prompt = page.getByRole('textbox', { name: 'System Prompt' })
   await prompt.fill('Be brief.')
   await page.getByRole('button', { name: 'Reset to Default' }).click()
   await page.getByRole('alertdialog').getByRole('button').last().click()
   await expect.poll(() => prompt.inputValue()).toBe('')
+  expect(await approve.isChecked()).toBe(false)
   await page.getByRole('heading', { name: 'General Settings' }).waitFor()
 })
 

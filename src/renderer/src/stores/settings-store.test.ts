@@ -37,7 +37,8 @@ testOnLinux('keys leave the settings file for the keyring, and the rest comes ba
 
     store.getState().updateSettings({ apiKey: 'typed key', skillsMarketApiKey: 'market key', temperature: 0 })
     await vi.waitFor(async () => {
-      const { apiKey, skillsMarketApiKey, webSearchApiKey, updateSettings, ...kept } = store.getState()
+      const { apiKey, skillsMarketApiKey, webSearchApiKey, updateSettings, resetSettings, ...kept } =
+        store.getState()
       expect(JSON.parse(await readFile(join(app.dataDir, 'settings.json'), 'utf8'))).toEqual({
         other: 1,
         'mendril-settings': { state: kept, version: 0 },

@@ -44,9 +44,11 @@ export interface AppSettings {
 
 export interface SettingsActions {
   updateSettings(patch: Partial<AppSettings>): void
+  /** All but those of `PERSONAL`. */
+  resetSettings(): void
 }
 
-export const INITIAL_SETTINGS: AppSettings = {
+const INITIAL_SETTINGS: AppSettings = {
   provider: 'anthropic',
   apiKey: '',
   baseUrl: '',
@@ -75,6 +77,21 @@ export const INITIAL_SETTINGS: AppSettings = {
   webSearchTimeout: 30000,
 }
 
+/** Who the user is, their language, and their keys: each with its service, since no other one must get it. */
+const PERSONAL = [
+  'userName',
+  'userAvatar',
+  'language',
+  'apiKey',
+  'provider',
+  'baseUrl',
+  'model',
+  'fastModel',
+  'webSearchApiKey',
+  'webSearchProvider',
+  'skillsMarketApiKey',
+] satisfies (keyof AppSettings)[]
+
 const secrets = keepSecretsApart<Omit<AppSettings, 'apiKey'>>(ipcStorage, {
   owners: (settings) => [['settings', settings]],
   fields: ['skillsMarketApiKey', 'webSearchApiKey'],
@@ -91,13 +108,18 @@ export const useSettingsStore = create<AppSettings & SettingsActions>()(
     (set) => ({
       ...INITIAL_SETTINGS,
       updateSettings: (patch) => set(patch),
+      resetSettings: () =>
+        set((settings) => ({
+          ...INITIAL_SETTINGS,
+          ...Object.fromEntries(PERSONAL.map((name) => [name, settings[name]])),
+        })),
     }),
     {
       // Every settings file so far has them under this name.
       name: 'mendril-settings',
       skipHydration: true,
       storage: secrets.storage,
-      partialize: ({ apiKey, updateSettings, ...kept }) => kept,
+      partialize: ({ apiKey, updateSettings, resetSettings, ...kept }) => kept,
     },
   ),
 )

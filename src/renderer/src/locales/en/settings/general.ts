@@ -31,7 +31,7 @@ export const general = {
   contextCompressionEnabled:
     'Enabled: Auto-compress when context usage exceeds 90%, original task and recent messages will be fully preserved',
   resetDefault: 'Reset to Default',
-  resetConfirm: 'Reset all settings to default? API Keys will be preserved.',
+  resetConfirm: 'Reset all settings to default? Your language, AI providers and API keys stay.',
   resetDone: 'Reset to default settings',
   data: {
     title: 'Data Management',
