@@ -1,5 +1,5 @@
 /** The page's way to the local files. Paths are taken as they come: whose they are is the caller's business. */
-import { mkdir, rm } from 'node:fs/promises'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
 import type { Done, Failed } from '#shared/answers.ts'
 import type { FileFilter, Picked } from '#shared/services/fs.ts'
 import type { Host } from '../../host.ts'
@@ -13,12 +13,19 @@ import { readDocument } from './read-document.ts'
 import { readFile, readText } from './read-file.ts'
 import { globFiles, grepFiles } from './search.ts'
 import { createFileWatches } from './watch-files.ts'
-import { writeText } from './write-text.ts'
+import { createTextWriter } from './write-text.ts'
 
 const DOCUMENTS: FileFilter[] = [
   { name: 'Documents', extensions: 'md txt docx pdf html csv json xml yaml yml ts js tsx jsx'.split(' ') },
   { name: 'All Files', extensions: ['*'] },
 ]
+
+const writeText = createTextWriter({
+  realPath,
+  read: readBytes,
+  create: (path, content) => writeFile(path, content, { flag: 'wx' }),
+  replace: replaceFile,
+})
 
 export function registerFsHandlers({ channel, desktop }: Host): void {
   const { watchFile, unwatchFile, unwatchAll } = createFileWatches((path) => {

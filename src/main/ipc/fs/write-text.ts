@@ -1,11 +1,7 @@
 import { createHash } from 'node:crypto'
-import { writeFile } from 'node:fs/promises'
 import { cutIntoPieces, HASHED_LENGTH } from '#shared/text-pieces.ts'
-import { realPath } from '../../real-path.ts'
-import { replaceFile } from '../../replace-file.ts'
 import { unlessMissing } from '../../unless-missing.ts'
 import { keepUnreadable } from './keep-unreadable.ts'
-import { readBytes } from './read-bytes.ts'
 
 interface WriteRequest {
   path: string
@@ -15,25 +11,40 @@ interface WriteRequest {
   isNew?: boolean | undefined
 }
 
-/** Several agents may change one file. Each write waits for the one before, and may ask what that has left. */
-const latest = new Map<string, Promise<void>>()
+/** Where the texts are written: a disk of this machine or of another one. Failures have the codes of the system. */
+interface TextDisk {
+  realPath(path: string): Promise<string>
+  read(path: string): Promise<Buffer>
+  /** Makes the file that nobody may have made before. */
+  create(path: string, content: string): Promise<void>
+  /** Puts the whole file in the place of the old one, if there is any. */
+  replace(path: string, content: Buffer): Promise<void>
+}
 
-export async function writeText(request: WriteRequest): Promise<void> {
-  const file = await realPath(request.path)
-  const write = () => writeNow(request)
-  const written = latest.get(file)?.then(write, write) ?? write()
-  latest.set(file, written)
-  try {
-    await written
-  } finally {
-    if (latest.get(file) === written) latest.delete(file)
+export function createTextWriter(disk: TextDisk): (request: WriteRequest) => Promise<void> {
+  /** Several agents may change one file. Each write waits for the one before, and may ask what that has left. */
+  const latest = new Map<string, Promise<void>>()
+
+  return async (request) => {
+    const file = await disk.realPath(request.path)
+    const write = () => writeNow(request, disk)
+    const written = latest.get(file)?.then(write, write) ?? write()
+    latest.set(file, written)
+    try {
+      await written
+    } finally {
+      if (latest.get(file) === written) latest.delete(file)
+    }
   }
 }
 
-async function writeNow({ path, content, replaces, keeps, isNew }: WriteRequest): Promise<void> {
-  if (isNew) return writeFile(path, content, { flag: 'wx' })
+async function writeNow(
+  { path, content, replaces, keeps, isNew }: WriteRequest,
+  disk: TextDisk,
+): Promise<void> {
+  if (isNew) return disk.create(path, content)
   const isCompared = content.includes('\ufffd') || replaces !== undefined || keeps !== undefined
-  const old = isCompared ? await readBytes(path).catch(keeps ? undefined : unlessMissing) : null
+  const old = isCompared ? await disk.read(path).catch(keeps ? undefined : unlessMissing) : null
   const oldText = old?.toString() ?? ''
   if (old && replaces && replaces !== hashText(oldText)) {
     throw Object.assign(new Error(`${path} has changed since it was read.`), { code: 'CHANGED' })
@@ -41,7 +52,7 @@ async function writeNow({ path, content, replaces, keeps, isNew }: WriteRequest)
   const text = keeps
     ? oldText.slice(0, keeps.start) + content + oldText.slice(oldText.length - keeps.end)
     : content
-  await replaceFile(path, old && text.includes('\ufffd') ? keepUnreadable(text, old) : Buffer.from(text))
+  await disk.replace(path, old && text.includes('\ufffd') ? keepUnreadable(text, old) : Buffer.from(text))
 }
 
 const hashText = (text: string) =>
