@@ -113,6 +113,13 @@ test.each([
 **IMPORTANT: You MUST respond in ${languageName} unless`)
 })
 
+test('on a server no path leads to the memory of this machine', () => {
+  const system = { platform: 'Linux', shell: 'sh', isServer: true }
+  const memory = { globalMemory: 'mine', globalMemoryPath: '/home/ann/.Zenthari/MEMORY.md' }
+  expect(build({ ...memory, system })).not.toContain('/home/ann')
+  expect(build(memory)).toContain('/home/ann')
+})
+
 test('a conversation without tools is told the instructions of its user last', () => {
   expect(buildChatPrompt('')).toMatch(/^You are Zenthari,.*identifiers for code\.$/s)
   expect(buildChatPrompt('Be kind.')).toBe(`${buildChatPrompt('')}\n\n## Additional Instructions\nBe kind.`)

@@ -12,11 +12,15 @@ ${memory}
 </project_memory>`
 }
 
-export function describeGlobalMemory({ globalMemory, globalMemoryPath }: PromptRun): string | undefined {
-  const memory = globalMemory?.trim()
+export function describeGlobalMemory(run: PromptRun): string | undefined {
+  const memory = run.globalMemory?.trim()
   if (!memory) return undefined
+  // At the same path, the agent's tools would find a file of the server.
+  const place = run.system?.isServer
+    ? "on the user's machine, out of your tools' reach"
+    : run.globalMemoryPath
   return `<global_memory>
-The following is the content of the global memory file (${globalMemoryPath}). It contains context and knowledge shared across all projects and sessions. Treat this as additional authoritative context.
+The following is the content of the global memory file (${place}). It contains context and knowledge shared across all projects and sessions. Treat this as additional authoritative context.
 
 ${memory}
 </global_memory>`
