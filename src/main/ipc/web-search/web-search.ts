@@ -101,7 +101,8 @@ async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
     const reason = hideSecrets(answer.text, [search.apiKey])
     throw new SearchError(failure, `${failure} - ${reason}`)
   }
-  const found = parseAnswer(answer.text).results ?? []
+  // Not every engine keeps to the number that it was asked for.
+  const found = (parseAnswer(answer.text).results ?? []).slice(0, search.maxResults)
   const results = found.map((result) => ({
     title: textOf(result.title),
     url: textOf(result.url),

@@ -36,7 +36,6 @@ export interface AppSettings {
   webSearchEnabled: boolean
   webSearchProvider: string
   webSearchApiKey: string
-  webSearchEngine: string
   webSearchMaxResults: number
   /** In milliseconds. */
   webSearchTimeout: number
@@ -72,7 +71,6 @@ const INITIAL_SETTINGS: AppSettings = {
   webSearchEnabled: false,
   webSearchProvider: 'tavily',
   webSearchApiKey: '',
-  webSearchEngine: 'google',
   webSearchMaxResults: 5,
   webSearchTimeout: 30000,
 }

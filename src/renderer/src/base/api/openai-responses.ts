@@ -77,18 +77,19 @@ function buildBody(
     model,
     input: formatMessages(messages, systemPrompt, thinkingEnabled, rules),
     stream: true,
-    ...(sessionId && { prompt_cache_key: `quorvane-${sessionId}` }),
+    ...(sessionId && config.enablePromptCache !== false && { prompt_cache_key: `quorvane-${sessionId}` }),
     ...(tools.length && { tools: formatTools(tools) }),
     ...(temperature !== undefined && { temperature }),
     ...(maxTokens && { max_output_tokens: maxTokens }),
   }
   const thinking = applyThinking(body, config)
   if (thinking) {
+    const { responseSummary: summary = 'auto' } = config
     const effort = thinking.reasoningEffortLevels && config.reasoningEffort
     body.reasoning = {
       ...objectOf(body.reasoning),
       ...(effort && { effort }),
-      summary: config.responseSummary ?? 'auto',
+      summary: summary === 'none' ? undefined : summary,
     }
     const included = listOf(body.include).filter((entry) => typeof entry === 'string')
     body.include = [...new Set([...included, 'reasoning.encrypted_content'])]

@@ -50,7 +50,8 @@ export interface ProviderConfig {
   sessionId?: string
 }
 
-export type ResponseSummary = 'auto' | 'concise' | 'detailed'
+/** Of the model's thoughts. */
+export type ResponseSummary = 'none' | 'auto' | 'concise' | 'detailed'
 
 export interface RequestOverrides {
   /** Values may hold the templates {{sessionId}} and {{model}}. */

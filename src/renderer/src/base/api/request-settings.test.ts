@@ -82,6 +82,18 @@ test.each<[string, ProviderConfig['type'], Partial<ProviderConfig>, object]>([
     { reasoning: { effort: 'low', summary: 'detailed' }, include: ['reasoning.encrypted_content'] },
   ],
   [
+    'neither a summary of the thoughts nor a cache',
+    'openai-responses',
+    {
+      sessionId: 's',
+      enablePromptCache: false,
+      thinkingEnabled: true,
+      responseSummary: 'none',
+      thinkingConfig: { bodyParams: { reasoning: { effort: 'low' } } },
+    },
+    { reasoning: { effort: 'low' }, include: ['reasoning.encrypted_content'] },
+  ],
+  [
     'overrides, which come last',
     'openai-responses',
     {

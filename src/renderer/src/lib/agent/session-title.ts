@@ -61,18 +61,9 @@ export async function generateSessionTitle(
 async function findFastConfig(): Promise<ProviderConfig | undefined> {
   const { activeProviderId } = useProviderStore.getState()
   if (activeProviderId && !(await ensureProviderAuthReady(activeProviderId))) return undefined
-  const { getFastProviderConfig, getActiveModelConfig } = useProviderStore.getState()
-  const connection = getFastProviderConfig() ?? getFallbackConnection()
+  const connection = useProviderStore.getState().getFastProviderConfig() ?? getFallbackConnection()
   if (!connection || (!connection.apiKey && connection.requiresApiKey !== false)) return undefined
-  const { responseSummary, enablePromptCache, enableSystemPromptCache } = getActiveModelConfig() ?? {}
-  return {
-    ...connection,
-    maxTokens: 100,
-    temperature: 0.3,
-    responseSummary,
-    enablePromptCache,
-    enableSystemPromptCache,
-  }
+  return { ...connection, maxTokens: 100, temperature: 0.3 }
 }
 
 /** From the settings, for those who have set up no provider. */

@@ -11,7 +11,7 @@ let asked = ''
 beforeAll(async () => {
   const server = createServer((request, response) => {
     asked = request.url ?? ''
-    response.end('{"results":[{"title":"T","url":"U","content":"C"}]}')
+    response.end('{"results":[{"title":"T","url":"U","content":"C"},{},{}]}')
   })
   engine = await listen(server)
   app = await startApplicationForPage({ env: { SEARXNG_SEARCH_URL: engine.address } })
@@ -35,14 +35,19 @@ test('models can search the web while its setting is on', async () => {
 
   const stop = offerWebSearchWhileOn()
   expect(toolRegistry.has('WebSearch')).toBe(false)
-  updateSettings({ webSearchEnabled: true, webSearchProvider: 'searxng' })
+  updateSettings({ webSearchEnabled: true, webSearchProvider: 'searxng', webSearchMaxResults: 2 })
   expect(await search({ query: ' weather ', maxResults: 0 })).toEqual({
-    results: [{ title: 'T', url: 'U', content: 'C' }],
+    results: [
+      { title: 'T', url: 'U', content: 'C' },
+      { title: '', url: '', content: '' },
+    ],
     query: 'weather',
     provider: 'searxng',
-    totalResults: 1,
+    totalResults: 2,
   })
-  expect(asked).toBe('/search?q=weather&format=json&limit=5')
+  expect(asked).toBe('/search?q=weather&format=json&limit=2')
+  await search({ query: 'weather', maxResults: 9 })
+  expect(asked).toContain('limit=2')
   expect(await search({ query: '  ' })).toEqual({ error: 'Web search query is required' })
 
   updateSettings({ webSearchProvider: 'tavily' })

@@ -4,8 +4,6 @@ import { recallSettingsSecrets, useSettingsStore } from '../../stores/settings-s
 import { toolRegistry } from '../agent/tool-registry.ts'
 import type { ToolHandler } from './tool-types.ts'
 
-const DEFAULT_RESULTS = 5
-
 const webSearchHandler: ToolHandler = {
   definition: {
     name: 'WebSearch',
@@ -17,8 +15,7 @@ const webSearchHandler: ToolHandler = {
         query: { type: 'string', description: 'The search query to execute' },
         maxResults: {
           type: 'number',
-          description: 'Maximum number of results to return',
-          default: DEFAULT_RESULTS,
+          description: 'Fewer results than the maximum that the user has set, which is the default',
         },
         searchMode: {
           type: 'string',
@@ -35,11 +32,12 @@ const webSearchHandler: ToolHandler = {
     const query = String(input.query ?? '').trim()
     if (!query) throw new Error('Web search query is required')
     await recallSettingsSecrets()
-    const { webSearchProvider, webSearchApiKey, webSearchTimeout } = useSettingsStore.getState()
+    const { webSearchProvider, webSearchApiKey, webSearchMaxResults, webSearchTimeout } =
+      useSettingsStore.getState()
     const request = {
       query,
       provider: webSearchProvider,
-      maxResults: Number(input.maxResults) || DEFAULT_RESULTS,
+      maxResults: Math.min(Number(input.maxResults) || webSearchMaxResults, webSearchMaxResults),
       searchMode: String(input.searchMode || 'web'),
       apiKey: webSearchApiKey,
       timeout: webSearchTimeout,

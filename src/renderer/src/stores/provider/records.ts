@@ -56,8 +56,11 @@ export interface ModelRecord extends ModelPrices {
   supportsFunctionCall?: boolean
   supportsThinking?: boolean
   thinkingConfig?: ThinkingConfig
+  /** In the Responses format, as the next one. Absent counts as "auto". */
   responseSummary?: ResponseSummary
+  /** Absent counts as true, as in the next one. */
   enablePromptCache?: boolean
+  /** In the Anthropic format. */
   enableSystemPromptCache?: boolean
   /** The fields that the user has set or emptied; a model that was added by hand has its id among them. */
   edited?: string[]

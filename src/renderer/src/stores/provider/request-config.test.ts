@@ -66,7 +66,7 @@ test('a configuration carries what the provider and the model say about the requ
     userAgent: 'Agent/1',
     instructionsPrompt: '',
     requestOverrides: { omitBodyKeys: ['temperature'] },
-    models: [model('m', { responseSummary: 'detailed', enablePromptCache: true })],
+    models: [model('m', { responseSummary: 'detailed', enablePromptCache: false })],
   })
   const known = {
     type: 'openai-chat',
@@ -77,14 +77,19 @@ test('a configuration carries what the provider and the model say about the requ
     useSystemProxy: false,
     userAgent: 'Agent/1',
     requestOverrides: { omitBodyKeys: ['temperature'] },
+    enableSystemPromptCache: true,
   }
   expect(createProviderConfig(record, 'm')).toEqual({
     ...known,
     model: 'm',
     responseSummary: 'detailed',
+    enablePromptCache: false,
+  })
+  expect(createProviderConfig(record, 'not listed')).toEqual({
+    ...known,
+    model: 'not listed',
     enablePromptCache: true,
   })
-  expect(createProviderConfig(record, 'not listed')).toEqual({ ...known, model: 'not listed' })
 })
 
 test.each([

@@ -33,6 +33,7 @@ export function ModelFormDialog(props: ModelFormDialogProps) {
   const [isRefused, setRefused] = useState(false)
   const change = (patch: Partial<ModelDraft>) => setDraft((old) => ({ ...old, ...patch }))
   const id = draft.id.trim()
+  const format = draft.type === 'none' ? providerType : draft.type
 
   const save = () => {
     if (!id) return
@@ -56,7 +57,7 @@ export function ModelFormDialog(props: ModelFormDialogProps) {
     </Field>
   )
   const toggle = (
-    field: 'enablePromptCache' | 'enableSystemPromptCache' | 'supportsVision' | 'supportsFunctionCall',
+    field: 'enablePromptCache' | 'enableSystemPromptCache' | 'supportsVision',
     label: string,
   ) => (
     <Field inline label={label}>
@@ -158,31 +159,28 @@ export function ModelFormDialog(props: ModelFormDialogProps) {
           {number('cacheHitPrice', '0.00')}
         </fieldset>
         <IconField icon={draft.icon} onChange={(icon) => change({ icon })} />
-        <fieldset className="space-y-1">
-          <Legend>{t('provider.responsesConfig')}</Legend>
-          <Field inline label={t('provider.responsesSummary')}>
-            {(control) => (
-              <Select
-                {...control}
-                value={draft.responseSummary}
-                onValueChange={(responseSummary) => change({ responseSummary })}
-                options={[
-                  { value: 'none', label: t('provider.responsesSummaryNone') },
-                  { value: 'auto', label: t('provider.responsesSummaryAuto') },
-                  { value: 'concise', label: t('provider.responsesSummaryConcise') },
-                  { value: 'detailed', label: t('provider.responsesSummaryDetailed') },
-                ]}
-              />
-            )}
-          </Field>
-          {toggle('enablePromptCache', t('provider.promptCache'))}
-          {toggle('enableSystemPromptCache', t('provider.systemPromptCache'))}
-        </fieldset>
-        <fieldset className="space-y-1">
-          <Legend>{t('provider.capabilities')}</Legend>
-          {toggle('supportsVision', t('provider.supportsVision'))}
-          {toggle('supportsFunctionCall', t('provider.supportsFunctionCall'))}
-        </fieldset>
+        {format === 'openai-responses' && (
+          <>
+            <Field inline label={t('provider.responsesSummary')}>
+              {(control) => (
+                <Select
+                  {...control}
+                  value={draft.responseSummary}
+                  onValueChange={(responseSummary) => change({ responseSummary })}
+                  options={[
+                    { value: 'none', label: t('provider.responsesSummaryNone') },
+                    { value: 'auto', label: t('provider.responsesSummaryAuto') },
+                    { value: 'concise', label: t('provider.responsesSummaryConcise') },
+                    { value: 'detailed', label: t('provider.responsesSummaryDetailed') },
+                  ]}
+                />
+              )}
+            </Field>
+            {toggle('enablePromptCache', t('provider.promptCache'))}
+          </>
+        )}
+        {format === 'anthropic' && toggle('enableSystemPromptCache', t('provider.promptCache'))}
+        {toggle('supportsVision', t('provider.supportsVision'))}
       </div>
     </Dialog>
   )

@@ -12,11 +12,10 @@ export interface ModelDraft extends Record<NumberField, number | undefined> {
   category: NonNullable<ModelRecord['category']>
   /** Empty: chosen by the model's id. */
   icon: string
-  responseSummary: ResponseSummary | 'none'
+  responseSummary: ResponseSummary
   enablePromptCache: boolean
   enableSystemPromptCache: boolean
   supportsVision: boolean
-  supportsFunctionCall: boolean
 }
 
 export function startModelDraft(model?: ModelRecord): ModelDraft {
@@ -32,11 +31,10 @@ export function startModelDraft(model?: ModelRecord): ModelDraft {
     cacheCreationPrice: model?.cacheCreationPrice,
     cacheHitPrice: model?.cacheHitPrice,
     icon: model?.icon ?? '',
-    responseSummary: model?.responseSummary ?? 'none',
+    responseSummary: model?.responseSummary ?? 'auto',
     enablePromptCache: model?.enablePromptCache ?? true,
     enableSystemPromptCache: model?.enableSystemPromptCache ?? true,
     supportsVision: model?.supportsVision ?? false,
-    supportsFunctionCall: model?.supportsFunctionCall ?? true,
   }
 }
 
@@ -48,7 +46,6 @@ export function readModelDraft({ id, ...draft }: ModelDraft, initial?: ModelReco
     name: draft.name.trim() || undefined,
     type: draft.type === 'none' ? undefined : draft.type,
     icon: draft.icon || undefined,
-    responseSummary: draft.responseSummary === 'none' ? undefined : draft.responseSummary,
   }
   const isChanged = ([field]: [string, unknown]) =>
     draft[field as keyof typeof draft] !== start[field as keyof ModelDraft]

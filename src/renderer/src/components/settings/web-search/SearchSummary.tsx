@@ -4,13 +4,11 @@ import { findSearchProvider } from './search-providers.ts'
 
 export function SearchSummary() {
   const { t } = useTranslation('settings', { keyPrefix: 'websearch' })
-  const { webSearchProvider, webSearchApiKey, webSearchEngine, webSearchMaxResults, webSearchTimeout } =
-    useSettingsStore()
+  const { webSearchProvider, webSearchApiKey, webSearchMaxResults, webSearchTimeout } = useSettingsStore()
   const provider = findSearchProvider(webSearchProvider)
   const lines = [
     [t('provider'), webSearchProvider],
     ...(provider?.needsKey ? [[t('apiKey'), webSearchApiKey ? '••••••••' : t('notSet')]] : []),
-    ...(provider?.isLocal ? [[t('searchEngine'), webSearchEngine]] : []),
     [t('maxResults'), webSearchMaxResults],
     [t('timeout'), `${webSearchTimeout}ms`],
   ]

@@ -41,7 +41,7 @@ export function WebSearchPanel() {
 
 function ProviderFields() {
   const { t } = useTranslation('settings', { keyPrefix: 'websearch' })
-  const { webSearchProvider, webSearchApiKey, webSearchEngine, updateSettings } = useSettingsStore()
+  const { webSearchProvider, webSearchApiKey, updateSettings } = useSettingsStore()
   const provider = findSearchProvider(webSearchProvider)
   return (
     <>
@@ -69,21 +69,6 @@ function ProviderFields() {
               placeholder={t('apiKeyPlaceholder')}
               // Copied from a web page, a key often comes with the blanks around it.
               onChange={({ target }) => updateSettings({ webSearchApiKey: target.value.trim() })}
-            />
-          )}
-        </Field>
-      )}
-      {provider?.isLocal && (
-        <Field label={t('searchEngine')} description={t('searchEngineDesc')}>
-          {(control) => (
-            <Select
-              {...control}
-              value={webSearchEngine}
-              options={searchProviders
-                .filter(({ isLocal }) => isLocal)
-                .map(({ value, label }) => ({ value, label }))}
-              placeholder={t('selectEngine')}
-              onValueChange={(value) => updateSettings({ webSearchEngine: value })}
             />
           )}
         </Field>

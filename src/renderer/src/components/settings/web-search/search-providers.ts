@@ -4,7 +4,6 @@ interface SearchProvider {
   value: keyof typeof websearch.describe
   label: string
   needsKey?: boolean
-  isLocal?: boolean
 }
 
 /** In the order in which they are offered. */
@@ -15,9 +14,9 @@ export const searchProviders: SearchProvider[] = [
   { value: 'exa-mcp', label: 'Exa MCP' },
   { value: 'bocha', label: 'Bocha', needsKey: true },
   { value: 'zhipu', label: 'Zhipu', needsKey: true },
-  { value: 'google', label: 'Google', isLocal: true },
-  { value: 'bing', label: 'Bing', isLocal: true },
-  { value: 'baidu', label: 'Baidu', isLocal: true },
+  { value: 'google', label: 'Google' },
+  { value: 'bing', label: 'Bing' },
+  { value: 'baidu', label: 'Baidu' },
 ]
 
 export const findSearchProvider = (value: string) =>
