@@ -10,8 +10,8 @@ const MAX_PROVIDER_RETRIES = 3
 const BASE_RETRY_DELAY_MS = 1500
 
 /**
- * Gives the error when the model cannot be had, and nothing once the run is stopped. What a failed attempt has shown
- * stays on the screen; its calls are never run.
+ * Gives the error when the model cannot be had, and nothing once the run is stopped. The calls of a failed attempt are
+ * never run.
  */
 export async function* requestAnswer(
   adapter: APIProvider,
@@ -23,10 +23,12 @@ export async function* requestAnswer(
     try {
       yield* readAnswer(adapter.sendMessage(conversation, tools, provider, signal), answer, { tools, signal })
       return signal.aborted ? undefined : answer
-    } catch (error) {
+    } catch (thrown) {
       if (signal.aborted) return undefined
+      const error = thrown instanceof Error ? thrown : new Error(String(thrown))
       const delay = getRetryDelay(error, attempt, answer.hasStreamed)
-      if (delay === undefined) return error instanceof Error ? error : new Error(String(error))
+      yield { type: 'attempt_failed', error, ...(delay && { retryAt: Date.now() + delay }) }
+      if (delay === undefined) return error
       await unlessAborted(new Promise((resolve) => setTimeout(resolve, delay)), signal)
       if (signal.aborted) return undefined
     }

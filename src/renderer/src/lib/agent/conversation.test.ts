@@ -8,6 +8,7 @@ import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderType } from '../../base/api/provider.ts'
+import { callEndings } from '../../stores/chat/call-endings.ts'
 import type { ToolHandler } from '../tools/tool-types.ts'
 
 let page: ModelPage
@@ -47,6 +48,7 @@ const tool = (name: string, execute: ToolHandler['execute'], asks = false): Tool
 })
 const TOOLS = [
   tool('Look', async ({ at }) => `seen ${at}`),
+  tool('Break', async () => '{"error":"It is stuck"}'),
   tool('Change', async ({ at }) => `changed ${at}`, true),
   tool(
     'Wait',
@@ -92,44 +94,52 @@ async function stored(id: string) {
 }
 
 test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
-  '%s: work that is stopped in the middle of a call goes on with the next message',
+  '%s: what failed, was refused or stopped stays, and the next question is answered from it',
   async (type) => {
     useFormat(type)
     const id = open()
+    const change = { tool: 'Change', input: { at: 2 } }
     page.model.setScript([
-      [{ text: 'First ' }, { tool: 'Look', input: { at: 1 } }, { tool: 'Change', input: { at: 2 } }],
-      [{ text: 'then ' }, { tool: 'Look', input: { at: 3 } }, { tool: 'Wait', input: { at: 4 } }],
+      [{ text: 'First ' }, { tool: 'Break' }, { tool: 'Change', input: { at: 1 } }, change],
+      [{ text: 'then ' }, { tool: 'Look', input: { at: 3 } }, { tool: 'Wait' }, change],
       [{ text: 'Again' }],
     ])
     await send('Go')
     const agent = parts.useAgentStore
-    await vi.waitUntil(() => agent.getState().pendingToolCalls.length, SOON)
-    agent.getState().resolveApproval(agent.getState().pendingToolCalls[0]?.id ?? '', true)
+    for (const isAllowed of [false, true]) {
+      await vi.waitUntil(() => agent.getState().pendingToolCalls.length, SOON)
+      agent.getState().resolveApproval(agent.getState().pendingToolCalls[0]?.id ?? '', isAllowed)
+    }
     const isWaiting = ({ name, status }: { name: string; status: string }) =>
       name === 'Wait' && status === 'running'
     await vi.waitUntil(() => agent.getState().executedToolCalls.some(isWaiting), SOON)
-    expect(await stored(id)).toEqual([
-      'user: Go',
-      'assistant: First  Look(1) Change(2) then  Look(3) Wait(4)',
-      'user: =seen 1 =changed 2',
-      'user: =seen 3',
-    ])
+    const answer = 'assistant: First  Break() Change(1) Change(2) then  Look(3) Wait() Change(2)'
+    const first = 'user: ={"error":"It is stuck"} =Permission denied by user =changed 2'
+    expect(await stored(id)).toEqual(['user: Go', answer, first, 'user: =seen 3'])
 
     parts.stopStreaming()
     expect(parts.hasActiveSessionRun(id)).toBe(false)
-    expect(agent.getState().executedToolCalls.at(-1)?.status).toBe('error')
+    expect(
+      agent
+        .getState()
+        .executedToolCalls.slice(-2)
+        .map(({ status }) => status),
+    ).toEqual(['error', 'error'])
     await send('And now?')
     await ended(id)
     const course = [
       'user: Go',
-      'assistant: First  Look(1) Change(2) then  Look(3)',
-      'user: =seen 1 =changed 2',
-      'user: =seen 3',
+      answer,
+      first,
+      `user: =seen 3 =${callEndings.stopped} =${callEndings.notBegun}`,
       'user: And now?',
       'assistant: Again',
     ]
     expect(transcript(id)).toEqual(course)
     expect(await stored(id)).toEqual(course)
+    const request = JSON.stringify(page.model.requests.at(-1)?.body)
+    for (const ending of ['It is stuck', 'Permission denied', callEndings.stopped, callEndings.notBegun])
+      expect(request).toContain(ending)
   },
 )
 
@@ -229,9 +239,26 @@ test('a signature stays with its thought when nothing else of it is shown, and w
   expect(blocks.filter((block) => 'thinking' in Object(block))).toEqual([
     { type: 'thinking', thinking: '', signature: 'first' },
     { type: 'thinking', thinking: '', signature: 'second' },
-    { type: 'thinking', thinking: 'Hm' },
     { type: 'thinking', thinking: 'Hmm', signature: 'for Hmm' },
   ])
+})
+
+test('an attempt that breaks off stays until the next one begins, and then gives way to it', async () => {
+  const id = open()
+  const busy: Step = { error: { type: 'overloaded_error', message: 'Busy' } }
+  const begun = Promise.withResolvers<void>()
+  page.model.setScript([
+    [{ text: 'So' }, { tool: 'Look' }],
+    [{ text: 'I begin' }, { tool: 'Look' }, busy],
+    [{ until: begun.promise }, { text: 'I answer' }],
+  ])
+  const first = page.model.requests.length
+  await send('Go')
+  await vi.waitUntil(() => page.model.requests.length === first + 3, SOON)
+  expect(transcript(id)[1]).toBe('assistant: So Look() I begin Look()')
+  begun.resolve()
+  await ended(id)
+  expect(await stored(id)).toEqual(['user: Go', 'assistant: So Look() I answer', 'user: =seen undefined'])
 })
 
 test('what is said before a thought stays before it', async () => {

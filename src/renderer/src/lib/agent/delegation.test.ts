@@ -241,7 +241,8 @@ test('who asks again after a stop hears of the team that the new answer calls', 
   })
   const lead = open()
   await send('Go', lead)
-  await until(() => said(lead).includes('So'))
+  // In quotation marks: an id may hold two letters by chance.
+  await until(() => said(lead).includes('"So"'))
   parts.stopStreaming()
   await parts.retryLastMessage()
   await until(() => said(lead).includes('[Team message from lea]'))
@@ -446,7 +447,10 @@ test.each([
     ['Read'],
   ],
 ])('%s', async (_name, context, tools, refused) => {
-  play({ CodeSearch: [[call('Read', { file_path: 'a.txt' })], [{ text: 'Over.' }]] })
+  const busy = { error: { type: 'overloaded_error', message: 'Busy' } }
+  play({
+    CodeSearch: [[call('Read', { file_path: 'a.txt' })], [{ text: 'It is' }, busy], [{ text: 'Over.' }]],
+  })
   const asked: string[] = []
   const { signal } = new AbortController()
   const result = await parts.toolRegistry.execute(
@@ -466,7 +470,8 @@ test.each([
       },
     } as ToolContext,
   )
-  const { meta } = parts.parseSubAgentMeta(String(result))
+  const { meta, text } = parts.parseSubAgentMeta(String(result))
+  expect(text).toBe('Over.')
   expect(
     readConversation(page.model.requests.at(-1) as ReceivedRequest).tools.map(({ name }) => name),
   ).toEqual(tools)

@@ -4,7 +4,7 @@
  * that begins, and nobody has to wait for it.
  */
 import { toast } from 'sonner'
-import type { RequestTiming, TokenUsage } from '../../base/api/messages.ts'
+import type { RequestTiming, TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
@@ -13,10 +13,11 @@ import { toResultMessage } from './agent-loop.ts'
 import { createAnswerWriter } from './answer-writer.ts'
 import { compressionText, tellCompressed } from './compression/notices.ts'
 import { EmptyAnswerError } from './explain-failure.ts'
+import { endOpenCalls } from './open-calls.ts'
 import { getPendingSessionMessages } from './pending-messages.ts'
 import { type Run, stopRun } from './runs.ts'
 import { keepDebugInfo, tellFailure } from './tell-failure.ts'
-import type { AgentEvent, ToolCallResult } from './types.ts'
+import { type AgentEvent, isBeginning, type ToolCallResult } from './types.ts'
 import { contextTokensOf, mergeUsage } from './usage.ts'
 
 export interface RunRecorder {
@@ -34,18 +35,23 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
   const startedAt = performance.now()
   const timings: RequestTiming[] = []
   let isTimed = false
-  let isAskedAgain = false
   let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
   let isEmpty = true
+  /** What the answer held when the round began, for the next attempt to go on from when one breaks off. */
+  let beforeRound: UnifiedMessage['content'] = ''
+  let hasBrokenOff = false
   /** Of the round under way, with the message that holds them. */
   let results: ToolCallResult[] = []
   let resultsId: string | undefined
 
   run.whenEnded(() => {
     writer.flush()
-    closeToolCalls(sessionId)
+    const endings = endOpenCalls(sessionId, answerId, signal.aborted)
+    if (endings.length) keepResults([...results, ...endings])
   })
 
+  const readContent = () =>
+    chat.getSessionMessages(sessionId).findLast(({ id }) => id === answerId)?.content ?? ''
   const setUsage = (next: TokenUsage) => {
     usage = next
     chat.updateMessage(sessionId, answerId, { usage })
@@ -64,6 +70,10 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
   }
 
   const record = (event: AgentEvent): void => {
+    if (hasBrokenOff && isBeginning(event)) {
+      hasBrokenOff = false
+      chat.updateMessage(sessionId, answerId, { content: beforeRound })
+    }
     // A thought alone tells the user nothing.
     if (/^(text|tool_use)_/.test(event.type)) isEmpty = false
     switch (event.type) {
@@ -112,13 +122,11 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
           ...(error !== undefined && { error }),
           ...(completedAt !== undefined && { completedAt }),
         })
-        if (output !== undefined) keepResults([...results, { toolUseId: id, content: output }])
+        if (event.result) keepResults([...results, event.result])
         break
       }
       case 'iteration_end':
         writer.beginRound()
-        // The calls that the user has refused are missing so far.
-        if (results.length < event.toolResults.length) keepResults(event.toolResults)
         results = []
         resultsId = undefined
         // What the user has written meanwhile comes before anything else that the model had in mind.
@@ -140,20 +148,21 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         }
         break
       case 'request_debug':
-        // What an attempt before this one had begun to write is never run, and its thought was not signed.
-        closeToolCalls(sessionId)
-        if (isAskedAgain) {
-          writer.endThinking()
-          writer.beginRound()
-        }
-        isAskedAgain = true
         keepDebugInfo(answerId, event.debugInfo)
+        break
+      case 'attempt_failed':
+        writer.endThinking()
+        writer.beginRound()
+        endOpenCalls(sessionId, answerId, false)
+        hasBrokenOff = true
+        isEmpty = !beforeRound
         break
       case 'context_compression_start':
         toast.info(compressionText('began'), { description: compressionText('beganDescription') })
         break
       case 'context_compressed':
         tellCompressed(event)
+        beforeRound = readContent()
         break
       case 'error':
         fail('Agent Error', event.error)
@@ -165,7 +174,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         break
       case 'iteration_start':
         isTimed = false
-        isAskedAgain = false
+        beforeRound = readContent()
         break
       case 'loop_start':
       // The approval itself puts the call before the user.
@@ -180,15 +189,5 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
     record: (event) => drawCalmly(() => record(event)),
     fail,
     addUsage: (added) => setUsage(mergeUsage(usage, added)),
-  }
-}
-
-/** A card must not wait for a call whose run is over. Teammates and sub-agents see to their own. */
-function closeToolCalls(sessionId: string): void {
-  const { sessionToolCallsCache, updateToolCall } = useAgentStore.getState()
-  for (const { id, status, askedBy } of sessionToolCallsCache[sessionId]?.executed ?? []) {
-    if (askedBy || status === 'completed' || status === 'error') continue
-    const error = status === 'running' ? 'Aborted' : 'Tool call stream ended before execution'
-    updateToolCall(sessionId, id, { status: 'error', error, completedAt: Date.now() })
   }
 }

@@ -42,8 +42,9 @@ export async function* runToolCalls(
       if (answer !== true) {
         const reason = answer || undefined
         const error = reason ?? 'User denied permission'
-        yield { type: 'tool_call_result', toolCall: { ...toolCall, status: 'error', error } }
-        results.push({ toolUseId: id, content: reason ?? 'Permission denied by user', isError: true })
+        const result = { toolUseId: id, content: reason ?? 'Permission denied by user', isError: true }
+        results.push(result)
+        yield { type: 'tool_call_result', toolCall: { ...toolCall, status: 'error', error }, result }
         continue
       }
     }
@@ -59,8 +60,10 @@ export async function* runToolCalls(
       ))
     if (signal.aborted || output === undefined) return undefined
     const completedAt = Date.now()
-    yield { type: 'tool_call_result', toolCall: { ...running, status: 'completed', output, completedAt } }
-    results.push({ toolUseId: id, content: output })
+    const result = { toolUseId: id, content: output }
+    results.push(result)
+    const toolCall: ToolCallState = { ...running, status: 'completed', output, completedAt }
+    yield { type: 'tool_call_result', toolCall, result }
   }
   return results
 }

@@ -65,7 +65,7 @@ export function beginTurn({ session, config, contextLength }: Turn, message?: Wr
   const { id: sessionId, mode } = session
   const run = startRunBeforeQueue(sessionId)
   const store = useChatStore.getState()
-  store.sanitizeToolErrorsForResend(sessionId)
+  store.answerOpenCalls(sessionId)
   store.stripOldSystemReminders(sessionId)
   if (message) store.addMessage(sessionId, toUserMessage(message))
   const answerId = nanoid()

@@ -47,6 +47,15 @@ export interface CallingRun extends Pick<AgentLoopConfig, 'tools' | 'registry' |
   approve: ApproveToolCall | undefined
 }
 
+/** With these an attempt shows the first of its answer: it takes the place of what stood there for want of it. */
+export const isBeginning = ({ type }: { type: string }): boolean => BEGINNINGS.has(type)
+const BEGINNINGS = new Set([
+  'thinking_delta',
+  'thinking_encrypted',
+  'text_delta',
+  'tool_use_streaming_start',
+] satisfies AgentEvent['type'][] as string[])
+
 /** In the order in which they occur in one iteration. */
 export type AgentEvent =
   | { type: 'loop_start' }
@@ -66,9 +75,12 @@ export type AgentEvent =
   | { type: 'tool_use_generated'; toolUseBlock: Omit<ToolUseBlock, 'type'> }
   | { type: 'message_end'; usage?: TokenUsage; timing?: RequestTiming }
   | { type: 'request_debug'; debugInfo: RequestDebugInfo }
+  /** What has come of the answer counts for nothing. Without `retryAt` there is no other attempt. */
+  | { type: 'attempt_failed'; error: Error; retryAt?: number }
   | { type: 'tool_call_approval_needed'; toolCall: ToolCallState }
   | { type: 'tool_call_start'; toolCall: ToolCallState }
-  | { type: 'tool_call_result'; toolCall: ToolCallState }
+  /** Without a result that a model could get when the run has ended before the call. */
+  | { type: 'tool_call_result'; toolCall: ToolCallState; result?: ToolCallResult }
   /** Only after tool calls; an answer without any ends the run. */
   | { type: 'iteration_end'; stopReason: 'tool_use'; toolResults: ToolCallResult[] }
   | { type: 'error'; error: Error }

@@ -8,7 +8,13 @@ import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
 import { createCallLog } from './delegated-calls.ts'
-import type { AgentEvent, AgentLoopConfig, ApproveToolCall, LoopEndReason } from './types.ts'
+import {
+  type AgentEvent,
+  type AgentLoopConfig,
+  type ApproveToolCall,
+  isBeginning,
+  type LoopEndReason,
+} from './types.ts'
 import { mergeUsage } from './usage.ts'
 
 interface UnseenWork {
@@ -49,11 +55,22 @@ export async function workUnseen({
     usage: { inputTokens: 0, outputTokens: 0 },
   }
   let isNewRound = false
+  let beforeRound = ''
+  let hasBrokenOff = false
   const take = (event: AgentEvent): AgentEvent => {
+    if (hasBrokenOff && isBeginning(event)) {
+      hasBrokenOff = false
+      isNewRound = true
+      result.output = beforeRound
+    }
     switch (event.type) {
       case 'iteration_start':
         result.iterations = event.iteration
         isNewRound = true
+        beforeRound = result.output
+        return event
+      case 'attempt_failed':
+        hasBrokenOff = true
         return event
       case 'text_delta': {
         // Between the two stood calls, which the text leaves out: what follows must not run into what came before.

@@ -1,15 +1,11 @@
 import { expect, test } from 'vitest'
 import type { ContentBlock, UnifiedMessage } from '../../base/api/messages.ts'
-import { sanitizeToolBlocksForResend, stripSystemReminders } from './clean-up.ts'
+import { endingResult } from './call-endings.ts'
+import { answerOpenCalls, stripSystemReminders } from './clean-up.ts'
 
 const text = (text: string): ContentBlock => ({ type: 'text', text })
 const call = (id: string): ContentBlock => ({ type: 'tool_use', id, name: 'Read', input: {} })
-const result = (toolUseId: string, content = 'fine', isError?: boolean): ContentBlock => ({
-  type: 'tool_result',
-  toolUseId,
-  content,
-  isError,
-})
+const result = (toolUseId: string): ContentBlock => ({ type: 'tool_result', toolUseId, content: 'fine' })
 const message = (role: UnifiedMessage['role'], ...content: ContentBlock[]): UnifiedMessage => ({
   id: role,
   role,
@@ -21,56 +17,28 @@ const question = message('user', text('Look'))
 
 test.each<[string, UnifiedMessage[], UnifiedMessage[]]>([
   [
-    'a call and its result in a later message stay',
-    [message('assistant', call('a')), question, message('user', result('a'))],
-    [message('assistant', call('a')), question, message('user', result('a'))],
-  ],
-  [
-    'a call that was cut off goes, and a message left empty with it',
-    [question, message('assistant', call('a'))],
-    [question],
-  ],
-  [
-    'a failed call goes with its result, whichever way it tells of the failure',
-    [
-      message('assistant', text('I look'), call('a'), call('b'), call('c')),
-      message('user', result('a', 'no', true), result('b', '{"error":"no such file"}'), result('c')),
-    ],
-    [message('assistant', text('I look'), call('c')), message('user', result('c'))],
-  ],
-  [
-    'a failed call takes no other one of its number with it',
-    [
-      message('assistant', call('0'), call('0')),
-      message('user', result('0', 'no', true)),
-      message('user', result('0')),
-      message('assistant', call('0')),
-      message('user', result('0', 'good')),
-    ],
-    [
-      message('assistant', call('0')),
-      message('user', result('0')),
-      message('assistant', call('0')),
-      message('user', result('0', 'good')),
-    ],
-  ],
-  [
-    'other answers with an error in them stay',
+    'behind the results of its round',
+    [message('assistant', call('a'), call('b'), call('c')), message('user', result('a')), question],
     [
       message('assistant', call('a'), call('b'), call('c')),
-      message('user', result('a', '{"error":"x","line":1}'), result('b', '{"error":1}'), result('c', 'null')),
-    ],
-    [
-      message('assistant', call('a'), call('b'), call('c')),
-      message('user', result('a', '{"error":"x","line":1}'), result('b', '{"error":1}'), result('c', 'null')),
+      message('user', result('a'), endingResult('b', 'interrupted'), endingResult('c', 'notBegun')),
+      question,
     ],
   ],
-])('%s', (_name, before, expected) => {
-  const { messages, changed } = sanitizeToolBlocksForResend(before)
-  expect(messages).toEqual(expected)
-  expect(changed).toBe(
-    before.length !== expected.length || JSON.stringify(before) !== JSON.stringify(expected),
-  )
+  [
+    'in a round of its own',
+    [question, message('assistant', call('a'), text('So'), call('b')), message('user', result('a'))],
+    [
+      question,
+      message('assistant', call('a'), text('So'), call('b')),
+      message('user', result('a')),
+      message('user', endingResult('b', 'interrupted')),
+    ],
+  ],
+])('a call without a result gets one: %s', (_name, before, expected) => {
+  const anew = (messages: UnifiedMessage[]) => messages.map(({ role, content }) => ({ role, content }))
+  expect(anew(answerOpenCalls(before))).toEqual(anew(expected))
+  expect(answerOpenCalls(expected)).toBe(expected)
 })
 
 test('reminders leave the messages of the user and no other', () => {

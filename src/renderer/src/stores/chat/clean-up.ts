@@ -1,53 +1,39 @@
-/** What has to leave a conversation before it is sent to a model again. */
-import type { ContentBlock, ToolResultContent, UnifiedMessage } from '../../base/api/messages.ts'
+/** What has to change in a conversation before it is sent to a model again. */
+import { nanoid } from 'nanoid'
+import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../base/api/messages.ts'
 import { pairToolCalls } from '../../base/api/tool-call-pairs.ts'
+import { endingResult } from './call-endings.ts'
+import { isToolResults } from './transcript.ts'
 
 /**
- * Models refuse a tool call without its result and a result without its call, and learn nothing from calls
- * that failed.
+ * Gives the calls that a crash has left without a result one that says so. Calls run one after another, each once the
+ * result before it is stored, so only the first of them can have begun. The same list when there are none.
  */
-export function sanitizeToolBlocksForResend(messages: UnifiedMessage[]): {
-  messages: UnifiedMessage[]
-  changed: boolean
-} {
-  const sound = new Set<ContentBlock>()
-  for (const { call, result } of pairToolCalls(messages)) {
-    if (!result.isError && !isLikelyToolErrorContent(result.content)) sound.add(call).add(result)
+export function answerOpenCalls(messages: UnifiedMessage[]): UnifiedMessage[] {
+  const answered = new Set<ContentBlock>(pairToolCalls(messages).map(({ call }) => call))
+  let completed = messages
+  // From the end, so that what is added moves nothing that is still to come.
+  for (const [index, message] of [...messages.entries()].reverse()) {
+    const blocks = blocksOf(message)
+    const open = blocks.flatMap((block) => (block.type === 'tool_use' && !answered.has(block) ? [block] : []))
+    if (!open[0]) continue
+    const results = open.map(({ id }, at) => endingResult(id, at ? 'notBegun' : 'interrupted'))
+    const behind = messages.findIndex((other, at) => at > index && !isToolResults(other))
+    const end = behind < 0 ? messages.length : behind
+    // Calls in a row are of one round, and one message holds the results of a round.
+    const isBegun = end > index + 1 && blocks[blocks.indexOf(open[0]) - 1]?.type === 'tool_use'
+    const last = isBegun && messages[end - 1]
+    completed = last
+      ? completed.with(end - 1, { ...last, content: [...blocksOf(last), ...results] })
+      : completed.toSpliced(end, 0, { id: nanoid(), role: 'user', content: results, createdAt: Date.now() })
   }
-  const kept = messages.flatMap((message) => {
-    const cleaned = keepBlocks(
-      message,
-      (block) => sound.has(block) || (block.type !== 'tool_use' && block.type !== 'tool_result'),
-    )
-    return cleaned !== message && !cleaned.content.length ? [] : [cleaned]
-  })
-  const changed = kept.length < messages.length || kept.some((message, index) => message !== messages[index])
-  return { messages: changed ? kept : messages, changed }
-}
-
-/** The form in which tools report a failure: a JSON object with the one key "error" and a text. */
-export function isLikelyToolErrorContent(content: ToolResultContent): boolean {
-  // Results can be long and many, so only what begins like a failure is parsed.
-  if (typeof content !== 'string' || !/^\s*\{\s*"error"/.test(content)) return false
-  try {
-    const value: Record<string, unknown> = JSON.parse(content)
-    return Object.keys(value).length === 1 && typeof value.error === 'string'
-  } catch {
-    return false
-  }
+  return completed
 }
 
 export function stripSystemReminders(message: UnifiedMessage): UnifiedMessage {
-  if (message.role !== 'user') return message
-  return keepBlocks(
-    message,
+  if (message.role !== 'user' || typeof message.content === 'string') return message
+  const content = message.content.filter(
     (block) => block.type !== 'text' || !block.text.trimStart().startsWith('<system-reminder>'),
   )
-}
-
-/** The same message when it loses nothing. */
-function keepBlocks(message: UnifiedMessage, keep: (block: ContentBlock) => boolean): UnifiedMessage {
-  if (typeof message.content === 'string') return message
-  const content = message.content.filter(keep)
   return content.length === message.content.length ? message : { ...message, content }
 }

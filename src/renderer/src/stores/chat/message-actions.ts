@@ -1,6 +1,6 @@
 /** What happens to the messages of a conversation, from the first piece of an answer to its removal. */
 import type { EncryptedContentProvider, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
-import { sanitizeToolBlocksForResend, stripSystemReminders } from './clean-up.ts'
+import { answerOpenCalls, stripSystemReminders } from './clean-up.ts'
 import {
   appendFailure,
   appendText,
@@ -46,8 +46,8 @@ export interface MessageActions {
   /** Removes the message at this position and all later ones. */
   truncateMessagesFrom(sessionId: string, index: number): void
   replaceSessionMessages(sessionId: string, messages: UnifiedMessage[]): void
-  /** Removes tool calls that failed or were cut off. */
-  sanitizeToolErrorsForResend(sessionId: string): void
+  /** Gives every tool call that has no result one that says so. */
+  answerOpenCalls(sessionId: string): void
   stripOldSystemReminders(sessionId: string): void
 }
 
@@ -120,9 +120,10 @@ export function createMessageActions(set: SetChatState, edits: Edits): MessageAc
       editSession(sessionId, { updatedAt: Date.now() })
     },
 
-    sanitizeToolErrorsForResend(sessionId) {
-      const { messages, changed } = sanitizeToolBlocksForResend(getSessionMessages(sessionId))
-      if (changed) replaceSessionMessages(sessionId, messages)
+    answerOpenCalls(sessionId) {
+      const before = getSessionMessages(sessionId)
+      const messages = answerOpenCalls(before)
+      if (messages !== before) replaceSessionMessages(sessionId, messages)
     },
     stripOldSystemReminders(sessionId) {
       const before = getSessionMessages(sessionId)

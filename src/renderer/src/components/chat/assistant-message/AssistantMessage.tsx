@@ -34,7 +34,7 @@ export function AssistantMessage({ message, isStreaming, toolResults }: Assistan
   const blocks = useMemo(() => toBlocks(content), [content])
   const text = useMemo(() => (isStreaming ? '' : toPlainText(content)), [isStreaming, content])
   const callCount = blocks.filter(({ type }) => type === 'tool_use').length
-  // It was stopped before its first word, or all that it held was a call that failed.
+  // It was stopped before its first word.
   if (!isStreaming && blocks.every((block) => block.type === 'text' && !block.text.trim())) return null
 
   return (

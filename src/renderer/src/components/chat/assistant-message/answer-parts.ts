@@ -50,7 +50,7 @@ export function arrangeAnswer(
   for (const [index, item] of items.entries()) {
     const key = String(index)
     if (Array.isArray(item)) {
-      // Failed calls before it may leave the conversation, and what is open here must stay so.
+      // More of it may come in front, and what is open here must stay so.
       if (areToolsShown) addStep({ key: item[0]?.id ?? key, calls: item })
     } else if (item.type === 'thinking') {
       addStep({ key, thoughts: { ...item, isOpen: isStreaming && !item.completedAt } })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { type ToolCallView, withFailure } from './call-view.ts'
+import { callEndings, endingResult } from '../../../stores/chat/call-endings.ts'
+import { type ToolCallView, viewToolCall, withFailure } from './call-view.ts'
 
 const call = (name: string, output: string, status: ToolCallView['status'] = 'completed'): ToolCallView => ({
   name,
@@ -27,4 +28,11 @@ test.each([
   expect(withFailure(view)).toMatchObject(
     error === undefined ? view : { status: 'error', error, output: undefined },
   )
+})
+
+test('a call that was stopped shows as such, with what it had printed', () => {
+  const block = { id: 'a', name: 'Bash', input: { command: 'rm -v *' } }
+  const view = viewToolCall(block, undefined, endingResult('a', 'stopped', 'removed one\n'))
+  const shown = { status: 'error', error: callEndings.stopped, output: 'removed one\n' }
+  expect(withFailure(view)).toMatchObject(shown)
 })

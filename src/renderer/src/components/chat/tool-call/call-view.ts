@@ -2,6 +2,7 @@
 import type { ComponentType } from 'react'
 import type { ToolResultContent, ToolUseBlock } from '../../../base/api/messages.ts'
 import type { ToolCallState, ToolCallStatus } from '../../../stores/agent/tool-calls.ts'
+import { readEnding } from '../../../stores/chat/call-endings.ts'
 import { isSameFailure } from './failure-text.ts'
 
 export interface ToolCallView {
@@ -41,11 +42,16 @@ export function viewToolCall(
   stored: StoredResult | undefined,
 ): ToolCallView {
   const call = { toolUseId: id, name, input }
-  const ended = stored && { output: stored.content, status: stored.isError ? 'error' : 'completed' }
-  if (!live) return { ...call, status: 'unknown', ...ended } as ToolCallView
+  const ended = stored && viewResult(stored)
+  if (!live) return { ...call, status: 'unknown', ...ended }
   const { output, status, error, startedAt, completedAt } = live
   // The stored result is whole; the live one was cut where it is long.
-  return { ...call, output: stored?.content ?? output, status, error, startedAt, completedAt }
+  return { ...call, output: ended?.output ?? output, status, error, startedAt, completedAt }
+}
+
+function viewResult(stored: StoredResult): Pick<ToolCallView, 'status' | 'output' | 'error'> {
+  const { content, isError } = stored
+  return { output: content, status: isError ? 'error' : 'completed', ...readEnding(stored) }
 }
 
 /** Tools that change files; they answer `success`. */

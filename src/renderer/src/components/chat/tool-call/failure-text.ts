@@ -1,13 +1,15 @@
 import type { TFunction } from 'i18next'
+import { type CallEnding, callEndings } from '../../../stores/chat/call-endings.ts'
 
 /** The sentences in which a run notes why a call did not come to its end; they are stored, and read by models too. */
-const KNOWN = new Map([
+const KNOWN = new Map<string, CallEnding | 'denied'>([
+  ...Object.entries(callEndings).map(([ending, sentence]) => [sentence, ending as CallEnding] as const),
   ['Permission denied by user', 'denied'],
   ['User denied permission', 'denied'],
   ['Aborted', 'stopped'],
   ['Aborted by user', 'stopped'],
   ['Tool call stream ended before execution', 'brokenOff'],
-] as const) as ReadonlyMap<string, 'denied' | 'stopped' | 'brokenOff'>
+])
 
 /** A run notes a refusal in one sentence for itself and in another for the model. */
 export function isSameFailure(one: unknown, other: string): boolean {

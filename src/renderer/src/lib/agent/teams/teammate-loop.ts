@@ -106,6 +106,9 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
       } else if (event.type === 'iteration_start') {
         text.clear()
         update({ iteration: event.iteration, status: 'working', streamingText: '' })
+      } else if (event.type === 'attempt_failed') {
+        text.clear()
+        update({ streamingText: '' })
       } else if (event.type === 'text_delta') text.say(event.text)
       else if (event.type === 'message_end' && event.usage) addUsage(event.usage)
     },

@@ -55,7 +55,9 @@ export const toolCall = {
   failure: {
     denied: 'Permission denied by user',
     stopped: 'Aborted',
-    brokenOff: 'Tool call stream ended before execution',
+    notBegun: 'Not run: the work was ended before',
+    brokenOff: 'Not run: the answer broke off',
+    interrupted: 'Interrupted: it may have run in part',
   },
   processStatus: {
     running: 'running',

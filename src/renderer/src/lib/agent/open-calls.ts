@@ -1,0 +1,27 @@
+/** What becomes of the calls of an answer that will have no result any more: the run, or an attempt of it, is over. */
+import { blocksOf, type ToolResultBlock } from '../../base/api/messages.ts'
+import { toolCallsOf } from '../../stores/agent/session-tool-calls.ts'
+import { useAgentStore } from '../../stores/agent-store.ts'
+import { callEndings, endingResult } from '../../stores/chat/call-endings.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+
+/** Says it on their cards, and answers what the record has to say. Teammates and sub-agents see to their own calls. */
+export function endOpenCalls(sessionId: string, answerId: string, isStopped: boolean): ToolResultBlock[] {
+  const messages = useChatStore.getState().getSessionMessages(sessionId)
+  const answerAt = messages.findLastIndex(({ id }) => id === answerId)
+  const [answer, ...later] = answerAt < 0 ? [] : messages.slice(answerAt)
+  const results = later
+    .flatMap(blocksOf)
+    .flatMap((block) => (block.type === 'tool_result' ? block.toolUseId : []))
+  const answered = new Set(results)
+  const { executed } = toolCallsOf(useAgentStore.getState(), sessionId)
+  const calls = new Map(executed.map((call) => [call.id, call]))
+  return (answer ? blocksOf(answer) : []).flatMap((block) => {
+    if (block.type !== 'tool_use' || answered.has(block.id)) return []
+    const { startedAt, output } = calls.get(block.id) ?? {}
+    const ending = startedAt ? (isStopped ? 'stopped' : 'interrupted') : isStopped ? 'notBegun' : 'brokenOff'
+    const ended = { status: 'error', error: callEndings[ending], completedAt: Date.now() } as const
+    useAgentStore.getState().updateToolCall(sessionId, block.id, ended)
+    return endingResult(block.id, ending, output)
+  })
+}
