@@ -14,38 +14,28 @@ const results = () => {
   return body.messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
 }
 
-/**
- * Types on until a question has been there for a while. In the page, because a busy machine would make pauses between
- * keys that come from outside, and after a pause a key is an answer.
- */
-const typeUntilAsked = (page: Page) =>
-  page.evaluateHandle(() => {
-    const type = async () => {
-      for (let keysSinceQuestion = 0; keysSinceQuestion < 27; ) {
-        for (const key of 'any why yes Nay, say y n y ') {
-          const press = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
-          document.activeElement?.dispatchEvent(press)
-          await new Promise((resolve) => setTimeout(resolve, 50))
-          if (document.querySelector('[role=alertdialog]')) keysSinceQuestion++
-        }
-      }
-    }
-    return { ended: type() }
-  })
+/** Letters answer a question only once it was touched: the message before it was typed just now. */
+const refuse = async (page: Page) => {
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('n')
+}
 
-test('what is typed while the question appears answers nothing; then one key answers one call', async () => {
+test('what is typed while the question appears answers nothing, at any speed; then one key answers one call', async () => {
   const { page, model, send } = work
   const begun = Promise.withResolvers<void>()
   model.setScript([[{ until: begun.promise }, run('echo 1'), run('echo 2')], [{ text: 'All done' }]])
   await send('Go')
   const question = page.getByRole('alertdialog', { name: 'Permission Required' })
-  const typing = await typeUntilAsked(page)
+  await page.keyboard.type('Any')
   begun.resolve()
-  await typing.evaluate(({ ended }) => ended)
-  expect(await question.getByText('echo 1').isVisible()).toBe(true)
-
+  while (!(await question.isVisible())) await page.keyboard.type('y', { delay: 20 })
+  await page.keyboard.type('yn yn', { delay: 20 })
   const deny = question.getByRole('button', { name: 'Deny' })
   await expect.poll(() => deny.isEnabled()).toBe(true)
+  await page.keyboard.type('y nay', { delay: 700 })
+  expect(await question.getByText('echo 1').isVisible()).toBe(true)
+
+  await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Control+y')
   await page.keyboard.press('Enter')
   await page.keyboard.down('n')
@@ -76,7 +66,7 @@ test('a question that follows another has the keyboard, also where the page is b
   for (const command of ['echo 1', 'echo 2']) {
     await question.getByText(command).waitFor()
     await page.waitForTimeout(1500)
-    await page.keyboard.press('n')
+    await refuse(page)
   }
   await page.getByText('Both refused').waitFor()
   await page.reload()
@@ -93,7 +83,7 @@ test('a question that comes in front of another dialog has the keyboard', async 
   begun.resolve()
   const question = page.getByRole('alertdialog')
   await expect.poll(() => question.getByRole('button', { name: 'Deny' }).isEnabled()).toBe(true)
-  await page.keyboard.press('n')
+  await refuse(page)
   await question.waitFor({ state: 'detached' })
   await palette.and(page.locator(':focus')).waitFor()
   await page.keyboard.press('Escape')
@@ -120,14 +110,34 @@ test('the whole command is there to be read, also what would not be seen', async
   expect(await page.getByText('After all').count()).toBe(0)
 })
 
-test('a question keeps the keyboard when the page changes behind it', async () => {
+test('behind another page a run goes on: Escape only denies its call', async () => {
   const { page, model, send } = work
-  model.setScript([[run('echo 1')], [{ text: 'Refused' }]])
+  const released = Promise.withResolvers<void>()
+  model.setScript([
+    [run('echo 1'), run('echo 2')],
+    [{ until: released.promise }, { text: 'It went on' }],
+  ])
   await send('Go')
   const question = page.getByRole('alertdialog')
-  await expect.poll(() => question.getByRole('button', { name: 'Deny' }).isEnabled()).toBe(true)
+  await question.getByText('Esc deny and stop the task').waitFor()
+  const deny = question.getByRole('button', { name: 'Deny' })
+  await expect.poll(() => deny.isEnabled()).toBe(true)
   await page.keyboard.press('Control+n')
   await page.getByText('Start a Create session').waitFor()
-  await page.keyboard.press('n')
+  // The question has kept the keyboard.
+  await refuse(page)
+  await question.getByText('echo 2').waitFor()
+  await expect.poll(() => deny.isEnabled()).toBe(true)
+  await page.keyboard.press('Escape')
   await question.waitFor({ state: 'detached' })
+  const denied = 'Permission denied by user'
+  await expect.poll(() => results().slice(-2)).toEqual([denied, denied])
+
+  for (const keys of ['Control+,', 'Control+n']) {
+    await page.keyboard.press(keys)
+    await page.keyboard.press('Escape')
+  }
+  released.resolve()
+  await page.getByRole('button', { name: 'Work', exact: true }).click()
+  await page.getByText('It went on').waitFor()
 })

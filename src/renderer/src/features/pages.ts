@@ -45,3 +45,6 @@ export const pages: Page[] = [
 ]
 
 export const findOpenPage = (ui: UIState) => pages.find(({ isOpen }) => isOpen(ui))
+
+/** Else the chosen conversation is only the one that was seen last. */
+export const showsConversation = (ui: UIState) => findOpenPage(ui)?.id === 'conversation'

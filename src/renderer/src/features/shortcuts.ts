@@ -28,6 +28,7 @@ import { useAgentStore } from '../stores/agent-store.ts'
 import { useChatStore } from '../stores/chat-store.ts'
 import { hasTeamAtWork, useTeamStore } from '../stores/team-store.ts'
 import { useUIStore } from '../stores/ui-store.ts'
+import { showsConversation } from './pages.ts'
 
 export type ShortcutGroup = 'general' | 'navigation' | 'chatGroup' | 'toolPermissions'
 
@@ -43,7 +44,9 @@ export interface Shortcut {
 }
 
 const ui = useUIStore.getState
+/** What the user sees at work: behind another page it goes on. */
 const isAtWork = () => {
+  if (!showsConversation(ui())) return false
   const { activeSessionId: id } = useChatStore.getState()
   const isRunning = useAgentStore.getState().runningSessions[id ?? ''] === 'running'
   return isRunning || hasTeamAtWork(useTeamStore.getState(), id)
@@ -96,5 +99,6 @@ export const shortcuts: Shortcut[] = [
   { group: 'chatGroup', keys: 'Ctrl+Shift+C', label: 'copyConversation', run: copyWholeConversation },
 
   { group: 'toolPermissions', keys: 'Y', label: 'allowTool' },
-  { group: 'toolPermissions', keys: 'N / Esc', label: 'denyTool' },
+  { group: 'toolPermissions', keys: 'N', label: 'denyTool' },
+  { group: 'toolPermissions', keys: 'Esc', label: 'denyAndStop' },
 ]

@@ -1,6 +1,7 @@
 import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
+import { showsConversation } from '../../features/pages.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ListedSession } from '../../stores/chat/session-list.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -28,7 +29,7 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
   const { t } = useTranslation('layout')
   const findIcon = useNamedIcons(sessions.some(({ icon }) => icon))
   const activeId = useChatStore((state) => state.activeSessionId)
-  const isInView = useUIStore((state) => state.chatView === 'session' && !state.settingsPageOpen)
+  const isInView = useUIStore(showsConversation)
   const mode = useUIStore((state) => state.mode)
   const running = useAgentStore((state) => state.runningSessions)
   const [editedId, setEditedId] = useState<string>()

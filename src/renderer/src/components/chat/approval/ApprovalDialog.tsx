@@ -1,17 +1,20 @@
 import { useCallback } from 'react'
 import { useShallow } from 'zustand/react/shallow'
+import { showsConversation } from '../../../features/pages.ts'
 import { abortSession } from '../../../lib/agent/run-control.ts'
 import { findOpenQuestion } from '../../../stores/agent/session-tool-calls.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
 import { PermissionDialog } from './PermissionDialog.tsx'
 
 /** The oldest call that waits for its user: of the conversation on screen, else of one that goes on behind it. */
 export function ApprovalDialog() {
   const { sessionId, toolCall } = useAgentStore(useShallow(findOpenQuestion))
   const session = useChatStore((state) => findSession(state, sessionId ?? null))
-  const isOnScreen = useChatStore(({ activeSessionId }) => activeSessionId === sessionId)
+  const isChosen = useChatStore(({ activeSessionId }) => activeSessionId === sessionId)
+  const isOnScreen = useUIStore(showsConversation) && isChosen
   const id = toolCall?.id
   const answer = useCallback(
     (isAllowed: boolean) => {
@@ -21,11 +24,11 @@ export function ApprovalDialog() {
   )
   const allow = useCallback(() => answer(true), [answer])
   const deny = useCallback(() => answer(false), [answer])
-  // As everywhere else, Escape ends the whole run.
+  // As everywhere else, Escape ends the work that one sees.
   const stop = useCallback(() => {
     deny()
-    if (sessionId !== undefined) abortSession(sessionId)
-  }, [deny, sessionId])
+    if (sessionId !== undefined && isOnScreen) abortSession(sessionId)
+  }, [deny, sessionId, isOnScreen])
   return (
     <PermissionDialog
       toolCall={toolCall}

@@ -14,6 +14,7 @@ import { useDialogLayer } from '../../ui/use-dialog-layer.ts'
 import './approval.css'
 import { toolMeta } from './tool-meta.ts'
 import { formatToolSummary, showHidden } from './tool-summary.ts'
+import { useLetters } from './use-letters.ts'
 import { usePause } from './use-pause.ts'
 
 const RISKS = {
@@ -36,7 +37,7 @@ export interface PermissionDialogProps {
   conversation?: string | undefined
   onAllow(): void
   onDeny(): void
-  /** Escape. */
+  /** Escape: denies the call, and ends the run of the conversation on screen. */
   onStop(): void
 }
 
@@ -53,6 +54,7 @@ export function PermissionDialog({
   const isOpen = toolCall !== undefined
   const layer = useDialogLayer(isOpen)
   const isReady = usePause(toolCall?.id)
+  const takesLetters = useLetters(toolCall?.id, isReady) && isReady
   const content = useRef<HTMLDivElement>(null)
   // While the dialog fades out it goes on showing what it asked.
   const [shown, setShown] = useState({ toolCall, workingFolder, conversation })
@@ -69,14 +71,15 @@ export function PermissionDialog({
     const answer = (press: KeyboardEvent) => {
       const { activeElement } = document
       const isMeant = activeElement === document.body || content.current?.contains(activeElement)
-      const run = isMeant && { y: onAllow, n: onDeny, escape: onStop }[readKey(press)]
+      const letters = takesLetters && { y: onAllow, n: onDeny }
+      const run = isMeant && { ...letters, escape: onStop }[readKey(press)]
       if (!run) return
       press.preventDefault()
       run()
     }
     addEventListener('keydown', answer, true)
     return () => removeEventListener('keydown', answer, true)
-  }, [isReady, onAllow, onDeny, onStop])
+  }, [isReady, takesLetters, onAllow, onDeny, onStop])
 
   const risk = shown.toolCall && toolMeta.get(shown.toolCall.name)?.risk
   return (
@@ -106,13 +109,20 @@ export function PermissionDialog({
             )}
             <div className="ui-dialog-footer">
               <p className="approval-note">
-                {t('permission.rememberTool')} · <Keys keys="Ctrl+Shift+A" /> {t('permission.autoApproveAll')}
+                {t('permission.rememberTool')} <br />
+                <Keys keys="Esc" /> {t(shown.conversation ? 'permission.denyOnly' : 'permission.denyAndStop')}{' '}
+                · <Keys keys="Ctrl+Shift+A" /> {t('permission.autoApproveAll')}
               </p>
-              <Button disabled={!isReady} aria-keyshortcuts="N" onClick={onDeny}>
-                {t('common:action.deny')} <KeyCap name="N" />
+              <Button disabled={!isReady} aria-keyshortcuts={takesLetters ? 'N' : undefined} onClick={onDeny}>
+                {t('common:action.deny')} <KeyCap name="N" isOn={takesLetters} />
               </Button>
-              <Button variant="primary" disabled={!isReady} aria-keyshortcuts="Y" onClick={onAllow}>
-                {t('common:action.allow')} <KeyCap name="Y" />
+              <Button
+                variant="primary"
+                disabled={!isReady}
+                aria-keyshortcuts={takesLetters ? 'Y' : undefined}
+                onClick={onAllow}
+              >
+                {t('common:action.allow')} <KeyCap name="Y" isOn={takesLetters} />
               </Button>
             </div>
           </AlertDialog.Content>
@@ -128,8 +138,9 @@ function readKey(press: KeyboardEvent): string {
   return press.repeat || isShortcut || isComposing(press) ? '' : press.key.toLowerCase()
 }
 
-const KeyCap = ({ name }: { name: string }) => (
-  <span aria-hidden className="ml-1">
+/** Faint while the letter does nothing. */
+const KeyCap = ({ name, isOn }: { name: string; isOn: boolean }) => (
+  <span aria-hidden className={isOn ? 'ml-1' : 'ml-1 opacity-40'}>
     <Keys keys={name} />
   </span>
 )

@@ -6,7 +6,9 @@ export const permission = {
   caution: 'Caution',
   safe: 'Safe',
   showFullInput: 'Show full input',
-  rememberTool: 'Allowing will remember this tool for the session',
+  rememberTool: 'Allowing holds for every call of this tool until the task ends',
+  denyAndStop: 'deny and stop the task',
+  denyOnly: 'deny',
   autoApproveAll: 'auto-approve all',
   toolLabels: {
     Read: 'Read File',

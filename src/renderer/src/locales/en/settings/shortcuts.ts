@@ -33,4 +33,5 @@ export const shortcuts = {
   copyConversation: 'Copy conversation',
   allowTool: 'Allow tool execution',
   denyTool: 'Deny tool execution',
+  denyAndStop: 'Deny it and stop the task on screen',
 }

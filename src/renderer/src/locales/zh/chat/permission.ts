@@ -8,7 +8,9 @@ export const permission: typeof en.permission = {
   caution: '注意',
   safe: '安全',
   showFullInput: '显示完整输入',
-  rememberTool: '允许后将在本会话中记住此工具',
+  rememberTool: '允许后，在本次任务结束前，此工具的每次调用都不再询问',
+  denyAndStop: '拒绝并停止任务',
+  denyOnly: '拒绝',
   autoApproveAll: '自动批准所有',
   toolLabels: {
     Read: '读取文件',

@@ -35,4 +35,5 @@ export const shortcuts: typeof en.shortcuts = {
   copyConversation: '复制对话',
   allowTool: '允许工具执行',
   denyTool: '拒绝工具执行',
+  denyAndStop: '拒绝并停止屏幕上的任务',
 }

@@ -1,0 +1,56 @@
+/**
+ * Whether letters answer a question that comes by itself. Whoever writes a message while it appears goes on writing, at
+ * any speed, and "y" and "n" stand in most sentences. So letters count only while nobody seems to write: nothing was
+ * typed into a field lately, or the question has been touched since.
+ */
+import { useEffect, useRef, useState } from 'react'
+import { isComposing } from '../../ui/typing-keys.ts'
+
+const WRITING_MS = 3000
+const TOUCHES = /^(Tab|Arrow.+)$/
+
+/** `isReady` says that what is pressed from now on is meant for the question. */
+export function useLetters(question: string | undefined, isReady: boolean): boolean {
+  const wroteAt = useRef(Number.NEGATIVE_INFINITY)
+  const [isOn, setOn] = useState(false)
+
+  useEffect(() => {
+    const note = (event: Event) => {
+      // Switches and lists report a change as "input" too, but as an event of no special kind.
+      if (event instanceof InputEvent) wroteAt.current = performance.now()
+    }
+    addEventListener('input', note, true)
+    return () => removeEventListener('input', note, true)
+  }, [])
+
+  useEffect(() => {
+    if (question !== undefined) setOn(performance.now() - wroteAt.current > WRITING_MS)
+  }, [question])
+
+  useEffect(() => {
+    if (question === undefined) return
+    // It holds for the next question too, which may follow at once.
+    const note = (isWriting: boolean) => {
+      wroteAt.current = isWriting ? performance.now() : Number.NEGATIVE_INFINITY
+      setOn(!isWriting)
+    }
+    const touch = () => isReady && note(false)
+    const press = (event: KeyboardEvent) => {
+      if (TOUCHES.test(event.key)) touch()
+      else if (isOtherLetter(event)) note(true)
+    }
+    addEventListener('keydown', press, true)
+    addEventListener('pointerdown', touch, true)
+    return () => {
+      removeEventListener('keydown', press, true)
+      removeEventListener('pointerdown', touch, true)
+    }
+  }, [question, isReady])
+
+  return isOn
+}
+
+function isOtherLetter(press: KeyboardEvent): boolean {
+  const isShortcut = press.ctrlKey || press.metaKey || press.altKey
+  return isComposing(press) || (!isShortcut && /^[^\syn]$/iu.test(press.key))
+}
