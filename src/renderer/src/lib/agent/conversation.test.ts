@@ -30,6 +30,7 @@ async function loadParts() {
     ...(await import('../../stores/agent-store.ts')),
     ...(await import('../../stores/provider-store.ts')),
     ...(await import('../../stores/ui-store.ts')),
+    ...(await import('../../stores/waiting-store.ts')),
     ...(await import('./tool-registry.ts')),
     ...(await import('./runs.ts')),
     ...(await import('./run-control.ts')),
@@ -253,8 +254,11 @@ test('an attempt that breaks off stays until the next one begins, and then gives
     [{ until: begun.promise }, { text: 'I answer' }],
   ])
   const first = page.model.requests.length
+  const readWaits = () => parts.useWaitingStore.getState().waits.map(({ text }) => text)
   await send('Go')
+  await vi.waitFor(() => expect(readWaits()).toEqual(['busyService']), SOON)
   await vi.waitUntil(() => page.model.requests.length === first + 3, SOON)
+  expect(readWaits()).toEqual([])
   expect(transcript(id)[1]).toBe('assistant: So Look() I begin Look()')
   begun.resolve()
   await ended(id)

@@ -6,6 +6,7 @@ import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
 import { ApiStreamError } from '../../base/api/stream-request.ts'
 import { texts } from '../../locales/texts.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
+import type { Wait } from '../../stores/waiting-store.ts'
 
 /** The first that fits counts: many services report an empty balance as a rate limit or a bad request. */
 const FAILURES = [
@@ -34,20 +35,30 @@ export class EmptyAnswerError extends Error {
 }
 
 /** An error that did not come from the service speaks for itself. */
-export function explainFailure(error: unknown, { providerId, baseUrl, model }: ProviderConfig): string {
+export function explainFailure(error: unknown, config: ProviderConfig): string {
   const isWithinAnswer = error instanceof ProviderRequestError
   const isEmpty = error instanceof EmptyAnswerError
   const isEndless = error instanceof EndlessAnswerError
   if (!(error instanceof ApiStreamError || isWithinAnswer || isEmpty || isEndless)) return errorMessage(error)
-  const provider = useProviderStore.getState().providers.find(({ id }) => id === providerId)
-  const service = provider?.name ?? baseUrl
+  const service = nameService(config)
   if (isEndless) return texts.t('answeredWithoutEnd', { ns: 'failures', service })
   const known = findFailureKind(error.message)
   const kind = isEmpty ? 'answeredNothing' : (known ?? (isWithinAnswer ? 'brokeOff' : 'unreachable'))
-  const sentence = texts.t(kind, { ns: 'failures', service, model })
+  const sentence = texts.t(kind, { ns: 'failures', service, model: config.model })
   const reason = isWithinAnswer && error.errorType === 'broken_off' ? '' : readReason(error.message)
   return reason ? `${sentence} (${reason})` : sentence
 }
+
+/** For as long as another attempt is to come. */
+export function explainRetry(error: Error, config: ProviderConfig): Pick<Wait, 'text' | 'values'> {
+  const type = error instanceof ProviderRequestError ? error.errorType : ''
+  const kind = findFailureKind(error.message)
+  const isBusy = /overload|rate_limit/.test(type) || kind === 'tooManyRequests' || kind === 'outOfOrder'
+  return { text: isBusy ? 'busyService' : 'lostConnection', values: { service: nameService(config) } }
+}
+
+const nameService = ({ providerId, baseUrl }: ProviderConfig) =>
+  useProviderStore.getState().providers.find(({ id }) => id === providerId)?.name ?? baseUrl ?? ''
 
 const LONGEST_REASON = 300
 

@@ -9,10 +9,11 @@ import type { ProviderConfig } from '../../base/api/provider.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { tellWaiting } from '../../stores/waiting-store.ts'
 import { toResultMessage } from './agent-loop.ts'
 import { createAnswerWriter } from './answer-writer.ts'
 import { compressionText, tellCompressed } from './compression/notices.ts'
-import { EmptyAnswerError } from './explain-failure.ts'
+import { EmptyAnswerError, explainRetry } from './explain-failure.ts'
 import { endOpenCalls } from './open-calls.ts'
 import { getPendingSessionMessages } from './pending-messages.ts'
 import { type Run, stopRun } from './runs.ts'
@@ -40,6 +41,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
   /** What the answer held when the round began, for the next attempt to go on from when one breaks off. */
   let beforeRound: UnifiedMessage['content'] = ''
   let hasBrokenOff = false
+  let endWaiting: (() => void) | undefined
   /** Of the round under way, with the message that holds them. */
   let results: ToolCallResult[] = []
   let resultsId: string | undefined
@@ -70,6 +72,8 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
   }
 
   const record = (event: AgentEvent): void => {
+    endWaiting?.()
+    endWaiting = undefined
     if (hasBrokenOff && isBeginning(event)) {
       hasBrokenOff = false
       chat.updateMessage(sessionId, answerId, { content: beforeRound })
@@ -155,6 +159,8 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         writer.beginRound()
         endOpenCalls(sessionId, answerId, false)
         hasBrokenOff = true
+        if (event.retryAt)
+          endWaiting = tellWaiting(run, { ...explainRetry(event.error, config), until: event.retryAt })
         isEmpty = !beforeRound
         break
       case 'context_compression_start':

@@ -1,4 +1,6 @@
 /** What a run waits for. How long, or how much longer, stands behind it. */
 export const waiting = {
   notes: 'Reading the notes in {{folder}}…',
+  busyService: '{{service}} is busy. Trying again in',
+  lostConnection: 'The connection to {{service}} was lost. Trying again in',
 }
