@@ -8,6 +8,7 @@ import { setImmediate, setTimeout } from 'node:timers/promises'
 import { listen, type OpenServer } from '../../support/listen.ts'
 import { findFault } from './find-fault.ts'
 import type { NewId, ReceivedRequest, Script, Speaker, Step, Usage, WireFormat } from './script.ts'
+import { rememberThoughts, type SentThoughts } from './sent-thoughts.ts'
 import { speakAnthropic } from './speak-anthropic.ts'
 import { speakOpenAIChat } from './speak-openai-chat.ts'
 import { speakOpenAIResponses } from './speak-openai-responses.ts'
@@ -32,6 +33,7 @@ const FORMATS: Record<string, { format: WireFormat; speak(model: string, newId: 
 
 export async function startModelServer(script: Script = [], port = 0): Promise<ModelServer> {
   const requests: ReceivedRequest[] = []
+  const thoughts = rememberThoughts()
   let current = script
   let firstOfScript = 0
   let title: string | undefined
@@ -61,20 +63,20 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
     }
     if (known && title && text.includes('title generator')) {
       const name = JSON.stringify({ title, icon: 'sparkles' })
-      return answer(response, [{ text: name }], known.speak('namer', newId), newId, text)
+      return answer(response, [{ text: name }], known.speak('namer', newId), newId, text, thoughts)
     }
     requests.push(request)
     arrived.resolve()
     arrived = Promise.withResolvers()
 
     if (!known) return answerJson(response, 404, { error: { message: `No such path: ${path}` } })
-    const fault = findFault(request)
+    const fault = findFault(request) ?? thoughts.findFault(request)
     if (fault) return answerJson(response, 400, { error: { type: 'invalid_request_error', message: fault } })
     const steps = chooseSteps(current, request, requests.length - 1 - firstOfScript)
     if (!steps) return answerJson(response, 500, { error: { message: 'The script has ended' } })
     const { model, stream } = request.body as { model: string; stream?: boolean }
     if (stream || steps.some((step) => 'status' in step)) {
-      await answer(response, steps, known.speak(model, newId), newId, text)
+      await answer(response, steps, known.speak(model, newId), newId, text, thoughts)
       request.answeredAt = performance.timeOrigin + performance.now()
     }
     // The application asks so only to see whether an answer comes.
@@ -114,6 +116,7 @@ async function answer(
   speaker: Speaker,
   newId: NewId,
   asked: string,
+  thoughts: SentThoughts,
 ) {
   const find = <Key extends string>(key: Key) =>
     steps.findLast((step): step is Extract<Step, Record<Key, unknown>> => key in step)
@@ -136,15 +139,17 @@ async function answer(
   let began = false
   for (const step of steps) {
     if (response.destroyed) return
-    const speaks = 'text' in step || 'thinking' in step || 'tool' in step || 'error' in step
+    const speaks = ['text', 'thinking', 'hiddenThinking', 'tool', 'error'].some((key) => key in step)
     if (speaks && !began) {
       began = true
       await write(speaker.begin(usage))
     }
     if ('text' in step) await write(speaker.text(typeof step.text === 'string' ? step.text : step.text()))
     else if ('thinking' in step) await write(speaker.thinking(step.thinking, step.signature))
+    else if ('hiddenThinking' in step) await write(speaker.hiddenThinking(step.hiddenThinking))
     else if ('tool' in step) {
       const { tool: name, id = newId('call_'), input = {} } = step
+      thoughts.belongTo(id, steps)
       await write(speaker.tool({ id, name, args: typeof input === 'string' ? input : JSON.stringify(input) }))
     } else if ('error' in step) await write(speaker.error(step.error))
     else if ('raw' in step) await write([step.raw])

@@ -5,6 +5,8 @@ export type Step =
   | { text: string | (() => string) }
   /** The signature is what the server wants back unread: encrypted reasoning, in the Responses format. */
   | { thinking: string; signature?: string }
+  /** A thought that its reader may not see: what it holds only the server can read. */
+  | { hiddenThinking: string }
   /** An input given as text is sent as it stands, whole or not. */
   | { tool: string; input?: object | string; id?: string }
   | { usage: Usage }
@@ -59,6 +61,7 @@ export interface Speaker {
   begin(usage: Usage): string[]
   text(piece: string): string[]
   thinking(piece: string, signature?: string): string[]
+  hiddenThinking(data: string): string[]
   tool(call: { id: string; name: string; args: string }): string[]
   error(error: { type: string; message: string }): string[]
   end(usage: Usage, stop?: string): string[]

@@ -55,6 +55,7 @@ export function speakAnthropic(model: string, newId: NewId): Speaker {
       ...(thinking ? [delta({ type: 'thinking_delta', thinking })] : []),
       ...(signature ? [delta({ type: 'signature_delta', signature }), ...close()] : []),
     ],
+    hiddenThinking: (data) => [...start('redacted_thinking', { data }), ...close()],
     tool({ id, name, args }) {
       calledTool = true
       return [

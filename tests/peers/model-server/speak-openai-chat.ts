@@ -14,6 +14,7 @@ export function speakOpenAIChat(model: string, newId: NewId): Speaker {
     begin: () => [chunk({ role: 'assistant', content: '' })],
     text: (content) => [chunk({ content })],
     thinking: (reasoning_content) => [chunk({ reasoning_content })],
+    hiddenThinking: () => [],
     tool({ id, name, args }) {
       const index = calls++
       const call = (fields: object) => chunk({ tool_calls: [{ index, ...fields }] })

@@ -41,6 +41,22 @@ export function speakOpenAIResponses(model: string, newId: NewId): Speaker {
     ]
   }
 
+  const thinking = (delta: string, signature?: string) => {
+    const events: string[] = []
+    if (open?.kind !== 'thinking') {
+      events.push(...close())
+      const id = newId('rs_')
+      open = { kind: 'thinking', id, content: '' }
+      events.push(added({ id, type: 'reasoning', summary: [], encrypted_content: 'unfinished' }))
+    }
+    const { id } = open
+    open.content += delta
+    open.signature = signature
+    if (delta)
+      events.push(send('response.reasoning_summary_text.delta', { ...place(id), summary_index: 0, delta }))
+    return signature ? [...events, ...close()] : events
+  }
+
   return {
     begin: () =>
       ['response.created', 'response.in_progress'].map((type) =>
@@ -61,21 +77,8 @@ export function speakOpenAIResponses(model: string, newId: NewId): Speaker {
       open.content += delta
       return [...events, send('response.output_text.delta', { ...place(open.id), content_index: 0, delta })]
     },
-    thinking(delta, signature) {
-      const events: string[] = []
-      if (open?.kind !== 'thinking') {
-        events.push(...close())
-        const id = newId('rs_')
-        open = { kind: 'thinking', id, content: '' }
-        events.push(added({ id, type: 'reasoning', summary: [] }))
-      }
-      const { id } = open
-      open.content += delta
-      open.signature = signature
-      if (delta)
-        events.push(send('response.reasoning_summary_text.delta', { ...place(id), summary_index: 0, delta }))
-      return signature ? [...events, ...close()] : events
-    },
+    thinking,
+    hiddenThinking: (data) => thinking('', data),
     tool({ id: call_id, name, args }) {
       const events = close()
       const id = newId('fc_')

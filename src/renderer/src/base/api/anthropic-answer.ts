@@ -10,7 +10,12 @@ import { countOf, countsAboveZero, type JsonObject, objectOf, parseObject, textO
 export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock: RequestClock): AnswerReader {
   /** By the index of their content block. */
   const calls = createCallReader()
-  const signatures = new Set<string>()
+  /** Of the thought that is being read; it may come with the block's start, behind its text, or twice. */
+  let signature = ''
+  function* endThought(): Generator<StreamEvent> {
+    if (signature) yield seal(signature)
+    signature = ''
+  }
   const usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
   let isBrokenOff = false
 
@@ -23,24 +28,29 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         yield { type: 'message_start' }
         break
       case 'content_block_start': {
+        yield* endThought()
         const block = objectOf(event.content_block)
-        if (block.type === 'thinking') yield* readSignature(block, signatures)
         const { id, name, input } = block
-        if (block.type === 'tool_use') yield* calls.add(event.index, { id, name, wholeInput: input })
+        signature = readSignature(block)
+        if (block.type === 'redacted_thinking') yield seal(textOf(block.data) ?? '', { isHidden: true })
+        else if (block.type === 'tool_use') yield* calls.add(event.index, { id, name, wholeInput: input })
         break
       }
       case 'content_block_delta': {
         clock.sawToken()
         const delta = objectOf(event.delta)
         if (delta.type === 'input_json_delta') yield* calls.add(event.index, { piece: delta.partial_json })
-        else yield* readDelta(delta, signatures)
+        else yield* readDelta(delta)
+        signature = readSignature(delta) || signature
         break
       }
       case 'content_block_stop':
+        yield* endThought()
         yield* calls.end(event.index)
         break
       case 'message_delta': {
         isBrokenOff = false
+        yield* endThought()
         yield* calls.endAll()
         // Some vendors know the size of the input only now.
         Object.assign(usage, readInputUsage(event))
@@ -73,22 +83,17 @@ function readInputUsage(holder: JsonObject): Partial<TokenUsage> {
   })
 }
 
-function* readDelta(delta: JsonObject, signatures: Set<string>): Generator<StreamEvent> {
+function* readDelta(delta: JsonObject): Generator<StreamEvent> {
   const text = textOf(delta.text)
   const thinking = textOf(delta.thinking)
   if (delta.type === 'text_delta' && text) yield { type: 'text_delta', text }
   else if (delta.type === 'thinking_delta' && thinking) yield { type: 'thinking_delta', thinking }
-  else if (delta.type === 'signature_delta') yield* readSignature(delta, signatures)
 }
 
-/** The same one may come with the block's start and again behind its text. */
-function* readSignature(holder: JsonObject, known: Set<string>): Generator<StreamEvent> {
-  const signature = (textOf(holder.signature) || textOf(holder.encrypted_content))?.trim()
-  if (!signature || known.has(signature)) return
-  known.add(signature)
-  yield {
-    type: 'thinking_encrypted',
-    thinkingEncryptedContent: signature,
-    thinkingEncryptedProvider: 'anthropic',
-  }
-}
+const readSignature = (holder: JsonObject) =>
+  textOf(holder.signature) || textOf(holder.encrypted_content) || ''
+
+const seal = (encryptedContent: string, hidden?: { isHidden: boolean }): StreamEvent => ({
+  type: 'thinking_sealed',
+  seal: { encryptedContent, encryptedContentProvider: 'anthropic', ...hidden },
+})

@@ -29,6 +29,7 @@ function formatBlock(block: ContentBlock): object {
       return { type: 'text', text: block.text }
     case 'thinking': {
       const signature = signatureOf(block)
+      if (block.isHidden) return { type: 'redacted_thinking', data: signature }
       return { type: 'thinking', thinking: block.thinking, ...(signature && { signature }) }
     }
     case 'tool_use':

@@ -3,6 +3,7 @@ import { readAnswer } from './anthropic-answer.ts'
 import { formatMessages, formatTools } from './anthropic-messages.ts'
 import { baseAddress, sendRequest } from './model-request.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
+import { mayThink } from './refused-reasoning.ts'
 import { createBodyWriter } from './request-body.ts'
 import { applyThinking } from './thinking.ts'
 import { startClock } from './timing.ts'
@@ -33,7 +34,10 @@ export function createAnthropicProvider(): APIProvider {
         },
         // Claude takes its reasoning back only as it signed it; other models sign nothing.
         body: writeBody({
-          ...buildBody(formatMessages(messages, isClaude), tools, config),
+          ...buildBody(formatMessages(messages, isClaude), tools, {
+            ...config,
+            thinkingEnabled: config.thinkingEnabled && mayThink(messages),
+          }),
           ...(needsTools && NO_TOOL),
         }),
         providerId: config.providerId,

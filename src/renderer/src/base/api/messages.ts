@@ -30,7 +30,13 @@ export interface ThinkingBlock {
   /** What the provider wants back unread: a signature, or its reasoning in a form of its own. */
   encryptedContent?: string
   encryptedContentProvider?: EncryptedContentProvider
+  /** The provider hides what was thought; the encrypted content is all there is. */
+  isHidden?: boolean
 }
+
+/** What ends a thought: with it the provider knows its own again, unless anything in it has changed. */
+export type ThinkingSeal = Required<Pick<ThinkingBlock, 'encryptedContent' | 'encryptedContentProvider'>> &
+  Pick<ThinkingBlock, 'isHidden'>
 
 export type EncryptedContentProvider = 'anthropic' | 'openai-responses'
 

@@ -25,7 +25,7 @@ const end = (fields: object): StreamEvent => ({ type: 'message_end', ...fields }
 const reasoning = {
   type: 'reasoning',
   summary: [{ type: 'summary_text', text: 'Well' }],
-  encrypted_content: ' sealed ',
+  encrypted_content: 'sealed',
 }
 
 const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
@@ -119,9 +119,8 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
     [
       { type: 'message_start' },
       {
-        type: 'thinking_encrypted',
-        thinkingEncryptedContent: 'sealed',
-        thinkingEncryptedProvider: 'anthropic',
+        type: 'thinking_sealed',
+        seal: { encryptedContent: 'sealed', encryptedContentProvider: 'anthropic' },
       },
       { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
       { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '{"a":1}' },
@@ -142,9 +141,8 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
     [
       { type: 'thinking_delta', thinking: 'Well' },
       {
-        type: 'thinking_encrypted',
-        thinkingEncryptedContent: 'sealed',
-        thinkingEncryptedProvider: 'openai-responses',
+        type: 'thinking_sealed',
+        seal: { encryptedContent: 'sealed', encryptedContentProvider: 'openai-responses' },
       },
       end({ stopReason: 'completed' }),
     ],

@@ -1,6 +1,6 @@
 /**
- * Reads a streamed answer in the Responses format. Reasoning may come piece by piece, with its item's end,
- * with the whole response, or with all three: it is passed on once.
+ * Reads a streamed answer in the Responses format. Reasoning and calls may come piece by piece, with their item's end,
+ * with the whole response, or with all three: they are passed on once.
  */
 import type { TokenUsage } from './messages.ts'
 import type { AnswerReader } from './model-request.ts'
@@ -43,24 +43,22 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
       }
       case 'response.reasoning_summary_part.added':
         // Each part has a heading of its own, which would stand in the last line of the one before.
-        if (countOf(event.summary_index)) yield* reasoning.delta('\n\n')
+        if (countOf(event.summary_index)) yield* reasoning.say('\n\n')
         break
       case 'response.reasoning_summary_text.delta':
         clock.sawToken()
-        yield* reasoning.delta(event.delta)
+        yield* reasoning.say(event.delta)
         break
       case 'response.reasoning_summary_text.done':
         clock.sawToken()
-        yield* reasoning.whole(event.text || event.delta || summaryText(event.summary))
+        yield* reasoning.repeat(event.text || event.delta || summaryText(event.summary))
         break
       case 'response.output_item.added':
         if (item.type === 'function_call') yield* calls.add(placeOf(event), partOf(item))
-        else if (item.type === 'reasoning') yield* reasoning.encrypted(item)
         break
       case 'response.output_item.done':
         clock.sawToken()
-        yield* reasoning.whole(summaryOf(item))
-        yield* reasoning.encrypted(item)
+        yield* reasoning.end(item)
         if (item.type === 'function_call') {
           yield* calls.add(placeOf(event), partOf(item))
           yield* calls.end(placeOf(event))
@@ -76,8 +74,7 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         const response = objectOf(event.response)
         yield* calls.endAll()
         for (const output of listOf(response.output).map(objectOf)) {
-          yield* reasoning.whole(summaryOf(output))
-          yield* reasoning.encrypted(output)
+          yield* reasoning.end(output)
           if (output.type !== 'function_call' || calls.knows(output.call_id)) continue
           yield* calls.add(output, partOf(output))
           yield* calls.end(output)
@@ -105,41 +102,46 @@ const partOf = ({ call_id: id, name, arguments: wholeInput }: JsonObject) => ({ 
 
 const LAST_EVENTS = ['response.completed', 'response.incomplete', 'response.failed', 'error']
 
+/** Thoughts come one after another, each as an item that is sealed at its end. */
 function createReasoningReader(clock: RequestClock) {
-  const encryptedSeen = new Set<string>()
-  let sawText = false
+  const ended = new Set<unknown>()
+  let hasText = false
+  let gap = ''
 
-  function* delta(value: unknown): Generator<StreamEvent> {
-    const thinking = textOf(value)
-    if (!thinking) return
-    sawText = true
+  function* say(value: unknown): Generator<StreamEvent> {
+    const text = textOf(value)
+    if (!text) return
     clock.sawToken()
-    yield { type: 'thinking_delta', thinking }
+    yield { type: 'thinking_delta', thinking: gap + text }
+    hasText = true
+    gap = ''
+  }
+  /** A text that repeats what has come in pieces, if it has. */
+  function* repeat(value: unknown): Generator<StreamEvent> {
+    if (!hasText) yield* say(value)
   }
 
   return {
-    delta,
-    /** A text that repeats what the deltas have brought, if there were any. */
-    *whole(value: unknown): Generator<StreamEvent> {
-      if (!sawText) yield* delta(value)
-    },
-    *encrypted(item: JsonObject): Generator<StreamEvent> {
-      const content = (
+    say,
+    repeat,
+    *end(item: JsonObject): Generator<StreamEvent> {
+      const encryptedContent =
         textOf(item.encrypted_content) || textOf(objectOf(item.reasoning).encrypted_content)
-      )?.trim()
-      if (!content || encryptedSeen.has(content)) return
-      encryptedSeen.add(content)
-      yield {
-        type: 'thinking_encrypted',
-        thinkingEncryptedContent: content,
-        thinkingEncryptedProvider: 'openai-responses',
+      const summary = summaryText(item.summary) || summaryText(objectOf(item.reasoning).summary)
+      const name = item.id ?? encryptedContent ?? summary
+      if (ended.has(name)) return
+      ended.add(name)
+      yield* repeat(summary)
+      if (encryptedContent) {
+        const seal = { encryptedContent, encryptedContentProvider: 'openai-responses' as const }
+        yield { type: 'thinking_sealed', seal }
       }
+      // Without a seal the next one goes on in the same text.
+      else if (hasText) gap = '\n\n'
+      hasText = false
     },
   }
 }
-
-const summaryOf = (item: JsonObject) =>
-  summaryText(item.summary) || summaryText(objectOf(item.reasoning).summary)
 
 function summaryText(summary: unknown): string {
   return typeof summary === 'string'

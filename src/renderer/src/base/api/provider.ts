@@ -1,5 +1,5 @@
 /** What a wire adapter is given and what it yields, whatever format it speaks. */
-import type { EncryptedContentProvider, RequestTiming, TokenUsage, UnifiedMessage } from './messages.ts'
+import type { RequestTiming, ThinkingSeal, TokenUsage, UnifiedMessage } from './messages.ts'
 
 /** The wire format of a request. */
 export type ProviderType = 'anthropic' | 'openai-chat' | 'openai-responses'
@@ -73,11 +73,8 @@ export type StreamEvent =
   | { type: 'request_debug'; debugInfo: RequestDebugInfo }
   | { type: 'message_start' }
   | { type: 'thinking_delta'; thinking: string }
-  | {
-      type: 'thinking_encrypted'
-      thinkingEncryptedContent: string
-      thinkingEncryptedProvider: EncryptedContentProvider
-    }
+  /** Ends the thought before it, or is one of which nothing else is shown. What is thought next is another one. */
+  | { type: 'thinking_sealed'; seal: ThinkingSeal }
   | { type: 'text_delta'; text: string }
   | { type: 'tool_call_start'; toolCallId: string; toolName: string }
   | { type: 'tool_call_delta'; toolCallId: string; argumentsDelta: string }

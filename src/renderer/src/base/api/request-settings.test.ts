@@ -279,6 +279,27 @@ test.each([
   }
 })
 
+test('a turn whose thoughts were refused goes on without thinking', async () => {
+  const thinking = { type: 'thinking', thinking: 'Hm', encryptedContent: 'foreign' } as const
+  const messages = [
+    userSays('Look'),
+    modelSays([thinking, { type: 'tool_use', id: 'a', name: 'Read', input: {} }]),
+    userSays([{ type: 'tool_result', toolUseId: 'a', content: 'done' }]),
+  ]
+  const refuse = (message: string) => [{ status: 400, body: { error: { message } } }]
+  page.model.setScript(({ body }) => {
+    if (JSON.stringify(body).includes('foreign')) return refuse('Invalid `signature` in `thinking` block')
+    return JSON.stringify(body).includes('enabled')
+      ? refuse('messages.1.content.0.type: Expected `thinking` or `redacted_thinking`, but found `tool_use`')
+      : [{ text: 'Yes' }]
+  })
+  const config = { thinkingEnabled: true, thinkingConfig }
+  expect(await page.ask('anthropic', { messages, config })).toContainEqual({
+    type: 'text_delta',
+    text: 'Yes',
+  })
+})
+
 test.each([
   ['openai-chat', "Unsupported value: 'temperature' does not support 0.5 with this model."],
   ['openai-responses', "Unsupported parameter: 'temperature' is not supported with this model."],

@@ -323,9 +323,8 @@ test.each(Object.entries(FORMATS))(
         ? []
         : [
             {
-              type: 'thinking_encrypted',
-              thinkingEncryptedContent: 'sealed-2',
-              thinkingEncryptedProvider: signer,
+              type: 'thinking_sealed',
+              seal: { encryptedContent: 'sealed-2', encryptedContentProvider: signer },
             },
           ]),
       { type: 'text_delta', text: 'Reading ' },

@@ -31,6 +31,7 @@ async function loadParts() {
     ...(await import('../../stores/provider-store.ts')),
     ...(await import('../../stores/ui-store.ts')),
     ...(await import('../../stores/waiting-store.ts')),
+    ...(await import('../../stores/settings-store.ts')),
     ...(await import('./tool-registry.ts')),
     ...(await import('./runs.ts')),
     ...(await import('./run-control.ts')),
@@ -59,7 +60,9 @@ const TOOLS = [
 
 function useFormat(type: ProviderType, contextLength?: number) {
   const baseUrl = type === 'anthropic' ? page.model.address : `${page.model.address}/v1`
-  const model = { id: 'scripted', name: 'scripted', enabled: true, ...(contextLength && { contextLength }) }
+  const thinkingConfig = { bodyParams: {} }
+  const named = { id: 'scripted', name: 'scripted', enabled: true, thinkingConfig }
+  const model = { ...named, ...(contextLength && { contextLength }) }
   const provider = { id: 'ours', name: 'Ours', type, baseUrl, apiKey: 'key', enabled: true, createdAt: 0 }
   parts.useProviderStore.setState({
     providers: [{ ...provider, models: [model] }],
@@ -264,6 +267,52 @@ test('an attempt that breaks off stays until the next one begins, and then gives
   await ended(id)
   expect(await stored(id)).toEqual(['user: Go', 'assistant: So Look() I answer', 'user: =seen undefined'])
 })
+
+test.each(['anthropic', 'openai-responses'] as const)(
+  '%s: thoughts in a row, hidden ones and those with tags in them go back as they came',
+  async (format) => {
+    useFormat(format)
+    parts.useSettingsStore.setState({ thinkingEnabled: true })
+    const id = open()
+    const thoughts: Step[] = [
+      { thinking: 'Is `<think>` ' },
+      { thinking: 'a tag? </think>\n', signature: 'first' },
+      { thinking: 'It is.', signature: 'second' },
+      { hiddenThinking: 'third' },
+      { thinking: '', signature: 'fourth' },
+    ]
+    page.model.setScript([
+      [{ text: 'Let me see.' }, ...thoughts, { tool: 'Look' }],
+      [{ text: 'Done' }],
+      [{ text: 'Bye' }],
+    ])
+    for (const text of ['Go', 'Thanks']) {
+      await send(text)
+      await ended(id)
+      const inARow = JSON.stringify(AS_THEY_CAME[format]).slice(1, -1)
+      expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain(inARow)
+    }
+    expect(transcript(id).at(-1)).toBe('assistant: Bye')
+  },
+)
+
+const AS_THEY_CAME = {
+  anthropic: [
+    { type: 'text', text: 'Let me see.' },
+    { type: 'thinking', thinking: 'Is `<think>` a tag? </think>\n', signature: 'first' },
+    { type: 'thinking', thinking: 'It is.', signature: 'second' },
+    { type: 'redacted_thinking', data: 'third' },
+    { type: 'thinking', thinking: '', signature: 'fourth' },
+  ],
+  'openai-responses': [
+    { type: 'message', role: 'assistant', content: 'Let me see.' },
+    ...[['Is `<think>` a tag? </think>\n'], ['It is.'], [], []].map((summary, index) => ({
+      type: 'reasoning',
+      summary: summary.map((text) => ({ type: 'summary_text', text })),
+      encrypted_content: ['first', 'second', 'third', 'fourth'][index],
+    })),
+  ],
+}
 
 test('what is said before a thought stays before it', async () => {
   useFormat('anthropic')

@@ -8,7 +8,7 @@ import {
   appendThinking,
   appendToolUse,
   completeThinking,
-  setEncryptedThinking,
+  sealThinking,
 } from '../../stores/chat/content.ts'
 import { claimToolCallId } from './tool-call-ids.ts'
 import { completeToolInput, parseToolInputSnapshot } from './tool-input.ts'
@@ -69,13 +69,10 @@ export async function* readAnswer(
         answer.message = appendThinking(answer.message, event.thinking, Date.now())
         yield event
         break
-      case 'thinking_encrypted': {
-        const { thinkingEncryptedContent: encryptedContent, thinkingEncryptedProvider } = event
-        const encrypted = { encryptedContent, encryptedContentProvider: thinkingEncryptedProvider }
-        answer.message = setEncryptedThinking(answer.message, encrypted, Date.now())
+      case 'thinking_sealed':
+        answer.message = sealThinking(answer.message, event.seal, Date.now())
         yield event
         break
-      }
       case 'text_delta':
         answer.message = appendText(answer.message, event.text)
         yield event

@@ -84,14 +84,9 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
       case 'thinking_delta':
         writer.think(event.thinking)
         break
-      case 'thinking_encrypted':
+      case 'thinking_sealed':
         writer.flush()
-        chat.setThinkingEncryptedContent(
-          sessionId,
-          answerId,
-          event.thinkingEncryptedContent,
-          event.thinkingEncryptedProvider,
-        )
+        chat.sealThinking(sessionId, answerId, event.seal)
         break
       case 'text_delta':
         writer.say(event.text)

@@ -26,14 +26,9 @@ export async function runSimpleChat(
     switch (event.type) {
       case 'thinking_delta':
         return writer.think(event.thinking)
-      case 'thinking_encrypted':
+      case 'thinking_sealed':
         writer.flush()
-        return store.setThinkingEncryptedContent(
-          sessionId,
-          messageId,
-          event.thinkingEncryptedContent,
-          event.thinkingEncryptedProvider,
-        )
+        return store.sealThinking(sessionId, messageId, event.seal)
       case 'text_delta':
         isEmpty = false
         return writer.say(event.text)

@@ -1,8 +1,8 @@
 /** What an agent run is given and what it reports. */
 
 import type {
-  EncryptedContentProvider,
   RequestTiming,
+  ThinkingSeal,
   TokenUsage,
   ToolResultContent,
   ToolUseBlock,
@@ -51,7 +51,7 @@ export interface CallingRun extends Pick<AgentLoopConfig, 'tools' | 'registry' |
 export const isBeginning = ({ type }: { type: string }): boolean => BEGINNINGS.has(type)
 const BEGINNINGS = new Set([
   'thinking_delta',
-  'thinking_encrypted',
+  'thinking_sealed',
   'text_delta',
   'tool_use_streaming_start',
 ] satisfies AgentEvent['type'][] as string[])
@@ -63,11 +63,7 @@ export type AgentEvent =
   | { type: 'context_compressed'; originalCount: number; newCount: number }
   | { type: 'iteration_start'; iteration: number }
   | { type: 'thinking_delta'; thinking: string }
-  | {
-      type: 'thinking_encrypted'
-      thinkingEncryptedContent: string
-      thinkingEncryptedProvider: EncryptedContentProvider
-    }
+  | { type: 'thinking_sealed'; seal: ThinkingSeal }
   | { type: 'text_delta'; text: string }
   | { type: 'tool_use_streaming_start'; toolCallId: string; toolName: string }
   /** The input as far as it has come; now and then, since a long one arrives in thousands of pieces. */

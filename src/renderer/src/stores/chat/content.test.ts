@@ -5,8 +5,8 @@ import {
   appendThinking,
   appendToolUse,
   completeThinking,
+  sealThinking,
   separateFailure,
-  setEncryptedThinking,
   setToolUseInput,
 } from './content.ts'
 
@@ -25,10 +25,14 @@ const call =
   (id: string): Step =>
   (message) =>
     appendToolUse(message, { type: 'tool_use', id, name: 'Read', input: {} })
-const encrypt =
-  (encryptedContent: string, encryptedContentProvider: 'anthropic' | 'openai-responses'): Step =>
+const seal =
+  (encryptedContent: string, isHidden?: true): Step =>
   (message) =>
-    setEncryptedThinking(message, { encryptedContent, encryptedContentProvider }, 1)
+    sealThinking(message, { ...sealed(encryptedContent), ...(isHidden && { isHidden }) }, 9)
+const sealed = (encryptedContent: string) => ({
+  encryptedContent,
+  encryptedContentProvider: 'anthropic' as const,
+})
 
 const toolUse = { type: 'tool_use', name: 'Read', input: {} } as const
 const thinking = (thinking: string): ThinkingBlock => ({ type: 'thinking', thinking, startedAt: 1 })
@@ -36,13 +40,11 @@ const thinking = (thinking: string): ThinkingBlock => ({ type: 'thinking', think
 test.each<[string, UnifiedMessage['content'], Step[], UnifiedMessage['content']]>([
   ['pieces of text join', '', [text('Good '), text('day')], 'Good day'],
   [
-    'thinking comes before the text that was there first',
+    'thinking comes where it came, with all that it says',
     'Hello',
-    [think('Hm'), text('!')],
-    [thinking('Hm'), { type: 'text', text: 'Hello!' }],
+    [think('<thi'), think('nk>Hm'), text('!')],
+    [{ type: 'text', text: 'Hello' }, thinking('<think>Hm'), { type: 'text', text: '!' }],
   ],
-  ['a lone think tag changes nothing', '', [think('< Think >'), think('</think>')], ''],
-  ['a think tag in two pieces disappears', '', [think('a < 1 <thi'), think('nk>b')], [thinking('a < 1 b')]],
   [
     'finished thinking stays, and new thinking starts a block of its own',
     '',
@@ -70,29 +72,14 @@ test.each<[string, UnifiedMessage['content'], Step[], UnifiedMessage['content']]
     ],
   ],
   [
-    'a signature goes to the latest thinking without one, then replaces its provider’s own',
+    'a seal ends its thought, and the next one has its own',
     '',
+    [think('one'), seal('s1'), seal('s2', true), think('two'), seal('s3'), seal('s4')],
     [
-      think('one'),
-      finishThinking,
-      think('two'),
-      encrypt('s2', 'anthropic'),
-      encrypt('s1', 'anthropic'),
-      encrypt('s3', 'anthropic'),
-    ],
-    [
-      { ...thinking('one'), completedAt: 9, encryptedContent: 's1', encryptedContentProvider: 'anthropic' },
-      { ...thinking('two'), encryptedContent: 's3', encryptedContentProvider: 'anthropic' },
-    ],
-  ],
-  [
-    'a signature of another provider gets a block of its own',
-    'Hello',
-    [encrypt('s1', 'anthropic'), encrypt('s2', 'openai-responses')],
-    [
-      { ...thinking(''), encryptedContent: 's1', encryptedContentProvider: 'anthropic' },
-      { type: 'text', text: 'Hello' },
-      { ...thinking(''), encryptedContent: 's2', encryptedContentProvider: 'openai-responses' },
+      { ...thinking('one'), ...sealed('s1'), completedAt: 9 },
+      { ...thinking(''), startedAt: 9, ...sealed('s2'), isHidden: true, completedAt: 9 },
+      { ...thinking('two'), ...sealed('s3'), completedAt: 9 },
+      { ...thinking(''), startedAt: 9, ...sealed('s4'), completedAt: 9 },
     ],
   ],
 ])('%s', (_name, content, steps, expected) => {

@@ -3,11 +3,10 @@ import {
   blocksOf,
   type ContentBlock,
   type ThinkingBlock,
+  type ThinkingSeal,
   type ToolUseBlock,
   type UnifiedMessage,
 } from '../../base/api/messages.ts'
-
-const THINK_TAG = /<\s*\/?\s*think\s*>/gi
 
 export function appendText(message: UnifiedMessage, text: string): UnifiedMessage {
   const { content } = message
@@ -18,57 +17,33 @@ export function appendText(message: UnifiedMessage, text: string): UnifiedMessag
   return { ...message, content: content.with(-1, { ...last, text: last.text + text }) }
 }
 
-/** Some models send their thinking with the tags that enclose it, and a tag may arrive in two pieces. */
-export function appendThinking(message: UnifiedMessage, piece: string, now: number): UnifiedMessage {
-  const text = piece.replace(THINK_TAG, '')
+/** A provider takes its thoughts back only as they came, down to the tags that some models put around them. */
+export function appendThinking(message: UnifiedMessage, text: string, now: number): UnifiedMessage {
   if (!text) return message
   const blocks = blocksOf(message)
-  const open = blocks.findLastIndex((block) => block.type === 'thinking' && !block.completedAt)
-  const block = blocks[open]
-  if (block?.type === 'thinking') return { ...message, content: blocks.with(open, think(block, text)) }
-  return addThinkingBlock(message, { type: 'thinking', thinking: text, startedAt: now })
+  const index = findOpenThinking(blocks)
+  const open = blocks[index]
+  if (open?.type !== 'thinking') return addThinking(message, { thinking: text, startedAt: now })
+  return { ...message, content: blocks.with(index, { ...open, thinking: open.thinking + text }) }
 }
 
-/** By its block: what at the end of the thinking may be the beginning of a tag. To look for it at each piece would cost more each time. */
-const begunTags = new WeakMap<ThinkingBlock, string>()
-
-function think(block: ThinkingBlock, piece: string): ThinkingBlock {
-  const begun = begunTags.get(block) ?? findBegunTag(block.thinking)
-  const end = (begun + piece).replace(THINK_TAG, '')
-  const before = begun ? block.thinking.slice(0, -begun.length) : block.thinking
-  const next = { ...block, thinking: before + end }
-  begunTags.set(next, findBegunTag(end))
-  return next
-}
-
-function findBegunTag(text: string): string {
-  const start = text.lastIndexOf('<')
-  return start >= 0 && /^<[\s/think]*$/i.test(text.slice(start)) ? text.slice(start) : ''
-}
-
-/**
- * Belongs to the latest thinking that has none yet, or else replaces the provider's own latest one. Behind a call it is
- * another thought: some models show nothing of theirs but the signature.
- */
-export function setEncryptedThinking(
-  message: UnifiedMessage,
-  encrypted: Required<Pick<ThinkingBlock, 'encryptedContent' | 'encryptedContentProvider'>>,
-  now: number,
-): UnifiedMessage {
+export function sealThinking(message: UnifiedMessage, seal: ThinkingSeal, now: number): UnifiedMessage {
   const blocks = blocksOf(message)
-  const unsigned = blocks.findLastIndex((block) => block.type === 'thinking' && !block.encryptedContent)
-  const own = blocks.findLastIndex(
-    (block) =>
-      block.type === 'thinking' && block.encryptedContentProvider === encrypted.encryptedContentProvider,
-  )
-  const lastCall = blocks.findLastIndex(({ type }) => type === 'tool_use')
-  const index = unsigned >= 0 ? unsigned : own > lastCall ? own : -1
-  const block = blocks[index]
-  if (block?.type === 'thinking') {
-    return { ...message, content: blocks.with(index, { ...block, ...encrypted }) }
-  }
-  return addThinkingBlock(message, { type: 'thinking', thinking: '', startedAt: now, ...encrypted })
+  const index = findOpenThinking(blocks)
+  const open = blocks[index]
+  const sealed = { ...seal, completedAt: now }
+  if (open?.type !== 'thinking' || seal.isHidden)
+    return addThinking(message, { thinking: '', startedAt: now, ...sealed })
+  return { ...message, content: blocks.with(index, { ...open, ...sealed }) }
 }
+
+function addThinking(message: UnifiedMessage, thinking: Omit<ThinkingBlock, 'type'>): UnifiedMessage {
+  const begun = message.content ? message : { ...message, content: [] }
+  return appendBlock(begun, { type: 'thinking', ...thinking })
+}
+
+const findOpenThinking = (blocks: ContentBlock[]) =>
+  blocks.findLastIndex((block) => block.type === 'thinking' && !block.completedAt)
 
 export function completeThinking(message: UnifiedMessage, now: number): UnifiedMessage {
   if (!blocksOf(message).some((block) => block.type === 'thinking' && !block.completedAt)) return message
@@ -120,11 +95,4 @@ export function setToolUseInput(
   const block = blocks[index]
   if (block?.type !== 'tool_use') return message
   return { ...message, content: blocks.with(index, { ...block, input }) }
-}
-
-/** Thinking comes before the text that a message may already hold as plain text. */
-function addThinkingBlock(message: UnifiedMessage, thinking: ThinkingBlock): UnifiedMessage {
-  const { content } = message
-  if (typeof content !== 'string') return { ...message, content: [...content, thinking] }
-  return { ...message, content: content ? [thinking, { type: 'text', text: content }] : [thinking] }
 }

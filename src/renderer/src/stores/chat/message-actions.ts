@@ -1,5 +1,5 @@
 /** What happens to the messages of a conversation, from the first piece of an answer to its removal. */
-import type { EncryptedContentProvider, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
+import type { ThinkingSeal, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import { answerOpenCalls, stripSystemReminders } from './clean-up.ts'
 import {
   appendFailure,
@@ -7,7 +7,7 @@ import {
   appendThinking,
   appendToolUse,
   completeThinking,
-  setEncryptedThinking,
+  sealThinking,
   setToolUseInput,
 } from './content.ts'
 import type { Edits, SetChatState } from './edits.ts'
@@ -22,12 +22,7 @@ export interface MessageActions {
   updateMessage(sessionId: string, messageId: string, patch: Partial<UnifiedMessage>): void
   appendTextDelta(sessionId: string, messageId: string, text: string): void
   appendThinkingDelta(sessionId: string, messageId: string, text: string): void
-  setThinkingEncryptedContent(
-    sessionId: string,
-    messageId: string,
-    encryptedContent: string,
-    provider: EncryptedContentProvider,
-  ): void
+  sealThinking(sessionId: string, messageId: string, seal: ThinkingSeal): void
   completeThinking(sessionId: string, messageId: string): void
   appendToolUse(sessionId: string, messageId: string, toolUse: ToolUseBlock): void
   updateToolUseInput(
@@ -87,11 +82,8 @@ export function createMessageActions(set: SetChatState, edits: Edits): MessageAc
       growMessage(sessionId, messageId, (message) => appendText(message, text)),
     appendThinkingDelta: (sessionId, messageId, text) =>
       growMessage(sessionId, messageId, (message) => appendThinking(message, text, Date.now())),
-    setThinkingEncryptedContent(sessionId, messageId, encryptedContent, provider) {
-      const encrypted = { encryptedContent, encryptedContentProvider: provider }
-      if (!encryptedContent) return
-      growMessage(sessionId, messageId, (message) => setEncryptedThinking(message, encrypted, Date.now()))
-    },
+    sealThinking: (sessionId, messageId, seal) =>
+      growMessage(sessionId, messageId, (message) => sealThinking(message, seal, Date.now())),
     completeThinking: (sessionId, messageId) =>
       settleMessage(sessionId, messageId, (message) => completeThinking(message, Date.now())),
     appendToolUse: (sessionId, messageId, toolUse) =>
