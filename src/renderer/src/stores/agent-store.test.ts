@@ -67,6 +67,28 @@ test('sessions that run at once keep their calls, answers and allowed tools apar
   expect(shown()).toEqual({ pending: [], executed: ['call-0 error'], approved: [] })
 })
 
+test('a call that is asked about each time is no part of an earlier yes, and gives none', async () => {
+  const { requestApproval, resolveApproval } = store.getState()
+  const ask = (id: string, requiresApproval: ToolCallState['requiresApproval']) => {
+    const asked = call(id, 'running', { name: 'Write', requiresApproval })
+    return requestApproval('writing', asked, new AbortController().signal)
+  }
+  const allow = (id: string) => resolveApproval(id, true, 'writing')
+  const steps = [
+    { id: 'own', need: 'each time' },
+    { id: 'outside', need: true },
+    { id: 'own again', need: 'each time' },
+  ] as const
+  for (const { id, need } of steps) {
+    const answer = ask(id, need)
+    expect(store.getState().sessionToolCallsCache.writing?.pending.map((call) => call.id)).toEqual([id])
+    allow(id)
+    expect(await answer).toBe(true)
+  }
+  expect(await ask('outside again', true)).toBe(true)
+  store.getState().clearSessionData('writing')
+})
+
 test.each<[string, (run: AbortController) => void]>([
   ['its run is stopped', (run) => run.abort()],
   ['its session is deleted', () => store.getState().clearSessionData('asking')],

@@ -118,8 +118,9 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
           changeToolCalls(sessionId, (lists) => updateCall(lists, toolCallId, patch)),
 
         async requestApproval(sessionId, toolCall, signal) {
-          const { id, name } = toolCall
-          if (toolCallsOf(get(), sessionId).approvedToolNames.includes(name)) return true
+          const { id, name, requiresApproval } = toolCall
+          const isAllowed = toolCallsOf(get(), sessionId).approvedToolNames.includes(name)
+          if (isAllowed && requiresApproval !== 'each time') return true
           const answered = waitForAnswer(sessionId, id)
           get().addToolCall(sessionId, { ...toolCall, status: 'pending_approval' })
           const stop = () => get().updateToolCall(sessionId, id, { status: 'error', error: 'Aborted' })

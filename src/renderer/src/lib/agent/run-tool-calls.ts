@@ -33,7 +33,7 @@ export async function* runToolCalls(
     }
     // What is not run anyway needs nobody's approval.
     const requiresApproval =
-      !refusal && (forceApproval || handlers.checkRequiresApproval(name, input, context))
+      !refusal && (handlers.checkRequiresApproval(name, input, context) || forceApproval)
     if (requiresApproval && approve) {
       const toolCall: ToolCallState = { ...call, status: 'pending_approval', requiresApproval }
       yield { type: 'tool_call_approval_needed', toolCall }

@@ -2,6 +2,7 @@
 import { errorMessage } from '#shared/error-message.ts'
 import type { ToolResultContent } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
+import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import type { ToolContext, ToolHandler } from '../tools/tool-types.ts'
 
 export interface ToolRegistry {
@@ -17,7 +18,7 @@ export interface ToolRegistry {
   getNames(): string[]
   /** Never fails: what goes wrong is an answer that the model can read. */
   execute(name: string, input: Record<string, unknown>, context: ToolContext): Promise<ToolResultContent>
-  checkRequiresApproval(name: string, input: Record<string, unknown>, context: ToolContext): boolean
+  checkRequiresApproval(name: string, input: Record<string, unknown>, context: ToolContext): ApprovalNeed
 }
 
 export function createToolRegistry(): ToolRegistry {

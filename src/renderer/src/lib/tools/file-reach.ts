@@ -4,6 +4,7 @@
  */
 
 import { sessionFiles } from '../../base/ipc/session-files.ts'
+import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { getGlobalMemorySnapshot } from '../agent/prompt/memory-files.ts'
 import { isPathInside, resolveToolPath } from './tool-paths.ts'
 import type { CallingBot, PluginPermissions, ToolContext } from './tool-types.ts'
@@ -29,10 +30,12 @@ export function isPluginPathAllowed(path: string | undefined, reach: Reach, mode
 }
 
 /** The rule of every tool that writes a file. */
-export function needsWriteApproval(input: Record<string, unknown>, context: ToolContext): boolean {
-  const path = resolveToolPath(input.file_path, context.workingFolder)
-  if (context.bot) return !isPluginPathAllowed(path, context, 'write')
-  return !isInWorkingFolder(path, context)
+export function needsWriteApproval(input: Record<string, unknown>, context: ToolContext): ApprovalNeed {
+  const { workingFolder, bot } = context
+  const path = resolveToolPath(input.file_path, workingFolder)
+  if (bot) return !isPluginPathAllowed(path, context, 'write')
+  if (isOwnFile(path, workingFolder, getOwnFolder(context))) return 'each time'
+  return !isInside(path, workingFolder)
 }
 
 export function needsReadApproval(path: string | undefined, context: ToolContext): boolean {
@@ -56,12 +59,17 @@ export async function checkRealPath(path: string, context: ToolContext, mode: Mo
     if (!isPluginPathAllowed(await real(path), reach, mode)) {
       throw new Error(`The permissions of this bot do not allow to ${mode} ${path}`)
     }
-  } else if (mode === 'write' && workingFolder && isInWorkingFolder(path, context)) {
+  } else if (mode === 'write') {
     const own = getOwnFolder(context)
-    const target = await real(path)
-    if (!isFreeToWrite(target, await real(workingFolder), own && (await real(own)))) {
+    // For these the user was asked by their names.
+    if (isOwnFile(path, workingFolder, own)) return
+    const [target, realOwn] = [await real(path), own && (await real(own))]
+    const realFolder = workingFolder && (await real(workingFolder))
+    const leadsToOwn = isOwnFile(target, realFolder, realOwn)
+    if (leadsToOwn || (isInside(path, workingFolder) && !isInside(target, realFolder))) {
+      const asked = leadsToOwn ? `${own}${target.slice(realOwn?.length)}` : target
       throw new Error(
-        `${path} leads through a link to ${target}, outside the working folder. To write there, use that path: the user is then asked.`,
+        `${path} leads through a link to ${asked}, outside the working folder. To write there, use that path: the user is then asked.`,
       )
     }
   }
@@ -78,20 +86,16 @@ function prefixesOf({ readablePathPrefixes }: PluginPermissions): string[] {
   return (readablePathPrefixes ?? []).filter((prefix) => prefix.trim())
 }
 
-function isInWorkingFolder(path: string, context: ToolContext): boolean {
-  const { workingFolder } = context
-  return !!workingFolder && isFreeToWrite(path, workingFolder, getOwnFolder(context))
-}
+const isInside = (path: string, folder: string | undefined) => !!folder && isPathInside(path, folder)
 
 /**
- * Whoever works on the whole home folder finds the application's own files there, and the settings among them say
- * what needs approval. A bot's working folder lies the other way round, inside the application's.
+ * The application's own files, such as the settings that say what needs approval. Whoever works on the whole home folder
+ * finds them there. A bot's working folder lies the other way round, inside the application's, and is free.
  */
-function isFreeToWrite(path: string, workingFolder: string, ownFolder: string | undefined): boolean {
-  if (!isPathInside(path, workingFolder)) return false
-  if (!ownFolder || !isPathInside(ownFolder, workingFolder)) return true
+function isOwnFile(path: string, workingFolder: string | undefined, ownFolder: string | undefined): boolean {
   // Many disks tell no capital letters apart.
-  return !isPathInside(path.toLowerCase(), ownFolder.toLowerCase())
+  if (!ownFolder || !isPathInside(path.toLowerCase(), ownFolder.toLowerCase())) return false
+  return !isInside(path, workingFolder) || isInside(ownFolder, workingFolder)
 }
 
 /** It lies on this machine, whatever a server may have at the same path. */

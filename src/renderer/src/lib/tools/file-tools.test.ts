@@ -195,16 +195,27 @@ test('no link in the folder leads an agent out of it unasked', async () => {
   })
 })
 
-test('an agent at work on the home folder changes no settings of the application unasked', async () => {
+test('no agent changes a file of the application unasked, wherever it works', async () => {
   const { loadGlobalMemorySnapshot } = await import('../agent/prompt/memory-files.ts')
   await loadGlobalMemorySnapshot(context.ipc)
   const atHome = { ...context, workingFolder: app.home }
-  const asks = (path: string) => registry.checkRequiresApproval('Write', { file_path: path }, atHome)
-  expect(['notes.txt', '.Zenthari/settings.json', './.zenthari/x'].map(asks)).toEqual([false, true, true])
+  const asks = (path: string, where: ToolContext) =>
+    registry.checkRequiresApproval('Write', { file_path: path }, where)
+  const settings = join(app.dataDir, 'settings.json')
+  expect(['notes.txt', '.Zenthari/settings.json', './.zenthari/x'].map((path) => asks(path, atHome))).toEqual(
+    [false, 'each time', 'each time'],
+  )
+  expect([settings, join(app.home, 'notes.txt')].map((path) => asks(path, context))).toEqual([
+    'each time',
+    true,
+  ])
   await symlink(app.dataDir, file('own'))
   const path = join(file('own'), 'settings.json')
-  const answer = await run('Write', { file_path: path, content: '{}' }, atHome)
-  expect(answer).toEqual({ error: expect.stringContaining('through a link') })
+  // Once another file outside was allowed, this one would not be asked about.
+  for (const where of [context, atHome, { ...context, workingFolder: undefined }]) {
+    const answer = await run('Write', { file_path: path, content: '{}' }, where)
+    expect(answer).toEqual({ error: expect.stringContaining(`through a link to ${settings}`) })
+  }
 })
 
 test('a bot reaches nothing beyond its permissions, whatever way a path takes', async () => {

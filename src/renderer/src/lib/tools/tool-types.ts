@@ -2,6 +2,7 @@
 import type { ChannelClient } from '#shared/channel/client.ts'
 import type { ToolResultContent } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
+import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import type { CallingRun } from '../agent/types.ts'
 
 export interface ToolHandler {
@@ -9,7 +10,7 @@ export interface ToolHandler {
   /** Takes the input as the model gave it and checks it itself. A thrown error reaches the model as `error`. */
   execute(input: Record<string, unknown>, context: ToolContext): Promise<ToolResultContent>
   /** Without it the tool never needs approval. */
-  requiresApproval?(input: Record<string, unknown>, context: ToolContext): boolean
+  requiresApproval?(input: Record<string, unknown>, context: ToolContext): ApprovalNeed
 }
 
 /** What a call knows of its run. */

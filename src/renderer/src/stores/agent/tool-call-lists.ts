@@ -45,12 +45,13 @@ export function updateCall(
 /** Once allowed, a tool need not ask again during this run. */
 export function answerCall(
   lists: SessionToolCalls,
-  { id, name }: ToolCallState,
+  { id, name, requiresApproval }: ToolCallState,
   isAllowed: boolean,
 ): SessionToolCalls {
   if (!isAllowed) return updateCall(lists, id, { status: 'error', error: 'User denied permission' })
-  const approvedToolNames = [...new Set([...lists.approvedToolNames, name])]
-  return { ...updateCall(lists, id, { status: 'running' }), approvedToolNames }
+  const next = updateCall(lists, id, { status: 'running' })
+  if (requiresApproval === 'each time') return next
+  return { ...next, approvedToolNames: [...new Set([...lists.approvedToolNames, name])] }
 }
 
 /** The same call when the patch changes nothing, so that nothing is drawn or saved again. */

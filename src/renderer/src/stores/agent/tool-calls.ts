@@ -3,6 +3,9 @@ import type { ToolResultContent } from '../../base/api/messages.ts'
 /** While the input arrives, it is "streaming"; then "waiting" until the calls before it have ended. */
 export type ToolCallStatus = 'streaming' | 'waiting' | 'pending_approval' | 'running' | 'completed' | 'error'
 
+/** "each time": the answer holds for this call alone, and no earlier one for it. */
+export type ApprovalNeed = boolean | 'each time'
+
 export interface ToolCallState {
   /**
    * The id of the tool_use block. Whoever creates the call sees to it that no other of this window has the same,
@@ -14,7 +17,7 @@ export interface ToolCallState {
   status: ToolCallStatus
   /** The teammate or sub-agent that makes the call; nobody for the session's own agent. */
   askedBy?: string
-  requiresApproval?: boolean
+  requiresApproval?: ApprovalNeed
   output?: ToolResultContent
   error?: string
   startedAt?: number

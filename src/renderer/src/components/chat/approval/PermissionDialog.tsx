@@ -81,6 +81,7 @@ export function PermissionDialog({
     return () => removeEventListener('keydown', answer, true)
   }, [isReady, takesLetters, onAllow, onDeny, onStop])
 
+  const isAskedEachTime = shown.toolCall?.requiresApproval === 'each time'
   const risk = shown.toolCall && toolMeta.get(shown.toolCall.name)?.risk
   return (
     <AlertDialog.Root open={isOpen}>
@@ -109,7 +110,7 @@ export function PermissionDialog({
             )}
             <div className="ui-dialog-footer">
               <p className="approval-note">
-                {t('permission.rememberTool')} <br />
+                {t(isAskedEachTime ? 'permission.eachTime' : 'permission.rememberTool')} <br />
                 <Keys keys="Esc" /> {t(shown.conversation ? 'permission.denyOnly' : 'permission.denyAndStop')}{' '}
                 · <Keys keys="Ctrl+Shift+A" /> {t('permission.autoApproveAll')}
               </p>
