@@ -43,6 +43,8 @@ test('a plan is drafted, revised, approved and carried out, and until then nothi
   expect(helper && offered(helper)).not.toContain('Write')
   await panel.getByText('Drafting', { exact: true }).waitFor()
   await panel.getByRole('listitem').getByText('One file').waitFor()
+  // All of it, not only its summary.
+  await panel.getByRole('listitem').getByText('Write the file').waitFor()
 
   model.setScript([[write], [plan('One better file')], [{ text: 'Here it is again.' }]])
   await panel.getByRole('button', { name: 'Reject' }).click()

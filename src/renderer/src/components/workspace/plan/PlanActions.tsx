@@ -30,7 +30,7 @@ export function PlanActions({ plan }: { plan: Plan }) {
   }
   return (
     <>
-      <div className="mt-3 flex flex-wrap gap-2 empty:hidden">
+      <div className="workspace-foot">
         {!isRunning && (canReview || status === 'approved') && <NextStep plan={plan} />}
         {!isRunning && canReview && <Button onClick={() => setRejecting(true)}>{t('plan.reject')}</Button>}
         {!isRunning && canEdit && (

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { extractPlanSummary } from '../../../lib/agent/plans/plan-summary.ts'
 import type { Plan, PlanStatus } from '../../../stores/plan-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
+import { MarkdownContent } from '../../markdown/MarkdownContent.tsx'
 import { Badge, type Tone } from '../../ui/Badge.tsx'
 import { Notice } from '../../ui/Notice.tsx'
 import { PanelCaption } from '../../ui/PanelHeader.tsx'
@@ -42,7 +43,6 @@ export function PlanContent({ plan }: { plan: Plan }) {
         )}
         {!content && <p className="text-ink-faint">{t('plan.noContent')}</p>}
         {status === 'rejected' && <p className="mt-2 text-danger">{t('plan.rejectedHint')}</p>}
-        <PlanActions plan={plan} />
         {isPlanModeOn && (status === 'drafting' || status === 'rejected') && (
           <Notice
             tone="warning"
@@ -55,6 +55,13 @@ export function PlanContent({ plan }: { plan: Plan }) {
           </Notice>
         )}
       </section>
+      {content && (
+        <section className="workspace-section">
+          <h4 className="workspace-heading">{t('plan.document')}</h4>
+          <MarkdownContent text={content} />
+        </section>
+      )}
+      <PlanActions plan={plan} />
     </>
   )
 }
