@@ -187,6 +187,21 @@ test('the last message can be worded differently by keyboard alone', async () =>
   await lastAnswer().getByText('Better.').waitFor()
   expect(await messages().getByRole('article').count()).toBe(4)
   await messages().getByText('And the folder? Please.').waitFor()
+
+  // An editor that stands open while the conversation goes on.
+  await messages().getByRole('button', { name: 'Edit' }).focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type(' Now.')
+  model.setScript([{ text: 'Good.' }])
+  await window.send('Thanks')
+  await lastAnswer().getByText('Good.').waitFor()
+  const save = messages().getByRole('button', { name: 'Save & Resend' })
+  for (const answer of ['Cancel', 'Confirm']) {
+    await save.click()
+    await page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
+  }
+  await messages().getByText('And the folder? Please. Now.').waitFor()
+  await messages().getByText('Thanks').waitFor({ state: 'detached' })
 })
 
 test('the entries of a numbered list stand as close in a conversation as those of any other', async () => {

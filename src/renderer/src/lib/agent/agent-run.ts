@@ -17,6 +17,7 @@ import { injectDynamicContext } from './prompt/dynamic-context.ts'
 import { loadSessionMemory } from './prompt/session-memory.ts'
 import { buildSystemPrompt } from './prompt/system-prompt.ts'
 import { composeUserRules } from './prompt/user-rules.ts'
+import { readConversation } from './replaced-messages.ts'
 import { createRunRecorder } from './run-recorder.ts'
 import { type AgentRun, getRunSteps, type RunStep } from './run-steps.ts'
 import type { Run } from './runs.ts'
@@ -38,10 +39,7 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
     const provider = { ...turn.config, systemPrompt: await describeRun(run, tools) }
     if (signal.aborted) return
 
-    const conversation = useChatStore
-      .getState()
-      .getSessionMessages(session.id)
-      .filter(({ id }) => id !== answerId)
+    const conversation = readConversation(session.id, answerId)
     const messages = injectDynamicContext(conversation, { sessionId: session.id })
     const config = {
       provider,

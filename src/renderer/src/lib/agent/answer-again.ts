@@ -1,30 +1,35 @@
 /** What the user does to the end of the conversation on screen: have it answered anew, or word it differently. */
-import { findLastAnswer, isRealUserMessage } from '../../stores/chat/transcript.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { isCompressionNote, isRealUserMessage, isToolResults } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { abortSession } from './run-control.ts'
 import { hasActiveSessionRun } from './runs.ts'
 import { beginTurn, noteUser } from './send-message.ts'
 import { prepareTurn } from './turn.ts'
+import { wordDifferently } from './user-message.ts'
 
 /** The question stays as it is, pictures included. */
 export async function retryLastMessage(): Promise<void> {
-  const { activeSessionId, getSessionMessages, removeLastAssistantMessage } = useChatStore.getState()
+  const { activeSessionId, getSessionMessages } = useChatStore.getState()
   const turn = activeSessionId && (await prepareTurn(activeSessionId))
   if (!turn || hasActiveSessionRun(activeSessionId)) return
   const messages = getSessionMessages(activeSessionId)
-  const before = messages.slice(0, Math.max(0, findLastAnswer(messages)))
-  if (before.findLast(({ role }) => role !== 'system')?.role !== 'user') return
-  removeLastAssistantMessage(activeSessionId)
+  const asked = messages.findLastIndex(isQuestion)
+  if (asked < 0) return
   noteUser(activeSessionId)
-  beginTurn(turn)
+  beginTurn(turn, undefined, messages.slice(asked + 1))
 }
+
+/** What a turn began with: the user's words or those of a team. */
+const isQuestion = (message: UnifiedMessage) =>
+  message.role === 'user' && !isToolResults(message) && !isCompressionNote(message)
 
 /**
  * Replaces a message of the user, the last one unless another is named, and all that follows it. A refusal leaves
  * everything as it is.
  */
 export async function editAndResend(text: string, messageId?: string): Promise<void> {
-  const { activeSessionId, getSessionMessages, truncateMessagesFrom } = useChatStore.getState()
+  const { activeSessionId, getSessionMessages } = useChatStore.getState()
   const turn = activeSessionId && (await prepareTurn(activeSessionId))
   if (!turn) return
   const index = getSessionMessages(activeSessionId).findLastIndex(
@@ -32,7 +37,9 @@ export async function editAndResend(text: string, messageId?: string): Promise<v
   )
   if (index < 0) return
   abortSession(activeSessionId)
-  truncateMessagesFrom(activeSessionId, index)
+  const replaced = getSessionMessages(activeSessionId).slice(index)
+  const [asked] = replaced
+  if (!asked) return
   noteUser(activeSessionId)
-  beginTurn(turn, { text, images: [] })
+  beginTurn(turn, wordDifferently(asked, text), replaced)
 }

@@ -387,9 +387,8 @@ test('a question can be answered anew with its pictures, or worded differently, 
     [{ text: 'Yes' }],
     [{ text: 'Tom' }],
   ])
-  await sendMessage('What is it?', [
-    { id: '1', mediaType: 'image/png', dataUrl: 'data:image/png;base64,iVBORw0K' },
-  ])
+  const picture = { id: '1', mediaType: 'image/png', dataUrl: 'data:image/png;base64,iVBORw0K' }
+  await sendMessage('What is it?', [picture])
   await ended(id)
   const { updateSessionTitle } = parts.useChatStore.getState()
   const title = () => parts.useChatStore.getState().sessions.find((session) => session.id === id)?.title
@@ -416,7 +415,55 @@ test('a question can be answered anew with its pictures, or worded differently, 
   const [question] = parts.useChatStore.getState().getSessionMessages(id)
   await editAndResend('Who is it?', question?.id)
   await ended(id)
-  expect(await stored(id)).toEqual(['user: Who is it?', 'assistant: Tom'])
+  expect(await stored(id)).toEqual(['user: <image> Who is it?', 'assistant: Tom'])
+})
+
+test.each(['chat', 'tavrin'] as const)(
+  '%s: an answer goes when the new one begins, and not before',
+  async (mode) => {
+    const id = parts.useChatStore.getState().createSession(mode)
+    const begun = Promise.withResolvers<void>()
+    const refused: Step[] = [{ status: 401, body: { error: { message: 'Bad key' } } }]
+    const steps: Step[] = [{ until: begun.promise }, { text: 'Two' }]
+    page.model.setScript([[{ text: 'One' }], refused, refused, refused, steps])
+    await send('Which?')
+    await ended(id)
+    const answered = ['user: Which?', 'assistant: One']
+    const failed = expect.stringMatching(/^assistant: {1,2}!.*Bad key/)
+    for (const _attempt of [1, 2]) {
+      await parts.retryLastMessage()
+      await ended(id)
+      expect(await stored(id)).toEqual([...answered, failed])
+    }
+    await parts.editAndResend('Which one?')
+    await ended(id)
+    expect(await stored(id)).toEqual([...answered, 'user: Which one?', failed])
+
+    await parts.retryLastMessage()
+    await vi.waitUntil(() => page.model.requests.at(-1)?.answeredAt === undefined, SOON)
+    expect(await stored(id)).toEqual([...answered, 'user: Which one?', 'assistant: '])
+    begun.resolve()
+    await ended(id)
+    expect(await stored(id)).toEqual(['user: Which one?', 'assistant: Two'])
+    expect(JSON.stringify(page.model.requests.at(-1)?.body)).not.toMatch(/Which\?|One|Bad key/)
+  },
+)
+
+test('a question that had waited in the queue can be worded differently', async () => {
+  const id = open()
+  const written = Promise.withResolvers<void>()
+  page.model.setScript([
+    [{ until: written.promise }, { text: 'One' }],
+    [{ text: 'Two' }],
+    [{ text: 'Three' }],
+  ])
+  for (const text of ['First', 'Second']) await send(text)
+  written.resolve()
+  await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Two'), SOON)
+  await ended(id)
+  await parts.editAndResend('Third')
+  await ended(id)
+  expect(await stored(id)).toEqual(['user: First', 'assistant: One', 'user: Third', 'assistant: Three'])
 })
 
 test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(

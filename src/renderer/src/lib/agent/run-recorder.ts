@@ -16,6 +16,7 @@ import { compressionText, tellCompressed } from './compression/notices.ts'
 import { EmptyAnswerError, explainRetry } from './explain-failure.ts'
 import { endOpenCalls } from './open-calls.ts'
 import { getPendingSessionMessages } from './pending-messages.ts'
+import { beginAnswer } from './replaced-messages.ts'
 import { type Run, stopRun } from './runs.ts'
 import { keepDebugInfo, tellFailure } from './tell-failure.ts'
 import { type AgentEvent, isBeginning, type ToolCallResult } from './types.ts'
@@ -74,6 +75,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
   const record = (event: AgentEvent): void => {
     endWaiting?.()
     endWaiting = undefined
+    if (isBeginning(event)) beginAnswer(sessionId, answerId)
     if (hasBrokenOff && isBeginning(event)) {
       hasBrokenOff = false
       chat.updateMessage(sessionId, answerId, { content: beforeRound })

@@ -3,10 +3,10 @@
  * checks that can refuse it, then the transcript changes and the run begins, without a pause in between.
  */
 import { nanoid } from 'nanoid'
-import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
-import { findLastUserText } from '../../stores/chat/transcript.ts'
+import { stripSystemReminders } from '../../stores/chat/clean-up.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { runAgent } from './agent-run.ts'
@@ -17,12 +17,13 @@ import {
   replaceSessionPendingMessages,
 } from './pending-messages.ts'
 import { buildChatPrompt } from './prompt/system-prompt.ts'
+import { readConversation, replaceOnceBegun } from './replaced-messages.ts'
 import { getRunSteps } from './run-steps.ts'
 import { endRun, hasActiveSessionRun, type Run, startRun } from './runs.ts'
 import { nameSession } from './session-title.ts'
 import { runSimpleChat } from './simple-chat.ts'
 import { prepareTurn, type Turn } from './turn.ts'
-import { toUserMessage, type WrittenMessage } from './user-message.ts'
+import { toUserMessage } from './user-message.ts'
 
 /** Conversations whose user has written and is still being checked: the second half of a double click is not another message. */
 const checking = new Set<string>()
@@ -53,22 +54,27 @@ export async function sendMessage(
       enqueuePendingSessionMessage(id, message)
       // What could not be sent earlier, such as without a key, comes first: it would cut this turn short.
       if (!isWorking) void dispatchNextQueuedMessage(id)
-    } else drawCalmly(() => beginTurn(turn, message))
+    } else drawCalmly(() => beginTurn(turn, toUserMessage(message)))
     return true
   } finally {
     if (!source) checking.delete(askedIn)
   }
 }
 
-/** Without a message the model answers what stands there. */
-export function beginTurn({ session, config, contextLength }: Turn, message?: WrittenMessage): void {
+/** Without a question the model answers what stands there. What the answer replaces goes once it begins. */
+export function beginTurn(
+  { session, config, contextLength }: Turn,
+  question?: UnifiedMessage,
+  replaced: UnifiedMessage[] = [],
+): void {
   const { id: sessionId, mode } = session
   const run = startRunBeforeQueue(sessionId)
   const store = useChatStore.getState()
   store.answerOpenCalls(sessionId)
   store.stripOldSystemReminders(sessionId)
-  if (message) store.addMessage(sessionId, toUserMessage(message))
   const answerId = nanoid()
+  replaceOnceBegun(sessionId, answerId, replaced)
+  if (question) store.addMessage(sessionId, question)
   store.addMessage(sessionId, {
     id: answerId,
     role: 'assistant',
@@ -84,8 +90,9 @@ export function beginTurn({ session, config, contextLength }: Turn, message?: Wr
       ? runSimpleChat(sessionId, answerId, withChatPrompt(config), run.signal)
       : runAgent(run, answerId, { session, config, contextLength })
   void work.finally(() => endRun(run))
-  const asked = message?.text ?? findLastUserText(store.getSessionMessages(sessionId))
-  void nameSession(sessionId, asked ?? '', run.signal)
+  const asked = readConversation(sessionId, answerId).findLast(({ role }) => role === 'user')
+  const text = asked ? textsOf(stripSystemReminders(asked).content).join('\n') : ''
+  void nameSession(sessionId, text, run.signal)
 }
 
 const withChatPrompt = (config: ProviderConfig): ProviderConfig => ({
@@ -109,7 +116,7 @@ async function dispatchNextQueuedMessage(sessionId: string): Promise<void> {
   const source = next.source ?? 'queued'
   noteUser(sessionId, source)
   replaceSessionPendingMessages(sessionId, others)
-  beginTurn(turn, { ...next, source })
+  beginTurn(turn, toUserMessage({ ...next, source }))
 }
 
 /** Also for a question that is asked again: what a stop has paused goes on. */

@@ -6,6 +6,7 @@ import { createProvider } from '../../base/api/registry.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { createAnswerWriter } from './answer-writer.ts'
 import { EmptyAnswerError } from './explain-failure.ts'
+import { beginAnswer, readConversation } from './replaced-messages.ts'
 import { keepDebugInfo, tellFailure } from './tell-failure.ts'
 import { contextTokensOf } from './usage.ts'
 
@@ -25,12 +26,14 @@ export async function runSimpleChat(
   const receive = (event: StreamEvent) => {
     switch (event.type) {
       case 'thinking_delta':
+        beginAnswer(sessionId, messageId)
         return writer.think(event.thinking)
       case 'thinking_sealed':
         writer.flush()
         return store.sealThinking(sessionId, messageId, event.seal)
       case 'text_delta':
         isEmpty = false
+        beginAnswer(sessionId, messageId)
         return writer.say(event.text)
       case 'message_end': {
         writer.flush()
@@ -48,7 +51,7 @@ export async function runSimpleChat(
   }
 
   try {
-    const conversation = store.getSessionMessages(sessionId).filter(({ id }) => id !== messageId)
+    const conversation = readConversation(sessionId, messageId)
     for await (const event of createProvider(config).sendMessage(conversation, [], config, signal)) {
       if (signal.aborted) break
       receive(event)

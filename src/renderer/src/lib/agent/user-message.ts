@@ -1,6 +1,6 @@
 /** A message of the user as it is stored and sent. */
 import { nanoid } from 'nanoid'
-import type { ContentBlock, TextBlock, UnifiedMessage } from '../../base/api/messages.ts'
+import { blocksOf, type ContentBlock, type TextBlock, type UnifiedMessage } from '../../base/api/messages.ts'
 import type { PendingSessionMessage } from './pending-messages.ts'
 
 const QUEUED_MESSAGE_SYSTEM_REMIND = `<system-reminder>
@@ -11,7 +11,7 @@ Treat the following user query as the latest instruction and respond to it direc
 
 const QUEUED_IMAGE_ONLY_TEXT = '[User attached images without additional text.]'
 
-export type WrittenMessage = Pick<PendingSessionMessage, 'text' | 'images' | 'source'>
+type WrittenMessage = Pick<PendingSessionMessage, 'text' | 'images' | 'source'>
 
 export function toUserMessage(message: WrittenMessage): UnifiedMessage {
   const { source } = message
@@ -22,6 +22,13 @@ export function toUserMessage(message: WrittenMessage): UnifiedMessage {
     createdAt: Date.now(),
     ...(source && { source }),
   }
+}
+
+/** What the user has attached stays. */
+export function wordDifferently({ content }: UnifiedMessage, text: string): UnifiedMessage {
+  const pictures = blocksOf({ content }).filter(({ type }) => type === 'image')
+  const said = pictures.length ? [...pictures, say(text)] : text
+  return { id: nanoid(), role: 'user', content: said, createdAt: Date.now() }
 }
 
 function toContent({ text, images, source }: WrittenMessage): UnifiedMessage['content'] {

@@ -48,11 +48,11 @@ export function isToolResults({ role, content }: UnifiedMessage): boolean {
   return role === 'user' && typeof content !== 'string' && content.every(({ type }) => type === 'tool_result')
 }
 
-/** Written by the user, and neither from the queue nor by a team: one that can be worded differently. */
+/** Written by the user, at once or while an agent worked: one that can be worded differently. */
 export function isRealUserMessage(message: UnifiedMessage): boolean {
   const { role, source, content } = message
   const hasText = typeof content === 'string' || content.some(({ type }) => type === 'text')
-  return role === 'user' && !source && hasText && !isCompressionNote(message)
+  return role === 'user' && source !== 'team' && hasText && !isCompressionNote(message)
 }
 
 /** In either language: a conversation may have been summed up before the language was changed. */

@@ -44,14 +44,14 @@ test.each([
   ],
   ['an empty message is not shown', [message('user', []), user], ['1*']],
   [
-    'only what the user has typed can be edited',
+    'what the user has typed can be edited, also from the queue',
     [
       user,
       message('user', say('Queued'), 'queued'),
       message('user', 'Report', 'team'),
       message('user', [{ type: 'image', source: { url: '' } }]),
     ],
-    ['0*', '1', '2', '3'],
+    ['0', '1*', '2', '3'],
   ],
   [
     'the earlier of two results for one call holds',

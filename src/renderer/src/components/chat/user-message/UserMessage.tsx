@@ -5,8 +5,11 @@ import { blocksOf, type ImageBlock, textsOf, type UnifiedMessage } from '../../.
 import { formatTokens } from '../../../base/api/usage.ts'
 import { useChatActions } from '../../../hooks/use-chat-actions.ts'
 import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
+import { isRealUserMessage } from '../../../stores/chat/transcript.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
+import { confirm } from '../../ui/confirm.ts'
 import { MessageFrame } from '../../ui/MessageFrame.tsx'
 import { MessageTime } from '../transcript/MessageTime.tsx'
 import { MessageEditor } from './MessageEditor.tsx'
@@ -39,10 +42,14 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
     // The button is only drawn again with the next picture.
     requestAnimationFrame(() => editButton.current?.focus())
   }
-  const save = (edited: string) => {
+  const save = async (edited: string) => {
+    const isChanged = edited !== '' && edited !== text
+    if (isChanged && hasLaterQuestions(id)) {
+      const question = { title: t('userMessage.replaceLater'), description: t('userMessage.laterGoToo') }
+      if (!(await confirm(question))) return
+    }
     closeEditor()
-    // It may have stood open while the conversation went on.
-    if (edited && edited !== text) void editAndResend(edited, id)
+    if (isChanged) void editAndResend(edited, id)
   }
   return (
     <MessageFrame
@@ -85,6 +92,13 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
       )}
     </MessageFrame>
   )
+}
+
+/** The editor may have stood open while the conversation went on. */
+function hasLaterQuestions(messageId: string): boolean {
+  const messages = useChatStore.getState().getActiveSession()?.messages ?? []
+  const index = messages.findIndex(({ id }) => id === messageId)
+  return messages.slice(index + 1).some(isRealUserMessage)
 }
 
 const extractImages = (content: UnifiedMessage['content']): ImageBlock[] =>
