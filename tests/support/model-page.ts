@@ -59,7 +59,7 @@ const says = (role: UnifiedMessage['role'], content: UnifiedMessage['content']):
 })
 
 /** Without what differs from run to run. */
-export function withoutTimes(events: StreamEvent[]): StreamEvent[] {
+export function withoutTimes(events: StreamEvent[]): object[] {
   return events
     .filter(({ type }) => type !== 'request_debug')
     .map((event) => (event.type === 'message_end' ? { ...event, timing: undefined } : event))

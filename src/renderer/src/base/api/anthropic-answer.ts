@@ -5,7 +5,7 @@ import type { StreamEvent } from './provider.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 import type { RequestClock } from './timing.ts'
 import { createCallReader } from './tool-calls.ts'
-import { countOf, countsAboveZero, type JsonObject, objectOf, parseObject, textOf } from './wire-json.ts'
+import { countsAboveZero, type JsonObject, objectOf, parseObject, textOf } from './wire-json.ts'
 
 export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock: RequestClock): AnswerReader {
   /** By the index of their content block. */
@@ -17,15 +17,16 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
     signature = ''
   }
   const usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
-  let isBrokenOff = false
+  let hasBegun = false
+  let hasEnded = false
+  let stopReason: string | undefined
 
   for await (const { data } of events) {
     const event = parseObject(data) ?? {}
     switch (event.type) {
       case 'message_start':
-        isBrokenOff = true
-        Object.assign(usage, readInputUsage(objectOf(event.message)))
-        yield { type: 'message_start' }
+        hasBegun = true
+        Object.assign(usage, readUsage(objectOf(event.message)))
         break
       case 'content_block_start': {
         yield* endThought()
@@ -48,36 +49,33 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         yield* endThought()
         yield* calls.end(event.index)
         break
-      case 'message_delta': {
-        isBrokenOff = false
-        yield* endThought()
-        yield* calls.endAll()
+      case 'message_delta':
+        hasEnded = true
         // Some vendors know the size of the input only now.
-        Object.assign(usage, readInputUsage(event))
-        usage.outputTokens = countOf(objectOf(event.usage).output_tokens)
-        const stopReason = textOf(objectOf(event.delta).stop_reason)
-        const timing = clock.read(usage.outputTokens)
-        yield { type: 'message_end', ...(stopReason && { stopReason }), usage: { ...usage }, timing }
+        Object.assign(usage, readUsage(event))
+        stopReason = textOf(objectOf(event.delta).stop_reason) ?? stopReason
         break
-      }
       case 'error': {
-        isBrokenOff = false
         const { type, message } = objectOf(event.error)
         yield {
           type: 'error',
           error: { type: textOf(type) ?? 'api_error', message: textOf(message) ?? data },
         }
+        return undefined
       }
     }
+    if (event.type === 'message_stop') break
   }
+  yield* endThought()
   yield* calls.endAll()
-  return { isBrokenOff }
+  return { isBrokenOff: hasBegun && !hasEnded, stopReason, usage }
 }
 
-function readInputUsage(holder: JsonObject): Partial<TokenUsage> {
+function readUsage(holder: JsonObject): Partial<TokenUsage> {
   const usage = objectOf(holder.usage)
   return countsAboveZero({
     inputTokens: usage.input_tokens,
+    outputTokens: usage.output_tokens,
     cacheCreationTokens: usage.cache_creation_input_tokens,
     cacheReadTokens: usage.cache_read_input_tokens,
   })

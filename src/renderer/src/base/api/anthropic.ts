@@ -3,10 +3,10 @@ import { readAnswer } from './anthropic-answer.ts'
 import { formatMessages, formatTools } from './anthropic-messages.ts'
 import { baseAddress, sendRequest } from './model-request.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
+import { findRefusedLimit } from './refused-limits.ts'
 import { mayThink } from './refused-reasoning.ts'
 import { createBodyWriter } from './request-body.ts'
 import { applyThinking } from './thinking.ts'
-import { startClock } from './timing.ts'
 import { pairToolCalls } from './tool-call-pairs.ts'
 import { countOf, type JsonObject, objectOf } from './wire-json.ts'
 
@@ -18,7 +18,6 @@ export function createAnthropicProvider(): APIProvider {
     name: 'Anthropic Messages',
     type: 'anthropic',
     sendMessage(messages, tools, config, signal) {
-      const clock = startClock()
       const base = baseAddress(config, ANTHROPIC)
       const isBigmodel = config.providerBuiltinId?.startsWith('bigmodel') ?? false
       // As strict behind a relay as at its own address.
@@ -37,13 +36,14 @@ export function createAnthropicProvider(): APIProvider {
           ...buildBody(formatMessages(messages, isClaude), tools, {
             ...config,
             thinkingEnabled: config.thinkingEnabled && mayThink(messages),
+            maxTokens: Math.min(config.maxTokens ?? 32_000, findRefusedLimit(messages, config) ?? Infinity),
           }),
           ...(needsTools && NO_TOOL),
         }),
         providerId: config.providerId,
         providerBuiltinId: config.providerBuiltinId,
       })
-      return sendRequest(messages, buildRequest, (events) => readAnswer(events, clock), signal)
+      return sendRequest(messages, buildRequest, readAnswer, signal)
     },
   }
 }
@@ -67,7 +67,7 @@ function buildBody(messages: object[], tools: ToolDefinition[], config: Provider
   const cache = enableSystemPromptCache && { cache_control: { type: 'ephemeral' } }
   const body: JsonObject = {
     model,
-    max_tokens: maxTokens ?? 32_000,
+    max_tokens: maxTokens,
     ...(systemPrompt && { system: [{ type: 'text', text: systemPrompt, ...cache }] }),
     messages,
     ...(tools.length && { tools: formatTools(tools), tool_choice: { type: 'auto' } }),

@@ -22,7 +22,7 @@ type Read = (events: AsyncIterable<ServerSentEvent>, clock: RequestClock) => Asy
 
 test.each<[string, Read]>([
   ['messages', readAnthropic],
-  ['chat/completions', (events, clock) => readOpenAIChat(events, clock, false)],
+  ['chat/completions', readOpenAIChat],
   ['responses', readOpenAIResponses],
 ])('an answer in the format of /%s may end at any byte', async (path, read) => {
   const conversation = [{ role: 'user', content: 'Hello' }]

@@ -1,6 +1,7 @@
 /** What the wire formats share in building a request and sending it. */
-import type { UnifiedMessage } from './messages.ts'
-import type { ProviderConfig, StreamEvent } from './provider.ts'
+import type { TokenUsage, UnifiedMessage } from './messages.ts'
+import type { CutOff, ProviderConfig, StreamEvent } from './provider.ts'
+import { refuseLimit } from './refused-limits.ts'
 import { refusePictures } from './refused-pictures.ts'
 import { refuseReasoning } from './refused-reasoning.ts'
 import { refuseTemperature } from './refused-temperature.ts'
@@ -8,6 +9,7 @@ import { refuseAdjacentTurns } from './refused-turns.ts'
 import { describeRequest } from './request-debug.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 import { ApiStreamError, ipcStreamRequest, type ModelRequest } from './stream-request.ts'
+import { type RequestClock, startClock } from './timing.ts'
 
 /**
  * The address that the paths of a format are added to; empty where the user has yet to enter it. The standard one is
@@ -21,16 +23,32 @@ export function baseAddress(
   return (baseUrl?.trim() || fallback).replace(/[\s/]+$/, '')
 }
 
-/** Gives at its end whether the answer had begun and stopped in the middle. */
-export type AnswerReader = AsyncGenerator<StreamEvent, { isBrokenOff: boolean }>
+/** Gives nothing at its end when the server has reported a failure. */
+export type AnswerReader = AsyncGenerator<StreamEvent, AnswerEnd | undefined>
+
+export interface AnswerEnd {
+  /** The answer had begun, and stopped in the middle. */
+  isBrokenOff: boolean
+  /** In the server's own word. */
+  stopReason: string | undefined
+  usage: TokenUsage | undefined
+}
+
+const CUTS: [CutOff, RegExp][] = [
+  ['length', /length|max_(output_)?tokens|context_window/i],
+  ['filter', /filter|refusal|sensitive|safety|prohibited/i],
+]
+/** Some servers end an answer like this when they could not go on. */
+const FAILED = /error|insufficient/i
 
 /** Builds the request again, and sends it once more, when the server refuses a part that it can do without. */
 export async function* sendRequest(
   messages: UnifiedMessage[],
   buildRequest: () => ModelRequest,
-  readAnswer: (events: AsyncIterable<ServerSentEvent>) => AnswerReader,
+  readAnswer: (events: AsyncIterable<ServerSentEvent>, clock: RequestClock) => AnswerReader,
   signal?: AbortSignal,
 ): AsyncGenerator<StreamEvent, void> {
+  const clock = startClock()
   while (true) {
     const request = buildRequest()
     if (request.url.startsWith('/')) throw new ApiStreamError('No address', describeRequest(request))
@@ -38,15 +56,23 @@ export async function* sendRequest(
     // The stream itself looks only at an abort that comes after its start.
     if (signal?.aborted) return
     try {
-      const { isBrokenOff } = yield* readAnswer(ipcStreamRequest(request, signal))
-      // An abort looks the same, and is no failure.
-      if (isBrokenOff && !signal?.aborted)
+      const end = yield* readAnswer(ipcStreamRequest(request, signal), clock)
+      // An abort looks like an answer that broke off, and is no failure.
+      if (!end || signal?.aborted) return
+      const { isBrokenOff, stopReason = '', usage } = end
+      if (isBrokenOff || FAILED.test(stopReason)) {
         yield { type: 'error', error: { type: 'broken_off', message: 'The answer broke off' } }
+        return
+      }
+      const cutOff = CUTS.find(([, words]) => words.test(stopReason))?.[0]
+      const timing = clock.read(usage?.outputTokens ?? 0)
+      yield { type: 'message_end', ...(cutOff && { cutOff }), ...(usage && { usage }), timing }
       return
     } catch (error) {
       if (!(error instanceof ApiStreamError)) throw error
       const { message } = error
       const isRefused =
+        refuseLimit(messages, request.body, message) ||
         refuseTemperature(request.body, message) ||
         refuseReasoning(messages, message) ||
         refusePictures(messages, message) ||

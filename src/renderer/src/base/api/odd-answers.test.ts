@@ -1,7 +1,7 @@
 /** What the servers of one format do differently, sent as they send it. */
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelPage, openModelPage, withoutTimes } from '#tests/support/model-page.ts'
-import type { ProviderConfig, StreamEvent } from './provider.ts'
+import type { ProviderConfig } from './provider.ts'
 
 let page: ModelPage
 beforeAll(async () => {
@@ -20,15 +20,15 @@ const delta = (fields: object, finish_reason: string | null = null, usage?: obje
 })
 const call = (fields: object) => delta({ tool_calls: [fields] })
 const counted = { prompt_tokens: 9, completion_tokens: 4 }
-const usage = { inputTokens: 9, outputTokens: 4 }
-const end = (fields: object): StreamEvent => ({ type: 'message_end', ...fields })
+const usage = { inputTokens: 9, outputTokens: 4, contextTokens: 9 }
+const end = (fields: object) => ({ type: 'message_end', ...fields })
 const reasoning = {
   type: 'reasoning',
   summary: [{ type: 'summary_text', text: 'Well' }],
   encrypted_content: 'sealed',
 }
 
-const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
+const CASES: [string, ProviderConfig['type'], string, object[]][] = [
   [
     'usage that comes with the end of a tool call is not lost',
     'openai-chat',
@@ -41,7 +41,7 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
       { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
       { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '{}' },
       { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: '{}' },
-      end({ stopReason: 'tool_calls', usage }),
+      end({ usage }),
     ],
   ],
   [
@@ -58,6 +58,7 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
       { type: 'tool_call_delta', toolCallId: 'call_1', argumentsDelta: '{"a"' },
       { type: 'tool_call_delta', toolCallId: 'call_1', argumentsDelta: ':1}' },
       { type: 'tool_call_end', toolCallId: 'call_1', toolName: 'LS', toolCallInput: '{"a":1}' },
+      end({}),
     ],
   ],
   [
@@ -77,7 +78,59 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
       { type: 'tool_call_start', toolCallId: 'b', toolName: 'Read' },
       { type: 'tool_call_delta', toolCallId: 'b', argumentsDelta: '{"b":2}' },
       { type: 'tool_call_end', toolCallId: 'b', toolName: 'Read', toolCallInput: '{"b":2}' },
-      end({ stopReason: 'stop' }),
+      end({}),
+    ],
+  ],
+  [
+    'usage that comes with every chunk counts once, with what the cache had as a part of it',
+    'openai-chat',
+    send(
+      delta({ content: 'So' }, null, { prompt_tokens: 9, completion_tokens: 1 }),
+      delta({}, 'stop', { ...counted, prompt_tokens_details: { cached_tokens: 7 } }),
+      { choices: [], usage: counted },
+    ),
+    [{ type: 'text_delta', text: 'So' }, end({ usage: { ...usage, cacheReadTokens: 7 } })],
+  ],
+  [
+    'the cache has other names elsewhere, and so have thoughts and refusals',
+    'openai-chat',
+    send(
+      delta({ reasoning: 'Hm' }),
+      delta({ reasoning_content: 'Hm', reasoning: 'Hm' }),
+      delta({ content: null, refusal: 'I cannot' }),
+      delta({}, 'stop', { ...counted, prompt_cache_hit_tokens: 8 }),
+    ),
+    [
+      { type: 'thinking_delta', thinking: 'Hm' },
+      { type: 'thinking_delta', thinking: 'Hm' },
+      { type: 'text_delta', text: 'I cannot' },
+      end({ usage: { ...usage, cacheReadTokens: 8 } }),
+    ],
+  ],
+  [
+    'raw thoughts and a refusal, cut off by a filter',
+    'openai-responses',
+    named('response.reasoning_text.delta', { delta: 'Hm' }) +
+      named('response.refusal.delta', { delta: 'I cannot' }) +
+      named('response.incomplete', {
+        response: {
+          incomplete_details: { reason: 'content_filter' },
+          usage: { input_tokens: 9, output_tokens: 4 },
+        },
+      }),
+    [
+      { type: 'thinking_delta', thinking: 'Hm' },
+      { type: 'text_delta', text: 'I cannot' },
+      end({ cutOff: 'filter', usage }),
+    ],
+  ],
+  [
+    'a server that could not go on says so in the place of an end',
+    'openai-chat',
+    send(delta({ content: 'So' }), delta({}, 'insufficient_system_resource')),
+    [
+      { type: 'text_delta', text: 'So' },
+      { type: 'error', error: { type: 'broken_off', message: 'The answer broke off' } },
     ],
   ],
   [
@@ -102,7 +155,7 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
       delta({ content: 'ok' }),
       '[DONE]',
     ),
-    [{ type: 'text_delta', text: 'ok' }],
+    [{ type: 'text_delta', text: 'ok' }, end({})],
   ],
   [
     'a call whose block never ends is closed with the message, and a signature counts once',
@@ -117,7 +170,6 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
       }) +
       named('message_delta', { delta: { stop_reason: 'tool_use' }, usage: { output_tokens: 4 } }),
     [
-      { type: 'message_start' },
       {
         type: 'thinking_sealed',
         seal: { encryptedContent: 'sealed', encryptedContentProvider: 'anthropic' },
@@ -125,7 +177,7 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
       { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
       { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '{"a":1}' },
       { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: '{"a":1}' },
-      end({ stopReason: 'tool_use', usage: { ...usage, cacheCreationTokens: 2 } }),
+      end({ usage: { inputTokens: 9, outputTokens: 4, cacheCreationTokens: 2 } }),
     ],
   ],
   [
@@ -144,7 +196,7 @@ const CASES: [string, ProviderConfig['type'], string, StreamEvent[]][] = [
         type: 'thinking_sealed',
         seal: { encryptedContent: 'sealed', encryptedContentProvider: 'openai-responses' },
       },
-      end({ stopReason: 'completed' }),
+      end({}),
     ],
   ],
   [
@@ -273,10 +325,6 @@ test("OpenAI's own servers send the usage behind the end", async () => {
   // The user part of the address makes it begin like theirs.
   const baseUrl = `${page.model.address.replace('//', '//api.openai.com@')}/v1`
   const events = await page.ask('openai-chat', { config: { baseUrl, sessionId: 's' } })
-  expect(withoutTimes(events)).toEqual([
-    { type: 'text_delta', text: 'Yes' },
-    end({ stopReason: 'stop' }),
-    end({ usage }),
-  ])
+  expect(withoutTimes(events)).toEqual([{ type: 'text_delta', text: 'Yes' }, end({ usage })])
   expect(page.model.requests.at(-1)?.body).toMatchObject({ prompt_cache_key: 'Zenthari-s' })
 })

@@ -16,80 +16,72 @@ import {
   textOf,
 } from './wire-json.ts'
 
-export async function* readAnswer(
-  events: AsyncIterable<ServerSentEvent>,
-  clock: RequestClock,
-  isOwnApi: boolean,
-): AnswerReader {
+export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock: RequestClock): AnswerReader {
   const calls = createCallReader()
-  let outputTokens = 0
+  let usage: TokenUsage | undefined
+  let stopReason: string | undefined
   let hasBegun = false
-  let hasEnded = false
-  const end = (usage?: TokenUsage, stopReason?: string): StreamEvent => ({
-    type: 'message_end',
-    ...(stopReason && { stopReason }),
-    ...(usage && { usage }),
-    timing: clock.read(outputTokens),
-  })
+  let isDone = false
 
   for await (const { data } of events) {
-    if (data === '[DONE]') {
-      hasEnded = true
-      break
-    }
+    isDone = data === '[DONE]'
+    if (isDone) break
     const chunk = parseObject(data)
     if (!chunk) continue
-    const usage = readUsage(chunk.usage)
-    if (usage) outputTokens = usage.outputTokens
+    // Some servers repeat it with every chunk, as it has grown.
+    usage = readUsage(chunk.usage) ?? usage
     if (chunk.error) {
-      hasEnded = true
       yield readError(chunk.error)
+      return undefined
     }
-    const [first] = listOf(chunk.choices)
-    if (!first) {
-      if (usage) yield end(usage)
-      continue
+    const [choice] = listOf(chunk.choices)
+    if (choice) {
+      hasBegun = true
+      yield* readDelta(objectOf(objectOf(choice).delta), calls, clock)
+      stopReason = textOf(objectOf(choice).finish_reason) || stopReason
     }
-    hasBegun = true
-    const choice = objectOf(first)
-    const delta = objectOf(choice.delta)
-    yield* readDelta(delta, clock)
-    for (const entry of listOf(delta.tool_calls).map(objectOf)) {
-      const { name, arguments: input } = objectOf(entry.function)
-      const part = { id: entry.id, name, [isObject(input) ? 'wholeInput' : 'piece']: input }
-      const index = countOf(entry.index)
-      if (calls.isAnother(index, part)) yield* calls.end(index)
-      yield* calls.add(index, part)
-    }
-
-    const reason = textOf(choice.finish_reason)
-    if (!reason) continue
-    hasEnded = true
-    yield* calls.endAll()
-    // OpenAI sends the usage in a chunk of its own behind this one; for others this is the last word.
-    const isLast = usage !== undefined && !isOwnApi
-    if (isLast || reason === 'stop') yield end(usage, reason)
-    if (isLast) break
+    // It comes with the end or behind it, and some servers then keep the connection.
+    if (stopReason && usage) break
   }
   yield* calls.endAll()
-  return { isBrokenOff: hasBegun && !hasEnded }
+  return { isBrokenOff: hasBegun && !isDone && !stopReason, stopReason, usage }
 }
 
-function* readDelta(delta: JsonObject, clock: RequestClock): Generator<StreamEvent> {
-  const thinking = textOf(delta.reasoning_content)
-  const text = textOf(delta.content)
+function* readDelta(
+  delta: JsonObject,
+  calls: ReturnType<typeof createCallReader>,
+  clock: RequestClock,
+): Generator<StreamEvent> {
+  // Servers give it one of these names, or both.
+  const thinking = textOf(delta.reasoning_content) || textOf(delta.reasoning)
+  const text = textOf(delta.content) || textOf(delta.refusal)
   if (thinking || text) clock.sawToken()
   if (thinking) yield { type: 'thinking_delta', thinking }
   if (text) yield { type: 'text_delta', text }
+  for (const entry of listOf(delta.tool_calls).map(objectOf)) {
+    const { name, arguments: input } = objectOf(entry.function)
+    const part = { id: entry.id, name, [isObject(input) ? 'wholeInput' : 'piece']: input }
+    const index = countOf(entry.index)
+    if (calls.isAnother(index, part)) yield* calls.end(index)
+    yield* calls.add(index, part)
+  }
 }
 
+/** What came from the cache is a part of the prompt here. Each of the names for it is that of another service. */
 function readUsage(given: unknown): TokenUsage | undefined {
-  if (!given) return undefined
   const usage = objectOf(given)
+  const inputTokens = countOf(usage.prompt_tokens)
+  const outputTokens = countOf(usage.completion_tokens)
+  if (!inputTokens && !outputTokens) return undefined
+  const { cached_tokens } = objectOf(usage.prompt_tokens_details)
   return {
-    inputTokens: countOf(usage.prompt_tokens),
-    outputTokens: countOf(usage.completion_tokens),
-    ...countsAboveZero({ reasoningTokens: objectOf(usage.completion_tokens_details).reasoning_tokens }),
+    inputTokens,
+    outputTokens,
+    contextTokens: inputTokens,
+    ...countsAboveZero({
+      cacheReadTokens: cached_tokens ?? usage.prompt_cache_hit_tokens ?? usage.cached_tokens,
+      reasoningTokens: objectOf(usage.completion_tokens_details).reasoning_tokens,
+    }),
   }
 }
 

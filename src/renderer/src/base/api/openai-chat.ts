@@ -5,9 +5,9 @@ import { isOpenAIApi, OPENAI, servesOpenAIModels, temperatureOf } from './openai
 import { readAnswer } from './openai-chat-answer.ts'
 import { type ChatRules, formatMessages, formatTools } from './openai-chat-messages.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
+import { findRefusedLimit } from './refused-limits.ts'
 import { createBodyWriter } from './request-body.ts'
 import { applyThinking } from './thinking.ts'
-import { startClock } from './timing.ts'
 import type { JsonObject } from './wire-json.ts'
 
 export function createOpenAIChatProvider(): APIProvider {
@@ -16,16 +16,14 @@ export function createOpenAIChatProvider(): APIProvider {
     name: 'OpenAI Chat Completions',
     type: 'openai-chat',
     sendMessage(messages, tools, config, signal) {
-      const clock = startClock()
       const base = baseAddress(config, OPENAI)
-      const isOwnApi = isOpenAIApi(base)
       const buildRequest = () => ({
         url: `${base}/chat/completions`,
         method: 'POST',
         headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${config.apiKey}` },
         body: writeBody(buildBody(messages, tools, config, base)),
       })
-      return sendRequest(messages, buildRequest, (events) => readAnswer(events, clock, isOwnApi), signal)
+      return sendRequest(messages, buildRequest, readAnswer, signal)
     },
   }
 }
@@ -50,6 +48,7 @@ function buildBody(
   const { model, maxTokens, sessionId, reasoningEffort } = config
   const isStrict = servesOpenAIModels(base)
   const temperature = temperatureOf(config, base)
+  const mayLimit = findRefusedLimit(messages, config) === undefined
   const countsReasoning = /^o([1-9]|\d+-mini)/.test(model) || (isStrict && model.startsWith('gpt-5'))
   const body: JsonObject = {
     model,
@@ -59,7 +58,7 @@ function buildBody(
     ...(isOpenAIApi(base) && sessionId && { prompt_cache_key: `Zenthari-${sessionId}` }),
     ...(tools.length && { tools: formatTools(tools), tool_choice: 'auto' }),
     ...(temperature !== undefined && { temperature }),
-    ...(maxTokens && { [countsReasoning ? 'max_completion_tokens' : 'max_tokens']: maxTokens }),
+    ...(mayLimit && maxTokens && { [countsReasoning ? 'max_completion_tokens' : 'max_tokens']: maxTokens }),
   }
   const thinking = applyThinking(body, config)
   if (thinking?.reasoningEffortLevels && reasoningEffort) body.reasoning_effort = reasoningEffort

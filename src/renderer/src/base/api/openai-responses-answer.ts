@@ -27,15 +27,16 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
     place = output_index ?? item_id ?? objectOf(item).id ?? place
     return place
   }
-  let isBrokenOff = false
+  let hasBegun = false
 
   for await (const { event: name, data } of events) {
     const event = parseObject(data)
     if (!event) continue
-    isBrokenOff = !LAST_EVENTS.includes(name ?? '')
+    hasBegun = true
     const item = objectOf(event.item)
-    switch (name) {
-      case 'response.output_text.delta': {
+    switch (name ?? event.type) {
+      case 'response.output_text.delta':
+      case 'response.refusal.delta': {
         clock.sawToken()
         const text = textOf(event.delta)
         if (text) yield { type: 'text_delta', text }
@@ -46,6 +47,7 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         if (countOf(event.summary_index)) yield* reasoning.say('\n\n')
         break
       case 'response.reasoning_summary_text.delta':
+      case 'response.reasoning_text.delta':
         clock.sawToken()
         yield* reasoning.say(event.delta)
         break
@@ -70,7 +72,8 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
       case 'response.function_call_arguments.done':
         yield* calls.add(placeOf(event), partOf(event))
         break
-      case 'response.completed': {
+      case 'response.completed':
+      case 'response.incomplete': {
         const response = objectOf(event.response)
         yield* calls.endAll()
         for (const output of listOf(response.output).map(objectOf)) {
@@ -79,28 +82,21 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
           yield* calls.add(output, partOf(output))
           yield* calls.end(output)
         }
-        const stopReason = textOf(response.status)
         const usage = response.usage ? readUsage(objectOf(response.usage)) : undefined
-        yield {
-          type: 'message_end',
-          ...(stopReason && { stopReason }),
-          ...(usage && { usage }),
-          timing: clock.read(usage?.outputTokens ?? 0),
-        }
-        break
+        const stopReason = textOf(objectOf(response.incomplete_details).reason)
+        return { isBrokenOff: false, stopReason, usage }
       }
       case 'response.failed':
       case 'error':
         yield { type: 'error', error: { type: 'api_error', message: JSON.stringify(event) } }
+        return undefined
     }
   }
   yield* calls.endAll()
-  return { isBrokenOff }
+  return { isBrokenOff: hasBegun, stopReason: undefined, usage: undefined }
 }
 
 const partOf = ({ call_id: id, name, arguments: wholeInput }: JsonObject) => ({ id, name, wholeInput })
-
-const LAST_EVENTS = ['response.completed', 'response.incomplete', 'response.failed', 'error']
 
 /** Thoughts come one after another, each as an item that is sealed at its end. */
 function createReasoningReader(clock: RequestClock) {

@@ -6,9 +6,9 @@ import { OPENAI, servesOpenAIModels, temperatureOf } from './openai-api.ts'
 import { readAnswer } from './openai-responses-answer.ts'
 import { formatMessages, formatTools } from './openai-responses-messages.ts'
 import type { APIProvider, ProviderConfig, StreamEvent, ToolDefinition } from './provider.ts'
+import { findRefusedLimit } from './refused-limits.ts'
 import { createBodyWriter } from './request-body.ts'
 import { applyThinking } from './thinking.ts'
-import { type RequestClock, startClock } from './timing.ts'
 import { type JsonObject, listOf, objectOf } from './wire-json.ts'
 
 export function createOpenAIResponsesProvider(): APIProvider {
@@ -16,8 +16,7 @@ export function createOpenAIResponsesProvider(): APIProvider {
   return {
     name: 'OpenAI Responses',
     type: 'openai-responses',
-    sendMessage: (messages, tools, config, signal) =>
-      send(messages, tools, config, signal, { clock: startClock(), writeBody }),
+    sendMessage: (messages, tools, config, signal) => send(messages, tools, config, signal, writeBody),
   }
 }
 
@@ -26,7 +25,7 @@ async function* send(
   tools: ToolDefinition[],
   config: ProviderConfig,
   signal: AbortSignal | undefined,
-  { clock, writeBody }: { clock: RequestClock; writeBody: ReturnType<typeof createBodyWriter> },
+  writeBody: ReturnType<typeof createBodyWriter>,
 ): AsyncGenerator<StreamEvent, void> {
   const { instructionsPrompt, requestOverrides, useSystemProxy, providerId, providerBuiltinId } = config
   let instructions: string | undefined
@@ -61,7 +60,7 @@ async function* send(
       providerBuiltinId,
     }
   }
-  yield* sendRequest(messages, buildRequest, (events) => readAnswer(events, clock), signal)
+  yield* sendRequest(messages, buildRequest, readAnswer, signal)
 }
 
 function buildBody(
@@ -73,6 +72,7 @@ function buildBody(
   const { model, maxTokens, sessionId, systemPrompt, thinkingEnabled = false } = config
   const rules = servesOpenAIModels(base) ? { toolCallId: (id: string) => id.slice(0, 64) } : {}
   const temperature = temperatureOf(config, base)
+  const mayLimit = findRefusedLimit(messages, config) === undefined
   const body: JsonObject = {
     model,
     input: formatMessages(messages, systemPrompt, thinkingEnabled, rules),
@@ -80,7 +80,7 @@ function buildBody(
     ...(sessionId && config.enablePromptCache !== false && { prompt_cache_key: `quorvane-${sessionId}` }),
     ...(tools.length && { tools: formatTools(tools) }),
     ...(temperature !== undefined && { temperature }),
-    ...(maxTokens && { max_output_tokens: maxTokens }),
+    ...(mayLimit && maxTokens && { max_output_tokens: maxTokens }),
   }
   const thinking = applyThinking(body, config)
   if (thinking) {

@@ -71,7 +71,6 @@ export interface ThinkingConfig {
 
 export type StreamEvent =
   | { type: 'request_debug'; debugInfo: RequestDebugInfo }
-  | { type: 'message_start' }
   | { type: 'thinking_delta'; thinking: string }
   /** Ends the thought before it, or is one of which nothing else is shown. What is thought next is another one. */
   | { type: 'thinking_sealed'; seal: ThinkingSeal }
@@ -80,8 +79,12 @@ export type StreamEvent =
   | { type: 'tool_call_delta'; toolCallId: string; argumentsDelta: string }
   /** The input is the text that the model has written, whole or not. */
   | { type: 'tool_call_end'; toolCallId: string; toolName: string; toolCallInput: string }
-  | { type: 'message_end'; stopReason?: string; usage?: TokenUsage; timing?: RequestTiming }
+  /** Once for each answer that has come to its end, as the last event. */
+  | { type: 'message_end'; cutOff?: CutOff; usage?: TokenUsage; timing: RequestTiming }
   | { type: 'error'; error: { type: string; message: string } }
+
+/** Why an answer has ended before the model was done: its limit, or what the service does not let pass. */
+export type CutOff = 'length' | 'filter'
 
 /** A request as developer mode shows it, its credentials masked. */
 export interface RequestDebugInfo {

@@ -279,6 +279,54 @@ test.each([
   }
 })
 
+test.each<[ProviderConfig['type'], string, string, number | undefined]>([
+  [
+    'anthropic',
+    'small',
+    'max_tokens: 32000 > 8192, which is the maximum allowed number of output tokens',
+    8192,
+  ],
+  ['anthropic', 'range', 'The range of `max_tokens` is [1,8192]', 8192],
+  ['anthropic', 'silent', 'max_tokens is too large', 4096],
+  ['openai-chat', 'gpt', 'max_tokens is too large: 32000. This model supports at most 16384', undefined],
+  [
+    'openai-chat',
+    'local',
+    "This model's maximum context length is 8192 tokens. However, you requested 32050 tokens (50 in the messages, 32000 in the completion).",
+    undefined,
+  ],
+  ['openai-responses', 'gpt', "Invalid 'max_output_tokens': Expected a value <= 16384", undefined],
+])('%s, %s: a limit that was refused is not asked for again', async (type, name, message, limit) => {
+  const limitOf = (body: unknown) => {
+    const { max_tokens, max_output_tokens = max_tokens } = body as Record<string, number>
+    return max_output_tokens
+  }
+  const before = page.model.requests.length
+  page.model.setScript(({ body }) =>
+    limitOf(body) === 32_000 ? [{ status: 400, body: { error: { message } } }] : [{ text: 'Yes' }],
+  )
+  for (const count of [2, 3]) {
+    const events = await page.ask(type, { config: { model: `${type}-${name}`, maxTokens: 32_000 } })
+    expect(events).toContainEqual({ type: 'text_delta', text: 'Yes' })
+    expect(page.model.requests.length - before).toBe(count)
+    expect(limitOf(page.model.requests.at(-1)?.body)).toBe(limit)
+  }
+})
+
+test('a conversation that leaves less room for the answer gets what is left, the next one all of it', async () => {
+  const message = 'input length and `max_tokens` exceed context limit: 190000 + 32000 > 200000'
+  const config = { model: 'roomy', maxTokens: 32_000 }
+  page.model.setScript([
+    [{ status: 400, body: { error: { message } } }],
+    [{ text: 'Yes' }],
+    [{ text: 'Yes' }],
+  ])
+  await page.ask('anthropic', { config })
+  expect(page.model.requests.at(-1)?.body).toHaveProperty('max_tokens', 10_000)
+  await page.ask('anthropic', { config })
+  expect(page.model.requests.at(-1)?.body).toHaveProperty('max_tokens', 32_000)
+})
+
 test('a turn whose thoughts were refused goes on without thinking', async () => {
   const thinking = { type: 'thinking', thinking: 'Hm', encryptedContent: 'foreign' } as const
   const messages = [

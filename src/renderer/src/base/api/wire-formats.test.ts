@@ -205,7 +205,13 @@ const FORMATS: Record<
       max_tokens: 1000,
       reasoning_effort: 'high',
     },
-    usage: { inputTokens: 100, outputTokens: 20, reasoningTokens: 7 },
+    usage: {
+      inputTokens: 100,
+      outputTokens: 20,
+      contextTokens: 100,
+      cacheReadTokens: 60,
+      reasoningTokens: 7,
+    },
   },
   'openai-responses': {
     path: '/v1/responses',
@@ -312,11 +318,7 @@ test.each(Object.entries(FORMATS))(
       toolCallId,
       argumentsDelta,
     })
-    const stopReason = { anthropic: 'tool_use', 'openai-chat': undefined, 'openai-responses': 'completed' }[
-      type
-    ]
     expect(withoutTimes(events)).toEqual([
-      ...(type === 'anthropic' ? [{ type: 'message_start' }] : []),
       { type: 'thinking_delta', thinking: 'One ' },
       { type: 'thinking_delta', thinking: 'more.' },
       ...(type === 'openai-chat'
@@ -338,7 +340,7 @@ test.each(Object.entries(FORMATS))(
         toolName: 'Read',
         toolCallInput: '{"file_path":"c.txt"}',
       },
-      { type: 'message_end', stopReason, usage: format.usage },
+      { type: 'message_end', usage: format.usage },
     ])
   },
 )

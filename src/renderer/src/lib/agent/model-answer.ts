@@ -110,22 +110,15 @@ export async function* readAnswer(
       }
       case 'message_end':
         if (event.usage) answer.contextTokens = contextTokensOf(event.usage)
-        yield { type: 'message_end', ...pick(event) }
+        yield event
         break
       case 'request_debug':
         yield event
         break
       case 'error':
         throw new ProviderRequestError(event.error)
-      case 'message_start':
-        break
       default:
         event satisfies never
     }
   }
 }
-
-const pick = ({ usage, timing }: Extract<StreamEvent, { type: 'message_end' }>) => ({
-  ...(usage && { usage }),
-  ...(timing && { timing }),
-})

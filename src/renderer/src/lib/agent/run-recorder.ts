@@ -36,7 +36,6 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
   const writer = createAnswerWriter(sessionId, answerId)
   const startedAt = performance.now()
   const timings: RequestTiming[] = []
-  let isTimed = false
   let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
   let isEmpty = true
   /** What the answer held when the round began, for the next attempt to go on from when one breaks off. */
@@ -136,17 +135,13 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
       case 'message_end':
         writer.flush()
         writer.endThinking()
-        if (event.timing) {
-          // Some services tell the end of an answer and its usage apart: it is still one request.
-          timings.splice(isTimed ? -1 : timings.length, 1, event.timing)
-          isTimed = true
-        }
-        if (event.usage || event.timing) {
-          const merged = event.usage
+        timings.push(event.timing)
+        setUsage({
+          ...(event.usage
             ? { ...mergeUsage(usage, event.usage), contextTokens: contextTokensOf(event.usage) }
-            : usage
-          setUsage({ ...merged, ...(event.timing && { requestTimings: [...timings] }) })
-        }
+            : usage),
+          requestTimings: [...timings],
+        })
         break
       case 'request_debug':
         keepDebugInfo(answerId, event.debugInfo)
@@ -176,7 +171,6 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         setUsage({ ...usage, totalDurationMs: Math.round(performance.now() - startedAt) })
         break
       case 'iteration_start':
-        isTimed = false
         beforeRound = readContent()
         break
       case 'loop_start':

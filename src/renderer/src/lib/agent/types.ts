@@ -1,14 +1,17 @@
 /** What an agent run is given and what it reports. */
 
 import type {
-  RequestTiming,
   ThinkingSeal,
-  TokenUsage,
   ToolResultContent,
   ToolUseBlock,
   UnifiedMessage,
 } from '../../base/api/messages.ts'
-import type { ProviderConfig, RequestDebugInfo, ToolDefinition } from '../../base/api/provider.ts'
+import type {
+  ProviderConfig,
+  RequestDebugInfo,
+  StreamEvent,
+  ToolDefinition,
+} from '../../base/api/provider.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { CompressionConfig } from './compression/context-compression.ts'
 import type { ToolRegistry } from './tool-registry.ts'
@@ -69,7 +72,7 @@ export type AgentEvent =
   /** The input as far as it has come; now and then, since a long one arrives in thousands of pieces. */
   | { type: 'tool_use_args_delta'; toolCallId: string; partialInput: ToolUseBlock['input'] }
   | { type: 'tool_use_generated'; toolUseBlock: Omit<ToolUseBlock, 'type'> }
-  | { type: 'message_end'; usage?: TokenUsage; timing?: RequestTiming }
+  | Extract<StreamEvent, { type: 'message_end' }>
   | { type: 'request_debug'; debugInfo: RequestDebugInfo }
   /** What has come of the answer counts for nothing. Without `retryAt` there is no other attempt. */
   | { type: 'attempt_failed'; error: Error; retryAt?: number }
