@@ -22,6 +22,16 @@ beforeAll(async () => {
     if (title !== 'Deck')
       await app.invoke('DbService.addMessage', { ...message, createdAt: now, sortOrder: 0 })
   }
+  const ofCompass = { sessionId: 'Compass', createdAt: now, updatedAt: now }
+  await app.invoke('DbService.createPlan', { ...ofCompass, id: 'north', title: 'Go north' })
+  for (const [sortOrder, id] of ['pack', 'walk'].entries()) {
+    const task = { ...ofCompass, id, planId: 'north', subject: id, description: '', sortOrder }
+    await app.invoke('DbService.createTask', {
+      ...task,
+      blocks: id === 'pack' ? ['walk'] : [],
+      blockedBy: [],
+    })
+  }
   page = await openWindow(browser, app.address)
   await row('Anchor').waitFor()
 })
@@ -42,8 +52,16 @@ function stored() {
       'SELECT s.title, m.content FROM sessions s LEFT JOIN messages m ON m.session_id = s.id ORDER BY 1',
     )
     .all()
+  const tasks = db
+    .prepare(
+      'SELECT p.title, t.subject, t.blocks FROM plans p JOIN tasks t ON t.plan_id = p.id ORDER BY t.sort_order',
+    )
+    .all()
   db.close()
-  return rows.map(({ title, content }) => `${title}: ${content}`)
+  return [
+    ...rows.map(({ title, content }) => `${title}: ${content}`),
+    ...tasks.map(({ title, subject, blocks }) => `${title}: ${subject} ${blocks}`),
+  ]
 }
 
 test('a double click renames without opening, and Escape takes it back', async () => {
@@ -95,6 +113,7 @@ test('a search shows what it finds from the beginning', async () => {
 
 test('what was never opened comes back whole after its deletion', async () => {
   const before = stored()
+  expect(before.slice(-2)).toEqual(['Go north: pack ["walk"]', 'Go north: walk []'])
   await choose('Compass', 'Delete')
   await page.getByRole('alertdialog').getByText('"Compass"').waitFor()
   await page.keyboard.press('Escape')
@@ -106,7 +125,7 @@ test('what was never opened comes back whole after its deletion', async () => {
   // It goes after a few seconds, but not from below the pointer.
   await page.getByRole('button', { name: 'Undo' }).hover()
   await row('Compass').waitFor({ state: 'detached' })
-  await expect.poll(stored).toHaveLength(before.length - 1)
+  await expect.poll(stored).toHaveLength(before.length - 3)
   await page.getByRole('button', { name: 'Undo' }).click()
   await row('Compass').waitFor()
   await expect.poll(stored).toEqual(before)

@@ -41,6 +41,8 @@ export interface PlanActions {
   rejectPlan(id: string): void
   startImplementing(id: string): void
   deletePlan(id: string): void
+  /** Brings back a deleted one. */
+  restorePlan(plan: Plan): void
   /** The plan to show and to go on with, the one that changed last: an agent that plans anew must not write over the plan before it. */
   getPlanBySession(sessionId: string): Plan | undefined
 }
@@ -90,9 +92,12 @@ export const usePlanStore = create<PlanState & PlanActions>()((set, get) => {
         createdAt: now,
         updatedAt: now,
       }
+      get().restorePlan(plan)
+      return plan
+    },
+    restorePlan(plan) {
       set(({ plans }) => ({ plans: { ...plans, [plan.id]: plan } }))
       writer.write(plan.id, () => ipcClient.invoke('DbService.createPlan', plan))
-      return plan
     },
 
     updatePlan: changePlan,

@@ -35,6 +35,8 @@ export interface TaskActions {
   clearTasks(): void
   getTasks(): TaskItem[]
   getTasksBySession(sessionId: string): TaskItem[]
+  /** As they are stored, whether or not the session was ever shown. */
+  readSessionTasks(sessionId: string): Promise<TaskItem[]>
 }
 
 export const useTaskStore = create<TaskLists & TaskActions>()((set, get) => {
@@ -119,6 +121,8 @@ export const useTaskStore = create<TaskLists & TaskActions>()((set, get) => {
     clearTasks: () => set({ tasks: [], currentSessionId: null }),
     getTasks: () => get().tasks,
     getTasksBySession: (sessionId) => getList(get(), sessionId),
+    readSessionTasks: async (sessionId) =>
+      (await ipcClient.invoke('DbService.listTasksBySession', sessionId)).map(rowToTask),
   }
 })
 

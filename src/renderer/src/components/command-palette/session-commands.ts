@@ -1,14 +1,14 @@
 import { Download, Pin, PinOff, Trash2 } from 'lucide-react'
 import { toast } from 'sonner'
-import { endSessionWork } from '../../lib/agent/run-control.ts'
 import { copyConversation } from '../../lib/session-export/export-session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { deleteSession } from '../session-list/delete-session.ts'
 import type { Command } from './command.ts'
 import { paletteText } from './palette-text.ts'
 
 /** What can be done with the conversation on screen. */
 export function sessionCommands(): Command[] {
-  const { sessions, getActiveSession, togglePinSession, deleteSession } = useChatStore.getState()
+  const { sessions, getActiveSession, togglePinSession } = useChatStore.getState()
   const session = getActiveSession()
   if (!session) return []
   const { id, pinned } = session
@@ -32,10 +32,7 @@ export function sessionCommands(): Command[] {
       label: paletteText('deleteCurrentSession'),
       icon: Trash2,
       isDestructive: true,
-      run() {
-        endSessionWork(id)
-        deleteSession(id)
-      },
+      run: () => void deleteSession(id),
     })
   }
   return commands

@@ -3,6 +3,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import { endSessionWork } from '../../lib/agent/run-control.ts'
 import { readWholeSession } from '../../lib/session-export/whole-session.ts'
 import { texts } from '../../locales/texts.ts'
+import { keepSideData } from '../../stores/chat/side-data.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { confirm } from '../ui/confirm.ts'
@@ -16,10 +17,17 @@ export async function deleteSession(sessionId: string): Promise<void> {
   try {
     const session = await readWholeSession(sessionId)
     if (!session) return
+    const bringBackSideData = await keepSideData(sessionId)
     deleteSession(sessionId)
     toast.success(texts.t('sidebar_toast.sessionDeleted', { ns: 'layout' }), {
       duration: UNDO_MS,
-      action: { label: texts.t('action.undo'), onClick: () => restoreSession(session) },
+      action: {
+        label: texts.t('action.undo'),
+        onClick() {
+          restoreSession(session)
+          bringBackSideData()
+        },
+      },
     })
   } catch (error) {
     const title = findSession(useChatStore.getState(), sessionId)?.title

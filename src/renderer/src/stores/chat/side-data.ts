@@ -23,6 +23,8 @@ export interface SessionFollower {
   show?(sessionId: string | null): void
   /** The session is gone or starts anew. */
   drop?(sessionId: string): void
+  /** The session is about to go, and may come back: answers what then brings back all that belongs to it here. */
+  keep?(sessionId: string): Promise<() => void>
 }
 
 /** Every store that holds something per session adds a line here. */
@@ -40,8 +42,11 @@ const followers: SessionFollower[] = [
   },
   {
     drop: (sessionId) => {
-      const { plans, deletePlan } = usePlanStore.getState()
-      for (const plan of Object.values(plans)) if (plan.sessionId === sessionId) deletePlan(plan.id)
+      for (const { id } of plansOf(sessionId)) usePlanStore.getState().deletePlan(id)
+    },
+    async keep(sessionId) {
+      const plans = plansOf(sessionId)
+      return () => plans.forEach(usePlanStore.getState().restorePlan)
     },
   },
   {
@@ -51,8 +56,15 @@ const followers: SessionFollower[] = [
       else clearTasks()
     },
     drop: (sessionId) => useTaskStore.getState().deleteSessionTasks(sessionId),
+    async keep(sessionId) {
+      const tasks = await useTaskStore.getState().readSessionTasks(sessionId)
+      return () => tasks.forEach(useTaskStore.getState().addTask)
+    },
   },
 ]
+
+const plansOf = (sessionId: string) =>
+  Object.values(usePlanStore.getState().plans).filter((plan) => plan.sessionId === sessionId)
 
 /** For what the stores must not know, such as the runs: called by a start step, whose undoing it answers. */
 export function followSessions(follower: SessionFollower): () => void {
@@ -62,6 +74,15 @@ export function followSessions(follower: SessionFollower): () => void {
 
 export function showSideData(sessionId: string | null): void {
   for (const follower of followers) follower.show?.(sessionId)
+}
+
+/** Answers what brings it back, once the session itself is there again. */
+export async function keepSideData(sessionId: string): Promise<() => void> {
+  const ways = await Promise.all(followers.map((follower) => follower.keep?.(sessionId)))
+  // In their order: tasks belong to plans.
+  return () => {
+    for (const bringBack of ways) bringBack?.()
+  }
 }
 
 export function dropSideData(sessionId: string): void {
