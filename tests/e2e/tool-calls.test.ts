@@ -179,6 +179,37 @@ test('questions are answered by keyboard', async () => {
   await composerOf(page).and(page.locator(':focus')).waitFor()
 })
 
+test('a question can be answered before its turn, and one that waits elsewhere is seen from everywhere', async () => {
+  const { page, model, folder, send } = work
+  const ask = (question: string) => ({
+    tool: 'AskUserQuestion',
+    input: { questions: [{ question, options: [{ label: `Yes, ${question}` }] }] },
+  })
+  const command = `until [ -e ${join(folder, 'go')} ]; do sleep 0.1; done`
+  model.setScript([
+    [{ tool: 'Bash', input: { command } }, ask('early'), ask('late')],
+    [{ text: 'Both told' }],
+  ])
+  await send('Ask me twice')
+  await allow()
+  const answer = async (question: string) => {
+    await page.getByRole('button', { name: `Yes, ${question}` }).click()
+    await page.getByRole('button', { name: 'Submit' }).first().click()
+    await page.getByText(`A: Yes, ${question}`).waitFor()
+  }
+  await answer('early')
+  await page.keyboard.press('Control+n')
+  await page.getByText('Start a Create session').waitFor()
+  expect(await page.title()).not.toContain('pending')
+  await writeFile(join(folder, 'go'), '')
+  await page.getByRole('listitem').filter({ hasText: 'Work' }).getByText('waiting').waitFor()
+  await expect.poll(() => page.title()).toContain('(1 pending)')
+  await page.getByRole('button', { name: '1 pending' }).click()
+  await answer('late')
+  await page.getByText('Both told').waitFor()
+  await page.getByText('A: Yes, early').waitFor()
+})
+
 test('a screen reader hears each text of an answer once, when it is whole', async () => {
   const { page, model, send } = work
   const reader = await page.context().newCDPSession(page)

@@ -39,12 +39,12 @@ test('the window follows the conversation on screen', async () => {
 })
 
 test.each([
-  [{ pendingApprovals: 2, subAgents: 'explorer', isStreaming: true }, '(2 pending) Refactor — Zenthari'],
+  [{ pending: 2, subAgents: 'explorer', isStreaming: true }, '(2 pending) Refactor — Zenthari'],
   [{ subAgents: 'explorer, reviewer', isStreaming: true }, '🧠 explorer, reviewer | Refactor — Zenthari'],
   [{ isStreaming: true }, '⏳ Refactor — Zenthari'],
   [{ sessionTitle: '', isStreaming: true }, '⏳ Zenthari'],
 ])('the title tells what matters most: %o', async (standing, title) => {
   const { windowTitle } = await import('./window-title.ts')
-  const quiet = { sessionTitle: 'Refactor', pendingApprovals: 0, subAgents: '', isStreaming: false }
+  const quiet = { sessionTitle: 'Refactor', pending: 0, subAgents: '', isStreaming: false }
   expect(windowTitle({ ...quiet, ...standing })).toBe(title)
 })

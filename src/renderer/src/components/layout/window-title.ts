@@ -1,19 +1,22 @@
 /** The title of the window tells from afar how the agents stand. */
+import { findWaitingSessions } from '../../hooks/waiting-sessions.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { useQuestionStore } from '../../stores/question-store.ts'
 import { runningSubAgentNames } from './title-bar/running-sub-agents.ts'
 
 interface Standing {
   sessionTitle: string | undefined
-  pendingApprovals: number
+  /** What waits for the user, in any conversation. */
+  pending: number
   /** Their names, with commas between. */
   subAgents: string
   isStreaming: boolean
 }
 
-export function windowTitle({ sessionTitle, pendingApprovals, subAgents, isStreaming }: Standing): string {
+export function windowTitle({ sessionTitle, pending, subAgents, isStreaming }: Standing): string {
   const base = sessionTitle ? `${sessionTitle} — Zenthari` : 'Zenthari'
-  if (pendingApprovals) return `(${pendingApprovals} pending) ${base}`
+  if (pending) return `(${pending} pending) ${base}`
   if (subAgents) return `🧠 ${subAgents} | ${base}`
   return isStreaming ? `⏳ ${base}` : base
 }
@@ -24,7 +27,7 @@ export function keepWindowTitle(): () => void {
     const agent = useAgentStore.getState()
     const title = windowTitle({
       sessionTitle: chat.getActiveSession()?.title,
-      pendingApprovals: agent.pendingToolCalls.length,
+      pending: findWaitingSessions().length,
       subAgents: runningSubAgentNames(agent),
       isStreaming: chat.streamingMessageId !== null,
     })
@@ -39,7 +42,7 @@ export function keepWindowTitle(): () => void {
       update()
     })
   }
-  const stops = [useChatStore.subscribe(updateSoon), useAgentStore.subscribe(updateSoon)]
+  const stops = [useChatStore, useAgentStore, useQuestionStore].map(({ subscribe }) => subscribe(updateSoon))
   return () => {
     clearTimeout(timer)
     for (const stop of stops) stop()

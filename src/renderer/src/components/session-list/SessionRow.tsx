@@ -7,6 +7,7 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { modes } from '../layout/modes.ts'
 import { HighlightText } from '../ui/HighlightText.tsx'
 import { ListRow } from '../ui/ListRow.tsx'
+import { StatusDot } from '../ui/StatusDot.tsx'
 import { isSubmitKey } from '../ui/typing-keys.ts'
 
 interface SessionRowProps {
@@ -18,7 +19,7 @@ interface SessionRowProps {
   isCurrent: boolean
   /** The keyboard enters the list here. */
   isEntry: boolean
-  status: 'running' | 'completed' | undefined
+  status: 'waiting' | 'running' | 'completed' | undefined
   showsMode: boolean
   /** Where the words of the filter stand in its messages. */
   snippet: string | undefined
@@ -70,6 +71,7 @@ export const SessionRow = memo(function SessionRow({
           onDoubleClick={() => onEdit(id)}
           end={
             <>
+              {status === 'waiting' && <StatusDot status="pending_approval" label={t('status.waiting')} />}
               {status === 'running' && <LoaderCircle aria-hidden className="ui-spinner" />}
               {status === 'completed' && <Check aria-hidden className="text-success" />}
               {pinned && <Pin aria-hidden className="pinned" />}

@@ -2,6 +2,7 @@ import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useStat
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { showsConversation } from '../../features/pages.ts'
+import { useWaitingSessions } from '../../hooks/waiting-sessions.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ListedSession } from '../../stores/chat/session-list.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -32,6 +33,7 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
   const isInView = useUIStore(showsConversation)
   const mode = useUIStore((state) => state.mode)
   const running = useAgentStore((state) => state.runningSessions)
+  const waiting = useWaitingSessions()
   const [editedId, setEditedId] = useState<string>()
   const [deleted, setDeleted] = useState<ListedSession>()
   /** The one that the menu was opened on. */
@@ -90,7 +92,7 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
                   icon={findIcon(session.icon)}
                   isCurrent={isInView && session.id === activeId}
                   isEntry={session.id === entryId}
-                  status={running[session.id]}
+                  status={waiting.includes(session.id) ? 'waiting' : running[session.id]}
                   showsMode={session.mode !== mode}
                   snippet={found?.get(session.id)}
                   filter={filter}

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { ChannelClient } from '#shared/channel/client.ts'
+import { answerQuestions } from '../../stores/question-store.ts'
 import { createToolRegistry } from '../agent/tool-registry.ts'
-import { registerAskUserTools, resolveAskUserAnswers } from './ask-user-tool.ts'
+import { registerAskUserTools } from './ask-user-tool.ts'
 import type { ToolContext } from './tool-types.ts'
 
 const registry = createToolRegistry()
@@ -25,8 +26,8 @@ test.each([
   ['the second alone', { 1: 'So' }, 'Q: Why?\nA: So'],
 ])('the model reads what the user answered: %s', async (_name, answers, text) => {
   const answered = ask(questions)
-  resolveAskUserAnswers('another call', { 0: 'Wrong' })
-  resolveAskUserAnswers('call', answers)
+  answerQuestions('another call', { 0: 'Wrong' })
+  answerQuestions('call', answers)
   expect(await answered).toBe(`User answered:\n\n${text}`)
 })
 
@@ -37,7 +38,7 @@ test('a question ends with its own run and with no other', async () => {
   run.abort()
   expect(await stopped).toBe('{"error":"Aborted by user"}')
   expect(await ask(questions, { signal: run.signal })).toBe('{"error":"Aborted by user"}')
-  resolveAskUserAnswers('other call', {})
+  answerQuestions('other call', {})
   expect(await waiting).toBe('{"error":"No answers provided"}')
 })
 

@@ -1,5 +1,6 @@
 /** Lets the model ask its user in the middle of a run. The call waits until a card in the chat has the answers. */
 import { unlessAborted } from '#shared/unless-aborted.ts'
+import { type Answers, awaitAnswers } from '../../stores/question-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
@@ -9,21 +10,10 @@ export interface AskedQuestion {
   multiSelect?: boolean
 }
 
-/** By the position of the question. One that was not answered has no entry. */
-export type Answers = Record<string, string | string[]>
-
 const MOST_QUESTIONS = 4
-
-/** By the tool_use block that asked. */
-const waiting = new Map<string, (answers: Answers) => void>()
 
 export function registerAskUserTools(registry: ToolRegistry): void {
   registry.register(askUserQuestionHandler)
-}
-
-/** Does nothing when the call no longer waits. */
-export function resolveAskUserAnswers(toolUseId: string, answers: Answers): void {
-  waiting.get(toolUseId)?.(answers)
 }
 
 const askUserQuestionHandler: ToolHandler = {
@@ -83,19 +73,26 @@ Plan mode note: In plan mode, use this tool to clarify requirements or choose be
     },
   },
 
-  async execute(input, { currentToolUseId, bot, signal }) {
+  async execute(input, context) {
+    const { currentToolUseId, bot, signal } = context
     if (!currentToolUseId) throw new Error('Missing tool use ID')
     const questions = readQuestions(input.questions)
     if (bot) return askInReply(questions)
-    const answers = await waitForAnswers(currentToolUseId, signal)
+    const answers = await waitForAnswers(context)
     if (signal.aborted) throw new Error('Aborted by user')
-    const parts = questions.flatMap(({ question }, index) => {
-      const answer = answers[index]
-      return answer === undefined ? [] : [`Q: ${question}\nA: ${[answer].flat().join(', ')}`]
-    })
-    if (!parts.length) throw new Error('No answers provided')
-    return ['User answered:', ...parts].join('\n\n')
+    const told = tellAnswers(questions, answers)
+    if (!told) throw new Error('No answers provided')
+    return `User answered:\n\n${told}`
   },
+}
+
+/** Empty when there are none. */
+export function tellAnswers(questions: AskedQuestion[], answers: Answers): string {
+  const parts = questions.flatMap(({ question }, index) => {
+    const answer = answers[index]
+    return answer === undefined ? [] : [`Q: ${question}\nA: ${[answer].flat().join(', ')}`]
+  })
+  return parts.join('\n\n')
 }
 
 function readQuestions(input: unknown): AskedQuestion[] {
@@ -108,13 +105,13 @@ function readQuestions(input: unknown): AskedQuestion[] {
 }
 
 /** The run's own signal alone ends the wait: stopping one conversation takes no question from another. */
-async function waitForAnswers(toolUseId: string, signal: ToolContext['signal']): Promise<Answers> {
+async function waitForAnswers({ currentToolUseId = '', sessionId, signal }: ToolContext): Promise<Answers> {
   const { promise, resolve } = Promise.withResolvers<Answers>()
-  waiting.set(toolUseId, resolve)
+  const end = awaitAnswers(currentToolUseId, sessionId, resolve)
   try {
     return (await unlessAborted(promise, signal)) ?? {}
   } finally {
-    waiting.delete(toolUseId)
+    end()
   }
 }
 

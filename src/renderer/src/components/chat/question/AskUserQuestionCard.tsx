@@ -1,7 +1,8 @@
 import { Check, ChevronLeft, ChevronRight, TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { type AskedQuestion, resolveAskUserAnswers } from '../../../lib/tools/ask-user-tool.ts'
+import { type AskedQuestion, tellAnswers } from '../../../lib/tools/ask-user-tool.ts'
+import { answerQuestions, useQuestionStore } from '../../../stores/question-store.ts'
 import { announce } from '../../ui/announce.ts'
 import { Button } from '../../ui/Button.tsx'
 import { StatusDot } from '../../ui/StatusDot.tsx'
@@ -17,12 +18,13 @@ import { readQuestions } from './read-questions.ts'
 export type AskUserQuestionCardProps = Pick<
   ToolCallView,
   'toolUseId' | 'name' | 'input' | 'output' | 'status' | 'error'
-> & { isLive: boolean }
+>
 
-/** Questions of the agent: one after the other while it waits, then what was answered. */
+/** Questions of the agent: one after the other until they are answered, then what was. */
 export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
-  const { toolUseId = '', input, output, status, error, isLive } = withFailure(props)
+  const { toolUseId = '', input, output, status, error } = withFailure(props)
   const { t } = useTranslation('chat')
+  const given = useQuestionStore(({ answers }) => answers[toolUseId])
   // Without an answer of the tool it was stopped: what it asked can still be read.
   if (error && props.output !== undefined) {
     return (
@@ -40,31 +42,38 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
     )
   }
   const questions = readQuestions(input.questions)
+  // Calls before it may still run: then the answers wait for their turn, and not the user.
+  const isWaiting = status === 'running' || status === 'waiting'
+  if (given && isWaiting) {
+    return (
+      <ToneBox tone="success" mark={<Check aria-hidden />} title={t('question.answeredEarly')}>
+        {tellAnswers(questions, given)}
+      </ToneBox>
+    )
+  }
   return questions.length ? (
     <Questions
       questions={questions}
-      isWaiting={status === 'running' || isLive}
-      isWhole={status === 'running'}
-      onSubmit={(answers) => resolveAskUserAnswers(toolUseId, collectAnswers(questions, answers))}
+      isWaiting={isWaiting}
+      onSubmit={(answers) => answerQuestions(toolUseId, collectAnswers(questions, answers))}
     />
   ) : null
 }
 
 interface QuestionsProps {
   questions: AskedQuestion[]
+  /** They are whole, and the run goes on. */
   isWaiting: boolean
-  /** Nothing of them is still arriving. */
-  isWhole: boolean
   onSubmit(answers: Answer[]): void
 }
 
-function Questions({ questions, isWaiting, isWhole, onSubmit }: QuestionsProps) {
+function Questions({ questions, isWaiting, onSubmit }: QuestionsProps) {
   const { t } = useTranslation('chat')
   const [answers, setAnswers] = useState<Answer[]>([])
   const [position, setPosition] = useState(0)
   const [hasMoved, setMoved] = useState(false)
   const question = questions[position]
-  const asked = isWhole ? questions[0]?.question : undefined
+  const asked = isWaiting ? questions[0]?.question : undefined
   useEffect(() => {
     if (asked) announce(asked)
   }, [asked])

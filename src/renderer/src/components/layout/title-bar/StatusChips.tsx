@@ -1,11 +1,13 @@
 /** What goes on in the conversation on screen, and what the sub-agents of all of them do. */
 import { Brain, Users } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { useWaitingSessions } from '../../../hooks/waiting-sessions.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { Team } from '../../../stores/team/teams.ts'
 import { useTeamStore } from '../../../stores/team-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
+import { openSession } from '../../session-list/open-session.ts'
 import { Badge, Chip } from '../../ui/Badge.tsx'
 import { Tooltip } from '../../ui/Tooltip.tsx'
 import { runningSubAgentNames } from './running-sub-agents.ts'
@@ -13,7 +15,7 @@ import { runningSubAgentNames } from './running-sub-agents.ts'
 export function StatusChips() {
   const { t } = useTranslation('layout')
   const autoApprove = useSettingsStore((state) => state.autoApprove)
-  const pending = useAgentStore((state) => state.pendingToolCalls.length)
+  const waiting = useWaitingSessions()
   const failed = useAgentStore(
     (state) => state.executedToolCalls.filter(({ status }) => status === 'error').length,
   )
@@ -26,13 +28,7 @@ export function StatusChips() {
           <Badge tone="danger">AUTO</Badge>
         </Tooltip>
       )}
-      {pending > 0 && (
-        <Tooltip content={t('topbar.toolCallAwaiting')} side="bottom">
-          <Badge tone="warning" live>
-            {t('topbar.pendingCount', { count: pending })}
-          </Badge>
-        </Tooltip>
-      )}
+      {waiting[0] && <WaitingChip sessionId={waiting[0]} count={waiting.length} />}
       {subAgents && (
         <Badge tone="agent" className="min-w-0 shrink!">
           <Brain aria-hidden className="animate-[ui-breathe_1.2s_ease-in-out_infinite_alternate]" />
@@ -46,6 +42,18 @@ export function StatusChips() {
         </Tooltip>
       )}
     </>
+  )
+}
+
+/** Leads to the conversation that has waited longest. */
+function WaitingChip({ sessionId, count }: { sessionId: string; count: number }) {
+  const { t } = useTranslation('layout')
+  return (
+    <Tooltip content={t('topbar.waitingForYou')} side="bottom">
+      <Chip tone="warning" live onClick={() => openSession(sessionId)}>
+        {t('topbar.pendingCount', { count })}
+      </Chip>
+    </Tooltip>
   )
 }
 

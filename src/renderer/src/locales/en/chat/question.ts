@@ -1,6 +1,7 @@
 export const question = {
   waiting: 'Waiting',
   answered: 'Questions answered',
+  answeredEarly: 'Questions answered, to be passed on after the steps before',
   previous: 'Previous',
   next: 'Next',
   submit: 'Submit',

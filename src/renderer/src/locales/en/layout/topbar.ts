@@ -2,7 +2,7 @@ export const topbar = {
   togglePanel: 'Toggle Panel',
   autoApproveOn: 'Auto-approve is ON — all tools run without confirmation',
   pendingCount: '{{count}} pending',
-  toolCallAwaiting: 'Tool call awaiting approval — press Y to allow, N to deny',
+  waitingForYou: 'An agent waits for your answer — click to go there',
   subAgentsRunning: '{{count}} sub-agent(s) running',
   errorsCount: '{{count}} error(s)',
   toolCallsFailed: '{{count}} tool call(s) failed',

@@ -3,6 +3,7 @@ import type * as en from '../../en/chat/question.ts'
 export const question: typeof en.question = {
   waiting: '等待回答',
   answered: '已回答',
+  answeredEarly: '已回答，前面的步骤完成后转达',
   previous: '上一个',
   next: '下一个',
   submit: '提交',

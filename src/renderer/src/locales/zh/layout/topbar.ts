@@ -4,7 +4,7 @@ export const topbar: typeof en.topbar = {
   togglePanel: '切换面板',
   autoApproveOn: '自动批准已开启 — 所有工具调用无需确认',
   pendingCount: '{{count}} 个待处理',
-  toolCallAwaiting: '工具调用等待审批 — 按 Y 允许，按 N 拒绝',
+  waitingForYou: '有智能体在等待你的回答 — 点击前往',
   subAgentsRunning: '{{count}} 个子代理运行中',
   errorsCount: '{{count}} 个错误',
   toolCallsFailed: '{{count}} 个工具调用失败',

@@ -1,0 +1,44 @@
+/** The questions that agents ask in their conversations, each by the call that asks. In memory only. */
+import { create } from 'zustand'
+
+/** By the position of the question. One that was not answered has no entry. */
+export type Answers = Record<string, string | string[]>
+
+interface Questions {
+  /** The sessions of the calls that wait for answers. */
+  waiting: Record<string, string | undefined>
+  /** What the user has answered and the call has not taken yet: its turn may come later. */
+  answers: Record<string, Answers>
+}
+
+export const useQuestionStore = create<Questions>()(() => ({ waiting: {}, answers: {} }))
+
+const { getState, setState, subscribe } = useQuestionStore
+
+/** A question can be answered as soon as it can be read. */
+export function answerQuestions(toolUseId: string, given: Answers): void {
+  setState(({ answers }) => ({ answers: { ...answers, [toolUseId]: given } }))
+}
+
+/** Answers the function that ends the wait. */
+export function awaitAnswers(
+  toolUseId: string,
+  sessionId: string | undefined,
+  take: (answers: Answers) => void,
+): () => void {
+  const look = () => {
+    const given = getState().answers[toolUseId]
+    if (given) take(given)
+  }
+  const stopLooking = subscribe(look)
+  // What was answered before is taken with this change.
+  setState(({ waiting }) => ({ waiting: { ...waiting, [toolUseId]: sessionId } }))
+  return () => {
+    stopLooking()
+    setState((state) => {
+      const { [toolUseId]: _session, ...waiting } = state.waiting
+      const { [toolUseId]: _answers, ...answers } = state.answers
+      return { waiting, answers }
+    })
+  }
+}
