@@ -122,6 +122,29 @@ test.each<[string, () => Promise<void> | void, string]>([
   await page.getByText(sentence).waitFor()
 })
 
+test('what a provider lacks is said where it is missing, and one that is off is replaced', async () => {
+  await show('Azure OpenAI')
+  await page.getByText('Azure OpenAI has no address yet').waitFor()
+  await show('Google Gemini')
+  await page.getByLabel('API Key').fill('key')
+  await page.getByRole('switch', { name: 'Enabled', exact: true }).click()
+  await show('Anthropic')
+  await page.getByRole('switch', { name: 'Enabled', exact: true }).click()
+  await page.getByRole('button', { name: 'Conversations' }).click()
+  await page.getByText(/is off or gone: Gemini .* answers in its place/).waitFor()
+
+  await page.getByRole('button', { name: 'Settings' }).last().click()
+  await page.getByRole('button', { name: 'AI Providers' }).click()
+  await page.getByRole('heading', { name: 'Google Gemini', exact: true }).waitFor()
+  await page.getByLabel('API Key').fill('')
+  await page.getByRole('button', { name: 'Conversations' }).click()
+  await page.getByRole('button', { name: 'No API key configured for Google Gemini' }).click()
+  await page.getByLabel('API Proxy URL').fill('gemini')
+  await page.getByLabel('API Key').fill('key')
+  await page.getByRole('button', { name: 'Conversations' }).click()
+  await page.getByRole('button', { name: 'Google Gemini has no complete address yet' }).waitFor()
+})
+
 test('by keyboard alone a provider is added, given a model and removed again', async () => {
   const focused = page.locator(':focus')
   await page.getByRole('button', { name: 'Add Custom Provider' }).focus()
@@ -135,8 +158,12 @@ test('by keyboard alone a provider is added, given a model and removed again', a
   await page.getByText('Added provider: My relay').waitFor()
   await expect.poll(() => focused.getAttribute('aria-label')).toBe('Add Custom Provider')
 
+  await page.getByRole('heading', { name: 'My relay' }).waitFor()
+
   // The list is one stop of the Tab key, and the arrows walk in it.
   await page.keyboard.press('Tab')
+  await page.keyboard.press('ArrowUp')
+  await page.getByRole('heading', { name: 'My relay' }).waitFor({ state: 'detached' })
   await page.keyboard.press('End')
   await page.getByRole('heading', { name: 'My relay' }).waitFor()
   await page.keyboard.press('Tab')

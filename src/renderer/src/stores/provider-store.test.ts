@@ -79,7 +79,8 @@ test('a first start offers every provider and chooses one; a second start writes
 
 test('what is no provider, model or choice in an edited file keeps nothing else from loading', async () => {
   const client = await openPage()
-  const providers = [null, { id: 'mine', models: [null, { id: 'm', name: 'M', enabled: true }] }, 'text']
+  const mine = { id: 'mine', enabled: true, models: [null, { id: 'm', name: 'M', enabled: true }] }
+  const providers = [null, mine, 'text']
   await client.invoke('ConfigStore.set', {
     key: 'Zenthari-providers',
     value: { state: { providers, activeProviderId: 'mine', activeModelId: 5 }, version: 0 },
@@ -153,7 +154,8 @@ test('side requests fall back to the active provider; limits follow the chosen m
   await recallProviderSecrets()
   const state = store.getState()
   const id = (builtinId: string) => state.addProviderFromPreset(builtinId) ?? ''
-  state.setActiveProvider(id('anthropic'))
+  for (const name of ['anthropic', 'deepseek', 'openai']) state.toggleProviderEnabled(id(name))
+  state.chooseModel(id('anthropic'))
   expect(state.getActiveProviderConfig()).toMatchObject({ model: 'claude-opus-4-6', type: 'anthropic' })
   // The one chosen so far is another provider's, and is there again with it.
   expect(state.getFastProviderConfig()).toMatchObject({ model: 'claude-haiku-4-5-20251001' })
@@ -177,4 +179,31 @@ test('side requests fall back to the active provider; limits follow the chosen m
   state.removeProvider(id('anthropic'))
   expect(store.getState()).toMatchObject({ activeProviderId: null, activeModelId: 'claude-opus-4-6' })
   expect(state.getActiveProviderConfig()).toBeNull()
+})
+
+test('the next provider that works takes the place of one that is off, until that one is back', async () => {
+  const { store, recallProviderSecrets } = await loadPage()
+  await recallProviderSecrets()
+  const state = store.getState()
+  const answering = () => {
+    const provider = state.getActiveProvider()
+    return provider && `${provider.builtinId} ${store.getState().activeModelId}`
+  }
+  const id = (builtinId: string) => state.addProviderFromPreset(builtinId) ?? ''
+  for (const name of ['anthropic', 'deepseek', 'openai']) state.toggleProviderEnabled(id(name))
+  for (const name of ['anthropic', 'deepseek']) state.updateProvider(id(name), { apiKey: 'key' })
+
+  state.chooseModel(id('deepseek'), 'deepseek-reasoner')
+  state.toggleProviderEnabled(id('deepseek'))
+  expect(answering()).toBe('anthropic claude-opus-4-6')
+  // Others are on, but have no key.
+  state.toggleProviderEnabled(id('anthropic'))
+  expect(answering()).toBeNull()
+  expect(state.getProviderConfigById(id('anthropic'), 'claude-opus-4-6')).toBeNull()
+  state.toggleProviderEnabled(id('deepseek'))
+  expect(answering()).toBe('deepseek deepseek-reasoner')
+
+  state.toggleProviderEnabled(id('anthropic'))
+  state.removeProvider(id('deepseek'))
+  expect(answering()).toBe('anthropic claude-opus-4-6')
 })

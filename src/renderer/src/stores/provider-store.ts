@@ -9,12 +9,14 @@ import type { ProviderConfig, ThinkingConfig } from '../base/api/provider.ts'
 import { configStorage } from '../base/ipc/ipc-storage.ts'
 import { keepSecretsApart } from '../base/ipc/secrets/keep-apart.ts'
 import {
-  chooseProvider,
+  chooseModel,
   chooseSpeechProvider,
   chooseTranslationProvider,
   dropProvider,
   findProvider,
+  findUsable,
   type ProviderState,
+  switchProvider,
 } from './provider/choices.ts'
 import { editModel, newModel, noteRemovedModels } from './provider/model-edits.ts'
 import { createProviderFromPreset, mergeBuiltinPresets } from './provider/preset-merge.ts'
@@ -44,9 +46,8 @@ interface ProviderActions {
   /** As the service lists them. */
   setProviderModels(providerId: string, models: ModelRecord[]): void
 
-  /** Also chooses the provider's default model. */
-  setActiveProvider(id: string): void
-  setActiveModel(modelId: string): void
+  /** Without a model it is the provider's default one. */
+  chooseModel(providerId: string, modelId?: string): void
   setActiveFastModel(modelId: string): void
   setActiveTranslationProvider(id: string): void
   setActiveTranslationModel(modelId: string): void
@@ -55,7 +56,7 @@ interface ProviderActions {
   _markMigrated(): void
 }
 
-/** None of them looks at the `enabled` flags: those steer only the pickers and the default choices. */
+/** A provider that is switched off counts as none. */
 interface ProviderGetters {
   getActiveProvider(): ProviderRecord | null
   getActiveModelConfig(): ModelRecord | null
@@ -120,10 +121,7 @@ export const useProviderStore = create<ProviderStore>()(
         },
         updateProvider: (id, patch) => changeProvider(id, (provider) => applyPatch(provider, patch)),
         removeProvider: (id) => set((state) => dropProvider(state, id)),
-        toggleProviderEnabled: (id) =>
-          changeProvider(id, (provider) => {
-            provider.enabled = !provider.enabled
-          }),
+        toggleProviderEnabled: (id) => set((state) => switchProvider(state, id)),
 
         addModel: (providerId, modelId, fields) =>
           changeList(providerId, (provider) => [...provider.models, newModel(provider, modelId, fields)]),
@@ -137,8 +135,7 @@ export const useProviderStore = create<ProviderStore>()(
           }),
         setProviderModels: (providerId, models) => changeList(providerId, () => models),
 
-        setActiveProvider: (id) => set((state) => chooseProvider(state, id)),
-        setActiveModel: (activeModelId) => set({ activeModelId }),
+        chooseModel: (providerId, modelId) => set((state) => chooseModel(state, providerId, modelId)),
         setActiveFastModel: (activeFastModelId) => set({ activeFastModelId }),
         setActiveTranslationProvider: (id) => set((state) => chooseTranslationProvider(state, id)),
         setActiveTranslationModel: (activeTranslationModelId) => set({ activeTranslationModelId }),
@@ -146,7 +143,7 @@ export const useProviderStore = create<ProviderStore>()(
         setActiveSpeechModel: (activeSpeechModelId) => set({ activeSpeechModelId }),
         _markMigrated: () => set({ _migrated: true }),
 
-        getActiveProvider: () => findProvider(get(), get().activeProviderId) ?? null,
+        getActiveProvider: () => findUsable(get(), get().activeProviderId) ?? null,
         getActiveModelConfig: () =>
           get()
             .getActiveProvider()
@@ -158,7 +155,7 @@ export const useProviderStore = create<ProviderStore>()(
           return provider && createProviderConfig(provider, get().activeModelId)
         },
         getProviderConfigById(providerId, modelId) {
-          const provider = findProvider(get(), providerId)
+          const provider = findUsable(get(), providerId)
           return provider ? createProviderConfig(provider, modelId) : null
         },
         getFastProviderConfig() {
@@ -171,7 +168,7 @@ export const useProviderStore = create<ProviderStore>()(
         },
         getTranslationProviderConfig() {
           const { activeTranslationProviderId, activeTranslationModelId, getActiveProviderConfig } = get()
-          const provider = findProvider(get(), activeTranslationProviderId)
+          const provider = findUsable(get(), activeTranslationProviderId)
           const modelId = provider && (activeTranslationModelId || resolveProviderDefaultModelId(provider))
           return provider && modelId ? createProviderConfig(provider, modelId) : getActiveProviderConfig()
         },

@@ -9,8 +9,8 @@ import type { Command } from './command.ts'
 
 /** The other models of the provider in use or, for as long as none is set up, those that an early version can ask. */
 export function modelCommands(): Command[] {
-  const { providers, activeProviderId, activeModelId } = useProviderStore.getState()
-  const provider = providers.find(({ id }) => id === activeProviderId)
+  const { activeModelId, getActiveProvider } = useProviderStore.getState()
+  const provider = getActiveProvider()
   if (provider) {
     return provider.models
       .filter(({ id, enabled }) => enabled && id !== activeModelId)

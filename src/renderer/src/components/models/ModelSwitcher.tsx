@@ -13,7 +13,7 @@ import { shortModelName } from './short-name.ts'
 export function ModelSwitcher() {
   const { t } = useTranslation('layout', { keyPrefix: 'topbar' })
   const [isOpen, setOpen] = useState(false)
-  const modelId = useProviderStore((state) => state.activeModelId)
+  const modelId = useProviderStore((state) => (state.getActiveProvider() ? state.activeModelId : ''))
   const icon = useProviderStore((state) => state.getActiveModelConfig()?.icon)
   const builtinId = useProviderStore((state) => state.getActiveProvider()?.builtinId)
   const hasOwnPrompt = useSettingsStore((state) => state.systemPrompt !== '')

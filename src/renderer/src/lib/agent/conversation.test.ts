@@ -203,6 +203,23 @@ test('a message that could not leave its queue goes before the one that is writt
   expect(asked.map((line) => line.split(' ').at(-1))).toEqual(['First', 'Second', 'Third'])
 })
 
+test('in place of a provider that is switched off the chosen one answers, and the conversation keeps it', async () => {
+  const { useProviderStore, useChatStore } = parts
+  const id = open()
+  const provider = useProviderStore.getState().getActiveProvider()
+  if (!provider) throw new Error('None is chosen')
+  const off = { ...provider, id: 'off', baseUrl: 'http://127.0.0.1:9', enabled: false }
+  useProviderStore.getState().addProvider(off)
+  useChatStore.getState().updateSessionModel(id, 'off', 'scripted')
+  // Behind another one it would have its own.
+  open()
+  page.model.setScript([{ text: 'Here' }])
+  await send('Go', id)
+  await ended(id)
+  expect(transcript(id).at(-1)).toBe('assistant: Here')
+  expect(useChatStore.getState().sessions.find((session) => session.id === id)?.providerId).toBe('ours')
+})
+
 test('each thought of an answer goes back with the signature of its own, in the same turn and in the next', async () => {
   useFormat('anthropic')
   const id = open()

@@ -2,6 +2,8 @@ import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
 import { effortFor } from '../../base/api/thinking.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { findUsable } from '../../stores/provider/choices.ts'
+import { hasAddress } from '../../stores/provider/readiness.ts'
 import { resolveProviderDefaultModelId } from '../../stores/provider/request-config.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
@@ -16,7 +18,8 @@ export interface TurnModel {
   contextLength: number | undefined
 }
 
-const NO_PROVIDER: ModelRefusal = { reason: 'keyMissing', hint: 'noProvider' }
+const NO_PROVIDER: ModelRefusal = { reason: 'noProvider', hint: 'noProvider' }
+const NO_ADDRESS: ModelRefusal = { reason: 'addressMissing', hint: 'address' }
 
 /** In place of what the session would choose. A model alone is one of the same provider. */
 export interface ModelWish {
@@ -29,13 +32,14 @@ export async function prepareTurnModel(
   session: Session | undefined,
   wish: ModelWish = {},
 ): Promise<TurnModel | { refused: ModelRefusal }> {
-  const choice = wish.providerId ? { providerId: wish.providerId } : chooseModel(session)
-  const { providerId } = choice
-  const modelId = wish.modelId ?? choice.modelId
-  const findProvider = () => useProviderStore.getState().providers.find(({ id }) => id === providerId)
+  const { providerId, modelId } = chooseModel(session, wish)
+  const findProvider = () => findUsable(useProviderStore.getState(), providerId)
   const chosen = findProvider()
   if (!chosen) return readLegacyModel() ?? { refused: NO_PROVIDER }
-  if (!(await ensureProviderAuthReady(chosen.id))) {
+  const isSignedIn = await ensureProviderAuthReady(chosen.id)
+  // Who has given neither has not set it up.
+  if (!hasAddress(chosen)) return { refused: isSignedIn ? NO_ADDRESS : NO_PROVIDER }
+  if (!isSignedIn) {
     const hint = session?.pluginId ? 'ofSession' : (chosen.authMode ?? 'apiKey')
     return { refused: { reason: 'signInMissing', hint } }
   }
@@ -72,24 +76,21 @@ export async function requireTurnModel(session: Session | undefined, wish?: Mode
 
 /**
  * On the screen the session has the active model. One that goes on in the background, with a message that had to
- * wait, keeps its own, whatever the user has chosen elsewhere meanwhile.
+ * wait, keeps its own, whatever the user has chosen elsewhere meanwhile. A provider that was switched off answers
+ * nobody: the active one does.
  */
-function chooseModel(session: Session | undefined): {
-  providerId: string | null
-  modelId?: string | undefined
-} {
-  const { providers, activeProviderId, activeModelId } = useProviderStore.getState()
-  const active = { providerId: activeProviderId, modelId: activeModelId }
-  if (!session) return active
-  for (const step of getRunSteps()) {
-    const choice = step.chooseModel?.(session)
-    if (choice) return choice
-  }
+function chooseModel(session: Session | undefined, wish: ModelWish): ModelWish {
+  const store = useProviderStore.getState()
+  const isUsable = (choice: ModelWish | undefined) => findUsable(store, choice?.providerId) !== undefined
+  const active = { providerId: store.activeProviderId ?? undefined, modelId: store.activeModelId }
+  const choice = (session && choicesOf(session).find(isUsable)) ?? active
+  if (wish.providerId) return isUsable(wish) ? wish : choice
+  return { ...choice, modelId: wish.modelId ?? choice.modelId }
+}
+
+function choicesOf(session: Session): (ModelWish | undefined)[] {
   const isElsewhere = session.pluginId || session.id !== useChatStore.getState().activeSessionId
-  const isKnown = providers.some(({ id }) => id === session.providerId)
-  return isElsewhere && isKnown
-    ? { providerId: session.providerId ?? null, modelId: session.modelId }
-    : active
+  return [...getRunSteps().map((step) => step.chooseModel?.(session)), isElsewhere ? session : undefined]
 }
 
 /** The one model of an early version, for as long as no provider is set up. */

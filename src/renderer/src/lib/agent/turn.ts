@@ -2,6 +2,7 @@
 import { isFullyLoaded, type Session } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { findUsable } from '../../stores/provider/choices.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -40,5 +41,9 @@ export async function prepareTurn(targetSessionId?: string): Promise<Turn | unde
   const session = find(sessionId)
   // Without what was said before, the model would answer as if the conversation began here.
   if (!session || !isFullyLoaded(session)) return undefined
+  const { providerId, model: modelId } = model.config
+  // What takes the place of a provider that is off or gone is the session's own from its first answer on.
+  const hasOwn = session.pluginId || findUsable(useProviderStore.getState(), session.providerId)
+  if (!hasOwn && providerId) store.updateSessionModel(sessionId, providerId, modelId)
   return { ...model, config: { ...model.config, sessionId }, session }
 }

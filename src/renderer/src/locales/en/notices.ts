@@ -25,13 +25,15 @@ export const enNotices = {
   teamWaits: 'The team in “{{title}}” waits for you',
   teamWaitsDescription: 'Its lead has worked on its own for a long time. Write a message to let it continue.',
   signIn: {
-    keyMissing: 'API key required',
+    noProvider: 'No AI provider is in use',
+    addressMissing: 'Address required',
     signInMissing: 'Authentication required',
     hints: {
       oauth: 'Please connect via OAuth in Settings',
       channel: 'Please complete channel login in Settings',
       apiKey: 'Please configure API key in Settings',
       ofSession: 'Please sign in to the session provider in Settings',
+      address: 'Please enter the address of the provider in Settings',
       noProvider: 'Please configure an AI provider in Settings',
     },
   },

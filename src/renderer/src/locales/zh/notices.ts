@@ -26,13 +26,15 @@ export const zhNotices: typeof enNotices = {
   teamWaits: '“{{title}}”中的团队在等你',
   teamWaitsDescription: '负责人已自行工作了很久。发送一条消息即可让它继续。',
   signIn: {
-    keyMissing: '需要 API Key',
+    noProvider: '没有可用的 AI 服务商',
+    addressMissing: '需要地址',
     signInMissing: '需要登录',
     hints: {
       oauth: '请在设置中登录该服务商',
       channel: '请在设置中登录该服务商',
       apiKey: '请在设置中填写 API Key',
       ofSession: '请在设置中登录会话的服务商',
+      address: '请在设置中填写该服务商的地址',
       noProvider: '请在设置中配置 AI 服务商',
     },
   },

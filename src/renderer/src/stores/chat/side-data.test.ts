@@ -95,7 +95,7 @@ test('model, tasks and plan follow the conversation on screen', async () => {
 test('a conversation whose provider was removed goes on with the model that is chosen', () => {
   const { look, useChatStore, useProviderStore } = page
   const { createSession, updateSessionModel, setActiveSession } = useChatStore.getState()
-  useProviderStore.getState().setActiveProvider('north')
+  useProviderStore.getState().chooseModel('north')
   const [old = ''] = [createSession('chat'), createSession('chat')]
   updateSessionModel(old, 'removed', 'its-model')
   setActiveSession(old)

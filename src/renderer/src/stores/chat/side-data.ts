@@ -1,20 +1,17 @@
 /** What other stores hold for a session and show beside it: model, tasks, tool calls and team. */
 import { useAgentStore } from '../agent-store.ts'
 import { usePlanStore } from '../plan-store.ts'
+import { findUsable } from '../provider/choices.ts'
 import { useProviderStore } from '../provider-store.ts'
 import { useTaskStore } from '../task-store.ts'
 import { useTeamStore } from '../team-store.ts'
 import type { Session } from './session.ts'
 
-/** The model that the session was last used with becomes the active one, unless its provider was removed. */
+/** The model that the session was last used with becomes the active one, unless its provider is off or gone. */
 export function adoptModel(session: Session | undefined): void {
   if (!session?.providerId || !session.modelId) return
-  const { providers, activeProviderId, setActiveProvider, setActiveModel } = useProviderStore.getState()
-  // Another provider would be asked for a model that it does not have.
-  if (!providers.some(({ id }) => id === session.providerId)) return
-  if (activeProviderId !== session.providerId) setActiveProvider(session.providerId)
-  // Read again, because a new provider has brought its default model.
-  if (useProviderStore.getState().activeModelId !== session.modelId) setActiveModel(session.modelId)
+  const store = useProviderStore.getState()
+  if (findUsable(store, session.providerId)) store.chooseModel(session.providerId, session.modelId)
 }
 
 /** What happens beside a conversation when it is shown or goes. */

@@ -1,4 +1,5 @@
 /** The provider store's state, and the changes that choose among its providers. Each changes a draft. */
+import { canAnswer } from './readiness.ts'
 import type { ProviderRecord } from './records.ts'
 import { resolveProviderDefaultModelId, resolveProviderDefaultModelIdByCategory } from './request-config.ts'
 
@@ -7,6 +8,8 @@ export interface ProviderState {
   activeProviderId: string | null
   /** Need not belong to the active provider. */
   activeModelId: string
+  /** What the user has chosen, while another provider takes its place. */
+  replacedChoice?: { providerId: string; modelId: string }
   /** For quick side requests such as titles; always sent to the active provider. */
   activeFastModelId: string
   activeTranslationProviderId: string | null
@@ -20,6 +23,11 @@ export function findProvider(state: ProviderState, id: string | null): ProviderR
   return state.providers.find((provider) => provider.id === id)
 }
 
+/** One that is switched off is used for nothing. */
+export function findUsable(state: ProviderState, id: string | null | undefined): ProviderRecord | undefined {
+  return state.providers.find((provider) => provider.id === id && provider.enabled)
+}
+
 /** Whether the provider's model is chosen for anything. */
 export function isChosen(state: ProviderState, providerId: string, modelId: string): boolean {
   const choices = [
@@ -31,11 +39,33 @@ export function isChosen(state: ProviderState, providerId: string, modelId: stri
   return choices.some(([provider, model]) => provider === providerId && model === modelId)
 }
 
-export function chooseProvider(state: ProviderState, id: string): void {
+/** Without a model it is the provider's default one. */
+export function chooseModel(state: ProviderState, providerId: string, modelId?: string): void {
+  const provider = findProvider(state, providerId)
+  if (!provider) return
+  state.activeProviderId = providerId
+  state.activeModelId = modelId ?? resolveProviderDefaultModelId(provider)
+  delete state.replacedChoice
+}
+
+/** The next one that can answer takes the place of a provider that was chosen, for as long as it is off. */
+export function switchProvider(state: ProviderState, id: string): void {
   const provider = findProvider(state, id)
   if (!provider) return
-  state.activeProviderId = id
-  state.activeModelId = resolveProviderDefaultModelId(provider)
+  provider.enabled = !provider.enabled
+  const { replacedChoice } = state
+  if (!provider.enabled) replaceProvider(state, id)
+  else if (replacedChoice?.providerId === id) chooseModel(state, id, replacedChoice.modelId)
+}
+
+/** Where no other one can answer, it stays chosen. */
+function replaceProvider(state: ProviderState, id: string): void {
+  if (state.activeProviderId !== id) return
+  const next = state.providers.find((provider) => provider.enabled && canAnswer(provider))
+  if (!next) return
+  const replacedChoice = state.replacedChoice ?? { providerId: id, modelId: state.activeModelId }
+  chooseModel(state, next.id)
+  state.replacedChoice = replacedChoice
 }
 
 export function chooseTranslationProvider(state: ProviderState, id: string): void {
@@ -52,9 +82,10 @@ export function chooseSpeechProvider(state: ProviderState, id: string): void {
   state.activeSpeechModelId = resolveProviderDefaultModelIdByCategory(provider, 'speech')
 }
 
-/** The chat model stays chosen: the next provider may have it too. */
 export function dropProvider(state: ProviderState, id: string): void {
   state.providers = state.providers.filter((provider) => provider.id !== id)
+  replaceProvider(state, id)
+  // The model stays chosen: a provider that is added next may have it too.
   if (state.activeProviderId === id) state.activeProviderId = null
   if (state.activeTranslationProviderId === id) {
     state.activeTranslationProviderId = null

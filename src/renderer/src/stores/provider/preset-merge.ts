@@ -2,7 +2,7 @@
 import { produce } from 'immer'
 import { nanoid } from 'nanoid'
 import {
-  chooseProvider,
+  chooseModel,
   chooseSpeechProvider,
   chooseTranslationProvider,
   findProvider,
@@ -116,7 +116,7 @@ function mergeBuiltinModels({ models, removedModels = [] }: ProviderRecord, pres
 function fillChoices(state: ProviderState): void {
   if (!state.activeProviderId) {
     const first = state.providers.find(({ enabled }) => enabled)
-    if (first) chooseProvider(state, first.id)
+    if (first) chooseModel(state, first.id)
   }
   if (!state.activeTranslationProviderId || !state.activeTranslationModelId) {
     const id = state.activeTranslationProviderId ?? state.activeProviderId

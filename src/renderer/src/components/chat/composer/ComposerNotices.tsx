@@ -1,6 +1,10 @@
-import { ClipboardList, FolderOpen, KeyRound } from 'lucide-react'
+import { ClipboardList, FolderOpen, KeyRound, Repeat2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { findSession } from '../../../stores/chat/state.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { findUsable } from '../../../stores/provider/choices.ts'
+import { findLack, type Lack } from '../../../stores/provider/readiness.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { Button } from '../../ui/Button.tsx'
@@ -8,23 +12,31 @@ import { Notice } from '../../ui/Notice.tsx'
 import { focusComposer } from './composer-field.ts'
 
 interface ComposerNoticesProps {
+  sessionId: string | null
   needsFolder: boolean
   onSelectFolder: (() => void) | undefined
 }
 
 /** What the user has to know before sending, each with the way there. */
-export function ComposerNotices({ needsFolder, onSelectFolder }: ComposerNoticesProps) {
+export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: ComposerNoticesProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
   const { t: common } = useTranslation('common')
   const mode = useUIStore((state) => state.mode)
   const isPlanning = useUIStore((state) => state.planMode) && mode !== 'chat'
-  const lacksKey = useLackOfKey()
+  const service = useProviderStore((state) => state.getActiveProvider()?.name)
+  const lack = useLack()
+  const standIn = useStandIn(sessionId)
   const { openSettingsPage, exitPlanMode } = useUIStore.getState()
   return (
     <div className="composer-notices">
-      {lacksKey && (
+      {lack && (
         <Notice tone="warning" icon={<KeyRound aria-hidden />} onClick={() => openSettingsPage('provider')}>
-          {t('noApiKey')}
+          {t(`lack.${lack}`, { service })}
+        </Notice>
+      )}
+      {standIn && !lack && (
+        <Notice tone="accent" icon={<Repeat2 aria-hidden />}>
+          {t('standIn', { model: standIn })}
         </Notice>
       )}
       {needsFolder && onSelectFolder && (
@@ -60,19 +72,27 @@ export function ComposerNotices({ needsFolder, onSelectFolder }: ComposerNotices
 /** After a start the providers and their keys are a moment on their way. */
 const KEYS_ARRIVE_MS = 400
 
-function useLackOfKey(): boolean {
-  const hasApiKey = useProviderStore((state) => {
-    const provider = state.getActiveProvider()
-    return provider !== null && (provider.apiKey !== '' || provider.requiresApiKey === false)
-  })
+function useLack(): Lack | undefined {
+  const lack = useProviderStore((state) => findLack(state.getActiveProvider()))
+  const isLacking = lack !== undefined
   const [isSure, setSure] = useState(false)
   useEffect(() => {
-    if (hasApiKey) return
+    if (!isLacking) return
     const timer = setTimeout(() => setSure(true), KEYS_ARRIVE_MS)
     return () => {
       clearTimeout(timer)
       setSure(false)
     }
-  }, [hasApiKey])
-  return isSure && !hasApiKey
+  }, [isLacking])
+  return isSure ? lack : undefined
+}
+
+/** The model that answers here though another provider was chosen. */
+function useStandIn(sessionId: string | null): string | undefined {
+  const ownId = useChatStore((state) => findSession(state, sessionId)?.providerId)
+  return useProviderStore((state) => {
+    const chosenId = ownId ?? state.replacedChoice?.providerId
+    if (!chosenId || findUsable(state, chosenId)) return undefined
+    return state.getActiveModelConfig()?.name ?? state.activeModelId
+  })
 }

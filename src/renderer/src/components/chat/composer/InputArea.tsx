@@ -60,7 +60,7 @@ function Composer({ id, ...props }: InputAreaProps & { id: string }) {
 
   return (
     <section className="ui-column" aria-label={t('composer.title')}>
-      <ComposerNotices needsFolder={needsFolder} onSelectFolder={onSelectFolder} />
+      <ComposerNotices sessionId={sessionId} needsFolder={needsFolder} onSelectFolder={onSelectFolder} />
       <DropArea onImages={addImages} onPaths={insertLines}>
         {sessionId && (
           <QueuePanel

@@ -6,8 +6,7 @@ import type { SelectOption } from '../../ui/Select.tsx'
 export const enabledModels = (provider: ProviderRecord | undefined) =>
   provider?.models.filter(({ enabled }) => enabled) ?? []
 
-export const findActiveProvider = ({ providers, activeProviderId }: ProviderStore) =>
-  providers.find(({ id }) => id === activeProviderId)
+export const findActiveProvider = (state: ProviderStore) => state.getActiveProvider() ?? undefined
 
 export const toOption = (
   { id, name, icon }: ModelRecord,

@@ -60,6 +60,7 @@ export function ConfigList<Entry extends { id: string; name: string; enabled: bo
                 icon={icon(entry)}
                 title={entry.name}
                 isCurrent={entry.id === selectedId}
+                ref={entry.id === selectedId ? bringIntoSight : undefined}
                 isOff={!entry.enabled}
                 end={entry.enabled && state(entry)}
                 tabIndex={entry === reachable ? 0 : -1}
@@ -73,3 +74,6 @@ export function ConfigList<Entry extends { id: string; name: string; enabled: bo
     </div>
   )
 }
+
+/** Of an entry that was just added, it can be far below. */
+const bringIntoSight = (row: HTMLElement | null) => row?.scrollIntoView({ block: 'nearest' })

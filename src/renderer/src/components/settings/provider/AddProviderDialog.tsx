@@ -9,7 +9,7 @@ import { Dialog } from '../../ui/Dialog.tsx'
 import { Field } from '../../ui/Field.tsx'
 import { Input } from '../../ui/Input.tsx'
 import { Select } from '../../ui/Select.tsx'
-import { useWireFormats } from './wire-formats.ts'
+import { standardAddress, useWireFormats } from './wire-formats.ts'
 
 const EMPTY: { name: string; type: ProviderType; baseUrl: string } = {
   name: '',
@@ -17,8 +17,14 @@ const EMPTY: { name: string; type: ProviderType; baseUrl: string } = {
   baseUrl: '',
 }
 
+interface AddProviderDialogProps {
+  open: boolean
+  onOpenChange(open: boolean): void
+  onAdd(id: string): void
+}
+
 /** What was typed stays for the next opening, until a provider is made of it. */
-export function AddProviderDialog(props: { open: boolean; onOpenChange(open: boolean): void }) {
+export function AddProviderDialog({ onAdd, ...props }: AddProviderDialogProps) {
   const { t } = useTranslation('settings')
   const { t: common } = useTranslation('common')
   const formats = useWireFormats()
@@ -27,8 +33,9 @@ export function AddProviderDialog(props: { open: boolean; onOpenChange(open: boo
 
   const add = () => {
     if (!name) return
+    const id = nanoid()
     useProviderStore.getState().addProvider({
-      id: nanoid(),
+      id,
       name,
       type: draft.type,
       apiKey: '',
@@ -39,6 +46,7 @@ export function AddProviderDialog(props: { open: boolean; onOpenChange(open: boo
     })
     toast.success(t('provider.addedProvider', { name }))
     setDraft(EMPTY)
+    onAdd(id)
     props.onOpenChange(false)
   }
 
@@ -83,7 +91,7 @@ export function AddProviderDialog(props: { open: boolean; onOpenChange(open: boo
             <Input
               {...control}
               value={draft.baseUrl}
-              placeholder={t('provider.baseUrlPlaceholder')}
+              placeholder={standardAddress(draft.type)}
               onChange={(event) => setDraft({ ...draft, baseUrl: event.target.value })}
             />
           )}

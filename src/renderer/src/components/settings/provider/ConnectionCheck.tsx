@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { isSignedIn } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Combobox } from '../../ui/Combobox.tsx'
@@ -7,7 +8,6 @@ import { Field } from '../../ui/Field.tsx'
 import { enabledModels } from '../model/model-choices.tsx'
 import { useConnectionWork } from './connection/connection-work.ts'
 import { handleTestConnection } from './connection/test-connection.ts'
-import { authReadyForUi } from './provider-status.ts'
 
 export function ConnectionCheck({ provider }: { provider: ProviderRecord }) {
   const { t } = useTranslation('settings')
@@ -34,7 +34,7 @@ export function ConnectionCheck({ provider }: { provider: ProviderRecord }) {
           />
           <Button
             busy={isChecking}
-            disabled={!authReadyForUi(provider)}
+            disabled={!isSignedIn(provider)}
             onClick={() => void handleTestConnection(provider, modelId ?? '')}
           >
             {isChecking ? t('provider.checking') : t('provider.check')}

@@ -3,13 +3,13 @@ import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { findProvider } from '../../../stores/provider/choices.ts'
+import { canAnswer, isBrokenKey, isKnownAddress } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Field } from '../../ui/Field.tsx'
 import { PasswordInput } from '../../ui/PasswordInput.tsx'
 import { adoptProvider } from './connection/adopt-provider.ts'
-import { canAnswer, isBrokenKey, isKnownAddress } from './provider-status.ts'
 
 interface KeyFieldProps {
   provider: ProviderRecord

@@ -1,6 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { findPreset } from '../../../stores/provider/presets.ts'
+import { canAnswer } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { ProviderIcon } from '../../models/icons/ModelIcon.tsx'
@@ -19,7 +20,6 @@ import { ConnectionCheck } from './ConnectionCheck.tsx'
 import { adoptProvider } from './connection/adopt-provider.ts'
 import { KeyField } from './KeyField.tsx'
 import { ModelList } from './ModelList.tsx'
-import { canAnswer } from './provider-status.ts'
 import { useWireFormats } from './wire-formats.ts'
 
 /** Everything about one provider. Each edit is in the store at once; there is nothing to save. */

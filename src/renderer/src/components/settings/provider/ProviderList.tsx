@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { canAnswer } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
 import { ProviderIcon } from '../../models/icons/ModelIcon.tsx'
 import { ConfigList } from '../page/ConfigList.tsx'
@@ -28,9 +29,9 @@ export function ProviderList({ providers, selectedId, onSelect }: ProviderListPr
           disabled: t('disabled'),
         }}
         icon={({ builtinId }) => <ProviderIcon builtinId={builtinId} size={16} />}
-        state={() => <i className="config-dot" />}
+        state={(provider) => canAnswer(provider) && <i className="config-dot" />}
       />
-      <AddProviderDialog open={isAdding} onOpenChange={setAdding} />
+      <AddProviderDialog open={isAdding} onOpenChange={setAdding} onAdd={onSelect} />
     </>
   )
 }

@@ -10,7 +10,7 @@ export function ProviderPanel() {
   const { t } = useTranslation('settings')
   const providers = useProviderStore((state) => state.providers)
   const [selectedId, setSelectedId] = useState(
-    () => (providers.find(({ enabled }) => enabled) ?? providers[0])?.id,
+    () => (useProviderStore.getState().getActiveProvider() ?? providers[0])?.id,
   )
   const selected = providers.find(({ id }) => id === selectedId)
   return (

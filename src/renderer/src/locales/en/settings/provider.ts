@@ -184,6 +184,7 @@ export const provider = {
   channelDisconnect: 'Disconnect',
   channelDisconnected: 'Channel disconnected',
   channelRequired: 'Please complete channel verification first',
+  addressMissing: '{{service}} has no address yet: enter the one that belongs to your key',
   incompleteAddress: 'Enter the whole address, beginning with https:// or http://',
   modelDeleted: 'Model {{name}} deleted',
   modelExists: 'The provider has a model with this ID already',

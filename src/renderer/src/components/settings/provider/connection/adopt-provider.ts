@@ -1,13 +1,13 @@
 /** A new user has set up a provider and expects it to answer, without choosing it a second time elsewhere. */
 import { texts } from '../../../../locales/texts.ts'
-import { findProvider } from '../../../../stores/provider/choices.ts'
+import { findProvider, findUsable } from '../../../../stores/provider/choices.ts'
+import { canAnswer } from '../../../../stores/provider/readiness.ts'
 import {
   resolveProviderDefaultModelId,
   resolveProviderFastModelId,
 } from '../../../../stores/provider/request-config.ts'
 import { recallProviderSecrets, useProviderStore } from '../../../../stores/provider-store.ts'
 import { chooseModel } from '../../../models/choose-model.ts'
-import { canAnswer } from '../provider-status.ts'
 
 /**
  * While no provider that could answer is chosen, the one that has just proved to work is, also for translations.
@@ -18,9 +18,9 @@ export async function adoptProvider(providerId: string, testedModelId?: string):
   await recallProviderSecrets()
   const store = useProviderStore.getState()
   const provider = findProvider(store, providerId)
-  const chosen = findProvider(store, store.activeProviderId)
+  const chosen = store.getActiveProvider()
   if (!provider) return undefined
-  if (chosen && chosen.models.length > 0 && canAnswer(chosen)) {
+  if (chosen && canAnswer(chosen)) {
     // Which providers are in use beside the chosen one is the user's own choice.
     if (provider.enabled) return undefined
     return texts.t('connection.stillOff', { ns: 'settings', service: provider.name })
@@ -32,7 +32,7 @@ export async function adoptProvider(providerId: string, testedModelId?: string):
   if (!provider.enabled) store.toggleProviderEnabled(providerId)
   chooseModel(providerId, modelId)
   store.setActiveFastModel(resolveProviderFastModelId(provider))
-  const translator = findProvider(store, store.activeTranslationProviderId)
+  const translator = findUsable(store, store.activeTranslationProviderId)
   if (!translator || !canAnswer(translator)) {
     store.setActiveTranslationProvider(providerId)
     store.setActiveTranslationModel(modelId)

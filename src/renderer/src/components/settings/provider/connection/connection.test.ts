@@ -95,7 +95,7 @@ test('the list of a service replaces the models, but for what the user has set, 
   const store = modules.useProviderStore
   store.setState({ providers: [record], activeProviderId: 'p', activeModelId: 'spoken with' })
   modules.useChatStore.getState().createSession('chat')
-  store.getState().setActiveModel('chosen')
+  store.getState().chooseModel('p', 'chosen')
   store.getState().addModel('p', 'by hand', {})
   await modules.handleFetchModels(record)
   expect(store.getState().providers[0]?.models).toEqual([

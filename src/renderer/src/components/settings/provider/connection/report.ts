@@ -3,9 +3,8 @@ import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import { findFailureKind, readReason } from '../../../../lib/agent/explain-failure.ts'
 import { texts } from '../../../../locales/texts.ts'
+import { hasAddress, isBrokenKey } from '../../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../../stores/provider/records.ts'
-import { resolveProviderAddress } from '../../../../stores/provider/request-config.ts'
-import { isBrokenKey, isKnownAddress } from '../provider-status.ts'
 import type { Work } from './connection-work.ts'
 
 /** It has to be read, and followed while it is still there. */
@@ -41,7 +40,7 @@ export function explainConnection(
 
 function findKind(message: string, provider: ProviderRecord, isCatalogue: boolean) {
   if (isBrokenKey(provider.apiKey)) return 'brokenKey'
-  if (!isKnownAddress(resolveProviderAddress(provider))) return 'noAddress'
+  if (!hasAddress(provider)) return 'noAddress'
   // Some say so where the key is not allowed to do what was asked.
   if (message.startsWith('HTTP 403')) return 'keyRefused'
   const kind = findFailureKind(message)
