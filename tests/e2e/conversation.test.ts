@@ -164,11 +164,16 @@ test('a conversation reads the same after a reload, and each answer bears the na
 
   model.setScript([
     [{ thinking: 'Hm.' }, { text: 'I look.' }, { tool: 'LS', input: { path: folder } }],
-    [{ text: 'It is **empty**. Put </think> behind ' }, { text: 'and <think> before a thought.' }],
+    [
+      { text: 'It is **empty**. Put </think> behind ' },
+      { text: 'and <think> before a thought.' },
+      { stop: 'length' },
+    ],
   ])
   await window.send('And the folder?')
   await lastAnswer().getByText('It is empty. Put </think> behind and <think> before a thought.').waitFor()
   await page.getByRole('button', { name: 'Retry' }).waitFor()
+  await lastAnswer().getByText('reached its length limit').waitFor()
   // How long a call took is known to the window that has seen it.
   const read = async () => (await messages().innerText()).replace(/\n\d\.\ds\b/g, '')
   const live = await read()

@@ -94,12 +94,16 @@ export function speakOpenAIResponses(model: string, newId: NewId): Speaker {
       ]
     },
     error: ({ type, message }) => [send('error', { code: type, message, param: null })],
-    end(usage, status = 'completed') {
+    end(usage, reason) {
       const events = close()
-      return [
-        ...events,
-        send(`response.${status}`, { response: { ...response, status, output, usage: formatUsage(usage) } }),
-      ]
+      const status = reason ? 'incomplete' : 'completed'
+      const end = {
+        status,
+        incomplete_details: reason ? { reason } : null,
+        output,
+        usage: formatUsage(usage),
+      }
+      return [...events, send(`response.${status}`, { response: { ...response, ...end } })]
     },
   }
 }

@@ -14,7 +14,7 @@ export interface UnifiedMessage {
 }
 
 export type ContentBlock =
-  TextBlock | ThinkingBlock | ToolUseBlock | ToolResultBlock | ImageBlock | FailureBlock
+  TextBlock | ThinkingBlock | ToolUseBlock | ToolResultBlock | ImageBlock | FailureBlock | CutOffBlock
 
 export interface TextBlock {
   type: 'text'
@@ -65,6 +65,15 @@ export interface ImageBlock {
 export interface FailureBlock {
   type: 'failure'
   text: string
+}
+
+/** Why an answer has ended before the model was done: its limit, or what the service does not let pass. */
+export type CutOff = 'length' | 'filter'
+
+/** Stands at the end of such an answer. No model reads it. */
+export interface CutOffBlock {
+  type: 'cut_off'
+  reason: CutOff
 }
 
 export interface TokenUsage {

@@ -1,6 +1,6 @@
 /** What the wire formats share in building a request and sending it. */
-import type { TokenUsage, UnifiedMessage } from './messages.ts'
-import type { CutOff, ProviderConfig, StreamEvent } from './provider.ts'
+import type { CutOff, TokenUsage, UnifiedMessage } from './messages.ts'
+import type { ProviderConfig, StreamEvent } from './provider.ts'
 import { refuseLimit } from './refused-limits.ts'
 import { refusePictures } from './refused-pictures.ts'
 import { refuseReasoning } from './refused-reasoning.ts'

@@ -1,5 +1,5 @@
 /** What a wire adapter is given and what it yields, whatever format it speaks. */
-import type { RequestTiming, ThinkingSeal, TokenUsage, UnifiedMessage } from './messages.ts'
+import type { CutOff, RequestTiming, ThinkingSeal, TokenUsage, UnifiedMessage } from './messages.ts'
 
 /** The wire format of a request. */
 export type ProviderType = 'anthropic' | 'openai-chat' | 'openai-responses'
@@ -82,9 +82,6 @@ export type StreamEvent =
   /** Once for each answer that has come to its end, as the last event. */
   | { type: 'message_end'; cutOff?: CutOff; usage?: TokenUsage; timing: RequestTiming }
   | { type: 'error'; error: { type: string; message: string } }
-
-/** Why an answer has ended before the model was done: its limit, or what the service does not let pass. */
-export type CutOff = 'length' | 'filter'
 
 /** A request as developer mode shows it, its credentials masked. */
 export interface RequestDebugInfo {

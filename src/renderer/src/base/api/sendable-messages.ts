@@ -73,6 +73,7 @@ function withSendableContent(message: UnifiedMessage, rules: WireRules): Unified
       case 'thinking':
         return isSendableThinking(block, rules) ? [block] : []
       case 'failure':
+      case 'cut_off':
         return []
       case 'tool_result':
         return [{ ...block, content: toSendableResult(block.content) }]

@@ -135,6 +135,11 @@ test.each<[string, Step[][], string[]]>([
     ],
     ['So', '{}', 'Now', 'completed'],
   ],
+  [
+    'a call whose input the limit left no room for is not run with none',
+    [[{ tool: 'Write', input: '' }, { stop: 'length' }], [{ text: 'Now' }]],
+    ['{}', expect.stringContaining('before its input was complete'), 'Now', 'completed'],
+  ],
 ])('%s', async (_name, script, course) => {
   written.length = 0
   expect(tell(await run(script))).toEqual(course)

@@ -10,6 +10,8 @@ interface Question {
   systemPrompt: string
   text: string
   signal: AbortSignal
+  /** The beginning of an answer that has reached its limit serves as well. */
+  mayBeCutOff?: boolean
   /** Gets the answer piece by piece, while it is being written. */
   onText?(piece: string): void
 }
@@ -18,13 +20,22 @@ interface Question {
  * Answers all that the model says, without what it has thought aloud before. Fails with what the service reports, and
  * when it is stopped: a stream that breaks off ends like a finished one, and half an answer would pass for the whole.
  */
-export async function askModel({ config, systemPrompt, text, signal, onText }: Question): Promise<string> {
+export async function askModel({
+  config,
+  systemPrompt,
+  text,
+  signal,
+  mayBeCutOff,
+  onText,
+}: Question): Promise<string> {
   const request = { ...config, systemPrompt }
   const question = { id: nanoid(), role: 'user' as const, content: text, createdAt: Date.now() }
   let said = ''
   let start: number | undefined
   for await (const event of createProvider(request).sendMessage([question], [], request, signal)) {
     if (event.type === 'error' && !signal.aborted) throw new ProviderRequestError(event.error)
+    if (event.type === 'message_end' && event.cutOff && !mayBeCutOff)
+      throw new ProviderRequestError({ type: event.cutOff, message: 'The answer was cut off before its end' })
     if (event.type !== 'text_delta') continue
     const before = start
     said += event.text

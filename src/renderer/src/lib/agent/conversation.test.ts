@@ -650,6 +650,39 @@ test('long work on one question is summed up at any length, anew each time, and 
   expect(transcript(id)).toEqual(['user: Look again', 'assistant: Done'])
 })
 
+test.each<[ProviderType, 'chat' | 'tavrin', string, string]>([
+  ['anthropic', 'tavrin', 'max_tokens', 'length'],
+  ['anthropic', 'chat', 'refusal', 'filter'],
+  ['openai-chat', 'chat', 'length', 'length'],
+  ['openai-chat', 'tavrin', 'content_filter', 'filter'],
+  ['openai-responses', 'tavrin', 'max_output_tokens', 'length'],
+])(
+  '%s, %s: an answer cut off by "%s" says so for good, to the user alone',
+  async (type, mode, stop, reason) => {
+    useFormat(type)
+    const id = parts.useChatStore.getState().createSession(mode)
+    page.model.setScript([[{ text: 'So we' }, { stop }], [{ text: 'begin' }]])
+    await send('Hello')
+    await ended(id)
+    const [answer] = parts.useChatStore.getState().getSessionMessages(id).slice(-1)
+    expect(answer?.content).toEqual([
+      { type: 'text', text: 'So we' },
+      { type: 'cut_off', reason },
+    ])
+    await send('Go on')
+    await ended(id)
+    expect(await stored(id)).toEqual([
+      'user: Hello',
+      'assistant: So we <cut_off>',
+      'user: Go on',
+      'assistant: begin',
+    ])
+    const { body } = page.model.requests.at(-1) ?? {}
+    expect(JSON.stringify(body)).toContain('So we')
+    expect(JSON.stringify(body)).not.toContain('cut_off')
+  },
+)
+
 const EMPTY = 'Ours 返回了空的回答，请重新发送或选择其他模型。'
 
 test.each<[string, Step[], string]>([

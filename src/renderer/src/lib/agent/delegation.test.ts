@@ -397,14 +397,15 @@ test.each<ProviderType>(['anthropic', 'openai-responses', 'openai-chat'])(
       lead: [[search('What stands there?')], [{ text: 'Thanks.' }]],
       CodeSearch: [
         [{ text: 'Let me see.' }, call('Read', { file_path: 'a.txt' })],
-        [{ text: 'It is short.' }],
+        [{ text: 'It is short' }, { stop: type === 'anthropic' ? 'max_tokens' : 'length' }],
       ],
     })
     const lead = open()
     await send('Go', lead)
     await until(() => said(lead).includes('Thanks.') && !parts.hasActiveSessionRun(lead))
     const request = page.model.requests.at(-1) as ReceivedRequest
-    expect(readConversation(request).result).toBe('Let me see.\n\nIt is short.')
+    const words = 'Let me see.\n\nIt is short\n\n[The answer was cut off here by its length limit.]'
+    expect(readConversation(request).result).toBe(words)
 
     const results = parts.useChatStore
       .getState()
@@ -412,7 +413,7 @@ test.each<ProviderType>(['anthropic', 'openai-responses', 'openai-chat'])(
       .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
       .filter((block) => block.type === 'tool_result')
     const { meta, text } = parts.parseSubAgentMeta(String(results[0]?.content))
-    expect(text).toBe('Let me see.\n\nIt is short.')
+    expect(text).toBe(words)
     expect(meta).toMatchObject({ iterations: 2, toolCalls: [{ name: 'Read', status: 'completed' }] })
     expect(meta?.toolCalls[0]?.output).toContain('what stands in the file')
   },

@@ -108,10 +108,14 @@ export async function* readAnswer(
         yield { type: 'tool_use_generated', toolUseBlock: block }
         break
       }
-      case 'message_end':
+      case 'message_end': {
         if (event.usage) answer.contextTokens = contextTokensOf(event.usage)
+        const last = answer.calls.at(-1)
+        // The limit may be reached before the first letter of an input, which then looks like that of a call without any.
+        if (event.cutOff && last && !Object.keys(last.input).length) last.isCutOff = true
         yield event
         break
+      }
       case 'request_debug':
         yield event
         break

@@ -4,7 +4,7 @@
  * that begins, and nobody has to wait for it.
  */
 import { toast } from 'sonner'
-import type { RequestTiming, TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
+import type { CutOff, RequestTiming, TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
@@ -38,6 +38,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
   const timings: RequestTiming[] = []
   let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
   let isEmpty = true
+  let cutOff: CutOff | undefined
   /** What the answer held when the round began, for the next attempt to go on from when one breaks off. */
   let beforeRound: UnifiedMessage['content'] = ''
   let hasBrokenOff = false
@@ -135,6 +136,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
       case 'message_end':
         writer.flush()
         writer.endThinking()
+        cutOff = event.cutOff
         timings.push(event.timing)
         setUsage({
           ...(event.usage
@@ -167,7 +169,8 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         break
       case 'loop_end':
         writer.flush()
-        if (isEmpty && event.reason === 'completed') fail('Agent Error', new EmptyAnswerError())
+        if (event.reason === 'completed' && cutOff) chat.addCutOff(sessionId, answerId, cutOff)
+        else if (event.reason === 'completed' && isEmpty) fail('Agent Error', new EmptyAnswerError())
         setUsage({ ...usage, totalDurationMs: Math.round(performance.now() - startedAt) })
         break
       case 'iteration_start':

@@ -50,7 +50,10 @@ export async function generateSessionTitle(
     const config = await findFastConfig()
     const limit = AbortSignal.any([AbortSignal.timeout(TIME_LIMIT_MS), signal])
     return (
-      config && readTitle(await askModel({ config, systemPrompt: TITLE_SYSTEM_PROMPT, text, signal: limit }))
+      config &&
+      readTitle(
+        await askModel({ config, systemPrompt: TITLE_SYSTEM_PROMPT, text, signal: limit, mayBeCutOff: true }),
+      )
     )
   } catch {
     // Whatever keeps the model from answering, the user learns it from the answer to the message itself.

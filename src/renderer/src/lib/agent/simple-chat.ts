@@ -1,5 +1,6 @@
 /** One request without tools: the answer of a session in mode "chat". */
 
+import type { CutOff } from '../../base/api/messages.ts'
 import type { ProviderConfig, StreamEvent } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
 import { createProvider } from '../../base/api/registry.ts'
@@ -20,6 +21,7 @@ export async function runSimpleChat(
   const store = useChatStore.getState()
   const writer = createAnswerWriter(sessionId, messageId)
   let isEmpty = true
+  let cutOff: CutOff | undefined
   let reported: ProviderRequestError | undefined
 
   const fail = (title: string, error: unknown) => tellFailure({ sessionId, messageId, config }, title, error)
@@ -39,6 +41,7 @@ export async function runSimpleChat(
         writer.flush()
         writer.endThinking()
         const { usage } = event
+        cutOff = event.cutOff
         if (!usage) return
         const contextTokens = contextTokensOf(usage)
         return store.updateMessage(sessionId, messageId, { usage: { ...usage, contextTokens } })
@@ -59,6 +62,7 @@ export async function runSimpleChat(
     writer.flush()
     if (signal.aborted) return
     if (reported) fail('Chat Error', reported)
+    else if (cutOff) store.addCutOff(sessionId, messageId, cutOff)
     else if (isEmpty) throw new EmptyAnswerError()
   } catch (error) {
     writer.flush()

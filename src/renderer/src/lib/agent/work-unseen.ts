@@ -3,7 +3,7 @@
  * whoever has it work hears what happens and gets all that came of it.
  */
 import { errorMessage } from '#shared/error-message.ts'
-import type { TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
+import type { CutOff, TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
@@ -55,6 +55,7 @@ export async function workUnseen({
     usage: { inputTokens: 0, outputTokens: 0 },
   }
   let isNewRound = false
+  let cutOff: CutOff | undefined
   let beforeRound = ''
   let hasBrokenOff = false
   const take = (event: AgentEvent): AgentEvent => {
@@ -81,12 +82,15 @@ export async function workUnseen({
       }
       case 'message_end':
         if (event.usage) result.usage = mergeUsage(result.usage, event.usage)
+        cutOff = event.cutOff
         return event
       case 'error':
         result.error = errorMessage(event.error)
         return event
       case 'loop_end':
         result.reason = event.reason
+        if (event.reason === 'completed' && cutOff)
+          result.output += `\n\n[The answer was cut off here by its ${cutOff === 'length' ? 'length limit' : 'service'}.]`
         return event
       default:
         calls.note(event)

@@ -63,6 +63,8 @@ function blockToMarkdown(block: ContentBlock): string {
       return block.text
     case 'failure':
       return `> **Error:** ${block.text}`
+    case 'cut_off':
+      return `> **Cut off:** ${block.reason === 'length' ? 'length limit' : 'content filter'}`
     case 'tool_use': {
       const { name, input } = block
       if (name !== 'Task')

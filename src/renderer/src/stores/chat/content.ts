@@ -2,6 +2,7 @@
 import {
   blocksOf,
   type ContentBlock,
+  type CutOff,
   type ThinkingBlock,
   type ThinkingSeal,
   type ToolUseBlock,
@@ -59,6 +60,10 @@ export function appendToolUse(message: UnifiedMessage, toolUse: ToolUseBlock): U
 
 export function appendFailure(message: UnifiedMessage, text: string): UnifiedMessage {
   return appendBlock(message, { type: 'failure', text })
+}
+
+export function appendCutOff(message: UnifiedMessage, reason: CutOff): UnifiedMessage {
+  return appendBlock(message, { type: 'cut_off', reason })
 }
 
 function appendBlock(message: UnifiedMessage, block: ContentBlock): UnifiedMessage {

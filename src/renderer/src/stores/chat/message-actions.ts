@@ -1,7 +1,8 @@
 /** What happens to the messages of a conversation, from the first piece of an answer to its removal. */
-import type { ThinkingSeal, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
+import type { CutOff, ThinkingSeal, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import { answerOpenCalls, stripSystemReminders } from './clean-up.ts'
 import {
+  appendCutOff,
   appendFailure,
   appendText,
   appendThinking,
@@ -34,6 +35,7 @@ export interface MessageActions {
 
   /** Says below the answer why it has ended. */
   addFailure(sessionId: string, messageId: string, text: string): void
+  addCutOff(sessionId: string, messageId: string, reason: CutOff): void
 
   /** Removes the last answer and all that follows it; answers the text that it was an answer to. */
   removeLastAssistantMessage(sessionId: string): string | null
@@ -93,6 +95,8 @@ export function createMessageActions(set: SetChatState, edits: Edits): MessageAc
 
     addFailure: (sessionId, messageId, text) =>
       settleMessage(sessionId, messageId, (message) => appendFailure(message, text)),
+    addCutOff: (sessionId, messageId, reason) =>
+      settleMessage(sessionId, messageId, (message) => appendCutOff(message, reason)),
 
     removeLastAssistantMessage(sessionId) {
       const session = find(sessionId)

@@ -1,4 +1,4 @@
-import { TriangleAlert } from 'lucide-react'
+import { Scissors, TriangleAlert } from 'lucide-react'
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ContentBlock } from '../../../base/api/messages.ts'
@@ -13,6 +13,7 @@ import {
   type AnswerPart,
   type ArrangeOptions,
   arrangeAnswer,
+  type CutOffPart,
   type StepsPart,
   type TextPart,
 } from './answer-parts.ts'
@@ -48,6 +49,8 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
             )
           case 'failure':
             return <Failure key={part.key} text={part.text} />
+          case 'cut_off':
+            return <CutOffLine key={part.key} reason={part.reason} />
           default:
             return part satisfies never
         }
@@ -87,6 +90,18 @@ function Failure({ text }: { text: string }) {
     >
       <MarkdownContent text={text} />
     </ToneBox>
+  )
+}
+
+function CutOffLine({ reason }: Pick<CutOffPart, 'reason'>) {
+  const { t } = useTranslation('chat')
+  return (
+    <p className="answer-cut-off" data-tone="warning">
+      <span className="ui-mark ui-mark-beside">
+        <Scissors aria-hidden />
+      </span>
+      {t(`answer.cutOff.${reason}`)}
+    </p>
   )
 }
 

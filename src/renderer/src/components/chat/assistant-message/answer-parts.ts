@@ -1,5 +1,5 @@
 /** An answer as it is drawn: texts, and between them the steps that the agent took, one line each. */
-import type { ContentBlock, ThinkingBlock, ToolUseBlock } from '../../../base/api/messages.ts'
+import type { ContentBlock, CutOff, ThinkingBlock, ToolUseBlock } from '../../../base/api/messages.ts'
 import { parseThinkTags } from '../../../base/api/think-tags.ts'
 import { normalizeStructuredBlocks } from '../../markdown/normalize-blocks.ts'
 import { groupToolCalls } from '../tool-call/group-calls.ts'
@@ -26,7 +26,14 @@ export interface FailurePart {
   text: string
 }
 
-export type AnswerPart = TextPart | StepsPart | FailurePart
+export interface CutOffPart {
+  kind: 'cut_off'
+  key: string
+  /** Thoughts count towards the length of an answer, and may leave none for its words. */
+  reason: CutOff | 'thoughts'
+}
+
+export type AnswerPart = TextPart | StepsPart | FailurePart | CutOffPart
 
 export interface ArrangeOptions {
   isStreaming: boolean
@@ -56,6 +63,9 @@ export function arrangeAnswer(
       addStep({ key, thoughts: { ...item, isOpen: isStreaming && !item.completedAt } })
     } else if (item.type === 'failure') {
       parts.push({ kind: 'failure', key, text: item.text })
+    } else if (item.type === 'cut_off') {
+      const hasWords = item.reason === 'filter' || parts.at(-1)?.kind === 'text'
+      parts.push({ kind: 'cut_off', key, reason: hasWords ? item.reason : 'thoughts' })
     } else if (item.type === 'text') {
       const segments = parseThinkTags(item.text)
       for (const [position, { type, content: text, closed }] of segments.entries()) {

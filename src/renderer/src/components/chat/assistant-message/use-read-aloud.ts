@@ -1,13 +1,18 @@
 import { useEffect, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
 import { announce } from '../../ui/announce.ts'
 import type { arrangeAnswer } from './answer-parts.ts'
 
 /** A screen reader hears each text of an answer once, when it is whole, and none that was there before. */
 export function useReadAloud(parts: ReturnType<typeof arrangeAnswer>, isStreaming: boolean): void {
+  const { t } = useTranslation('chat')
   const heard = useRef<Set<string>>(undefined)
   useEffect(() => {
     const whole = isStreaming ? parts.slice(0, -1) : parts
-    const texts = whole.filter((part) => part.kind !== 'steps')
+    const texts = whole.flatMap((part) => {
+      if (part.kind === 'steps') return []
+      return { key: part.key, text: part.kind === 'cut_off' ? t(`answer.cutOff.${part.reason}`) : part.text }
+    })
     for (const { key, text } of texts) {
       if (heard.current && !heard.current.has(key)) announce(withoutMarkup(text))
     }

@@ -22,6 +22,7 @@ export async function callSummarizer(
     config: { ...provider, thinkingEnabled: false },
     systemPrompt: say('systemPrompt'),
     text: say('compressRequest', { focusInstruction, content: transcript }),
+    mayBeCutOff: true,
     signal: signal ? AbortSignal.any([signal, limit]) : limit,
   })
   if (!summary.trim()) throw new Error(say('emptyResultError'))
@@ -44,6 +45,7 @@ function serializeBlock(block: ContentBlock): string {
       return block.text
     case 'thinking':
     case 'failure':
+    case 'cut_off':
       return ''
     case 'tool_use': {
       const input = JSON.stringify(block.input).slice(0, INPUT_LIMIT)

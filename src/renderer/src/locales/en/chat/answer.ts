@@ -2,6 +2,11 @@
 export const answer = {
   copyFailed: 'The clipboard refused the text',
   showRest: 'Show the rest ({{count}} character(s))',
+  cutOff: {
+    length: 'The answer has reached its length limit. Write “Go on” for the rest.',
+    thoughts: 'Thinking has used up the answer’s length. Raise “Max Tokens” in Settings, then retry.',
+    filter: 'The service’s filter has ended the answer. Ask in other words, or choose another model.',
+  },
   footnotes: 'Footnotes',
   picture: 'Picture',
   loadPicture: 'Load the picture from {{host}}',

@@ -1,6 +1,11 @@
 export const answer = {
   copyFailed: '剪贴板拒绝了该文本',
   showRest: '显示其余内容（{{count}} 个字符）',
+  cutOff: {
+    length: '回答已达到长度上限，到此中断。发送“继续”即可获取其余内容。',
+    thoughts: '模型的思考已用完回答的长度。请在设置中调高“最大 Token 数”，然后重新发送。',
+    filter: '服务的内容过滤终止了该回答。请换一种说法，或选择其他模型。',
+  },
   footnotes: '脚注',
   picture: '图片',
   loadPicture: '从 {{host}} 加载图片',
