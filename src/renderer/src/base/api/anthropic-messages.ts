@@ -4,7 +4,12 @@ import type { ToolDefinition } from './provider.ts'
 import { toSendableMessages } from './sendable-messages.ts'
 import { normalizeToolSchema } from './tool-schema.ts'
 
-export function formatMessages(messages: UnifiedMessage[], needsSignature = false): object[] {
+export interface AnthropicMessage {
+  role: string
+  content: string | object[]
+}
+
+export function formatMessages(messages: UnifiedMessage[], needsSignature = false): AnthropicMessage[] {
   const sendable = toSendableMessages(messages, {
     takesThinking: (block) => !needsSignature || signatureOf(block) !== undefined,
     toolCallId: (id) => id.replace(/[^\w-]/g, '_').slice(0, 64),

@@ -1,6 +1,7 @@
 /** The Anthropic Messages format, which other vendors speak as well, some under a path of their own. */
 import { readAnswer } from './anthropic-answer.ts'
-import { formatMessages, formatTools } from './anthropic-messages.ts'
+import { CACHE_MARK, markMessages } from './anthropic-cache.ts'
+import { type AnthropicMessage, formatMessages, formatTools } from './anthropic-messages.ts'
 import { baseAddress, sendRequest } from './model-request.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
 import { findRefusedLimit } from './refused-limits.ts'
@@ -62,14 +63,18 @@ const ownHeaders = (apiKey: string) => ({
   'anthropic-beta': 'prompt-caching-2024-07-31,interleaved-thinking-2025-05-14',
 })
 
-function buildBody(messages: object[], tools: ToolDefinition[], config: ProviderConfig): JsonObject {
+function buildBody(
+  messages: AnthropicMessage[],
+  tools: ToolDefinition[],
+  config: ProviderConfig,
+): JsonObject {
   const { model, maxTokens, systemPrompt, enableSystemPromptCache } = config
-  const cache = enableSystemPromptCache && { cache_control: { type: 'ephemeral' } }
+  const isCached = enableSystemPromptCache
   const body: JsonObject = {
     model,
     max_tokens: maxTokens,
-    ...(systemPrompt && { system: [{ type: 'text', text: systemPrompt, ...cache }] }),
-    messages,
+    ...(systemPrompt && { system: [{ type: 'text', text: systemPrompt, ...(isCached && CACHE_MARK) }] }),
+    messages: isCached ? markMessages(messages) : messages,
     ...(tools.length && { tools: formatTools(tools), tool_choice: { type: 'auto' } }),
     stream: true,
   }

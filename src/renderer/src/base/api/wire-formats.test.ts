@@ -71,6 +71,8 @@ const settings: Partial<ProviderConfig> = {
 const url = 'data:image/png;base64,iVBORw0KGgo='
 const source = { type: 'base64', media_type: 'image/png', data: 'iVBORw0KGgo=' }
 
+const cache_control = { type: 'ephemeral' }
+
 const FORMATS: Record<
   ProviderConfig['type'],
   { path: string; headers: object; config?: Partial<ProviderConfig>; body: object; usage: object }
@@ -92,7 +94,7 @@ const FORMATS: Record<
     body: {
       model: 'test-model',
       max_tokens: 1000,
-      system: [{ type: 'text', text: 'Be brief.', cache_control: { type: 'ephemeral' } }],
+      system: [{ type: 'text', text: 'Be brief.', cache_control }],
       messages: [
         {
           role: 'user',
@@ -129,8 +131,8 @@ const FORMATS: Record<
             },
           ],
         },
-        { role: 'assistant', content: [{ type: 'text', text: 'Both read.' }] },
-        { role: 'user', content: 'Read c.txt too' },
+        { role: 'assistant', content: [{ type: 'text', text: 'Both read.', cache_control }] },
+        { role: 'user', content: [{ type: 'text', text: 'Read c.txt too', cache_control }] },
       ],
       tools: [{ name: 'Read', description: 'Read a file', input_schema: read.inputSchema }],
       tool_choice: { type: 'auto' },

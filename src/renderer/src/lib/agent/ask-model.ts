@@ -28,7 +28,8 @@ export async function askModel({
   mayBeCutOff,
   onText,
 }: Question): Promise<string> {
-  const request = { ...config, systemPrompt }
+  // Nobody goes on from here, and to keep a text costs more than to read it once.
+  const request = { ...config, systemPrompt, enableSystemPromptCache: false }
   const question = { id: nanoid(), role: 'user' as const, content: text, createdAt: Date.now() }
   let said = ''
   let start: number | undefined

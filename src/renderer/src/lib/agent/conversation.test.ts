@@ -683,6 +683,55 @@ test.each<[ProviderType, 'chat' | 'tavrin', string, string]>([
   },
 )
 
+test('what a model has read once it finds again in its cache, round by round and turn by turn', async () => {
+  useFormat('anthropic')
+  const id = open()
+  const before = page.model.requests.length
+  const rounds = Array.from({ length: 12 }, () => [{ text: 'So' }, { tool: 'Look' }])
+  page.model.setScript([...rounds, [{ text: 'Done' }], ...rounds, [{ text: 'Done' }], [{ text: 'Bye' }]])
+  for (const text of ['First', 'Second', 'Third']) {
+    await send(text)
+    await ended(id)
+  }
+  const added = rounds.map(() => 3)
+  // A new question lets the context go that stood before the last one, and with it what followed that.
+  const turn = 2 + added.length * 3
+  expect(countReadAnew(page.model.requests.slice(before))).toEqual([
+    3,
+    ...added,
+    turn + 2,
+    ...added,
+    turn + 2,
+  ])
+})
+
+interface CachedBody {
+  system: Block[]
+  messages: { content: string | Block[] }[]
+}
+type Block = { cache_control?: object }
+
+/** The blocks of each request that are not in the cache, as the service keeps it: up to 20 blocks before a mark. */
+function countReadAnew(requests: { body: unknown }[]): number[] {
+  const kept = new Set<string>()
+  return requests.map(({ body }) => {
+    const { system, messages } = body as CachedBody
+    const said = messages.flatMap(({ content }): Block[] => (typeof content === 'string' ? [{}] : content))
+    let text = ''
+    const blocks = [...system, ...said].map(({ cache_control, ...block }) => {
+      text += JSON.stringify(block)
+      return { isMarked: Boolean(cache_control), text }
+    })
+    const marks = blocks.flatMap(({ isMarked }, index) => (isMarked ? index : []))
+    expect(marks.length).toBeLessThanOrEqual(4)
+    const found = blocks.findLastIndex(
+      ({ text }, index) => kept.has(text) && marks.some((mark) => mark >= index && mark - index <= 20),
+    )
+    for (const mark of marks) kept.add(blocks[mark]?.text ?? '')
+    return blocks.length - 1 - found
+  })
+}
+
 const EMPTY = 'Ours 返回了空的回答，请重新发送或选择其他模型。'
 
 test.each<[string, Step[], string]>([
