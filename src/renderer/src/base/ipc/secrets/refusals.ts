@@ -11,6 +11,8 @@ export function onSecretsRefused(listener: () => void): () => void {
   return () => void listeners.delete(listener)
 }
 
+export const areSecretsRefused = () => refused.size > 0
+
 /** Asks the protected storage again for whatever it has refused, in every store. */
 export function retryRefusedSecrets(): void {
   const attempts = [...refused]

@@ -1,6 +1,11 @@
 import { ClipboardList, FolderOpen, KeyRound, Repeat2 } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useTranslation } from 'react-i18next'
+import {
+  areSecretsRefused,
+  onSecretsRefused,
+  retryRefusedSecrets,
+} from '../../../base/ipc/secrets/refusals.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { findUsable } from '../../../stores/provider/choices.ts'
@@ -30,7 +35,11 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
   return (
     <div className="composer-notices">
       {lack && (
-        <Notice tone="warning" icon={<KeyRound aria-hidden />} onClick={() => openSettingsPage('provider')}>
+        <Notice
+          tone="warning"
+          icon={<KeyRound aria-hidden />}
+          onClick={() => (lack === 'locked' ? retryRefusedSecrets() : openSettingsPage('provider'))}
+        >
           {t(`lack.${lack}`, { service })}
         </Notice>
       )}
@@ -72,7 +81,7 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
 /** After a start the providers and their keys are a moment on their way. */
 const KEYS_ARRIVE_MS = 400
 
-function useLack(): Lack | undefined {
+function useLack(): Lack | 'locked' | undefined {
   const lack = useProviderStore((state) => findLack(state.getActiveProvider()))
   const isLacking = lack !== undefined
   const [isSure, setSure] = useState(false)
@@ -84,7 +93,10 @@ function useLack(): Lack | undefined {
       setSure(false)
     }
   }, [isLacking])
-  return isSure ? lack : undefined
+  const isLocked = useSyncExternalStore(onSecretsRefused, areSecretsRefused)
+  if (!isSure) return undefined
+  // The key is there, but nobody can read it yet.
+  return isLocked && ['apiKey', 'oauth', 'channel'].includes(lack ?? '') ? 'locked' : lack
 }
 
 /** The model that answers here though another provider was chosen. */

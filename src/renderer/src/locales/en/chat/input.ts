@@ -8,6 +8,7 @@ export const input = {
     apiKey: 'No API key configured for {{service}}. Click here to open Settings.',
     oauth: 'You are not signed in to {{service}}. Click here to open Settings.',
     channel: 'You are not signed in to {{service}}. Click here to open Settings.',
+    locked: 'Your keys are locked. Click here to unlock them.',
     models: '{{service}} has no models yet. Click here to add some.',
   },
   standIn: 'The provider that was chosen here is off or gone: {{model}} answers in its place.',

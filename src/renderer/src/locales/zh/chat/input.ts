@@ -10,6 +10,7 @@ export const input: typeof en.input = {
     apiKey: '未配置 {{service}} 的 API Key，点击此处打开设置。',
     oauth: '尚未登录 {{service}}，点击此处打开设置。',
     channel: '尚未登录 {{service}}，点击此处打开设置。',
+    locked: '密钥已锁定，点击此处解锁。',
     models: '{{service}} 还没有模型，点击此处添加。',
   },
   standIn: '此处选用的服务商已停用或删除，现由 {{model}} 回答。',
