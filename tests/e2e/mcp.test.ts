@@ -75,14 +75,34 @@ test('a server is set up, connected with what was typed last, and used by the ag
   ])
 })
 
-test('in the composer a connected server is taken from the agent again', async () => {
+test('a server is taken from the agent in the composer, also for the next window, and in the settings', async () => {
   const { page, model, send } = work
-  model.setScript([{ text: 'Without it' }])
-  await page.getByRole('button', { name: 'Active MCP servers: Desk' }).click()
-  await page.getByRole('menuitemcheckbox', { name: 'Desk' }).click()
-  await page.keyboard.press('Escape')
-  await page.getByRole('menu').waitFor({ state: 'detached' })
-  await send('Again')
-  await page.getByText('Without it').waitFor()
-  expect(offered()).toEqual([])
+  const ask = async (text: string) => {
+    model.setScript([{ text: `Answer to ${text}` }])
+    await send(text)
+    await page.getByText(`Answer to ${text}`).waitFor()
+    return offered().length
+  }
+  const toggle = async (button: string) => {
+    await page.getByRole('button', { name: button }).click()
+    await page.getByRole('menuitemcheckbox', { name: 'Desk' }).click()
+    await page.keyboard.press('Escape')
+    await page.getByRole('menu').waitFor({ state: 'detached' })
+  }
+  await toggle('Active MCP servers: Desk')
+  expect(await ask('one')).toBe(0)
+  await page.reload()
+  await page.getByRole('button', { name: 'MCP Servers', exact: true }).waitFor()
+  expect(await ask('two')).toBe(0)
+  await toggle('MCP Servers')
+  expect(await ask('three')).toBe(5)
+
+  await page.keyboard.press('Control+,')
+  await page.getByRole('button', { name: 'MCP Servers' }).click()
+  await page.getByRole('switch', { name: 'Enabled' }).click()
+  // To see what it has, it can be connected all the same.
+  await page.getByRole('button', { name: 'Connect', exact: true }).click()
+  await page.getByText('Repeats a text').waitFor()
+  await page.getByRole('button', { name: 'Conversations' }).click()
+  expect(await ask('four')).toBe(0)
 })

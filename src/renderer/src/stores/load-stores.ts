@@ -4,6 +4,7 @@
  */
 import { useAgentStore } from './agent-store.ts'
 import { useAuthStore } from './auth-store.ts'
+import { useMcpStore } from './mcp-store.ts'
 import { useProviderStore } from './provider-store.ts'
 import { loadFallbackKey, useSettingsStore } from './settings-store.ts'
 import { useTeamStore } from './team-store.ts'
@@ -15,6 +16,7 @@ const keptStores = [
   useAgentStore,
   useTeamStore,
   useAuthStore,
+  useMcpStore,
 ]
 
 export async function loadStores(): Promise<void> {

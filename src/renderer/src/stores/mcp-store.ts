@@ -1,6 +1,7 @@
-/** The MCP servers as the host knows them, and which of them agents are offered. Nothing here is stored by the page. */
+/** The MCP servers as the host knows them, and which of them agents are offered: the one thing that is kept here. */
 import { nanoid } from 'nanoid'
 import { create } from 'zustand'
+import { persist } from 'zustand/middleware'
 import type { Done, Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type {
@@ -13,6 +14,7 @@ import type {
   McpToolInfo,
 } from '#shared/services/mcp.ts'
 import { ipcClient } from '../base/ipc/ipc-client.ts'
+import { createCalmStorage } from '../base/ipc/ipc-storage.ts'
 import { reportRefusal } from '../base/ipc/secrets/refusals.ts'
 
 /** By the id of the server; one that has no entry was never connected. */
@@ -27,7 +29,7 @@ interface McpConnections {
 
 export interface McpState extends McpConnections {
   servers: McpServerConfig[]
-  /** In the order in which they were activated. */
+  /** In the order in which they were activated. It outlives the connection, and the application. */
   activeMcpIds: string[]
   /** The one that the settings show. */
   selectedServerId: string | null
@@ -47,115 +49,126 @@ export interface McpActions {
   refreshServerInfo(id: string): Promise<void>
   refreshAllServers(): Promise<void>
   toggleActiveMcp(id: string): void
+  /** Without those that are switched off in the settings. */
   getActiveMcps(): McpServerConfig[]
   setSelectedServer(id: string | null): void
 }
 
-export const useMcpStore = create<McpState & McpActions>()((set, get) => {
-  const noteInfo = (info: McpServerInfo) =>
-    set((state) => {
-      const noted = connectionsOf([info])
+export const useMcpStore = create<McpState & McpActions>()(
+  persist(
+    (set, get) => {
+      const noteInfo = (info: McpServerInfo) =>
+        set((state) => {
+          const noted = connectionsOf([info])
+          return {
+            serverStatuses: { ...state.serverStatuses, ...noted.serverStatuses },
+            serverTools: { ...state.serverTools, ...noted.serverTools },
+            serverResources: { ...state.serverResources, ...noted.serverResources },
+            serverPrompts: { ...state.serverPrompts, ...noted.serverPrompts },
+            serverErrors: { ...state.serverErrors, ...noted.serverErrors },
+          }
+        })
+      const noteStatus = (id: string, status: McpStatus, error?: string) =>
+        noteInfo({ id, status, tools: [], resources: [], prompts: [], error })
+
       return {
-        serverStatuses: { ...state.serverStatuses, ...noted.serverStatuses },
-        serverTools: { ...state.serverTools, ...noted.serverTools },
-        serverResources: { ...state.serverResources, ...noted.serverResources },
-        serverPrompts: { ...state.serverPrompts, ...noted.serverPrompts },
-        serverErrors: { ...state.serverErrors, ...noted.serverErrors },
+        ...connectionsOf([]),
+        servers: [],
+        activeMcpIds: [],
+        selectedServerId: null,
+
+        async loadServers() {
+          try {
+            set({ servers: await ipcClient.invoke('McpService.listServers') })
+          } catch (error) {
+            // With them come their keys, and the protected storage may be locked.
+            reportRefusal('The MCP servers could not be read', error, get().loadServers)
+          }
+        },
+
+        async addServer(fields) {
+          const server = { ...fields, id: nanoid(), createdAt: Date.now() }
+          check(await ipcClient.invoke('McpService.addServer', server))
+          set(({ servers }) => ({ servers: [...servers, server] }))
+          return server.id
+        },
+
+        async updateServer(id, patch) {
+          check(await ipcClient.invoke('McpService.updateServer', { id, patch }))
+          set(({ servers }) => ({
+            servers: servers.map((server) => (server.id === id ? applyPatch(server, patch) : server)),
+          }))
+        },
+
+        async removeServer(id) {
+          check(await ipcClient.invoke('McpService.removeServer', id))
+          set(({ servers, activeMcpIds, selectedServerId }) => ({
+            servers: servers.filter((server) => server.id !== id),
+            activeMcpIds: activeMcpIds.filter((active) => active !== id),
+            selectedServerId: selectedServerId === id ? null : selectedServerId,
+          }))
+        },
+
+        async connectServer(id) {
+          noteStatus(id, 'connecting')
+          try {
+            check(await ipcClient.invoke('McpService.connectServer', id))
+          } catch (error) {
+            const reason = errorMessage(error) || 'Unknown error'
+            // The user has given up waiting.
+            if (get().serverStatuses[id] === 'disconnected') return reason
+            noteStatus(id, 'error', reason)
+            return reason
+          }
+          await get().refreshServerInfo(id)
+          if (!get().activeMcpIds.includes(id)) get().toggleActiveMcp(id)
+        },
+
+        async disconnectServer(id) {
+          await ipcClient
+            .invoke('McpService.disconnectServer', id)
+            .catch((error) => console.error('[MCP] A server could not be disconnected:', error))
+          noteStatus(id, 'disconnected')
+        },
+
+        async refreshCapabilities(id) {
+          check(await ipcClient.invoke('McpService.refreshCapabilities', id))
+          await get().refreshServerInfo(id)
+        },
+
+        async refreshServerInfo(id) {
+          const info = await ipcClient.invoke('McpService.getServerInfo', id).catch(withoutAnswer)
+          if (info) noteInfo(info)
+        },
+
+        async refreshAllServers() {
+          const infos = await ipcClient.invoke('McpService.getAllServersInfo').catch(withoutAnswer)
+          if (infos) set(connectionsOf(infos))
+        },
+
+        toggleActiveMcp: (id) =>
+          set(({ activeMcpIds }) => ({
+            activeMcpIds: activeMcpIds.includes(id)
+              ? activeMcpIds.filter((active) => active !== id)
+              : [...activeMcpIds, id],
+          })),
+
+        getActiveMcps() {
+          const { servers, activeMcpIds } = get()
+          return servers.filter(({ id, enabled }) => enabled && activeMcpIds.includes(id))
+        },
+
+        setSelectedServer: (selectedServerId) => set({ selectedServerId }),
       }
-    })
-  const noteStatus = (id: string, status: McpStatus, error?: string) =>
-    noteInfo({ id, status, tools: [], resources: [], prompts: [], error })
-
-  return {
-    ...connectionsOf([]),
-    servers: [],
-    activeMcpIds: [],
-    selectedServerId: null,
-
-    async loadServers() {
-      try {
-        set({ servers: await ipcClient.invoke('McpService.listServers') })
-      } catch (error) {
-        // With them come their keys, and the protected storage may be locked.
-        reportRefusal('The MCP servers could not be read', error, get().loadServers)
-      }
     },
-
-    async addServer(fields) {
-      const server = { ...fields, id: nanoid(), createdAt: Date.now() }
-      check(await ipcClient.invoke('McpService.addServer', server))
-      set(({ servers }) => ({ servers: [...servers, server] }))
-      return server.id
+    {
+      name: 'Zenthari-mcp',
+      skipHydration: true,
+      storage: createCalmStorage<Pick<McpState, 'activeMcpIds'>>(),
+      partialize: ({ activeMcpIds }) => ({ activeMcpIds }),
     },
-
-    async updateServer(id, patch) {
-      check(await ipcClient.invoke('McpService.updateServer', { id, patch }))
-      set(({ servers }) => ({
-        servers: servers.map((server) => (server.id === id ? applyPatch(server, patch) : server)),
-      }))
-    },
-
-    async removeServer(id) {
-      check(await ipcClient.invoke('McpService.removeServer', id))
-      set(({ servers, activeMcpIds, selectedServerId }) => ({
-        servers: servers.filter((server) => server.id !== id),
-        activeMcpIds: activeMcpIds.filter((active) => active !== id),
-        selectedServerId: selectedServerId === id ? null : selectedServerId,
-      }))
-    },
-
-    async connectServer(id) {
-      noteStatus(id, 'connecting')
-      try {
-        check(await ipcClient.invoke('McpService.connectServer', id))
-      } catch (error) {
-        const reason = errorMessage(error) || 'Unknown error'
-        // The user has given up waiting.
-        if (get().serverStatuses[id] === 'disconnected') return reason
-        noteStatus(id, 'error', reason)
-        return reason
-      }
-      await get().refreshServerInfo(id)
-      if (!get().activeMcpIds.includes(id)) get().toggleActiveMcp(id)
-    },
-
-    async disconnectServer(id) {
-      await ipcClient
-        .invoke('McpService.disconnectServer', id)
-        .catch((error) => console.error('[MCP] A server could not be disconnected:', error))
-      noteStatus(id, 'disconnected')
-    },
-
-    async refreshCapabilities(id) {
-      check(await ipcClient.invoke('McpService.refreshCapabilities', id))
-      await get().refreshServerInfo(id)
-    },
-
-    async refreshServerInfo(id) {
-      const info = await ipcClient.invoke('McpService.getServerInfo', id).catch(withoutAnswer)
-      if (info) noteInfo(info)
-    },
-
-    async refreshAllServers() {
-      const infos = await ipcClient.invoke('McpService.getAllServersInfo').catch(withoutAnswer)
-      if (infos) set(connectionsOf(infos))
-    },
-
-    toggleActiveMcp: (id) =>
-      set(({ activeMcpIds }) => ({
-        activeMcpIds: activeMcpIds.includes(id)
-          ? activeMcpIds.filter((active) => active !== id)
-          : [...activeMcpIds, id],
-      })),
-
-    getActiveMcps() {
-      const { servers, activeMcpIds } = get()
-      return servers.filter(({ id }) => activeMcpIds.includes(id))
-    },
-
-    setSelectedServer: (selectedServerId) => set({ selectedServerId }),
-  }
-})
+  ),
+)
 
 function connectionsOf(infos: McpServerInfo[]): McpConnections {
   const collect = <Value>(read: (info: McpServerInfo) => Value) =>

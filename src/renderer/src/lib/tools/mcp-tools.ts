@@ -31,20 +31,13 @@ export function offerMcpTools(): () => void {
     ({ id }) => void useMcpStore.getState().refreshServerInfo(id),
   )
   registerConnections(describeActiveServers)
-  void findConnected()
+  // The host keeps its connections while a page is loaded anew.
+  const { loadServers, refreshAllServers } = useMcpStore.getState()
+  void loadServers()
+  void refreshAllServers()
   return () => {
     stopRegistering()
     stopListening()
-  }
-}
-
-/** The host keeps its connections while a page is loaded anew. */
-async function findConnected(): Promise<void> {
-  const { loadServers, refreshAllServers, toggleActiveMcp } = useMcpStore.getState()
-  await Promise.all([loadServers(), refreshAllServers()])
-  const { serverStatuses, activeMcpIds } = useMcpStore.getState()
-  for (const [id, status] of Object.entries(serverStatuses)) {
-    if (status === 'connected' && !activeMcpIds.includes(id)) toggleActiveMcp(id)
   }
 }
 
@@ -56,6 +49,8 @@ function describeActiveServers(): Partial<AgentConnections> {
       ...server,
       toolNames: toolsOf(server).map(({ definition }) => definition.name),
     }))
+    // One that is not connected has none.
+    .filter(({ toolNames }) => toolNames.length)
   return { mcpServers }
 }
 
