@@ -69,6 +69,17 @@ test('a notice works above a dialog, and takes the focus from nothing', async ()
   await page.keyboard.press('Escape')
   await dialog().waitFor({ state: 'detached' })
 
+  await button('Preparing').click()
+  await button('Versions').click()
+  // The second half of a double click closes no dialog either.
+  await page.waitForTimeout(600)
+  const notices = page.getByRole('list', { name: 'Notifications', includeHidden: true })
+  await notices.getByRole('button', { name: 'Close', includeHidden: true }).click()
+  await notices.locator('li').waitFor({ state: 'detached' })
+  expect(await dialog().getAttribute('data-state')).toBe('open')
+  await page.keyboard.press('Escape')
+  await dialog().waitFor({ state: 'detached' })
+
   await button('Warning').click()
   await page.getByText('The key ring is locked').click()
   await button('Success').click()
