@@ -124,6 +124,8 @@ test('behind another page a run goes on: Escape only denies its call', async () 
   await expect.poll(() => deny.isEnabled()).toBe(true)
   await page.keyboard.press('Control+n')
   await page.getByText('Start a Create session').waitFor()
+  await question.getByText('In the conversation “Work”').waitFor()
+  expect(await question.getByText('stop the task').count()).toBe(0)
   // The question has kept the keyboard.
   await refuse(page)
   await question.getByText('echo 2').waitFor()

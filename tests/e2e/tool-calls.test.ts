@@ -116,8 +116,12 @@ test('a command shows its newest output, also after it was stopped', async () =>
   const terminal = page.locator('.ui-terminal').last()
   await terminal.getByText(/100000\s+the end/).waitFor()
   await page.keyboard.press('Escape')
-  await page.getByText('Aborted').waitFor()
+  const answer = page.getByRole('listitem').last()
+  await answer.getByText('Stopped', { exact: true }).waitFor()
   await terminal.getByText(/100000\s+the end/).waitFor()
+  // What the user has ended is no error.
+  expect(await answer.getByText('Error', { exact: true }).count()).toBe(0)
+  expect(await page.getByText('1 error').count()).toBe(0)
 })
 
 test('of many calls in a row the latest are drawn, the running one among them, and the others on demand', async () => {

@@ -81,7 +81,7 @@ function LineContent({ mark, name, isFile, summary, badge, facts, end }: StepPro
 }
 
 /** Why a step failed; hangs below its line. */
-export function StepError({ title, children }: { title?: string; children: ReactNode }) {
+export function StepError({ title, children }: { title?: string | undefined; children: ReactNode }) {
   return (
     <p className="ui-step-error">
       {title && <b>{title}</b>}

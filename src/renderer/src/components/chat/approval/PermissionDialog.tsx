@@ -58,7 +58,8 @@ export function PermissionDialog({
   const content = useRef<HTMLDivElement>(null)
   // While the dialog fades out it goes on showing what it asked.
   const [shown, setShown] = useState({ toolCall, workingFolder, conversation })
-  if (toolCall && toolCall !== shown.toolCall) setShown({ toolCall, workingFolder, conversation })
+  const isOutdated = toolCall !== shown.toolCall || conversation !== shown.conversation
+  if (toolCall && isOutdated) setShown({ toolCall, workingFolder, conversation })
 
   // The first one waits until the dialog holds the focus, which a page that changes behind it would else take away.
   const id = toolCall?.id

@@ -8,7 +8,7 @@ import { outputAsString } from '../tool-output/output-content.ts'
 import { TaskCreateInputBlock } from '../tool-output/TaskOutputBlocks.tsx'
 import { ToolOutput } from '../tool-output/ToolOutput.tsx'
 import type { ToolCallView } from './call-view.ts'
-import { failureText } from './failure-text.ts'
+import { failureText, isEndedEarly } from './failure-text.ts'
 import { MultiEditList } from './MultiEditList.tsx'
 import { hasInput, StructuredInput } from './StructuredInput.tsx'
 import { pathOf, textOf } from './tool-input.ts'
@@ -28,7 +28,9 @@ export function CallBody({ call }: { call: ToolCallView }) {
       )}
       {call.error && (
         <div className="call-error">
-          <StepError title={t('error.label')}>{failureText(call.error, t)}</StepError>
+          <StepError title={isEndedEarly(call.error) ? undefined : t('error.label')}>
+            {failureText(call.error, t)}
+          </StepError>
         </div>
       )}
     </div>

@@ -16,6 +16,9 @@ export function isSameFailure(one: unknown, other: string): boolean {
   return one === other || (typeof one === 'string' && KNOWN.has(one) && KNOWN.get(one) === KNOWN.get(other))
 }
 
+/** What the user, or the end of the work, has kept from its end is no error. */
+export const isEndedEarly = (error: string | undefined) => error !== undefined && KNOWN.has(error)
+
 /** Why a call failed, in the user's language where the application itself has ended it. */
 export function failureText(error: string, t: TFunction<'chat'>): string {
   const reason = KNOWN.get(error)

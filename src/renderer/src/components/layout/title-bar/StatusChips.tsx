@@ -7,6 +7,7 @@ import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { Team } from '../../../stores/team/teams.ts'
 import { useTeamStore } from '../../../stores/team-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
+import { isEndedEarly } from '../../chat/tool-call/failure-text.ts'
 import { openSession } from '../../session-list/open-session.ts'
 import { Badge, Chip } from '../../ui/Badge.tsx'
 import { Tooltip } from '../../ui/Tooltip.tsx'
@@ -17,7 +18,9 @@ export function StatusChips() {
   const autoApprove = useSettingsStore((state) => state.autoApprove)
   const waiting = useWaitingSessions()
   const failed = useAgentStore(
-    (state) => state.executedToolCalls.filter(({ status }) => status === 'error').length,
+    (state) =>
+      state.executedToolCalls.filter(({ status, error }) => status === 'error' && !isEndedEarly(error))
+        .length,
   )
   const subAgents = useAgentStore(runningSubAgentNames)
   const team = useTeamStore((state) => state.activeTeam)

@@ -54,7 +54,7 @@ export const toolCall = {
   /** Why a call did not come to its end. */
   failure: {
     denied: 'Permission denied by user',
-    stopped: 'Aborted',
+    stopped: 'Stopped',
     notBegun: 'Not run: the work was ended before',
     brokenOff: 'Not run: the answer broke off',
     interrupted: 'Interrupted: it may have run in part',

@@ -55,7 +55,7 @@ export const toolCall: typeof en.toolCall = {
   },
   failure: {
     denied: '用户拒绝了该操作',
-    stopped: '已中止',
+    stopped: '已停止',
     notBegun: '未执行：工作在此之前已结束',
     brokenOff: '未执行：回答中断',
     interrupted: '已中断，可能已部分执行',
