@@ -1,9 +1,14 @@
+import { existsSync } from 'node:fs'
 import { type } from 'node:os'
 import { win32 } from 'node:path'
 import type { SystemDescription } from '#shared/services/command-operations.ts'
 
-/** What every command line is given to. On many systems it refuses what only bash understands. */
-export const SYSTEM_SHELL = process.platform === 'win32' ? process.env.ComSpec || 'cmd.exe' : '/bin/sh'
+/** Where Linux and macOS, the BSDs, and NixOS have it. */
+const BASH = ['/bin/bash', '/usr/local/bin/bash', '/run/current-system/sw/bin/bash']
+
+/** What every command line is given to: bash, since agents write for it, and elsewhere what the system has. */
+export const SYSTEM_SHELL =
+  process.platform === 'win32' ? process.env.ComSpec || 'cmd.exe' : (BASH.find(existsSync) ?? '/bin/sh')
 
 const SYSTEMS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'macOS', win32: 'Windows' }
 

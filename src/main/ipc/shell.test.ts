@@ -30,6 +30,11 @@ test.each([
     'echo out; echo err >&2; exit 3',
     { exitCode: 3, stdout: 'out\n', stderr: 'err\n' },
   ],
+  [
+    'what only bash understands',
+    'set -o pipefail; parts=({a,b}.txt); [[ ${parts[1]} == b* ]] && cat <(echo it) | cat; (exit 4) | cat',
+    { exitCode: 4, stdout: 'it\n', stderr: '' },
+  ],
   ['the signal that ended it', 'kill -9 $$', { exitCode: 137, stdout: '', stderr: '' }],
   [
     'no more than the first characters',
