@@ -49,7 +49,7 @@ test('a command in the background is watched, answered and stopped beside the co
   await input.press('Enter')
   await panel.getByText('heard [two words]').waitFor()
   await panel.getByRole('button', { name: 'Stop Process' }).click()
-  await panel.getByText('Stopped', { exact: true }).waitFor()
+  await panel.getByText('stopped', { exact: true }).waitFor()
   expect(await input.isDisabled()).toBe(true)
   await page.getByRole('button', { name: '1 bg' }).waitFor({ state: 'detached' })
 })

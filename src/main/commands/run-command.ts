@@ -1,6 +1,5 @@
 /** Runs a command to its end and answers what it printed. */
 import type { Socket } from 'node:net'
-import { constants } from 'node:os'
 import type { Readable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { errorMessage } from '#shared/error-message.ts'
@@ -8,7 +7,7 @@ import type { CommandResult } from '#shared/services/command-operations.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import { sendLive } from './live-output.ts'
 import { sanitizeOutput } from './sanitize-output.ts'
-import { type Ending, type StartedCommand, startCommand } from './start-command.ts'
+import { type StartedCommand, startCommand, toExitCode } from './start-command.ts'
 import { userEnvironment } from './user-environment.ts'
 
 interface CommandRequest {
@@ -83,8 +82,4 @@ function stopWhenAborted(signal: AbortSignal, { end, ended }: StartedCommand): P
       Promise.race([stop(), sleep(GIVE_UP_MS, false)]).then(resolve, reject)
     })
   })
-}
-
-function toExitCode({ exitCode, endedBy }: Ending): number {
-  return exitCode ?? (endedBy ? 128 + constants.signals[endedBy] : 1)
 }

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
+import { constants } from 'node:os'
 import { setImmediate, setTimeout as sleep } from 'node:timers/promises'
 import { endCommands } from './end-commands.ts'
 import { forgetEndedCommands, guardCommand } from './guard.ts'
@@ -22,6 +23,11 @@ export interface Ending {
   exitCode: number | null
   /** The signal that ended it in place of an exit of its own. */
   endedBy: NodeJS.Signals | null
+}
+
+/** As shells tell it. */
+export function toExitCode({ exitCode, endedBy }: Ending): number {
+  return exitCode ?? (endedBy ? 128 + constants.signals[endedBy] : 1)
 }
 
 interface CommandOptions {

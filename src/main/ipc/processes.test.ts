@@ -68,7 +68,7 @@ test('a server is followed from its first line to its stop', async () => {
 
 test.each([
   ['by itself', 'exit 3', undefined, 'Process exited with code 3', 3],
-  ['by a signal from outside', 'kill -9 $$', undefined, 'Process exited with code null', undefined],
+  ['by a signal from outside', 'kill -9 $$', undefined, 'Process exited with code 137', 137],
   [
     'before it began',
     'true',

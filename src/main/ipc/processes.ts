@@ -6,7 +6,7 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import { interruptCommand } from '../commands/end-commands.ts'
 import { killAllManagedProcesses } from '../commands/guard.ts'
 import { sendLive } from '../commands/live-output.ts'
-import { isRunning, type StartedCommand, startCommand } from '../commands/start-command.ts'
+import { isRunning, type StartedCommand, startCommand, toExitCode } from '../commands/start-command.ts'
 import { userEnvironment } from '../commands/user-environment.ts'
 import type { Host } from '../host.ts'
 
@@ -52,12 +52,10 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
         },
       })
       child.stdin?.on('error', (error) => console.error(`[ProcessManager] Input of ${id}:`, error))
-      const { exitCode } = await ended
+      const exitCode = toExitCode(await ended)
       sendRest()
-      close(
-        managed.isStopping ? 'Process stopped by user' : `Process exited with code ${exitCode}`,
-        exitCode ?? undefined,
-      )
+      if (managed.isStopping) close('Process stopped by user', undefined)
+      else close(`Process exited with code ${exitCode}`, exitCode)
     } catch (error) {
       // The page learns the id from the answer, which has to arrive first.
       await setImmediate()

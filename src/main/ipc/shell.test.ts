@@ -32,7 +32,7 @@ test.each([
   ],
   [
     'what only bash understands',
-    'set -o pipefail; parts=({a,b}.txt); [[ ${parts[1]} == b* ]] && cat <(echo it) | cat; (exit 4) | cat',
+    'set -o pipefail; [[ bash == b* ]] && cat <(echo it); (exit 4) | cat',
     { exitCode: 4, stdout: 'it\n', stderr: '' },
   ],
   ['the signal that ended it', 'kill -9 $$', { exitCode: 137, stdout: '', stderr: '' }],

@@ -16,6 +16,7 @@ export interface ProcessEvents {
     port?: number
     metadata?: ProcessMetadata
     exited?: true
+    /** Of a process that has ended by itself, and not because it was stopped. */
     exitCode?: number
   }
 }

@@ -79,7 +79,7 @@ test.each([false, true])(
     const sleep = `sleep ${8000 + (process.pid % 1000)}.${calls}`
     const { stop, answer } = start({ command: `${sleep}; true`, run_in_background: isBehind })
     stop.abort()
-    expect(await answer).toMatchObject({ exitCode: isBehind ? 0 : 1 })
+    expect(JSON.stringify(await answer)).toMatch(/stopped by (the )?user/i)
     const living = () => execFileSync('ps', ['-A', '-o', 'args='], { encoding: 'utf8' })
     await vi.waitFor(() => expect(living()).not.toContain(sleep), SOON)
   },
@@ -94,37 +94,27 @@ test('a time-out and a cut output say so', async () => {
   expect([stdout.length, note]).toEqual([50_000, expect.stringContaining('beginning')])
 })
 
-test('a server goes to the background, unless it is forced to stay', async () => {
-  const command = 'echo npm run dev; sleep 60'
-  const { id, answer } = start({ command, run_in_background: false })
+/** Stands in for a server of that name. */
+const server = (does: string) => `nodemon() { ${does}; }; nodemon`
+
+test('a server goes to the background, and the answer tells how it began', async () => {
+  const command = server('echo up; sleep 60')
+  // Where the shell itself would leave it behind, nobody could stop it.
+  const { id, answer } = start({ command: `${command} &`, description: 'Starts it' })
   const { processId, ...result } = await answer
-  expect(result).toEqual({
-    exitCode: 0,
-    background: true,
-    autoBackground: true,
-    command,
-    sessionId: 'session',
-    stdout: `Auto-background started for long-running command (id=${processId}). Open Context panel to monitor, stop, or interact.`,
-  })
-  await vi.waitFor(() => {
-    expect(store.getState().backgroundProcesses[processId]).toMatchObject({
-      command,
-      cwd: app.home,
-      status: 'running',
-      output: 'npm run dev\n',
-      toolUseId: id,
-      description: 'Auto-detected long-running command',
-    })
-  }, SOON)
+  expect(result).toEqual({ stdout: 'up\n', note: expect.stringContaining('goes on in the background') })
+  const known = { command, cwd: app.home, status: 'running', toolUseId: id, description: 'Starts it' }
+  expect(store.getState().backgroundProcesses[processId]).toMatchObject(known)
   await store.getState().stopBackgroundProcess(processId)
 
-  expect(await start({ command: 'echo npm start', force_foreground: true }).answer).toMatchObject({
-    stdout: 'npm start\n',
+  const failing = { command: 'echo port taken >&2; exit 3', run_in_background: true }
+  expect(await start(failing).answer).toEqual({
+    exitCode: 3,
+    processId: expect.any(String),
+    stdout: 'port taken\n\n[Process exited with code 3]\n',
   })
-  expect(await start({ command: 'true', run_in_background: true }).answer).toMatchObject({
-    background: true,
-    autoBackground: false,
-  })
+  const forced = { command: server('echo here'), force_foreground: true }
+  expect(await start(forced).answer).toEqual({ exitCode: 0, stdout: 'here\n', stderr: '' })
 })
 
 test('nothing is run for a blank command', async () => {
@@ -136,16 +126,24 @@ test.each([
     true,
     [
       ['npm run dev', 'yarn start', 'bun dev', 'npm run dev:watch', 'cd a && PNPM serve'],
-      ['npx vite dev', 'webpack serve', 'webpack --mode development --watch', 'webpack-dev-server --watch'],
-      ['docker compose up -d', 'docker-compose up', 'kubectl logs pod -f', 'tail -F app.log', 'less -f a'],
-      ['nodemon server', 'uvicorn main:app --reload', 'python -m http.server 8000'],
+      ['npm --prefix web run dev', 'pnpm -C web dev', 'npm run --silent dev', 'sudo -E npm start'],
+      ['npx vite dev', 'PORT=3 NAME="a b" ./node_modules/.bin/vite', 'bash -lc "cd a && npm start"'],
+      ['webpack serve', 'webpack --mode development --watch', 'webpack-dev-server --watch', 'tsc --watch'],
+      ['docker compose up', 'docker-compose \\\n up', 'kubectl logs pod -f', 'docker logs --follow a'],
+      ['tail -F app.log', 'tail -n 50 -f app.log', 'nodemon server', '(cd a; npm start) | tee log 2>&1'],
+      ['uvicorn main:app --reload', 'python -m http.server 8000', 'python3 -u -m http.server'],
+      ['npm run api & npm run dev & wait', 'cat > a <<EOF\nls\nEOF\nnpm start', 'ls # all\nnpm start'],
     ].flat(),
   ],
   [
     false,
     [
-      ['', 'npm run develop', 'npm install', 'npm run build', 'vite build', 'webpack', 'webpack-dev-server'],
-      ['docker compose ps', 'kubectl logs pod', 'tail app.log', 'python3 -m http.server', 'python a.py'],
+      ['', 'npm run develop', 'npm install', 'npm run build', 'vite build', 'webpack', 'npm i -g serve'],
+      ['docker compose ps', 'docker compose up -d', 'docker build -f Dockerfile .', 'kubectl apply -f a'],
+      ['kubectl logs pod', 'tail app.log', 'tail -n 5 a-f', 'python a.py', 'timeout 9 npm start'],
+      ['cat nodemon.json', 'pkill nodemon', 'echo npm run dev', 'grep -r "npm run dev" .', 'ls # npm start'],
+      ['git commit -m "a\nnpm start"', "cat > README.md <<'EOF'\nBegin with\nnpm run dev\nEOF\nls"],
+      ['npm run dev > log 2>&1 & sleep 3; curl localhost:3000'],
     ].flat(),
   ],
 ])('commands that go on by themselves: %s', (goesOn, commands) => {

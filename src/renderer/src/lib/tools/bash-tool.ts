@@ -47,14 +47,16 @@ export const bashHandler: ToolHandler = {
   async execute(input, context) {
     const command = typeof input.command === 'string' ? input.command : ''
     if (!command.trim()) return JSON.stringify({ exitCode: 1, stderr: 'Missing command' })
-    const isLongRunning = isLikelyLongRunningCommand(command)
-    const isBackground = !input.force_foreground && (isLongRunning || input.run_in_background === true)
+    // With its "&" the shell would be over at once, and nobody could watch or stop what it has left running.
+    const line = command.replace(/\s*(?<!&)&\s*$/, '')
+    const isBackground =
+      !input.force_foreground && (input.run_in_background === true || isLikelyLongRunningCommand(line))
     if (isBackground && context.sshConnectionId && !isDetached(command)) {
       return JSON.stringify({ exitCode: 1, stderr: NO_BACKGROUND_THERE })
     }
     const answer =
       isBackground && !context.sshConnectionId
-        ? await startInBackground(command, input.description, isLongRunning, context)
+        ? await startInBackground(line, input.description, context)
         : await runToEnd(command, readTimeout(input.timeout), context)
     return JSON.stringify(answer)
   },
@@ -107,14 +109,12 @@ function tellCut(result: CommandResult): CommandResult & { note?: string } {
   return { ...result, note }
 }
 
-async function startInBackground(
-  command: string,
-  wish: unknown,
-  isLongRunning: boolean,
-  { sessionId, workingFolder, currentToolUseId: toolUseId, signal, ipc }: ToolContext,
-) {
-  const automatic = isLongRunning ? 'Auto-detected long-running command' : undefined
-  const description = typeof wish === 'string' ? wish : automatic
+/** Most of what cannot work ends by then, such as a server whose port is taken. */
+const FIRST_LOOK_MS = 1000
+
+async function startInBackground(command: string, wish: unknown, context: ToolContext) {
+  const { sessionId, workingFolder, currentToolUseId: toolUseId, signal, ipc } = context
+  const description = typeof wish === 'string' ? wish : undefined
   const cwd = workingFolder || undefined
   const metadata = { source: 'bash-tool', sessionId, toolUseId, description }
   const { id } = await ipc.invoke('ProcessManager.spawnProcess', { command, cwd, metadata })
@@ -122,16 +122,28 @@ async function startInBackground(
   registerBackgroundProcess({ id, command, cwd, ...metadata })
   // The run was stopped while the host began it.
   if (signal.aborted) void stopBackgroundProcess(id)
-  const what = isLongRunning
-    ? 'Auto-background started for long-running command'
-    : 'Background process started'
-  return {
-    exitCode: 0,
-    background: true,
-    autoBackground: isLongRunning,
-    processId: id,
-    command,
-    sessionId: sessionId ?? null,
-    stdout: `${what} (id=${id}). Open Context panel to monitor, stop, or interact.`,
-  }
+  await untilEnded(id, FIRST_LOOK_MS)
+  const { status, exitCode, output } = useAgentStore.getState().backgroundProcesses[id] ?? {}
+  const answer = { processId: id, stdout: output ?? '' }
+  return status === 'running' ? { ...answer, note: GOES_ON } : { exitCode, ...answer }
+}
+
+const GOES_ON =
+  'It goes on in the background, where the user can watch, answer and stop it. To read what it prints from now on, start it with its output in a file.'
+
+/** Or until the time is over. */
+function untilEnded(id: string, limit: number): Promise<void> {
+  return new Promise((resolve) => {
+    const end = () => {
+      clearTimeout(timer)
+      stopListening()
+      resolve()
+    }
+    const look = () => {
+      if (useAgentStore.getState().backgroundProcesses[id]?.status !== 'running') end()
+    }
+    const timer = setTimeout(end, limit)
+    const stopListening = useAgentStore.subscribe(look)
+    look()
+  })
 }

@@ -1,16 +1,72 @@
-/** Commands that go on until somebody stops them: servers, watchers, and whatever follows a log. */
-const LONG_RUNNING_COMMAND_PATTERNS = [
-  /\b(npm|pnpm|yarn|bun)\s+(run\s+)?(dev|start|serve)\b/i,
-  /\b(next|vite|nuxt|astro)\s+dev\b/i,
-  /\b(webpack-dev-server|webpack)\b.*(\s--watch\b|\bserve\b)/i,
-  /\b(docker\s+compose|docker-compose)\s+up\b/i,
-  /\bkubectl\s+logs\b.*\s-f\b/i,
-  /\b(tail|less)\s+-f\b/i,
-  /\b(nodemon|ts-node-dev)\b/i,
-  /\b(uvicorn|gunicorn)\b.*\s--(reload|workers|bind|host)\b/i,
-  /\bpython\b.*\s-m\s+http\.server\b/i,
-]
+/**
+ * Commands that go on until somebody stops them: servers, watchers, and whatever follows a log. What counts is the
+ * programs that a line runs, and not the words that stand in it.
+ */
+export function isLikelyLongRunningCommand(line: string): boolean {
+  const statements = readStatements(line)
+  const isWaitedFor = statements.some(({ commands }) => commands.includes('wait'))
+  return statements.some(({ commands, isBehind }) => (!isBehind || isWaitedFor) && commands.some(goesOn))
+}
 
-export function isLikelyLongRunningCommand(command: string): boolean {
-  return LONG_RUNNING_COMMAND_PATTERNS.some((pattern) => pattern.test(command))
+const goesOn = (command: string): boolean => {
+  const program = command.replace(STARTER, '')
+  return program === command ? LONG_RUNNING.some((pattern) => pattern.test(command)) : goesOn(program)
+}
+
+/** What may stand before a program. One that ends it after a while, such as `timeout`, is not among them. */
+const STARTER =
+  /^(?:[({!]+ ?|\S*\/(?=\S)|\w+=\S* |(?:then|else|do|sudo|env|exec|command|nohup|setsid|time|npx|bunx|cross-env)(?: -\S+)* |(?:npm|pnpm|yarn) (?:exec|dlx) (?:-- )?|(?:uv|poetry|pipenv) run |python[\d.]* -m (?=uvicorn|gunicorn|flask))/
+
+/** Of a package manager. */
+const OPTIONS = '(?: (?:--(?:prefix|cwd|dir|filter|workspace)|-[CFw])[ =]\\S+| -\\S+)*'
+
+const LONG_RUNNING = [
+  `(npm|pnpm|yarn|bun)${OPTIONS}( run)?${OPTIONS} (dev|start|serve)\\b`,
+  '(next|nuxt|astro) dev\\b',
+  'vite( -| dev\\b| serve\\b| preview\\b|$)',
+  'webpack( .*)? serve\\b',
+  '(webpack|rollup|esbuild|tsc|sass|tailwindcss|node|tsx|deno|jest|vitest)( .*)? --watch\\b(?!=false)',
+  '(webpack-dev-server|nodemon|ts-node-dev|http-server|live-server|uvicorn|gunicorn)\\b',
+  'docker[ -]compose( .*)? up\\b(?!.* (-d|--detach)\\b)',
+  '(kubectl|docker|docker-compose)( .*)? logs( .*)? (-\\w*f|--follow)\\b',
+  '(tail|journalctl)( .*)? (-\\w*f|--follow)\\b',
+  'python[\\d.]*( .*)? (-m http\\.server|manage\\.py runserver)\\b',
+  'flask( .*)? run\\b',
+  'rails (s|server)\\b',
+].map((pattern) => new RegExp(`^${pattern}`, 'i'))
+
+interface Statement {
+  /** Each with its words as the program gets them, but for the blanks within one. */
+  commands: string[]
+  /** The shell does not wait for it. */
+  isBehind: boolean
+}
+
+/** What is quoted or escaped belongs to its word, and so do redirections such as `2>&1`. */
+const TOKEN = /(?:'[^']*'|"(?:\\.|[^"\\])*"|\\.|[<>]&|&>|[^\s;&|'"\\])+|&&|\|\|?|[;&\n]/gs
+const SCRIPT = /\b(?:ba|z)?sh -\w*c (['"])(.*?)\1/gs
+/** Texts that are written into a file this way often tell how a server is started. */
+const HERE_DOCUMENT = /(?<!<)(<<-?\s*(['"]?)([\w-]+)\2[^\n]*\n).*?(?<=\n)[\t ]*\3(?=\n|$)/gs
+
+function readStatements(line: string): Statement[] {
+  const statements: Statement[] = []
+  let commands: string[] = []
+  let words: string[] = []
+  let isComment = false
+  const shell = line.replaceAll('\\\n', ' ').replace(HERE_DOCUMENT, '$1').replace(SCRIPT, '$2')
+  for (const [token] of `${shell}\n`.matchAll(TOKEN)) {
+    if (token.startsWith('#')) isComment = true
+    if (isComment && token !== '\n') continue
+    if (!/^[;&|\n]+$/.test(token)) {
+      words.push(token.replace(/(['"])(.*?)\1/gs, '$2').replace(/\s/g, '_'))
+      continue
+    }
+    if (words.length) commands.push(words.join(' '))
+    words = []
+    if (token.startsWith('|') || token === '&&') continue
+    statements.push({ commands, isBehind: token === '&' })
+    commands = []
+    isComment = false
+  }
+  return statements
 }

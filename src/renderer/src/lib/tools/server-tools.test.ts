@@ -57,12 +57,12 @@ test('a command of the server shows its output while it runs, and ends when it i
 })
 
 test('what goes on in the background is started neither here nor there, unless it sees to itself', async () => {
-  const command = 'echo npm run dev > started'
+  const command = 'npm start > started'
   for (const input of [{ command }, { command: 'echo > started', run_in_background: true }]) {
     expect(await run('Bash', input)).toEqual({ exitCode: 1, stderr: expect.stringContaining('nohup') })
   }
   expect(await run('Read', { file_path: 'started' })).toEqual({ error: expect.stringContaining('ENOENT') })
-  const detached = { command: `nohup ${command} 2>&1 &`, run_in_background: true }
+  const detached = { command: 'nohup echo up > started 2>&1 &', run_in_background: true }
   expect(await run('Bash', detached)).toMatchObject({ exitCode: 0 })
-  await expect.poll(() => readFile(join(app.home, 'server', 'started'), 'utf8')).toBe('npm run dev\n')
+  await expect.poll(() => readFile(join(app.home, 'server', 'started'), 'utf8')).toBe('up\n')
 })

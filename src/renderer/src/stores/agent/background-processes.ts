@@ -9,7 +9,8 @@ export interface BackgroundProcess extends ProcessMetadata {
   /** Empty when the process was first heard of through its output. */
   command: string
   cwd?: string
-  status: 'running' | 'exited' | 'stopped' | 'error'
+  /** As the host tells it: "stopped" when somebody ended it, which has no exit code. */
+  status: 'running' | 'exited' | 'stopped'
   output: string
   /** The first local port found in the output. */
   port?: number
@@ -29,6 +30,22 @@ export const findRunningCommands = (
     .filter(({ source, status }) => source === 'bash-tool' && status === 'running')
     .filter((command) => !sessionId || command.sessionId === sessionId)
     .sort((one, other) => other.createdAt - one.createdAt)
+
+/** The list changes many times a second, and a long conversation has hundreds of calls. */
+const byCall = new WeakMap<BackgroundProcesses, Map<string | undefined, BackgroundProcess>>()
+
+/** What a call has left running. Its id alone would not do: each start of the application counts them anew. */
+export function findProcessOfCall(
+  processes: BackgroundProcesses,
+  toolUseId: string,
+): BackgroundProcess | undefined {
+  let found = byCall.get(processes)
+  if (!found) {
+    found = new Map(Object.values(processes).map((process) => [process.toolUseId, process]))
+    byCall.set(processes, found)
+  }
+  return found.get(toolUseId)
+}
 
 const PROCESS_LIMIT = 120
 const OUTPUT_LIMIT = 20000
@@ -73,9 +90,7 @@ export function fromOutputEvent(
   const { id, data, port, metadata, exited, exitCode } = event
   const process = appendOutput(known ?? emptyProcess(id, now), data)
   const next = { ...process, ...definedOf({ port }), ...definedOf(metadata) }
-  if (!exited) return next
-  // Whoever stopped it wants to see that, not that it then ended.
-  return { ...next, status: process.status === 'stopped' ? 'stopped' : 'exited', exitCode }
+  return exited ? { ...next, status: exitCode === undefined ? 'stopped' : 'exited', exitCode } : next
 }
 
 export function emptyProcess(id: string, now: number): BackgroundProcess {

@@ -42,10 +42,10 @@ export function createProcessActions(
     change((processes) => putProcess(processes, step(processes[id], Date.now()), Date.now()))
 
   /** A process that was dropped while the host was asked stays dropped. */
-  const note = (id: string, text: string, patch?: Partial<BackgroundProcess>) =>
+  const note = (id: string, text: string) =>
     change((processes) => {
       const known = processes[id]
-      return known ? putProcess(processes, { ...appendOutput(known, text), ...patch }, Date.now()) : processes
+      return known ? putProcess(processes, appendOutput(known, text), Date.now()) : processes
     })
 
   return {
@@ -70,11 +70,11 @@ export function createProcessActions(
       put(started.id, (known, now) => ({ ...(known ?? emptyProcess(started.id, now)), ...started })),
 
     async stopBackgroundProcess(id) {
-      note(id, '\n[Stopping process...]\n', { status: 'stopped' })
+      note(id, '\n[Stopping process...]\n')
       const failure = await failureOf(ipcClient.invoke('ProcessManager.killProcess', { id }))
       if (failure === undefined) note(id, '[Stopped by user]\n')
       else if (failure.includes('Process not found')) note(id, '[Process already exited]\n')
-      else note(id, `[Stop failed: ${failure}]\n`, { status: 'error' })
+      else note(id, `[Stop failed: ${failure}]\n`)
     },
 
     async sendBackgroundProcessInput(id, input, appendNewline = true) {
@@ -82,7 +82,7 @@ export function createProcessActions(
         ipcClient.invoke('ProcessManager.sendInput', { id, input, appendNewline }),
       )
       if (failure === undefined) note(id, `\n$ ${input === CTRL_C ? '^C' : input}\n`)
-      else note(id, `\n[Input failed: ${failure}]\n`, { status: 'error' })
+      else note(id, `\n[Input failed: ${failure}]\n`)
     },
 
     dropSessionProcesses(sessionId) {

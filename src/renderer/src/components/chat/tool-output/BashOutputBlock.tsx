@@ -5,18 +5,18 @@ import { formatTokens } from '../../../base/api/usage.ts'
 import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
 import { useFollowEnd } from '../../../hooks/use-follow-end.ts'
 import { EARLIER_OUTPUT } from '../../../lib/tools/live-output.ts'
+import { findProcessOfCall } from '../../../stores/agent/background-processes.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
-import { Badge } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
 import { TerminalPlate } from '../../ui/Plate.tsx'
 import type { ToolCallView } from '../tool-call/call-view.ts'
 import { countLines } from '../tool-call/tool-input.ts'
+import { CommandState } from './CommandState.tsx'
 import { ProcessControls } from './ProcessControls.tsx'
 import { readShellResult, toPlainText } from './shell-result.ts'
 
 const SHORT_LENGTH = 1000
-const STATUS_TONES = { running: 'info', error: 'danger', exited: undefined, stopped: undefined } as const
 
 export interface BashOutputBlockProps extends Pick<ToolCallView, 'toolUseId' | 'status'> {
   command: string
@@ -28,15 +28,15 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
   const { t } = useTranslation(['chat', 'common'])
   const [isWhole, setWhole] = useState(false)
   const result = useMemo(() => readShellResult(output), [output])
-  const process = useAgentStore((state) => state.backgroundProcesses[result.processId ?? ''])
+  const process = useAgentStore((state) => findProcessOfCall(state.backgroundProcesses, toolUseId))
   const canStop = useAgentStore((state) => toolUseId in state.foregroundShellExecByToolUseId)
 
   const printed = process?.output || result.text
   const text = useMemo(() => toPlainText(printed), [printed])
   const isLong = text.length > SHORT_LENGTH
   const lines = useMemo(() => countLines(text), [text])
-  const exitCode = process?.exitCode ?? result.exitCode
-  const isGrowing = process?.status === 'running' || exitCode === undefined
+  const state = process ?? result
+  const isGrowing = process?.status === 'running' || state.exitCode === undefined
   // One that still waits for approval, or was refused, prints nothing.
   const hasBegun = output !== '' || status === 'running'
   const box = useFollowEnd<HTMLPreElement>(text, isGrowing)
@@ -46,14 +46,7 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
       facts={
         <>
           {t('toolCall.terminal')}
-          {process && (
-            <Badge tone={STATUS_TONES[process.status]}>{t(`toolCall.processStatus.${process.status}`)}</Badge>
-          )}
-          {exitCode !== undefined && (
-            <Badge tone={exitCode === 0 ? 'success' : 'danger'}>
-              {t('toolCall.exitCode', { code: exitCode })}
-            </Badge>
-          )}
+          <CommandState {...state} />
           {result.processId && <span className="font-mono">{result.processId}</span>}
           {text && !text.startsWith(EARLIER_OUTPUT) && <span>{t('toolCall.lines', { count: lines })}</span>}
           {text && <CopyButton iconOnly text={text} />}

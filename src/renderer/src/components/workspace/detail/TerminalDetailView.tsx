@@ -2,14 +2,13 @@ import { Send, Square, SquareTerminal } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useFollowEnd } from '../../../hooks/use-follow-end.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
+import { CommandState } from '../../chat/tool-output/CommandState.tsx'
 import { ProcessInput } from '../../chat/tool-output/ProcessInput.tsx'
 import { toPlainText } from '../../chat/tool-output/shell-result.ts'
-import { Badge } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 
 const CTRL_C = '\u0003'
-const STATUS_TONES = { running: 'info', error: 'danger', exited: undefined, stopped: undefined } as const
 
 /** A command in the background: what it prints, and what can be said to it. */
 export function TerminalDetailView({ processId }: { processId: string }) {
@@ -26,9 +25,7 @@ export function TerminalDetailView({ processId }: { processId: string }) {
     <div className="flex flex-col gap-3 p-3">
       <div className="flex flex-col gap-1 text-xs text-ink-soft">
         <p className="flex flex-wrap items-center gap-2">
-          <Badge tone={STATUS_TONES[status]} live={isRunning}>
-            {t(status)}
-          </Badge>
+          <CommandState {...process} />
           <span>
             {t('processId')}: <code>{processId}</code>
           </span>

@@ -62,7 +62,5 @@ export const toolCall = {
   processStatus: {
     running: 'running',
     stopped: 'stopped',
-    error: 'error',
-    exited: 'exited',
   },
 }

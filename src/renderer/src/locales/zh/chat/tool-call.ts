@@ -63,7 +63,5 @@ export const toolCall: typeof en.toolCall = {
   processStatus: {
     running: '运行中',
     stopped: '已停止',
-    error: '错误',
-    exited: '已退出',
   },
 }
