@@ -21,6 +21,22 @@ const spawn = (name: string) => ({
   input: { run_in_background: true, name, description: 'helps', prompt: `Help as ${name}` },
 })
 
+test('a conversation whose answer has failed behind another one says so until it is looked at', async () => {
+  const { page, model, send } = work
+  const looksAway = Promise.withResolvers<void>()
+  model.setScript([{ until: looksAway.promise }, { status: 401 }])
+  await send('Go')
+  await page.getByRole('button', { name: 'Beside', exact: true }).click()
+  looksAway.resolve()
+  const mark = page.getByRole('navigation').getByRole('img', { name: 'The answer failed' })
+  await mark.waitFor()
+  // Longer than the mark of a good answer.
+  await page.waitForTimeout(3500)
+  expect(await mark.count()).toBe(1)
+  await page.getByRole('button', { name: 'Work', exact: true }).click()
+  await mark.waitFor({ state: 'detached' })
+})
+
 test('a team and its sub-agents work beside another conversation, until a click stops them all', async () => {
   const { page, model, send } = work
   let isAway = false

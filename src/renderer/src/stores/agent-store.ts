@@ -32,9 +32,12 @@ interface ShellExec {
   sshConnectionId?: string | undefined
 }
 
+/** What the latest run of a session does, or how it has ended. */
+export type SessionStatus = 'running' | 'completed' | 'failed'
+
 export interface AgentState extends ToolCallsOfSessions, SubAgents {
   /** A session without an entry is idle. */
-  runningSessions: Record<string, 'running' | 'completed'>
+  runningSessions: Record<string, SessionStatus>
   /** The host's background processes by their id. */
   backgroundProcesses: BackgroundProcesses
   /** Foreground shell commands that are running, by their tool calls. */
@@ -42,8 +45,8 @@ export interface AgentState extends ToolCallsOfSessions, SubAgents {
 }
 
 export interface AgentActions extends ProcessActions {
-  /** "completed" goes by itself after three seconds. */
-  setSessionStatus(sessionId: string, status: 'running' | 'completed' | null): void
+  /** "completed" goes by itself after three seconds, "failed" once the session has been on screen for as long. */
+  setSessionStatus(sessionId: string, status: SessionStatus | null): void
   /** Follows the active session. */
   switchToolCallSession(sessionId: string | null): void
 
@@ -71,7 +74,7 @@ export interface AgentActions extends ProcessActions {
 
 type KeptFields = Pick<AgentState, 'completedSubAgents' | 'subAgentHistory'>
 
-const COMPLETED_SHOWN_MS = 3000
+const ENDING_SHOWN_MS = 3000
 
 export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zustand/persist', KeptFields]]>(
   persist(
@@ -106,12 +109,19 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
               ? { ...runningSessions, [sessionId]: status }
               : without(runningSessions, sessionId),
           }))
-          if (status !== 'completed') return
+          if (!status || status === 'running') return
           setTimeout(() => {
-            if (get().runningSessions[sessionId] === 'completed') get().setSessionStatus(sessionId, null)
-          }, COMPLETED_SHOWN_MS)
+            const { runningSessions, toolCallSessionId } = get()
+            const isSeen = status === 'completed' || toolCallSessionId === sessionId
+            if (isSeen && runningSessions[sessionId] === status) get().setSessionStatus(sessionId, null)
+          }, ENDING_SHOWN_MS)
         },
-        switchToolCallSession: (sessionId) => set((state) => showToolCalls(state, sessionId)),
+        switchToolCallSession(sessionId) {
+          set((state) => showToolCalls(state, sessionId))
+          // From now on it is seen.
+          if (sessionId && get().runningSessions[sessionId] === 'failed')
+            get().setSessionStatus(sessionId, 'failed')
+        },
 
         addToolCall: (sessionId, toolCall) => changeToolCalls(sessionId, (lists) => addCall(lists, toolCall)),
         updateToolCall: (sessionId, toolCallId, patch) =>

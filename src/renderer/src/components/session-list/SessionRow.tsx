@@ -2,6 +2,7 @@ import { Check, LoaderCircle, type LucideIcon, Pin } from 'lucide-react'
 import { memo, type RefObject, useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
+import type { SessionStatus } from '../../stores/agent-store.ts'
 import type { ListedSession } from '../../stores/chat/session-list.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { modes } from '../layout/modes.ts'
@@ -19,7 +20,7 @@ interface SessionRowProps {
   isCurrent: boolean
   /** The keyboard enters the list here. */
   isEntry: boolean
-  status: 'waiting' | 'running' | 'completed' | undefined
+  status: SessionStatus | 'waiting' | undefined
   showsMode: boolean
   /** Where the words of the filter stand in its messages. */
   snippet: string | undefined
@@ -47,7 +48,7 @@ export const SessionRow = memo(function SessionRow({
   onChoose,
   onEdit,
 }: SessionRowProps) {
-  const { t } = useTranslation('common')
+  const { t } = useTranslation(['common', 'notices'])
   const { id, title, mode, pinned, messageCount } = session
   const row = useRef<HTMLLIElement>(null)
   const Icon = pinned ? Pin : (icon ?? modes.find(({ value }) => value === mode)?.icon ?? modes[0].icon)
@@ -74,6 +75,7 @@ export const SessionRow = memo(function SessionRow({
               {status === 'waiting' && <StatusDot status="pending_approval" label={t('status.waiting')} />}
               {status === 'running' && <LoaderCircle aria-hidden className="ui-spinner" />}
               {status === 'completed' && <Check aria-hidden className="text-success" />}
+              {status === 'failed' && <StatusDot status="error" label={t('notices:answerFailed')} />}
               {pinned && <Pin aria-hidden className="pinned" />}
               {showsMode && <span className="mode">{t(`mode.${mode}`)}</span>}
               {messageCount > 0 && messageCount}

@@ -10,7 +10,7 @@ import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
 import { compressDuringRun, findContextTokens } from './compression/compress-during-run.ts'
 import { isTooShort, shouldCompress } from './compression/context-compression.ts'
-import { allowNotices, tellFinished } from './desktop-notice.ts'
+import { allowNotices, tellEnding } from './desktop-notice.ts'
 import { isPlanning } from './plans/plan-mode.ts'
 import { findSystem } from './prompt/agent-system.ts'
 import { injectDynamicContext } from './prompt/dynamic-context.ts'
@@ -33,6 +33,7 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
   const run: AgentRun = { ...started, session, addUsage: recorder.addUsage }
   useAgentStore.getState().clearToolCalls(session.id)
   allowNotices()
+  run.whenEnded(() => tellEnding(session.id))
   try {
     for (const { follow } of getRunSteps()) if (follow) run.whenEnded(follow(run))
     const tools = await collectTools(run)
@@ -58,7 +59,6 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
   } catch (error) {
     recorder.fail('Agent failed', error)
   }
-  if (!signal.aborted) tellFinished()
 }
 
 async function collectTools(run: AgentRun): Promise<ToolDefinition[]> {

@@ -1,4 +1,6 @@
-/** Tells the user of a finished run who has gone on to something else meanwhile. */
+/** Tells the user how a run has ended who has gone on to something else meanwhile. */
+import { texts } from '../../locales/texts.ts'
+import { useAgentStore } from '../../stores/agent-store.ts'
 
 /** In a pause, since the browser takes milliseconds to say what it allows. */
 export function allowNotices(): void {
@@ -9,7 +11,11 @@ export function allowNotices(): void {
   })
 }
 
-export function tellFinished(): void {
+/** Nothing of a run that the user has stopped. */
+export function tellEnding(sessionId: string): void {
   if (globalThis.Notification?.permission !== 'granted' || document.hasFocus()) return
-  new Notification('Zenthari', { body: 'Agent finished working', silent: true })
+  const ending = useAgentStore.getState().runningSessions[sessionId]
+  if (ending !== 'completed' && ending !== 'failed') return
+  const body = texts.t(ending === 'failed' ? 'answerFailed' : 'agentFinished', { ns: 'notices' })
+  new Notification('Zenthari', { body, silent: true })
 }

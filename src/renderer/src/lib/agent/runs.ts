@@ -3,6 +3,7 @@
  * stopped, or when its session goes. A stop takes effect within the call, so the next message can be sent at once,
  * while what the stopped run had begun winds down on its own.
  */
+import { blocksOf } from '../../base/api/messages.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 
@@ -45,9 +46,17 @@ export function endRun({ sessionId, signal }: Run): void {
   // One that was stopped has ended already, and the session may have a newer one.
   if (run?.signal !== signal) return
   runs.delete(sessionId)
+  const ending = hasFailed(sessionId) ? 'failed' : 'completed'
   useChatStore.getState().setStreamingMessageId(sessionId, null)
-  useAgentStore.getState().setSessionStatus(sessionId, signal.aborted ? null : 'completed')
+  useAgentStore.getState().setSessionStatus(sessionId, signal.aborted ? null : ending)
   for (const task of run.tasks) task()
+}
+
+/** What went wrong stands in the answer, for the user to read. */
+function hasFailed(sessionId: string): boolean {
+  const { streamingMessages, getSessionMessages } = useChatStore.getState()
+  const answer = getSessionMessages(sessionId).findLast(({ id }) => id === streamingMessages[sessionId])
+  return answer !== undefined && blocksOf(answer).some(({ type }) => type === 'failure')
 }
 
 export function stopRun(sessionId: string): void {

@@ -22,6 +22,7 @@ export const enNotices = {
       'The system has not opened its protected storage. Until you unlock it, saved keys are missing and new ones are not kept.',
   },
   answerFailed: 'The answer failed',
+  agentFinished: 'The agent has finished its work',
   teamWaits: 'The team in “{{title}}” waits for you',
   teamWaitsDescription: 'Its lead has worked on its own for a long time. Write a message to let it continue.',
   signIn: {

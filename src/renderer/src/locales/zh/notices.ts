@@ -23,6 +23,7 @@ export const zhNotices: typeof enNotices = {
       '系统未打开受保护的存储。解锁之前，已保存的密钥无法使用，新输入的密钥也不会保留。',
   },
   answerFailed: '回答失败',
+  agentFinished: '代理已完成工作',
   teamWaits: '“{{title}}”中的团队在等你',
   teamWaitsDescription: '负责人已自行工作了很久。发送一条消息即可让它继续。',
   signIn: {
