@@ -47,6 +47,7 @@ test('a server is set up, connected with what was typed last, and used by the ag
   model.setScript([
     [
       { tool: 'mcp__desk__echo', input: { text: 'hello' } },
+      { tool: 'mcp__desk__echo', input: {} },
       { tool: 'mcp__desk__picture', input: {} },
     ],
     [{ text: 'All done' }],
@@ -63,11 +64,13 @@ test('a server is set up, connected with what was typed last, and used by the ag
   expect(offered()).toEqual(
     ['echo', 'environment', 'picture', 'crash', 'hang'].map((name) => `mcp__desk__${name}`),
   )
+  await page.getByRole('button', { name: 'failed mcp__desk__echo × 2' }).waitFor()
   const [system] = sent().messages
   expect(system?.content).toContain('- **Desk** (5 tools, transport: stdio)')
   const results = sent().messages.filter(({ role }) => role === 'tool')
   expect(results.map(({ content }) => content)).toEqual([
     '{"content":[{"type":"text","text":"hello"}]}',
+    '{"error":"text is missing"}',
     [
       { type: 'text', text: '{"content":[{"type":"image","mimeType":"image/png"}]}' },
       { type: 'image_url', image_url: { url: `data:image/png;base64,${PICTURE}` } },

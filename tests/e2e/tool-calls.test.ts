@@ -33,6 +33,7 @@ test('what an agent did reads the same after a restart, failures as failures', a
     [
       { tool: 'Read', input: { file_path: 'a.ts' } },
       { tool: 'Read', input: { file_path: 'missing.ts' } },
+      { tool: 'Bash', input: { command: 'echo port taken; exit 1', run_in_background: true } },
       { tool: 'Edit', input: edit },
       { tool: 'Edit', input: edit },
       { tool: 'Bash', input: { command: 'echo out; echo err >&2; exit 3' } },
@@ -43,15 +44,18 @@ test('what an agent did reads the same after a restart, failures as failures', a
   await allow()
   await page.getByText('All done').waitFor()
   const group = 'failed Read 2 files'
-  const changes = ['a.ts a.ts +2 -1', 'a.ts a.ts +2 -1', 'done Bash']
-  await expect.poll(readLines).toEqual([group, ...changes])
+  const others = ['failed Bash', 'a.ts a.ts +2 -1', 'a.ts a.ts +2 -1', 'failed Bash']
+  await expect.poll(readLines).toEqual([group, ...others])
+  const terminals = page.locator('.ui-terminal')
+  expect(await terminals.first().innerText()).toMatch(/exit 1\nproc-\d+\n3 lines\n+port taken/)
 
   await page.reload()
   await page.getByText('All done').waitFor()
-  await expect.poll(readLines).toEqual([group, 'done Read a.ts', 'failed Read', ...changes])
+  await expect.poll(readLines).toEqual([group, 'done Read a.ts', 'failed Read', ...others])
   await page.getByText('ENOENT').waitFor()
   await page.getByText('old_string not found in file').waitFor()
-  expect(await page.locator('.ui-terminal').innerText()).toMatch(/exit 3\n2 lines\n+out\nerr/)
+  expect(await terminals.first().innerText()).toMatch(/exit 1\nproc-\d+\n3 lines\n+port taken/)
+  expect(await terminals.last().innerText()).toMatch(/exit 3\n2 lines\n+out\nerr/)
 })
 
 test('what was read or removed shows as it stands in the file', async () => {

@@ -49,6 +49,8 @@ export function createServer(): Server {
         return new Promise((resolve) => signal.addEventListener('abort', () => resolve({ content: [] })))
       }
       if (name === 'picture') return { content: [{ type: 'image', data: PICTURE, mimeType: 'image/png' }] }
+      if (name === 'echo' && !('text' in input))
+        return { isError: true, content: [{ type: 'text', text: 'text is missing' }] }
       const text = name === 'environment' ? (process.env[String(input.name)] ?? '') : String(input.text)
       return { content: [{ type: 'text', text }] }
     },

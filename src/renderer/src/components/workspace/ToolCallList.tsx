@@ -1,17 +1,16 @@
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
+import { viewToolCall } from '../chat/tool-call/call-view.ts'
 import { ToolCallCard } from '../chat/tool-call/ToolCallCard.tsx'
+import { useCommandStates } from '../chat/tool-call/use-tool-calls.ts'
 
 /** The calls of a helper, as the conversation shows its own. */
 export function ToolCallList({ calls }: { calls: ToolCallState[] }) {
+  const views = useCommandStates(calls.map((call) => viewToolCall(call, call, undefined)))
   return (
     <div className="workspace-calls">
       <div className="ui-steps">
-        {calls.map(({ id, name, input, output, status, error, startedAt, completedAt }) => (
-          <ToolCallCard
-            key={id}
-            toolUseId={id}
-            {...{ name, input, output, status, error, startedAt, completedAt }}
-          />
+        {views.map((call) => (
+          <ToolCallCard key={call.toolUseId} {...call} />
         ))}
       </div>
     </div>

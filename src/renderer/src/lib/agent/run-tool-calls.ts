@@ -3,6 +3,7 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import type { ToolResultContent } from '../../base/api/messages.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
+import { hasFailed } from './call-failure.ts'
 import type { GeneratedCall } from './model-answer.ts'
 import { toolRegistry, unknownTool } from './tool-registry.ts'
 import type { AgentEvent, AgentLoopConfig, ApproveToolCall, ToolCallResult } from './types.ts'
@@ -60,9 +61,11 @@ export async function* runToolCalls(
       ))
     if (signal.aborted || output === undefined) return undefined
     const completedAt = Date.now()
-    const result = { toolUseId: id, content: output }
+    const isError = hasFailed(name, output)
+    const result = { toolUseId: id, content: output, ...(isError && { isError }) }
     results.push(result)
-    const toolCall: ToolCallState = { ...running, status: 'completed', output, completedAt }
+    const status = isError ? 'error' : 'completed'
+    const toolCall: ToolCallState = { ...running, status, output, completedAt }
     yield { type: 'tool_call_result', toolCall, result }
   }
   return results

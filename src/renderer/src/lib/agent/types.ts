@@ -88,7 +88,7 @@ export type AgentEvent =
 export interface ToolCallResult {
   toolUseId: string
   content: ToolResultContent
-  /** Only for a call that the user refused. */
+  /** The call failed or was refused; its content says why. */
   isError?: boolean
 }
 

@@ -1,6 +1,6 @@
 /** Each tool of an active MCP server is a tool of the agents, which the user allows call by call. */
 import type { McpServerConfig, McpToolInfo } from '#shared/services/mcp.ts'
-import type { ImageBlock, ToolResultContent } from '../../base/api/messages.ts'
+import { type ImageBlock, type ToolResultContent, textsOf } from '../../base/api/messages.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { type McpState, useMcpStore } from '../../stores/mcp-store.ts'
 import { type AgentConnections, registerConnections } from '../agent/prompt/user-rules.ts'
@@ -84,10 +84,15 @@ function toHandler({ id, name }: McpServerConfig, tool: McpToolInfo): ToolHandle
       const call = { serverId: id, toolName: tool.name, args: input }
       const answer = await ipc.invoke('McpService.callTool', call, signal)
       if (answer.error !== undefined) throw new Error(answer.error || 'MCP tool call failed')
-      return toToolResult(answer.result)
+      const { isError, content } = Object(answer.result)
+      if (!isError) return toToolResult(answer.result)
+      const texts = textsOf(Array.isArray(content) ? content : []).join('\n')
+      throw new Error(checkLength(texts || JSON.stringify(answer.result), ASK_FOR_LESS))
     },
   }
 }
+
+const ASK_FOR_LESS = 'Ask the tool for less at a time.'
 
 /** The server's answer as it is, but for its pictures: as text, one of them would fill the model's context. */
 function toToolResult(result: unknown): ToolResultContent {
@@ -102,6 +107,6 @@ function toToolResult(result: unknown): ToolResultContent {
   const text = JSON.stringify(
     Array.isArray(content) ? { ...Object(result), content: content.map(withoutImages) } : result,
   )
-  checkLength(text, 'Ask the tool for less at a time.')
+  checkLength(text, ASK_FOR_LESS)
   return images.length ? [{ type: 'text', text }, ...images] : text
 }

@@ -8,6 +8,7 @@ import { Step, StepError } from '../../ui/Step.tsx'
 import type { ToolCards } from '../tool-call/call-view.ts'
 import { failureText } from '../tool-call/failure-text.ts'
 import { ToolCallCard } from '../tool-call/ToolCallCard.tsx'
+import { useCommandStates } from '../tool-call/use-tool-calls.ts'
 import type { SubAgentRunView } from './sub-agent-run.ts'
 
 interface SubAgentWorkProps {
@@ -80,10 +81,11 @@ interface CallsProps extends Pick<SubAgentRunView, 'toolCalls'> {
 
 function Calls({ toolCalls, isRunning, cards }: CallsProps) {
   const box = useFollowEnd<HTMLDivElement>(toolCalls, isRunning)
+  const calls = useCommandStates(toolCalls)
   return (
     <div ref={box} className="sub-agent-calls">
       <div className="ui-steps">
-        {toolCalls.map((call) =>
+        {calls.map((call) =>
           createElement(cards.get(call.name) ?? ToolCallCard, {
             ...call,
             key: call.toolUseId,

@@ -1,9 +1,10 @@
 /** A sub-agent's run as its card shows it: followed while it works, afterwards read from the stored result. */
 
 import { META_PREFIX } from '../../../base/api/sub-agent-header.ts'
+import { readFailure } from '../../../lib/agent/call-failure.ts'
 import { parseSubAgentMeta, type SubAgentMeta } from '../../../lib/agent/sub-agents/meta.ts'
 import type { SubAgentState } from '../../../stores/agent/sub-agents.ts'
-import { readFailure, type ToolCallView } from '../tool-call/call-view.ts'
+import type { ToolCallView } from '../tool-call/call-view.ts'
 
 export interface SubAgentRunView {
   /** "waiting" for one of the places that all sub-agents share; nothing while the call itself still arrives. */

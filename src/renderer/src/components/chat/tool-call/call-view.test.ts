@@ -23,11 +23,16 @@ test.each([
   ['a success', call('Edit', '{"success":true}'), undefined],
   ['a result without errors', call('mcp__a__b', '{"error":null,"rows":[]}'), undefined],
   ['a file that holds such a text', call('Read', 'x {"error":"y"}'), undefined],
-  ['a command that ended with 2', call('Bash', '{"exitCode":2,"stdout":""}'), undefined],
+  ['a command that has done its work', call('Bash', '{"exitCode":0,"stdout":""}'), undefined],
 ])('%s', (_name, view, error) => {
   expect(withFailure(view)).toMatchObject(
     error === undefined ? view : { status: 'error', error, output: undefined },
   )
+})
+
+test('a command that has failed keeps its output, which tells why', () => {
+  const failed = call('Bash', '{"exitCode":2,"stdout":"No such file"}')
+  expect(withFailure(failed)).toEqual({ ...failed, status: 'error' })
 })
 
 test('a call that was stopped shows as such, with what it had printed', () => {

@@ -1,6 +1,7 @@
 /** A tool call as the cards show it, be it under way or long stored. */
 import type { ComponentType } from 'react'
 import type { ToolResultContent, ToolUseBlock } from '../../../base/api/messages.ts'
+import { readExitCode, readFailure } from '../../../lib/agent/call-failure.ts'
 import type { ToolCallState, ToolCallStatus } from '../../../stores/agent/tool-calls.ts'
 import { readEnding } from '../../../stores/chat/call-endings.ts'
 import { isSameFailure } from './failure-text.ts'
@@ -58,31 +59,19 @@ function viewResult(stored: StoredResult): Pick<ToolCallView, 'status' | 'output
 const FILE_TOOLS = new Set(['Write', 'Edit', 'MultiEdit', 'Delete'])
 
 /**
- * Most tools that fail answer so in their output, for the model to read, and the call itself counts as completed. To
- * the user it has failed: this gives the call with that failure as its error.
+ * Tools that fail answer so in their output, for the model to read: this gives the call with that failure as its error.
+ * A command that has failed keeps its output, which tells why. In older conversations such calls count as completed.
  */
 export function withFailure<View extends ToolCallView>(call: View): View {
   const { name, status, output, error } = call
   // A refusal is stored as the result too.
   if (error) return isSameFailure(output, error) ? { ...call, output: undefined } : call
   if (typeof output !== 'string') return call
+  if (status !== 'error' && status !== 'completed') return call
+  if (readExitCode(name, output)) return { ...call, status: 'error' }
   if (status === 'error') return { ...call, error: readFailure(output) ?? output, output: undefined }
-  if (status !== 'completed') return call
   const failure = readFailure(output) ?? (FILE_TOOLS.has(name) ? readUnsuccessful(output) : undefined)
   return failure === undefined ? call : { ...call, status: 'error', error: failure, output: undefined }
-}
-
-/** What a tool answers when it fails. */
-export function readFailure(output: string): string | undefined {
-  // Only what begins so: a long result is not worth the parsing.
-  if (!/^\{\s*"(?:error|success)"/.test(output)) return undefined
-  try {
-    const { success, error } = JSON.parse(output)
-    if (typeof error === 'string' && error) return error
-    return success === false || error ? output : undefined
-  } catch {
-    return undefined
-  }
 }
 
 /** Older results are plain sentences. */

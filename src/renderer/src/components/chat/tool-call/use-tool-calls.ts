@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import type { ToolUseBlock } from '../../../base/api/messages.ts'
+import { findProcessOfCall } from '../../../stores/agent/background-processes.ts'
 import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 import { type AgentState, useAgentStore } from '../../../stores/agent-store.ts'
 import { type StoredResult, type ToolCallView, viewToolCall } from './call-view.ts'
@@ -12,22 +13,41 @@ export function useToolCalls(
   blocks: ToolUseBlock[],
   results: ReadonlyMap<string, StoredResult> | undefined,
 ): ToolCallView[] {
-  const last = useRef<(ToolCallState | undefined)[]>([])
-  const live = useAgentStore((state) => {
-    const found = blocks.map(({ id }) => findCall(state, id))
-    // By hand: the store's own comparison makes a map of each list, and there may be thousands of calls.
+  const live = useOfEach(blocks, findCall)
+  return useCommandStates(
+    blocks.map((block, index) => viewToolCall(block, live[index], results?.get(block.id))),
+  )
+}
+
+/** A command in the background outlives its call, which then stands as the command does. */
+export function useCommandStates(calls: ToolCallView[]): ToolCallView[] {
+  const states = useOfEach(calls, ({ backgroundProcesses }, { name, toolUseId = '' }) => {
+    const command = name === 'Bash' ? findProcessOfCall(backgroundProcesses, toolUseId) : undefined
+    if (command?.status === 'running') return 'running'
+    return command?.exitCode ? 'error' : undefined
+  })
+  return calls.map((call, index) => {
+    const status = states[index]
+    return status ? { ...call, status } : call
+  })
+}
+
+/** Compares by hand: the store's own comparison makes a map of each list, and there may be thousands of calls. */
+function useOfEach<Item, Found>(items: Item[], find: (state: AgentState, item: Item) => Found): Found[] {
+  const last = useRef<Found[]>([])
+  return useAgentStore((state) => {
+    const found = items.map((item) => find(state, item))
     const isSame =
-      found.length === last.current.length && found.every((call, at) => call === last.current[at])
+      found.length === last.current.length && found.every((value, at) => value === last.current[at])
     if (!isSame) last.current = found
     return last.current
   })
-  return blocks.map((block, index) => viewToolCall(block, live[index], results?.get(block.id)))
 }
 
 /** A long conversation has hundreds of cards, and the list changes many times a second. */
 const callsById = new WeakMap<ToolCallState[], Map<string, ToolCallState>>()
 
-function findCall({ executedToolCalls, pendingToolCalls }: AgentState, id: string) {
+function findCall({ executedToolCalls, pendingToolCalls }: AgentState, { id }: ToolUseBlock) {
   let calls = callsById.get(executedToolCalls)
   if (!calls) {
     calls = new Map(executedToolCalls.map((call) => [call.id, call]))
