@@ -28,7 +28,7 @@ test('a conversation whose answer has failed behind another one says so until it
   await send('Go')
   await page.getByRole('button', { name: 'Beside', exact: true }).click()
   looksAway.resolve()
-  const mark = page.getByRole('navigation').getByRole('img', { name: 'The answer failed' })
+  const mark = page.getByRole('navigation').getByText('The answer failed')
   await mark.waitFor()
   // Longer than the mark of a good answer.
   await page.waitForTimeout(3500)
