@@ -1,24 +1,14 @@
 /** Pictures from outside, which the page cannot load by itself. */
-import { lookup } from 'node:dns/promises'
-import { BlockList, isIPv6 } from 'node:net'
 import type { Picture } from '#shared/services/pictures.ts'
 import type { Host } from '../host.ts'
 import { describeFailure } from '../http/failure.ts'
+import { isInternal } from '../http/internal-address.ts'
 import { readBody } from '../http/read-body.ts'
 import { send } from '../http/send.ts'
 
 const LARGEST_BYTES = 20 * 1024 * 1024
 const LONGEST_MS = 30_000
 const MOST_REDIRECTS = 5
-
-const INTERNAL = new BlockList()
-for (const range of [
-  ...['0.0.0.0/8', '10.0.0.0/8', '100.64.0.0/10', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12'],
-  ...['192.168.0.0/16', '::/127', 'fc00::/7', 'fe80::/10'],
-]) {
-  const [address = '', bits] = range.split('/')
-  INTERNAL.addSubnet(address, Number(bits), isIPv6(address) ? 'ipv6' : 'ipv4')
-}
 
 export function registerPictureHandlers({ channel }: Host): void {
   channel.serve('PictureService', {
@@ -64,10 +54,4 @@ function parseAddress(text: string, base?: string): URL {
   const address = URL.parse(text, base)
   if (address && ['http:', 'https:'].includes(address.protocol)) return address
   throw new Error('Pictures load from http and https addresses only.')
-}
-
-/** Names that only a proxy can resolve count as outside. */
-async function isInternal({ hostname }: URL): Promise<boolean> {
-  const found = await lookup(hostname.replace(/^\[|\]$/g, ''), { all: true }).catch(() => [])
-  return found.some(({ address, family }) => INTERNAL.check(address, family === 6 ? 'ipv6' : 'ipv4'))
 }

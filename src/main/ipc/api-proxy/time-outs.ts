@@ -1,5 +1,9 @@
-/** How long a streamed request may keep its caller waiting. */
+/**
+ * How long a streamed request may keep its caller waiting. A model on the user's own machine or network may need minutes to
+ * read a long prompt, and has all the time that its user gives it, unless the variables say otherwise.
+ */
 import type { StreamRequest } from '#shared/services/api-proxy.ts'
+import { isInternal } from '../../http/internal-address.ts'
 
 export interface TimeOuts {
   /** Runs until the answer begins, or a refusal has come whole, on the road by the system proxy. */
@@ -15,39 +19,41 @@ export interface TimeOuts {
 
 /** Gives the request up by aborting it. */
 export function startTimeOuts(
-  { requestId, useSystemProxy }: StreamRequest,
+  { requestId, url, useSystemProxy }: Pick<StreamRequest, 'requestId' | 'url' | 'useSystemProxy'>,
   abort: AbortController,
 ): TimeOuts {
-  // On this road the variables have kept an older name.
-  const prefix = useSystemProxy ? 'QUORVANE' : 'Zenthari'
-  const connectionMs = readTimeoutFromEnv(`${prefix}_API_CONNECTION_TIMEOUT_MS`, 180_000)
-  const idleMs = readTimeoutFromEnv(`${prefix}_API_IDLE_TIMEOUT_MS`, 300_000)
-
   let reason: string | undefined
-  const giveUp = (kind: string, ms: number, message: string) => {
-    if (abort.signal.aborted) return
-    console.warn(`[API Proxy] ${kind} timeout (${ms}ms) for ${requestId}`)
-    reason = message
-    abort.abort()
+  const limit = (kind: 'Connection' | 'Idle', fallbackMs: number, describe: (seconds: number) => string) => {
+    // On this road the variables have kept an older name.
+    const prefix = useSystemProxy ? 'QUORVANE' : 'Zenthari'
+    const given = readTimeoutFromEnv(`${prefix}_API_${kind.toUpperCase()}_TIMEOUT_MS`)
+    const ms = given ?? fallbackMs
+    const giveUp = async () => {
+      if (given === undefined && (await isInternal(new URL(url)))) return
+      if (abort.signal.aborted) return
+      console.warn(`[API Proxy] ${kind} timeout (${ms}ms) for ${requestId}`)
+      reason = describe(ms / 1000)
+      abort.abort()
+    }
+    return { ms, giveUp: () => void giveUp() }
   }
-  const onSilence = () => giveUp('Connection', connectionMs, `Connection timeout (${connectionMs / 1000}s)`)
+  const connection = limit('Connection', 180_000, (seconds) => `Connection timeout (${seconds}s)`)
+  const idle = limit('Idle', 300_000, (seconds) => `Stream idle timeout (${seconds}s with no data)`)
 
   return {
-    connecting: createTimer(useSystemProxy ? connectionMs : 0, onSilence),
-    idle: createTimer(idleMs, () =>
-      giveUp('Idle', idleMs, `Stream idle timeout (${idleMs / 1000}s with no data)`),
-    ),
-    silenceMs: connectionMs,
-    onSilence,
+    connecting: createTimer(useSystemProxy ? connection.ms : 0, connection.giveUp),
+    idle: createTimer(idle.ms, idle.giveUp),
+    silenceMs: connection.ms,
+    onSilence: connection.giveUp,
     reason: () => reason,
   }
 }
 
 /** Milliseconds; 0 stands for "no such time-out". */
-function readTimeoutFromEnv(name: string, fallbackMs: number): number {
+function readTimeoutFromEnv(name: string): number | undefined {
   const given = process.env[name]
   const ms = Math.floor(Number(given))
-  return given && Number.isFinite(ms) && ms >= 0 ? ms : fallbackMs
+  return given && Number.isFinite(ms) && ms >= 0 ? ms : undefined
 }
 
 interface RestartableTimer {

@@ -29,11 +29,12 @@ export const useWaitingStore = create<Waits>()(() => ({ waits: [] }))
 export function tellWaiting(
   { sessionId, whenEnded }: { sessionId: string; whenEnded(task: () => void): void },
   wait: Pick<Wait, 'text' | 'values' | 'until'>,
+  toldAfterMs = TOLD_AFTER_MS,
 ): () => void {
   const told = { ...wait, sessionId, startedAt: Date.now() }
   const timer = setTimeout(
     () => useWaitingStore.setState(({ waits }) => ({ waits: [...waits, told] })),
-    TOLD_AFTER_MS,
+    toldAfterMs,
   )
   const end = () => {
     clearTimeout(timer)

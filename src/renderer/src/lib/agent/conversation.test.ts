@@ -683,6 +683,20 @@ test.each<[ProviderType, 'chat' | 'tavrin', string, string]>([
   },
 )
 
+test('a model that reads for long is waited for, and the conversation says so', async () => {
+  const waitsOf = () => parts.useWaitingStore.getState().waits.map(({ sessionId, text }) => [sessionId, text])
+  const read = Promise.withResolvers<void>()
+  page.model.setScript([{ until: read.promise }, { text: 'Done' }])
+  const ids = (['chat', 'tavrin'] as const).map((mode) => parts.useChatStore.getState().createSession(mode))
+  for (const id of ids) await send('Read all', id)
+  await vi.waitUntil(() => waitsOf().length === 2, SOON)
+  expect(waitsOf().sort()).toEqual(ids.map((id) => [id, 'firstWord']).sort())
+  read.resolve()
+  for (const id of ids) await ended(id)
+  expect(waitsOf()).toEqual([])
+  expect(ids.map((id) => transcript(id).at(-1))).toEqual(['assistant: Done', 'assistant: Done'])
+})
+
 test('what a model has read once it finds again in its cache, round by round and turn by turn', async () => {
   useFormat('anthropic')
   const id = open()

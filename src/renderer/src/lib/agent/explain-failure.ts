@@ -57,7 +57,7 @@ export function explainRetry(error: Error, config: ProviderConfig): Pick<Wait, '
   return { text: isBusy ? 'busyService' : 'lostConnection', values: { service: nameService(config) } }
 }
 
-const nameService = ({ providerId, baseUrl }: ProviderConfig) =>
+export const nameService = ({ providerId, baseUrl }: ProviderConfig) =>
   useProviderStore.getState().providers.find(({ id }) => id === providerId)?.name ?? baseUrl ?? ''
 
 const LONGEST_REASON = 300

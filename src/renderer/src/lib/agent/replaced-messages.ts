@@ -2,7 +2,7 @@
  * What an answer to come takes the place of: an earlier answer to the same question, or a question in other words with
  * all that followed it. It stays, on the screen and on disk, until the new answer begins, and no model gets to read it.
  */
-import type { UnifiedMessage } from '../../base/api/messages.ts'
+import type { ContentBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 
 /** By the answer to come. In memory only: after a restart both are there. */
@@ -22,7 +22,9 @@ const hasBegun = ({ role, content }: UnifiedMessage) =>
   role !== 'assistant' ||
   (typeof content === 'string'
     ? content !== ''
-    : content.some((block) => (block.type === 'text' ? block.text : block.type !== 'failure')))
+    : content.some((block) => (block.type === 'text' ? block.text : !isRemark(block))))
+
+const isRemark = ({ type }: ContentBlock) => type === 'failure' || type === 'cut_off'
 
 /** What the model answers: all but the answer itself and what that replaces. */
 export function readConversation(sessionId: string, answerId: string): UnifiedMessage[] {

@@ -14,6 +14,7 @@ import { toResultMessage } from './agent-loop.ts'
 import { createAnswerWriter } from './answer-writer.ts'
 import { compressionText, tellCompressed } from './compression/notices.ts'
 import { EmptyAnswerError, explainRetry } from './explain-failure.ts'
+import { waitForFirstWord } from './first-word.ts'
 import { endOpenCalls } from './open-calls.ts'
 import { getPendingSessionMessages } from './pending-messages.ts'
 import { beginAnswer } from './replaced-messages.ts'
@@ -147,6 +148,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         break
       case 'request_debug':
         keepDebugInfo(answerId, event.debugInfo)
+        endWaiting = waitForFirstWord(run, config)
         break
       case 'attempt_failed':
         writer.endThinking()

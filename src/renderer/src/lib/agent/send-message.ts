@@ -87,7 +87,7 @@ export function beginTurn(
 
   const work =
     mode === 'chat'
-      ? runSimpleChat(sessionId, answerId, withChatPrompt(config), run.signal)
+      ? runSimpleChat(run, answerId, withChatPrompt(config))
       : runAgent(run, answerId, { session, config, contextLength })
   void work.finally(() => endRun(run))
   const asked = readConversation(sessionId, answerId).findLast(({ role }) => role === 'user')

@@ -51,7 +51,8 @@ test.each<[string, Script, string]>([
   chat.addMessage(sessionId, { id: sessionId, role: 'assistant', content: '', createdAt: 1 })
 
   page.model.setScript(script)
-  await runSimpleChat(sessionId, sessionId, config, new AbortController().signal)
+  const run = { sessionId, signal: new AbortController().signal, whenEnded: () => undefined }
+  await runSimpleChat(run, sessionId, config)
   expect(chat.getSessionMessages(sessionId).at(-1)?.content).toEqual([
     { type: 'text', text: '' },
     { type: 'failure', text: sentence },

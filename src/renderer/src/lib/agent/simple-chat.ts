@@ -7,30 +7,32 @@ import { createProvider } from '../../base/api/registry.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { createAnswerWriter } from './answer-writer.ts'
 import { EmptyAnswerError } from './explain-failure.ts'
+import { waitForFirstWord } from './first-word.ts'
 import { beginAnswer, readConversation } from './replaced-messages.ts'
+import type { Run } from './runs.ts'
 import { keepDebugInfo, tellFailure } from './tell-failure.ts'
 import { contextTokensOf } from './usage.ts'
 
 /** Fills the empty assistant message that ends the session. */
-export async function runSimpleChat(
-  sessionId: string,
-  messageId: string,
-  config: ProviderConfig,
-  signal: AbortSignal,
-): Promise<void> {
+export async function runSimpleChat(run: Run, messageId: string, config: ProviderConfig): Promise<void> {
+  const { sessionId, signal } = run
   const store = useChatStore.getState()
   const writer = createAnswerWriter(sessionId, messageId)
   let isEmpty = true
+  let endWaiting: (() => void) | undefined
   let cutOff: CutOff | undefined
   let reported: ProviderRequestError | undefined
 
   const fail = (title: string, error: unknown) => tellFailure({ sessionId, messageId, config }, title, error)
   const receive = (event: StreamEvent) => {
+    endWaiting?.()
+    endWaiting = undefined
     switch (event.type) {
       case 'thinking_delta':
         beginAnswer(sessionId, messageId)
         return writer.think(event.thinking)
       case 'thinking_sealed':
+        beginAnswer(sessionId, messageId)
         writer.flush()
         return store.sealThinking(sessionId, messageId, event.seal)
       case 'text_delta':
@@ -47,6 +49,7 @@ export async function runSimpleChat(
         return store.updateMessage(sessionId, messageId, { usage: { ...usage, contextTokens } })
       }
       case 'request_debug':
+        endWaiting = waitForFirstWord(run, config)
         return keepDebugInfo(messageId, event.debugInfo)
       case 'error':
         reported ??= new ProviderRequestError(event.error)
