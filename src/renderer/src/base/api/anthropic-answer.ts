@@ -68,7 +68,14 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
   }
   yield* endThought()
   yield* calls.endAll()
-  return { isBrokenOff: hasBegun && !hasEnded, stopReason, usage }
+  return { isBrokenOff: hasBegun && !hasEnded, stopReason, usage: withCache(usage) }
+}
+
+/** What the cache had stands beside the input here, and is a part of it in the other formats. */
+function withCache(usage: TokenUsage): TokenUsage {
+  const { cacheReadTokens = 0, cacheCreationTokens = 0 } = usage
+  const inputTokens = usage.inputTokens + cacheReadTokens
+  return { ...usage, inputTokens, contextTokens: inputTokens + cacheCreationTokens }
 }
 
 function readUsage(holder: JsonObject): Partial<TokenUsage> {

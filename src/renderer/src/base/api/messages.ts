@@ -77,6 +77,7 @@ export interface CutOffBlock {
 }
 
 export interface TokenUsage {
+  /** With what came from the cache; conversations from before may have that beside it. */
   inputTokens: number
   outputTokens: number
   cacheCreationTokens?: number

@@ -177,7 +177,7 @@ const CASES: [string, ProviderConfig['type'], string, object[]][] = [
       { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
       { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '{"a":1}' },
       { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: '{"a":1}' },
-      end({ usage: { inputTokens: 9, outputTokens: 4, cacheCreationTokens: 2 } }),
+      end({ usage: { ...usage, cacheCreationTokens: 2, contextTokens: 11 } }),
     ],
   ],
   [

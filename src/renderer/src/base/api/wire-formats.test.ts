@@ -140,7 +140,7 @@ const FORMATS: Record<
       thinking: { type: 'enabled', budget_tokens: 500 },
       temperature: 1,
     },
-    usage: { inputTokens: 100, outputTokens: 20, cacheReadTokens: 60 },
+    usage: { inputTokens: 160, outputTokens: 20, contextTokens: 160, cacheReadTokens: 60 },
   },
   'openai-chat': {
     path: '/v1/chat/completions',
