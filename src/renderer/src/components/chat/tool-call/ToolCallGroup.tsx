@@ -18,7 +18,8 @@ export interface ToolCallGroupProps {
 export function ToolCallGroup({ toolName, items, children }: ToolCallGroupProps) {
   const { t } = useTranslation('chat')
   const status = groupStatus(items)
-  const isActive = ACTIVE.has(status)
+  // Also behind a call that has failed.
+  const isActive = items.some((item) => ACTIVE.has(item.status))
   const [isOpen, setOpen] = useOpenWhile(isActive, useContext(IsStoredContext))
   const label = GROUP_LABELS.get(toolName)
   return (
