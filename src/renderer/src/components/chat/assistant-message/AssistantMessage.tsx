@@ -35,7 +35,7 @@ export function AssistantMessage({ message, isStreaming, toolResults }: Assistan
   const text = useMemo(() => (isStreaming ? '' : toPlainText(content)), [isStreaming, content])
   const callCount = blocks.filter(({ type }) => type === 'tool_use').length
   // It was stopped before its first word.
-  if (!isStreaming && blocks.every((block) => block.type === 'text' && !block.text.trim())) return null
+  if (!isStreaming && blocks.every(isBlank)) return null
 
   return (
     <MessageFrame
@@ -71,6 +71,10 @@ export function AssistantMessage({ message, isStreaming, toolResults }: Assistan
     </MessageFrame>
   )
 }
+
+/** Of a thought that its provider hides there is nothing to show. */
+const isBlank = (block: ContentBlock) =>
+  block.type === 'text' ? !block.text.trim() : block.type === 'thinking' && !block.thinking.trim()
 
 const toBlocks = (content: UnifiedMessage['content']): ContentBlock[] => {
   if (typeof content !== 'string') return content
