@@ -106,6 +106,15 @@ test('a server is taken from the agent in the composer, also for the next window
   // To see what it has, it can be connected all the same.
   await page.getByRole('button', { name: 'Connect', exact: true }).click()
   await page.getByText('Repeats a text').waitFor()
-  await page.getByRole('button', { name: 'Conversations' }).click()
+  await page.getByRole('textbox', { name: 'Search servers' }).fill('none')
+  await page.getByText('No matching results').waitFor()
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
   expect(await ask('four')).toBe(0)
+
+  await page.keyboard.press('Control+,')
+  await page.getByRole('button', { name: 'MCP Servers' }).click()
+  await page.getByRole('button', { name: 'Delete Server' }).click()
+  await page.getByRole('alertdialog').getByRole('button').last().click()
+  await page.getByText('No MCP servers configured').waitFor()
+  await page.getByRole('button', { name: 'Add MCP Server' }).and(page.locator(':focus')).waitFor()
 })

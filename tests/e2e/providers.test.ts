@@ -182,6 +182,7 @@ test('by keyboard alone a provider is added, given a model and removed again', a
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await page.getByText('Select a provider to configure').waitFor()
+  await page.locator('.ui-row button:focus').waitFor()
 })
 
 test('a model takes a price finer than a cent and any temperature', async () => {

@@ -125,6 +125,8 @@ test('what was never opened comes back whole after its deletion', async () => {
   // It goes after a few seconds, but not from below the pointer.
   await page.getByRole('button', { name: 'Undo' }).hover()
   await row('Compass').waitFor({ state: 'detached' })
+  // The keyboard goes on in the list.
+  await page.locator('li button:focus').waitFor()
   await expect.poll(stored).toHaveLength(before.length - 3)
   await page.getByRole('button', { name: 'Undo' }).click()
   await row('Compass').waitFor()

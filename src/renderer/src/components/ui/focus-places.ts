@@ -1,6 +1,20 @@
-/** The last few places of the focus, for when the newest of them has gone with what it stood in. */
+/**
+ * The last few places of the focus, for when the newest of them has gone with what it stood in. Of a row that was
+ * deleted the one beside it takes the place.
+ */
 
-type Places = WeakRef<HTMLElement>[]
+interface Place {
+  element: WeakRef<HTMLElement>
+  row: Row | undefined
+}
+
+interface Row {
+  neighbours: WeakRef<Element>[]
+  /** Which of its buttons had the focus. */
+  button: number
+}
+
+type Places = Place[]
 
 const REMEMBERED = 12
 /** Layers stay in the document until they have faded out. */
@@ -13,29 +27,55 @@ const places: Places = []
 // Modules of the page are also loaded by tests, which have no document.
 globalThis.document?.addEventListener('focusin', ({ target }) => {
   if (!(target instanceof HTMLElement)) return
-  places.unshift(new WeakRef(target))
+  places.unshift({ element: new WeakRef(target), row: findRow(target) })
   places.length = Math.min(places.length, REMEMBERED)
 })
 
 // Many a button is gone once it is pressed: Stop, or the one that sends an answer.
 globalThis.document?.addEventListener('click', ({ detail }) => {
   const isByKeyboard = detail === 0
-  if (!isByKeyboard) return
   const [pressed] = places
   setTimeout(() => {
-    // Whoever has gone on since lost the focus with something else.
-    if (document.activeElement === document.body && places[0] === pressed) focusPlace(places)
+    if (document.activeElement !== document.body) return
+    // Whoever has gone on since lost the focus with something else, and who uses the mouse may want to scroll by keyboard.
+    const isLost = isByKeyboard && places[0] === pressed
+    if (isLost || isRowDeleted()) focusPlace(places)
   }, ANSWERED_MS)
 })
+
+function findRow(target: HTMLElement): Row | undefined {
+  const row = target.closest('li') ?? target.closest('.ui-row')
+  const button = [...(row?.querySelectorAll('button') ?? [])].indexOf(target as HTMLButtonElement)
+  const neighbours = [row?.nextElementSibling, row?.previousElementSibling].filter((found) => found != null)
+  if (button < 0) return undefined
+  return { neighbours: neighbours.map((neighbour) => new WeakRef(neighbour)), button }
+}
+
+/** It may have been deleted from a menu. */
+function isRowDeleted(): boolean {
+  const gone = places.slice(
+    0,
+    places.findIndex(({ element }) => element.deref()?.isConnected),
+  )
+  return gone.some(({ row }) => row)
+}
 
 export const recentPlaces = (): Places => [...places]
 
 /** The newest that is left. Answers no when there is none. */
 export function focusPlace(candidates: Places): boolean {
-  return [...candidates].some((place) => {
-    const element = place.deref()
-    if (!element?.isConnected || element.closest(LEAVING)) return false
-    element.focus()
-    return document.activeElement === element
+  return candidates.some(({ element, row }) => {
+    const found = element.deref()
+    if (found?.isConnected) return focus(found)
+    return row?.neighbours.some((neighbour) => {
+      const buttons = neighbour.deref()?.querySelectorAll('button')
+      return focus(buttons?.[row.button] ?? buttons?.[0])
+    })
   })
+}
+
+function focus(element: HTMLElement | undefined): boolean {
+  if (!element?.isConnected || element.closest(LEAVING)) return false
+  element.focus()
+  return document.activeElement === element
 }

@@ -1,6 +1,8 @@
 import { Plus } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { IconButton } from '../../ui/Button.tsx'
+import { EmptyState } from '../../ui/EmptyState.tsx'
 import { ListRow } from '../../ui/ListRow.tsx'
 import { SearchInput } from '../../ui/SearchInput.tsx'
 import { walkRows } from './walk-rows.ts'
@@ -16,7 +18,7 @@ export interface ConfigListProps<Entry> {
   icon(entry: Entry): ReactNode
   /** How an entry does that is in use. */
   state(entry: Entry): ReactNode
-  /** In place of the rows when there are none. */
+  /** In place of the rows for as long as there is no entry. */
   empty?: ReactNode
 }
 
@@ -32,7 +34,9 @@ export function ConfigList<Entry extends { id: string; name: string; enabled: bo
   state,
   empty,
 }: ConfigListProps<Entry>) {
+  const { t } = useTranslation('settings')
   const [search, setSearch] = useState('')
+  const list = useRef<HTMLDivElement>(null)
   const sought = search.trim() ? search.toLowerCase() : ''
   const found = entries.filter((entry) =>
     [entry.name, ...(searchedTexts?.(entry) ?? [])].some((text) => text.toLowerCase().includes(sought)),
@@ -43,8 +47,17 @@ export function ConfigList<Entry extends { id: string; name: string; enabled: bo
   ].filter(({ rows }) => rows.length > 0)
   const reachable = found.find(({ id }) => id === selectedId) ?? groups[0]?.rows[0]
 
+  // The entry that was being configured was deleted, and the focus went with it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: looks whenever there are more or fewer
+  useEffect(() => {
+    if (document.activeElement !== document.body) return
+    const row = list.current?.querySelector<HTMLElement>('.ui-row-main[tabindex="0"]')
+    const button = row ?? list.current?.querySelector('button')
+    button?.focus()
+  }, [entries.length])
+
   return (
-    <div className="config-list">
+    <div ref={list} className="config-list">
       <div className="flex gap-1 pt-3 pr-2 pb-1">
         <SearchInput label={texts.search} value={search} onValueChange={setSearch} />
         <IconButton label={texts.add} icon={<Plus />} onClick={onAdd} />
@@ -69,7 +82,10 @@ export function ConfigList<Entry extends { id: string; name: string; enabled: bo
             ))}
           </section>
         ))}
-        {!found.length && empty}
+        {!entries.length && empty}
+        {entries.length > 0 && !found.length && (
+          <EmptyState title={t('provider.noMatchResults')} className="px-2!" />
+        )}
       </div>
     </div>
   )

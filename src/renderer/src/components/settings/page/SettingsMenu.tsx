@@ -1,3 +1,4 @@
+import { ArrowLeft } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { type SettingsPanel, settingsPanels } from '../../../features/settings-panels.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
@@ -6,6 +7,10 @@ export function SettingsMenu({ current }: { current: SettingsPanel['id'] }) {
   const { t } = useTranslation('settings')
   return (
     <aside className="settings-menu">
+      <button type="button" onClick={useUIStore.getState().closePages}>
+        <ArrowLeft aria-hidden />
+        {t('page.back')}
+      </button>
       <h1>{t('page.title')}</h1>
       <p>{t('page.subtitle')}</p>
       <nav aria-label={t('page.title')}>

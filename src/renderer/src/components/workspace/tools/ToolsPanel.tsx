@@ -71,7 +71,7 @@ export function ToolsPanel() {
                 name={name}
                 description={description}
                 tags={<Badge tone="agent">{t('tools.agent')}</Badge>}
-                end={t('tools.maxIter', { count: maxIterations })}
+                end={maxIterations > 0 && t('tools.maxIter', { count: maxIterations })}
                 chips={allowedTools}
               />
             ))}

@@ -1,4 +1,5 @@
 export const page = {
+  back: 'Back',
   title: 'Settings',
   subtitle: 'Preferences & Model Settings',
   poweredBy: 'Powered by Zenthari',
