@@ -18,8 +18,8 @@ export interface ToolCallGroupProps {
 export function ToolCallGroup({ toolName, items, children }: ToolCallGroupProps) {
   const { t } = useTranslation('chat')
   const status = groupStatus(items)
-  // Also behind a call that has failed.
-  const isActive = items.some((item) => ACTIVE.has(item.status))
+  // Also behind a call that has failed. A command that a call has left running in the background may do so for hours.
+  const isActive = items.some((item) => ACTIVE.has(item.status) && !item.completedAt)
   const [isOpen, setOpen] = useOpenWhile(isActive, useContext(IsStoredContext))
   const label = GROUP_LABELS.get(toolName)
   return (

@@ -36,10 +36,10 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
   const isLong = text.length > SHORT_LENGTH
   const lines = useMemo(() => countLines(text), [text])
   const state = process ?? result
-  const isGrowing = process?.status === 'running' || state.exitCode === undefined
+  const isRunning = status === 'running'
   // One that still waits for approval, or was refused, prints nothing.
-  const hasBegun = output !== '' || status === 'running'
-  const box = useFollowEnd<HTMLPreElement>(text, isGrowing)
+  const hasBegun = output !== '' || isRunning
+  const box = useFollowEnd<HTMLPreElement>(text, isRunning)
   return (
     <TerminalPlate
       command={command}
@@ -53,10 +53,10 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
         </>
       }
       footer={
-        (process || (canStop && status === 'running') || isLong) && (
+        (process || (canStop && isRunning) || isLong) && (
           <>
             {process && <ProcessControls id={process.id} isRunning={process.status === 'running'} />}
-            {!process && canStop && status === 'running' && (
+            {!process && canStop && isRunning && (
               <Button
                 variant="stop"
                 size="sm"
@@ -78,7 +78,11 @@ export function BashOutputBlock({ command, output, toolUseId = '', status }: Bas
       {hasBegun && (
         <pre ref={box} className="output-terminal">
           {isLong && !isWhole ? `...\n${text.slice(-SHORT_LENGTH)}` : text}
-          {!text && <span className="text-ink-faint">{t('toolCall.noOutputYet')}</span>}
+          {!text && (
+            <span className="text-ink-faint">
+              {t(isRunning ? 'toolCall.noOutputYet' : 'toolCall.noOutput')}
+            </span>
+          )}
         </pre>
       )}
     </TerminalPlate>

@@ -43,7 +43,7 @@ export function TerminalDetailView({ processId }: { processId: string }) {
         <div className="dark">
           {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by keyboard. */}
           <pre ref={output} tabIndex={0} className="workspace-terminal">
-            {toPlainText(process.output) || chat('toolCall.noOutputYet')}
+            {toPlainText(process.output) || chat(isRunning ? 'toolCall.noOutputYet' : 'toolCall.noOutput')}
           </pre>
         </div>
       </div>

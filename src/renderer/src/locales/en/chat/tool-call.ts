@@ -27,6 +27,7 @@ export const toolCall = {
   clickToInsert: 'Click to insert: {{path}}',
   exitCode: 'exit {{code}}',
   noOutputYet: '[no output yet]',
+  noOutput: '[no output]',
   openSession: 'Open terminal',
   sendCtrlC: 'Send Ctrl+C',
   stopProcess: 'Stop process',

@@ -29,6 +29,7 @@ export const toolCall: typeof en.toolCall = {
   clickToInsert: '点击插入：{{path}}',
   exitCode: '退出码 {{code}}',
   noOutputYet: '[暂无输出]',
+  noOutput: '[无输出]',
   openSession: '打开终端',
   sendCtrlC: '发送 Ctrl+C',
   stopProcess: '停止进程',
