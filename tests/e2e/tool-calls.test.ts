@@ -1,4 +1,4 @@
-import { writeFile } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -61,11 +61,14 @@ test('what an agent did reads the same after a restart, failures as failures', a
 test('what was read or removed shows as it stands in the file', async () => {
   const { page, model, folder, send } = work
   await writeFile(join(folder, 'rows.tsv'), '1\tone\n2\ttwo\n3\tthree')
+  await mkdir(join(folder, 'kept/from/before'), { recursive: true })
+  await writeFile(join(folder, 'kept/from/before/rows.tsv'), '')
   model.setScript([
     [
       { tool: 'Read', input: { file_path: 'rows.tsv', offset: 2, limit: 1 } },
       { tool: 'Read', input: { file_path: 'rows.tsv' } },
       { tool: 'Edit', input: { file_path: 'rows.tsv', old_string: '2\ttwo\n', new_string: '' } },
+      { tool: 'Glob', input: { path: join(folder, 'kept'), pattern: '**/*.tsv' } },
     ],
     [{ text: 'It is gone' }],
   ])
@@ -85,6 +88,12 @@ test('what was read or removed shows as it stands in the file', async () => {
     ['3', '3\tthree'],
     ['1', '2\ttwo'],
   ])
+
+  // A file that was found goes into the message as an agent can read it.
+  await openSteps(answer, [/Glob/])
+  await answer.getByRole('button', { name: 'before/rows.tsv' }).click()
+  await expect.poll(() => composerOf(page).inputValue()).toBe('kept/from/before/rows.tsv')
+  await composerOf(page).clear()
 })
 
 test('every picture of a round shows as soon as it is there', async () => {

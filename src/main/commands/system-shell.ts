@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { type } from 'node:os'
+import { homedir, type } from 'node:os'
 import { win32 } from 'node:path'
 import type { SystemDescription } from '#shared/services/command-operations.ts'
 
@@ -16,4 +16,5 @@ export const describeSystem = (): SystemDescription => ({
   platform: SYSTEMS[process.platform] ?? type(),
   // It takes both kinds of separators.
   shell: win32.basename(SYSTEM_SHELL),
+  home: homedir(),
 })

@@ -28,10 +28,11 @@ export interface CommandResult {
   error?: string
 }
 
-/** In words for a model. */
 export interface SystemDescription {
-  /** Such as "Linux", "macOS" or "Windows". */
+  /** In words for a model, such as "Linux", "macOS" or "Windows". */
   platform: string
-  /** Such as "sh" or "cmd.exe". */
+  /** Such as "bash" or "cmd.exe". */
   shell: string
+  /** The folder that "~" stands for. */
+  home: string
 }

@@ -46,6 +46,7 @@ export interface FileOperations<Place = unknown> {
   movePath(args: Place & { from: string; to: string }): Done | Failed
   /** Where the path leads once all links are followed, also when nothing exists there yet. */
   realPath(args: Place & { path: string }): OrFailed<{ path: string }>
+  /** Both fail when there is no such folder, and answer paths that start from it. */
   globFiles(args: Place & { pattern: string; path?: string }): OrFailed<string[]>
   grepFiles(args: Place & { pattern: string; path?: string; include?: string }): OrFailed<GrepAnswer>
 }
@@ -64,6 +65,7 @@ export interface GrepAnswer {
 }
 
 export interface GrepMatch {
+  /** Empty when `path` is the file itself. */
   file: string
   line: number
   text: string

@@ -30,7 +30,7 @@ export function registerSshHandlers(host: Host): void {
       }
     },
   ])
-  const describeSystem = () => ({ platform: 'FreeBSD', shell: 'sh' })
+  const describeSystem = () => ({ platform: 'FreeBSD', shell: 'sh', home: SERVED })
   host.channel.serve('SshService', { ...Object.fromEntries(served), describeSystem })
   host.previews.readServers(async () => ({
     realpath: async (path) => textFromHere(await realpath(pathHere(path))),

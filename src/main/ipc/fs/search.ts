@@ -41,7 +41,9 @@ export async function grepFiles(
     signal,
     limit,
   })
-  const results = messages.filter((message) => message !== 'complete')
+  const results = messages
+    .filter((message) => message !== 'complete')
+    .map((match) => (task.file ? { ...match, file: '' } : match))
   return {
     results,
     truncated: results.length === MAX_RESULTS,
@@ -53,8 +55,10 @@ export async function grepFiles(
 export async function globFiles(
   { pattern, path = '.' }: { pattern: string; path?: string | undefined },
   signal: AbortSignal,
-): Promise<string[]> {
+): Promise<string[] | Failed> {
   const task: GlobTask = { pattern, cwd: resolve(path) }
+  const found = await stat(task.cwd).catch(() => null)
+  if (!found?.isDirectory()) return { error: `There is no such folder: ${task.cwd}` }
   const [paths] = await runWorker<string[]>(new URL('./glob-worker.ts', import.meta.url), task, { signal })
   if (paths) return paths
   throw new Error('The search took too long or found too much. Name a smaller folder or a narrower pattern.')

@@ -20,6 +20,13 @@ export function joinFsPath(base: string, ...segments: string[]): string {
   return rest ? folder + separator + rest : folder
 }
 
+/** As one writes it from the folder, if it lies below that. */
+export function pathFrom(folder: string | undefined, path: string): string {
+  const root = folder?.replace(/[\\/]+$/, '')
+  const isBelow = root !== undefined && path.startsWith(root) && /^[\\/]./.test(path.slice(root.length))
+  return isBelow ? path.slice(root.length + 1) : path
+}
+
 /** For comparing paths: on a drive of Windows neither the kind of separator nor the case tells files apart. */
 export function normalizeWatchPath(path: string): string {
   const normalized = path.replaceAll('\\', '/')

@@ -20,11 +20,11 @@ test.each([
   [' ', '/home/u/proj', '/home/u/proj'],
   ['.', undefined, '.'],
   [7, undefined, '.'],
-  ['~/x', '/home/u/proj', '/home/u/proj/~/x'],
+  ['~x', '/home/u/proj', '/home/u/proj/~x'],
   ['D:/data/x.csv', '/home/u/proj', 'D:/data/x.csv'],
   ['a', '/', '/a'],
 ])('the path %j in the folder %j is %s', (path, folder, resolved) => {
-  expect(resolveToolPath(path, folder)).toBe(resolved)
+  expect(resolveToolPath(path, { workingFolder: folder })).toBe(resolved)
 })
 
 test.each([

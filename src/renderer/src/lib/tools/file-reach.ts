@@ -6,7 +6,7 @@
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { getGlobalMemorySnapshot } from '../agent/prompt/memory-files.ts'
-import { isPathInside, resolveToolPath } from './tool-paths.ts'
+import { beginsAtHome, isPathInside, resolveToolPath } from './tool-paths.ts'
 import type { CallingBot, PluginPermissions, ToolContext } from './tool-types.ts'
 
 type Mode = 'read' | 'write'
@@ -32,7 +32,7 @@ export function isPluginPathAllowed(path: string | undefined, reach: Reach, mode
 /** The rule of every tool that writes a file. */
 export function needsWriteApproval(input: Record<string, unknown>, context: ToolContext): ApprovalNeed {
   const { workingFolder, bot } = context
-  const path = resolveToolPath(input.file_path, workingFolder)
+  const path = resolveToolPath(input.file_path, context)
   if (bot) return !isPluginPathAllowed(path, context, 'write')
   if (isOwnFile(path, workingFolder, getOwnFolder(context))) return 'each time'
   return !isInside(path, workingFolder)
@@ -48,6 +48,7 @@ export function needsReadApproval(path: string | undefined, context: ToolContext
  */
 export async function checkRealPath(path: string, context: ToolContext, mode: Mode): Promise<void> {
   const { workingFolder, bot } = context
+  if (beginsAtHome(path)) throw new Error(`The home folder is not known there. Name ${path} from the root.`)
   const real = (path: string) => getRealPath(path, context)
   if (bot) {
     const { home, permissions } = bot

@@ -116,6 +116,7 @@ test('what cannot be done says so, and leaves everything as it was', async () =>
     ['Write', { file_path: ' ', content: '' }, /^Write requires a non-empty "file_path" string$/],
     ['Write', { file_path: 'x' }, /^Write requires a "content" string$/],
     ['LS', { path: 'missing' }, /ENOENT/],
+    ['Glob', { pattern: '*', path: 'missing' }, /no such folder/],
     ['Grep', { pattern: '(' }, /Invalid regex pattern/],
   ]
   for (const [tool, input, error] of cases) {
@@ -140,6 +141,35 @@ test('reading gives texts, lines and pictures', async () => {
   expect(await run('Grep', { pattern: 'B', include: '*.txt' })).toMatchObject({
     results: [{ file: 'a.txt', line: 2, text: 'b' }],
   })
+})
+
+test('what a search has found can be read by the name that it was given', async () => {
+  const { findSystem } = await import('../agent/prompt/agent-system.ts')
+  await findSystem({})
+  for (const folder of [file('src/sub'), join(app.home, 'elsewhere')]) {
+    await mkdir(folder, { recursive: true })
+    await writeFile(join(folder, 'a.txt'), 'needle')
+  }
+  for (const path of [undefined, '.', 'src', file('src'), join(app.home, 'elsewhere'), '~/elsewhere/']) {
+    const [found] = (await run('Glob', { pattern: '**/*.txt', path })) as string[]
+    const { results } = (await run('Grep', { pattern: 'needle', path })) as { results: { file: string }[] }
+    expect(results, path).toMatchObject([{ file: found }])
+    expect(await run('Read', { file_path: found }), path).toBe('needle')
+  }
+  const inFile = { pattern: 'needle', path: 'src/sub/a.txt' }
+  expect(await run('Grep', inFile)).toMatchObject({ results: [{ file: inFile.path }] })
+})
+
+test('"~" is the home folder, and the user is asked before something is written there', async () => {
+  const { findSystem } = await import('../agent/prompt/agent-system.ts')
+  await findSystem({})
+  const note = { file_path: '~/notes.txt', content: 'x' }
+  expect(registry.checkRequiresApproval('Write', note, context)).toBe(true)
+  expect(await run('Write', note)).toEqual({ success: true, path: join(app.home, 'notes.txt') })
+  expect(await readFile(join(app.home, 'notes.txt'), 'utf8')).toBe('x')
+  // Of a server that has not answered yet, nobody knows it.
+  const elsewhere = { sshConnectionId: 'remote' }
+  expect(await run('Write', note, elsewhere)).toEqual({ error: expect.stringContaining('not known') })
 })
 
 test('a file that the user has changed since it was read is not written over', async () => {

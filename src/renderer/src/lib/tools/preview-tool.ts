@@ -38,12 +38,12 @@ When the user asks for a chart, visualization, single-page app, report or other 
     },
   },
 
-  async execute({ file_path, view_mode }, { sshConnectionId, workingFolder }) {
+  async execute({ file_path, view_mode }, context) {
     const path = String(file_path ?? '')
     if (!path) throw new Error('file_path is required')
-    const connection = isWindowsPath(path) ? undefined : sshConnectionId
+    const connection = isWindowsPath(path) ? undefined : context.sshConnectionId
     useUIStore.getState().openFilePreview(
-      resolveToolPath(path, workingFolder),
+      resolveToolPath(path, context),
       VIEW_MODES.find((mode) => mode === view_mode),
       connection,
     )

@@ -30,7 +30,7 @@ export const readHandler: ToolHandler = {
   },
 
   async execute(input, context) {
-    const path = resolveToolPath(input.file_path, context.workingFolder)
+    const path = resolveToolPath(input.file_path, context)
     await checkRealPath(path, context, 'read')
     if (isPicture(path)) return readPicture(path, context)
 
@@ -47,8 +47,7 @@ export const readHandler: ToolHandler = {
     return content
   },
 
-  requiresApproval: (input, context) =>
-    needsReadApproval(resolveToolPath(input.file_path, context.workingFolder), context),
+  requiresApproval: (input, context) => needsReadApproval(resolveToolPath(input.file_path, context), context),
 }
 
 /** Some models write numbers as texts, and null for what they leave out. */
@@ -83,7 +82,7 @@ export const lsHandler: ToolHandler = {
   },
 
   async execute(input, context) {
-    const path = resolveToolPath(input.path, context.workingFolder)
+    const path = resolveToolPath(input.path, context)
     await checkRealPath(path, context, 'read')
     const answer = await sessionFiles(context)('listDir', { path }, context.signal)
     if (answer.error !== undefined) throw new Error(answer.error)
@@ -92,8 +91,7 @@ export const lsHandler: ToolHandler = {
     return checkLength(JSON.stringify(entries), 'Leave some out with ignore, or find files with Glob.')
   },
 
-  requiresApproval: (input, context) =>
-    needsReadApproval(resolveToolPath(input.path, context.workingFolder), context),
+  requiresApproval: (input, context) => needsReadApproval(resolveToolPath(input.path, context), context),
 }
 
 /** A listing has one level, so that of a pattern such as "**\/node_modules/" the name alone counts. */

@@ -4,7 +4,7 @@ import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { checkLength } from './answer-length.ts'
 import { checkRealPath, getRealPath, needsReadApproval } from './file-reach.ts'
-import { isPathInside, resolveToolPath } from './tool-paths.ts'
+import { isPathInside, nameFound, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 export function registerSearchTools(registry: ToolRegistry): void {
@@ -13,13 +13,13 @@ export function registerSearchTools(registry: ToolRegistry): void {
 }
 
 /** Nothing stands for the host's own folder, which is searched when the session has none. */
-export function resolveSearchPath(input: unknown, workingFolder: string | undefined): string | undefined {
-  const path = resolveToolPath(input, workingFolder)
+function resolveSearchPath(input: unknown, context: ToolContext): string | undefined {
+  const path = resolveToolPath(input, context)
   return path === '.' ? undefined : path
 }
 
 function requiresApproval(input: Record<string, unknown>, context: ToolContext): boolean {
-  return needsReadApproval(resolveSearchPath(input.path, context.workingFolder), context)
+  return needsReadApproval(resolveSearchPath(input.path, context), context)
 }
 
 export const globHandler: ToolHandler = {
@@ -40,13 +40,14 @@ export const globHandler: ToolHandler = {
   },
 
   async execute(input, context) {
-    const path = resolveSearchPath(input.path, context.workingFolder)
+    const path = resolveSearchPath(input.path, context)
     await checkRealPath(path ?? '.', context, 'read')
     const request = { pattern: readPattern(input), path }
     const found = await sessionFiles(context)('globFiles', request, context.signal)
     if (found.error !== undefined) throw new Error(found.error)
     const paths = context.bot ? await keepInside(found, path ?? '.', context) : found
-    return checkLength(JSON.stringify(paths), 'Search a smaller folder, or with a narrower pattern.')
+    const named = paths.map((each) => nameFound(each, input.path))
+    return checkLength(JSON.stringify(named), 'Search a smaller folder, or with a narrower pattern.')
   },
 
   requiresApproval,
@@ -71,13 +72,14 @@ export const grepHandler: ToolHandler = {
   },
 
   async execute(input, context) {
-    const path = resolveSearchPath(input.path, context.workingFolder)
+    const path = resolveSearchPath(input.path, context)
     await checkRealPath(path ?? '.', context, 'read')
     const include = typeof input.include === 'string' ? input.include : undefined
     const request = { pattern: readPattern(input), path, include }
     const found = await sessionFiles(context)('grepFiles', request, context.signal)
     if (found.error !== undefined) throw new Error(found.error)
-    return JSON.stringify(found)
+    const results = found.results.map((match) => ({ ...match, file: nameFound(match.file, input.path) }))
+    return JSON.stringify({ ...found, results })
   },
 
   requiresApproval,
@@ -93,7 +95,7 @@ async function keepInside(paths: string[], folder: string, context: ToolContext)
   const root = await getRealPath(folder, context)
   const parents = new Map<string, Promise<boolean>>()
   const isInside = (path: string) => {
-    const parent = resolveToolPath(path, folder).replace(/[\\/][^\\/]*$/, '') || '/'
+    const parent = resolveToolPath(path, { workingFolder: folder }).replace(/[\\/][^\\/]*$/, '') || '/'
     const known = parents.get(parent)
     if (known) return known
     const answer = getRealPath(parent, context).then((real) => isPathInside(real, root))

@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { onServer, withFolderServer } from '#tests/peers/folder-server/folder-server.ts'
@@ -18,8 +18,9 @@ beforeAll(async () => {
   store = (await import('../../stores/agent-store.ts')).useAgentStore
   const { ipcClient: ipc } = await import('../../base/ipc/ipc-client.ts')
   await (await import('./families.ts')).registerAllTools()
+  // As every run does before it begins.
+  await (await import('../agent/prompt/agent-system.ts')).findSystem(onServer)
   context = { ...onServer, sessionId: 'session', signal: new AbortController().signal, ipc }
-  await mkdir(join(app.home, 'server'))
   await writeFile(join(app.home, 'server', 'a.txt'), 'one\ntwo\n')
 })
 afterAll(() => app.close())
@@ -33,6 +34,7 @@ test.each([
   ['Read', { file_path: 'a.txt' }, 'one\ntwo\n'],
   ['Write', { file_path: 'sub/b.txt', content: 'three' }, { success: true, path: '/srv/app/sub/b.txt' }],
   ['Edit', { file_path: '/srv/app/sub/b.txt', old_string: 'three', new_string: '3' }, { success: true }],
+  ['Read', { file_path: '~/sub/b.txt' }, '3'],
   ['LS', { path: 'sub' }, [{ name: 'b.txt', type: 'file', path: '/srv/app/sub/b.txt' }]],
   ['Glob', { pattern: '**/*.txt' }, ['a.txt', 'sub/b.txt']],
   [

@@ -3,17 +3,32 @@
  * host can tell.
  */
 import { joinFsPath } from '../../base/ipc/fs-path.ts'
+import { getHome } from '../agent/prompt/agent-system.ts'
+import type { ToolContext } from './tool-types.ts'
+
+type Place = Pick<ToolContext, 'workingFolder' | 'sshConnectionId'>
 
 /** A path, or "." for the host's own folder when the session has none. */
-export function resolveToolPath(input: unknown, workingFolder: string | undefined): string {
+export function resolveToolPath(input: unknown, place: Place): string {
   const path = typeof input === 'string' ? input.trim() : ''
-  const folder = workingFolder?.trim()
+  const folder = place.workingFolder?.trim()
   if (!path || path === '.') return folder || '.'
+  if (beginsAtHome(path)) {
+    const home = getHome(place)
+    return home ? joinFsPath(home, path.slice(1)) : path
+  }
   return folder && !isAbsolutePath(path) ? joinFsPath(folder, path) : path
 }
 
-export function isAbsolutePath(path: string): boolean {
-  return /^([\\/]|[A-Za-z]:[\\/])/.test(path)
+/** Once resolved, only where the home folder is not known: to the host, "~" would be a name like any other. */
+export const beginsAtHome = (path: string): boolean => /^~([\\/]|$)/.test(path)
+
+const isAbsolutePath = (path: string): boolean => /^([\\/]|[A-Za-z]:[\\/])/.test(path)
+
+/** What was found in a folder, as the next call can name it. */
+export function nameFound(path: string, folder: unknown): string {
+  const searched = typeof folder === 'string' ? folder.trim() : ''
+  return !searched || searched === '.' || isAbsolutePath(path) ? path : joinFsPath(searched, path)
 }
 
 /** The form in which paths are compared, the same for every way to write one. */

@@ -31,7 +31,7 @@ export const writeHandler: ToolHandler = {
       throw new Error('Write requires a non-empty "file_path" string')
     }
     if (typeof content !== 'string') throw new Error('Write requires a "content" string')
-    const path = resolveToolPath(filePath, context.workingFolder)
+    const path = resolveToolPath(filePath, context)
     await checkRealPath(path, context, 'write')
     const { error } = await write({ path, content, replaces: getKnownHash(context, path) }, context)
     if (error !== undefined) throw new Error(`Write failed: ${error}`)
@@ -71,7 +71,7 @@ export const editHandler: ToolHandler = {
     }
     const isEverywhere = Boolean(input.replace_all)
     if (isEverywhere && !oldText) throw new Error('Edit cannot use replace_all with an empty old_string')
-    const path = resolveToolPath(input.file_path, context.workingFolder)
+    const path = resolveToolPath(input.file_path, context)
     if (isPicture(path)) throw new Error('Edit only supports text files')
     await checkRealPath(path, context, 'write')
     const old = await read(path, context)
@@ -124,7 +124,7 @@ export const multiEditHandler: ToolHandler = {
     if (!Array.isArray(edits) || !edits.length) {
       throw new Error('MultiEdit requires a non-empty "edits" array')
     }
-    const path = resolveToolPath(filePath, context.workingFolder)
+    const path = resolveToolPath(filePath, context)
     if (isPicture(path)) throw new Error('MultiEdit only supports text files')
     await checkRealPath(path, context, 'write')
     const old = await read(path, context)

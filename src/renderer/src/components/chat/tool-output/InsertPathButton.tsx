@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { pathFrom } from '../../../base/ipc/fs-path.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { classNames } from '../../ui/class-names.ts'
-import { shortPath } from '../diff/short-path.ts'
 
 export interface InsertPathButtonProps {
   path: string
@@ -18,7 +19,10 @@ export function InsertPathButton({ path, className, children }: InsertPathButton
       type="button"
       className={classNames('output-path', className)}
       title={t('toolCall.clickToInsert', { path })}
-      onClick={() => useUIStore.getState().setPendingInsertText(shortPath(path))}
+      onClick={() => {
+        const folder = useChatStore.getState().getActiveSession()?.workingFolder
+        useUIStore.getState().setPendingInsertText(pathFrom(folder, path))
+      }}
     >
       {children}
     </button>

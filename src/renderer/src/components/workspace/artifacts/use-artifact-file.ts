@@ -5,9 +5,9 @@ import type { FileName } from '../../preview/file-name.ts'
 
 /** Where the path leads that the agent has named: it may begin at the folder of the conversation. */
 export function useArtifactFile(path: string): FileName {
-  const folder = useChatStore((state) => state.getActiveSession()?.workingFolder)
-  const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)
-  return { filePath: resolveToolPath(path, folder), sshConnectionId: sshConnectionId || undefined }
+  const workingFolder = useChatStore((state) => state.getActiveSession()?.workingFolder)
+  const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId) || undefined
+  return { filePath: resolveToolPath(path, { workingFolder, sshConnectionId }), sshConnectionId }
 }
 
 /** One of its own, beside that for any text. */

@@ -3,13 +3,18 @@ import { sessionCommands } from '../../../base/ipc/session-commands.ts'
 import type { SessionPlace } from '../../../base/ipc/session-files.ts'
 
 /** Where the commands of an agent run. */
-export interface AgentSystem extends SystemDescription {
+export interface AgentSystem extends Omit<SystemDescription, 'home'> {
   /** Not on the user's own machine. */
   isServer: boolean
 }
 
 /** By connection. Each is asked once, since its answer would hold up every message. */
 const systems = new Map<string, Promise<AgentSystem | undefined>>()
+const homes = new Map<string, string>()
+
+/** What "~" stands for where the session works; known once a run there has begun. */
+export const getHome = ({ sshConnectionId = '' }: SessionPlace): string | undefined =>
+  homes.get(sshConnectionId)
 
 /** Nothing for a server that gives no answer; the next run asks it again. */
 export function findSystem({ sshConnectionId = '' }: SessionPlace): Promise<AgentSystem | undefined> {
@@ -23,7 +28,11 @@ export function findSystem({ sshConnectionId = '' }: SessionPlace): Promise<Agen
 async function askSystem(sshConnectionId: string): Promise<AgentSystem | undefined> {
   try {
     const answer = await sessionCommands({ sshConnectionId }).describeSystem()
-    if (answer.error === undefined) return { ...answer, isServer: sshConnectionId !== '' }
+    if (answer.error === undefined) {
+      const { home, ...system } = answer
+      homes.set(sshConnectionId, home)
+      return { ...system, isServer: sshConnectionId !== '' }
+    }
     console.warn('[Agent] The system is not known:', answer.error)
   } catch (error) {
     console.warn('[Agent] The system is not known:', error)

@@ -4,6 +4,7 @@
  */
 
 import type { ContentBlock, UnifiedMessage } from '../../../base/api/messages.ts'
+import { pathFrom } from '../../../base/ipc/fs-path.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { usePlanStore } from '../../../stores/plan-store.ts'
@@ -95,13 +96,9 @@ function describePlan(sessionId: string): string[] {
 function describeSelectedFiles(sessionId: string): string[] {
   const { selectedFiles } = useUIStore.getState()
   if (!selectedFiles.length) return []
-  const folder = findSession(useChatStore.getState(), sessionId)?.workingFolder?.replace(/[\\/]+$/, '')
-  const shorten = (path: string) =>
-    folder !== undefined && path.startsWith(folder) && /^[\\/]./.test(path.slice(folder.length))
-      ? path.slice(folder.length + 1)
-      : path
+  const folder = findSession(useChatStore.getState(), sessionId)?.workingFolder
   return [
     `- Selected Files: ${selectedFiles.length} file${selectedFiles.length > 1 ? 's' : ''}`,
-    ...selectedFiles.map((path) => `  - ${shorten(path)}`),
+    ...selectedFiles.map((path) => `  - ${pathFrom(folder, path)}`),
   ]
 }
