@@ -1,5 +1,7 @@
+import type { Served } from '#shared/channel/names.ts'
 import type { Host } from '../host.ts'
 
+/** Its operations come one after the other; whoever asks for one that is missing is told so. */
 export function registerSshHandlers({ channel }: Host): void {
-  channel.serve('SshService', {})
+  channel.serve('SshService', {} as Served<'SshService'>)
 }

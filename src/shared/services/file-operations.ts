@@ -37,8 +37,13 @@ export interface FileOperations<Place = unknown> {
    * tables and pictures, in markup that is as harmless as whoever wrote the file.
    */
   readDocument(args: Place & { path: string; asHtml?: boolean }): OrFailed<{ content: string; name: string }>
-  /** A link is a file, or with `followsLinks` what it leads to. */
-  listDir(args: Place & { path: string; followsLinks?: boolean }): OrFailed<PackedFolder>
+  /**
+   * A link is a file, or with `followsLinks` what it leads to. With `most`, a large folder of a server comes in parts,
+   * in no order: as long as one says `hasMore`, the next begins `from` as many entries as are there already.
+   */
+  listDir(
+    args: Place & { path: string; followsLinks?: boolean; from?: number; most?: number },
+  ): OrFailed<PackedFolder & { hasMore?: boolean }>
   makeDir(args: Place & { path: string; isNew?: boolean }): Done | Failed
   /** Of a link only the link itself. */
   deletePath(args: Place & { path: string }): Done | Failed

@@ -1,12 +1,193 @@
-/** Folders on other machines: their files, their commands and their terminals. */
-export type SshService = object
-export type SshEvents = object
+/**
+ * Folders on other machines: their files, their commands and their terminals, over connections that the user has
+ * saved. Files and commands need no terminal: the first request connects, and after a lost line the next one does.
+ */
+import type { Done, Failed, OrFailed } from '../answers.ts'
+import type { CommandEvents, CommandOperations } from './command-operations.ts'
+import type { FileOperations } from './file-operations.ts'
 
 /**
- * Stands in every request about a session's files and commands that goes to another machine: this service answers
- * `FileOperations<OnServer>` and `CommandOperations<OnServer>`, and tells `CommandEvents`.
+ * Stands in every request about a session's files and commands that goes to another machine. Paths there have "/"
+ * between their parts; "~" is the user's home folder, and `realPath` tells the whole path, which is what a session keeps.
  */
 export interface OnServer {
   /** Of a saved connection. */
   connectionId: string
+}
+
+/** A failure of the connection itself has a `code` of `SshFailureCode`, whatever was asked for. */
+export interface SshService extends FileOperations<OnServer>, CommandOperations<OnServer> {
+  /** Both in the user's order. */
+  listGroups(): SshGroup[]
+  listConnections(): SshConnection[]
+  createGroup(group: { id: string; name: string; sortOrder?: number }): Done | Failed
+  updateGroup(args: { id: string; name?: string; sortOrder?: number }): Done | Failed
+  /** Its connections stay, in no group. */
+  deleteGroup(args: { id: string }): Done | Failed
+  /** What is left out has its usual value. */
+  createConnection(
+    connection: { id: string; name: string; host: string; username: string } & SshConnectionChange,
+  ): Done | Failed
+  /** What is left out stays as it is; an empty or null password or passphrase is forgotten. */
+  updateConnection(args: { id: string } & SshConnectionChange): Done | Failed
+  /** Ends its terminals too. */
+  deleteConnection(args: { id: string }): Done | Failed
+  testConnection(args: { id: string }): Done | Failed
+  /** So that the user signs in without a password from then on. */
+  installPublicKey(args: OnServer & { publicKey: string }): Done | Failed
+  /** Once the user has compared the keys that `hostKeyChanged` told. `key` is the one that they trust now. */
+  trustHostKey(args: { host: string; port: number; key: string }): Done | Failed
+
+  /**
+   * Opens a terminal under an id of the caller's. One whose line was lost is connected again under its old id, and goes
+   * on below what it has printed. Answers once its shell is there; cancelling the request ends the attempt.
+   */
+  connect(args: OnServer & { sessionId: string; cols?: number; rows?: number }): Done | Failed
+  /** Ends the terminal with whatever runs in it, or gives up one that was lost. */
+  disconnect(args: { sessionId: string }): Done
+  /** Those that are being connected, are connected or were lost. A closed tab ends none. */
+  listSessions(): SshSessionInfo[]
+  /** Binary where the terminal's widget says so. */
+  sendInput(args: { sessionId: string; data: string | Uint8Array }): void
+  resizeTerminal(args: { sessionId: string; cols: number; rows: number }): void
+  /**
+   * Answers the last megabyte that the terminal has printed; what it prints from then on arrives as `terminalOutput`,
+   * until `unwatchTerminal`. Each answer and event is confirmed once it has been drawn: a terminal that prints faster
+   * waits, and so can be stopped at once.
+   */
+  watchTerminal(args: { sessionId: string }): OrFailed<TerminalOutput>
+  unwatchTerminal(args: { sessionId: string }): void
+  /** `end` as it came with the output. */
+  confirmOutput(args: { sessionId: string; end: number }): void
+
+  /**
+   * Answers at once; the rest arrives as `uploadEvent` under the caller's id. A folder is packed here and unpacked
+   * there. Where something of this name exists already, it fails with the code EEXIST unless `replaces` is set: then
+   * a file is replaced, and a folder keeps what the new one does not have.
+   */
+  startUpload(
+    args: OnServer & { taskId: string; localPath: string; remoteDir: string; replaces?: boolean },
+  ): Done | Failed
+  /** Answers once it has ended. Nothing of it is left, unless it was being unpacked already. */
+  cancelUpload(args: { taskId: string }): Done | Failed
+  /** Answers once the whole file is there; until then, `localPath` is as it was. */
+  downloadFile(args: OnServer & { remotePath: string; localPath: string }): Done | Failed
+  /** Packs a folder into a new archive beside it. */
+  zipDir(args: OnServer & { path: string }): OrFailed<{ outputPath: string }>
+}
+
+export interface SshEvents extends CommandEvents {
+  /** Groups or connections have changed, here or in the file. */
+  configChanged: Record<string, never>
+  sessionStatus: SshSessionInfo
+  terminalOutput: { sessionId: string } & TerminalOutput
+  uploadEvent: SshUploadEvent
+  /**
+   * A connection was refused, since the server has shown another key than before. Nothing was sent to it. Comes with
+   * each attempt, whoever has made it.
+   */
+  hostKeyChanged: ChangedHostKey
+}
+
+export interface SshGroup {
+  id: string
+  name: string
+  sortOrder: number
+  /** In milliseconds, like all times here. */
+  createdAt: number
+  updatedAt: number
+}
+
+/** Without its password and passphrase, which never leave the host. */
+export interface SshConnection {
+  id: string
+  groupId: string | null
+  name: string
+  host: string
+  port: number
+  username: string
+  authType: SshAuthType
+  /** Of a file on this machine. */
+  privateKeyPath: string | null
+  /** Typed into every new terminal. */
+  startupCommand: string | null
+  /** Where terminals begin, and what is proposed as a working folder. */
+  defaultDirectory: string | null
+  /** Such as "user@host:22"; several with commas between them, the nearest first. */
+  proxyJump: string | null
+  /** In seconds; 0 for none. */
+  keepAliveInterval: number
+  sortOrder: number
+  lastConnectedAt: number | null
+  createdAt: number
+  updatedAt: number
+}
+
+export type SshAuthType = 'password' | 'privateKey' | 'agent'
+
+export type SshConnectionChange = Partial<
+  Omit<SshConnection, 'id' | 'lastConnectedAt' | 'createdAt' | 'updatedAt'> & {
+    password: string | null
+    passphrase: string | null
+  }
+>
+
+/**
+ * - NO_CONNECTION: it is not saved any more
+ * - UNREACHABLE: no such machine, no answer, or no SSH server there
+ * - HOST_KEY_CHANGED: see `hostKeyChanged`
+ * - KEY_UNREADABLE: the file of the private key is missing or damaged
+ * - KEY_LOCKED: the passphrase of the private key is missing or wrong
+ * - SIGN_IN_REFUSED: the server does not accept the password or key
+ * - CONNECTION_LOST: it was there, and what was asked for may have been done or not
+ */
+export type SshFailureCode =
+  | 'NO_CONNECTION'
+  | 'UNREACHABLE'
+  | 'HOST_KEY_CHANGED'
+  | 'KEY_UNREADABLE'
+  | 'KEY_LOCKED'
+  | 'SIGN_IN_REFUSED'
+  | 'CONNECTION_LOST'
+
+export interface SshSessionInfo {
+  sessionId: string
+  connectionId: string
+  /**
+   * "error": it could not be connected, or its line was lost; it keeps its output, and `connect` brings it back.
+   * "disconnected": it has ended, by `exit` or `disconnect`, and is gone with this event.
+   */
+  status: 'connecting' | 'connected' | 'error' | 'disconnected'
+  error?: string | undefined
+  code?: SshFailureCode | undefined
+}
+
+export interface TerminalOutput {
+  data: Uint8Array
+  /** How many bytes the terminal has printed with these. */
+  end: number
+}
+
+export interface SshUploadEvent {
+  taskId: string
+  connectionId: string
+  /** Of the file or folder. */
+  name: string
+  remoteDir: string
+  /** The last three are the end of it. */
+  stage: 'compress' | 'upload' | 'remote_unzip' | 'cleanup' | 'done' | 'error' | 'canceled'
+  /** Of "compress" in files and folders, of "upload" in bytes. */
+  progress?: { current: number; total: number; percent: number } | undefined
+  /** What went wrong. */
+  message?: string | undefined
+}
+
+export interface ChangedHostKey {
+  connectionId: string
+  /** Of the connection, or of a jump host on the way to it. */
+  host: string
+  port: number
+  /** Fingerprints, as `ssh` shows them. */
+  before: string
+  now: string
 }
