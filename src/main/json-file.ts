@@ -34,8 +34,10 @@ export function openJsonFile<Content>(
   whenStopping('database', async () => void (await last))
 
   const load = async (): Promise<{ text: string; content: Content }> => {
-    const text = (await readFile(path, 'utf8').catch(unlessMissing)) ?? ''
-    const content = text ? parse(parseJson(text)) : empty
+    const text = await readFile(path, 'utf8').catch(unlessMissing)
+    if (text === null) return { text: '', content: empty }
+    // Nothing is no JSON either: a file that is there and empty has lost what it held.
+    const content = parse(parseJson(text))
     if (content !== undefined) return { text, content }
     if (text !== damaged) {
       const keptAs = nameAside(path)

@@ -28,18 +28,24 @@ test('an entry comes back as it was stored, and one without a value leaves the f
   expect(await read('config.json')).toBe('{\n  "other": 1\n}')
 })
 
-test('a file that cannot be parsed reads as empty, is kept beside the new one, and the user is told', async () => {
-  const broken = '{ "providers": ["precious"], }'
-  await writeFile(path('config.json'), broken)
-  const notices: unknown[] = []
-  app.on('DamagedFiles.setAside', (notice) => notices.push(notice))
-  expect(await app.invoke('ConfigStore.get')).toEqual({})
-  await app.invoke('ConfigStore.set', { key: 'a', value: 1 })
-  expect(await read('config.json')).toBe('{\n  "a": 1\n}')
-  const kept = (await readdir(app.dataDir)).filter((name) => name.startsWith('config.damaged-'))
-  expect(await Promise.all(kept.map(read))).toEqual([broken])
-  expect(notices).toEqual([{ content: 'settings', keptAs: path(kept[0] ?? '') }])
-})
+test.each([
+  ['cannot be parsed', '{ "providers": ["precious"], }'],
+  ['has lost all that it held', ''],
+])(
+  'a file that %s reads as empty, is kept beside the new one, and the user is told',
+  async (_name, broken) => {
+    await writeFile(path('config.json'), broken)
+    const notices: unknown[] = []
+    app.on('DamagedFiles.setAside', (notice) => notices.push(notice))
+    expect(await app.invoke('ConfigStore.get')).toEqual({})
+    await app.invoke('ConfigStore.set', { key: 'a', value: 1 })
+    expect(await read('config.json')).toBe('{\n  "a": 1\n}')
+    const kept = (await readdir(app.dataDir)).filter((name) => name.startsWith('config.damaged-'))
+    expect(await Promise.all(kept.map(read))).toEqual([broken])
+    expect(notices).toEqual([{ content: 'settings', keptAs: path(kept[0] ?? '') }])
+    await rm(path(kept[0] ?? ''))
+  },
+)
 
 test('what could not be read for a moment is not replaced by the defaults that followed', async () => {
   await app.invoke('SettingsFile.set', { key: 'store', value: 'mine' })
