@@ -181,7 +181,7 @@ test('side requests fall back to the active provider; limits follow the chosen m
   expect(state.getActiveProviderConfig()).toBeNull()
 })
 
-test('the next provider that works takes the place of one that is off, until that one is back', async () => {
+test('what is off or gone is used no longer: the next that works takes its place, until it is back', async () => {
   const { store, recallProviderSecrets } = await loadPage()
   await recallProviderSecrets()
   const state = store.getState()
@@ -206,4 +206,12 @@ test('the next provider that works takes the place of one that is off, until tha
   state.toggleProviderEnabled(id('anthropic'))
   state.removeProvider(id('deepseek'))
   expect(answering()).toBe('anthropic claude-opus-4-6')
+
+  // So it is with a single model.
+  state.toggleModelEnabled(id('anthropic'), 'claude-opus-4-6')
+  expect(answering()).toBe('anthropic claude-sonnet-4-6')
+  state.toggleModelEnabled(id('anthropic'), 'claude-opus-4-6')
+  expect(answering()).toBe('anthropic claude-opus-4-6')
+  state.removeModel(id('anthropic'), 'claude-opus-4-6')
+  expect(answering()).toBe('anthropic claude-sonnet-4-6')
 })

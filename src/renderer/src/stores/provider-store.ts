@@ -16,7 +16,7 @@ import {
   findProvider,
   findUsable,
   type ProviderState,
-  switchProvider,
+  settleChoice,
 } from './provider/choices.ts'
 import { editModel, newModel, noteRemovedModels } from './provider/model-edits.ts'
 import { createProviderFromPreset, mergeBuiltinPresets } from './provider/preset-merge.ts'
@@ -88,13 +88,19 @@ export const useProviderStore = create<ProviderStore>()(
           const provider = findProvider(state, id)
           if (provider) change(provider)
         })
+      const changeAndSettle = (id: string, change: (provider: ProviderRecord) => void) =>
+        set((state) => {
+          const provider = findProvider(state, id)
+          if (!provider) return
+          change(provider)
+          settleChoice(state)
+        })
       const changeModels = (providerId: string, modelId: string, change: (model: ModelRecord) => void) =>
-        changeProvider(providerId, ({ models }) => {
+        changeAndSettle(providerId, ({ models }) => {
           for (const model of models) if (model.id === modelId) change(model)
         })
-
       const changeList = (providerId: string, change: (provider: ProviderRecord) => ModelRecord[]) =>
-        changeProvider(providerId, (provider) => {
+        changeAndSettle(providerId, (provider) => {
           provider.models = change(provider)
           noteRemovedModels(provider)
         })
@@ -121,7 +127,10 @@ export const useProviderStore = create<ProviderStore>()(
         },
         updateProvider: (id, patch) => changeProvider(id, (provider) => applyPatch(provider, patch)),
         removeProvider: (id) => set((state) => dropProvider(state, id)),
-        toggleProviderEnabled: (id) => set((state) => switchProvider(state, id)),
+        toggleProviderEnabled: (id) =>
+          changeAndSettle(id, (provider) => {
+            provider.enabled = !provider.enabled
+          }),
 
         addModel: (providerId, modelId, fields) =>
           changeList(providerId, (provider) => [...provider.models, newModel(provider, modelId, fields)]),

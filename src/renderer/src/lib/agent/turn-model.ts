@@ -4,7 +4,7 @@ import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { findUsable } from '../../stores/provider/choices.ts'
 import { hasAddress } from '../../stores/provider/readiness.ts'
-import { resolveProviderDefaultModelId } from '../../stores/provider/request-config.ts'
+import { resolveChosenModelId, resolveProviderDefaultModelId } from '../../stores/provider/request-config.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
@@ -84,8 +84,11 @@ function chooseModel(session: Session | undefined, wish: ModelWish): ModelWish {
   const isUsable = (choice: ModelWish | undefined) => findUsable(store, choice?.providerId) !== undefined
   const active = { providerId: store.activeProviderId ?? undefined, modelId: store.activeModelId }
   const choice = (session && choicesOf(session).find(isUsable)) ?? active
-  if (wish.providerId) return isUsable(wish) ? wish : choice
-  return { ...choice, modelId: wish.modelId ?? choice.modelId }
+  if (isUsable(wish)) return wish
+  const provider = findUsable(store, choice.providerId)
+  const modelId = provider && resolveChosenModelId(provider, choice.modelId)
+  // That of another provider would be unknown to this one.
+  return { ...choice, modelId: (!wish.providerId && wish.modelId) || modelId }
 }
 
 function choicesOf(session: Session): (ModelWish | undefined)[] {

@@ -1,7 +1,11 @@
 /** The provider store's state, and the changes that choose among its providers. Each changes a draft. */
 import { canAnswer } from './readiness.ts'
 import type { ProviderRecord } from './records.ts'
-import { resolveProviderDefaultModelId, resolveProviderDefaultModelIdByCategory } from './request-config.ts'
+import {
+  resolveChosenModelId,
+  resolveProviderDefaultModelId,
+  resolveProviderDefaultModelIdByCategory,
+} from './request-config.ts'
 
 export interface ProviderState {
   providers: ProviderRecord[]
@@ -39,33 +43,35 @@ export function isChosen(state: ProviderState, providerId: string, modelId: stri
   return choices.some(([provider, model]) => provider === providerId && model === modelId)
 }
 
-/** Without a model it is the provider's default one. */
+/** Without a model, or with one that is off, it is the provider's default one. */
 export function chooseModel(state: ProviderState, providerId: string, modelId?: string): void {
   const provider = findProvider(state, providerId)
   if (!provider) return
   state.activeProviderId = providerId
-  state.activeModelId = modelId ?? resolveProviderDefaultModelId(provider)
+  state.activeModelId = resolveChosenModelId(provider, modelId)
   delete state.replacedChoice
 }
 
-/** The next one that can answer takes the place of a provider that was chosen, for as long as it is off. */
-export function switchProvider(state: ProviderState, id: string): void {
-  const provider = findProvider(state, id)
-  if (!provider) return
-  provider.enabled = !provider.enabled
-  const { replacedChoice } = state
-  if (!provider.enabled) replaceProvider(state, id)
-  else if (replacedChoice?.providerId === id) chooseModel(state, id, replacedChoice.modelId)
-}
-
-/** Where no other one can answer, it stays chosen. */
-function replaceProvider(state: ProviderState, id: string): void {
-  if (state.activeProviderId !== id) return
+/**
+ * After something was switched, removed or brought back: what the user has chosen answers or, for as long as it is off or
+ * gone, what comes next.
+ */
+export function settleChoice(state: ProviderState): void {
+  const { activeProviderId, activeModelId, replacedChoice } = state
+  if (!activeProviderId) return
+  const active = { providerId: activeProviderId, modelId: activeModelId }
+  const mayComeBack = replacedChoice && findProvider(state, replacedChoice.providerId)
+  const chosen = mayComeBack ? replacedChoice : active
   const next = state.providers.find((provider) => provider.enabled && canAnswer(provider))
-  if (!next) return
-  const replacedChoice = state.replacedChoice ?? { providerId: id, modelId: state.activeModelId }
-  chooseModel(state, next.id)
-  state.replacedChoice = replacedChoice
+  const { providerId, modelId } = [chosen, active].find((choice) => findUsable(state, choice.providerId)) ?? {
+    providerId: next?.id,
+    modelId: undefined,
+  }
+  // Nobody can take its place.
+  if (!providerId) return
+  chooseModel(state, providerId, modelId)
+  const isBack = state.activeProviderId === chosen.providerId && state.activeModelId === chosen.modelId
+  if (!isBack) state.replacedChoice = chosen
 }
 
 export function chooseTranslationProvider(state: ProviderState, id: string): void {
@@ -84,7 +90,7 @@ export function chooseSpeechProvider(state: ProviderState, id: string): void {
 
 export function dropProvider(state: ProviderState, id: string): void {
   state.providers = state.providers.filter((provider) => provider.id !== id)
-  replaceProvider(state, id)
+  settleChoice(state)
   // The model stays chosen: a provider that is added next may have it too.
   if (state.activeProviderId === id) state.activeProviderId = null
   if (state.activeTranslationProviderId === id) {

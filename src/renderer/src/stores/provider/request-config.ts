@@ -44,10 +44,19 @@ export function resolveRequestType(provider: ProviderRecord, model?: ModelRecord
   return model?.type ?? provider.type
 }
 
-export function resolveProviderDefaultModelId({ models, defaultModel }: ProviderRecord): string {
-  if (defaultModel && models.some(({ id }) => id === defaultModel)) return defaultModel
-  return firstEnabled(models)
+/** One that was switched off or deleted gives way to the provider's default one. */
+export function resolveChosenModelId(provider: ProviderRecord, chosen: string | undefined): string {
+  const isThere = !provider.models.length || isEnabled(provider, chosen)
+  return chosen && isThere ? chosen : resolveProviderDefaultModelId(provider)
 }
+
+export function resolveProviderDefaultModelId(provider: ProviderRecord): string {
+  const { models, defaultModel } = provider
+  return defaultModel && isEnabled(provider, defaultModel) ? defaultModel : firstEnabled(models)
+}
+
+const isEnabled = ({ models }: ProviderRecord, modelId: string | undefined) =>
+  models.some(({ id, enabled }) => id === modelId && enabled)
 
 export function resolveProviderDefaultModelIdByCategory(
   { models }: ProviderRecord,
