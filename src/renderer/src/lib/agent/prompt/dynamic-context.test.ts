@@ -56,7 +56,7 @@ test('the context tells what there is to go on with', () => {
   ui.setSelectedFiles(['/home/u/proj/src/notes.md', '/home/u/project2/x'])
   settings.updateSettings({ webSearchEnabled: true })
   expect(readContext()).toBe(`- Task List: 1 tasks (1 pending, 0 in_progress, 0 completed)
-  Reminder: Continue with existing tasks, use TaskUpdate to update status
+  Reminder: If this message is about them, keep their status up to date with TaskUpdate
 - Plan: "Search" (status: approved)
   Summary:
   - 1
@@ -65,7 +65,7 @@ test('the context tells what there is to go on with', () => {
   - 4
   - 5
   - 6
-  Reminder: An approved plan exists. Follow the plan steps for implementation.
+  Reminder: The user has approved this plan. Begin with it only when asked to.
 - Selected Files: 2 files
   - src/notes.md
   - /home/u/project2/x
@@ -80,6 +80,9 @@ test('the context tells what there is to go on with', () => {
   Summary:
   - y
   - z`)
+
+  plans.startImplementing(plan.id)
+  expect(readContext()).toBe('- Task List: 1 tasks (0 pending, 0 in_progress, 1 completed)')
 
   // The board of a team takes the place of the session's own list, also while it is empty.
   plans.deletePlan(plan.id)

@@ -7,7 +7,7 @@ import type { ContentBlock, UnifiedMessage } from '../../../base/api/messages.ts
 import { pathFrom } from '../../../base/ipc/fs-path.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
-import { usePlanStore } from '../../../stores/plan-store.ts'
+import { type PlanStatus, usePlanStore } from '../../../stores/plan-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { TaskItem } from '../../../stores/task/lists.ts'
 import { useTaskStore } from '../../../stores/task-store.ts'
@@ -70,20 +70,22 @@ function describeTasks(tasks: Pick<TaskItem, 'status'>[]): string[] {
   const isDone = count('completed') === tasks.length
   return [
     `- Task List: ${tasks.length} tasks (${states})`,
-    ...(isDone ? [] : ['  Reminder: Continue with existing tasks, use TaskUpdate to update status']),
+    ...(isDone
+      ? []
+      : ['  Reminder: If this message is about them, keep their status up to date with TaskUpdate']),
   ]
 }
 
-const APPROVED = 'An approved plan exists. Follow the plan steps for implementation.'
-const PLAN_REMINDERS: Record<string, string> = {
-  approved: APPROVED,
-  implementing: APPROVED,
-  rejected: 'The plan was rejected. Revise it in Plan Mode based on feedback.',
+/** The message may be about anything else, so none of these asks for work. */
+const PLAN_REMINDERS: Partial<Record<PlanStatus, string>> = {
+  approved: 'The user has approved this plan. Begin with it only when asked to.',
+  rejected: 'The user has rejected this plan. Revise it in Plan Mode only when asked to.',
 }
 
+/** Nothing of one that was begun: the message that has begun it says all of this, and nobody notes when it is done. */
 function describePlan(sessionId: string): string[] {
   const plan = usePlanStore.getState().getPlanBySession(sessionId)
-  if (!plan) return []
+  if (!plan || plan.status === 'implementing' || plan.status === 'completed') return []
   const summary = extractPlanSummaryItems(plan)
   const reminder = PLAN_REMINDERS[plan.status]
   return [
