@@ -226,8 +226,36 @@ test('a teammate goes on when the turn of its lead ends, and a lead that is left
   await until(() => command()?.completedAt)
   expect(command()?.status).toBe('completed')
   await until(() => heard.length)
-  expect(heard[0]).toContain('**kim** finished (error)')
+  expect(heard[0]).toMatch(/\*\*kim\*\* finished \(error\).*\n\n\*\*Error:\*\* Ours refused your API key/)
+  expect(team(lead)?.members[0]?.error).toContain('refused your API key')
   expect(heard[0]).toContain('0/1 tasks completed, 1 in progress. No teammate is at work any more')
+})
+
+test('a lead without a board hears that its only teammate was stopped, or could not begin', async () => {
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  const heard: string[] = []
+  play({
+    lead(request) {
+      const { asked, result } = readConversation(request)
+      if (asked !== 'Go' && !result) heard.push(asked)
+      const isCalling = !result && heard.length < 2
+      return isCalling
+        ? [call('TeamCreate', { team_name: 'one', description: 'x' }), spawn('mia')]
+        : [{ text: 'Well.' }]
+    },
+    mia: [[{ text: 'On my way.' }, { wait: 'forever' }], [{ status: 402 }]],
+  })
+  const lead = open()
+  await send('Go', lead)
+  await until(() => team(lead)?.members[0]?.streamingText && !parts.hasActiveSessionRun(lead))
+  parts.abortTeammate(team(lead)?.members[0]?.id ?? '')
+  await until(() => heard.length === 2)
+  expect(heard[0]).toContain('**mia** finished (stopped by the user)')
+  expect(heard[1]).toContain('**Error:** Your balance at Ours is used up')
+  for (const report of heard) {
+    expect(report).toContain('**Team Progress**: No teammate is at work any more')
+    expect(report).not.toContain('All tasks completed')
+  }
 })
 
 test('who asks again after a stop hears of the team that the new answer calls', async () => {
@@ -278,7 +306,7 @@ test('a stop counts for a report that still waits for the sign-in', async () => 
   await service.close()
 })
 
-test('teammates hear from each other while they wait, and whoever is stopped makes room and reports nothing', async () => {
+test('teammates hear from each other while they wait, and whoever is stopped makes room', async () => {
   const heard: string[] = []
   play({
     lead: [
@@ -305,10 +333,12 @@ test('teammates hear from each other while they wait, and whoever is stopped mak
   expect(parts.abortTeammate(member('gil')?.id ?? '')).toBe(true)
   await until(() => member('gil')?.status === 'stopped')
   expect(parts.abortTeammate(member('gil')?.id ?? '')).toBe(false)
+  await until(() => team(lead)?.messages.length === 4)
   expect(team(lead)?.messages.map(({ from, to }) => `${from} to ${to}`)).toEqual([
     'hal to all',
     'hal to lead',
     'ida to lead',
+    'gil to lead',
   ])
 })
 

@@ -2,12 +2,12 @@
  * An agent at work without a conversation of its own: a sub-agent, a teammate, a job. Nothing of it is stored here;
  * whoever has it work hears what happens and gets all that came of it.
  */
-import { errorMessage } from '#shared/error-message.ts'
 import type { CutOff, TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
 import { createCallLog } from './delegated-calls.ts'
+import { explainFailure } from './explain-failure.ts'
 import {
   type AgentEvent,
   type AgentLoopConfig,
@@ -85,7 +85,7 @@ export async function workUnseen({
         cutOff = event.cutOff
         return event
       case 'error':
-        result.error = errorMessage(event.error)
+        result.error = explainFailure(event.error, config.provider)
         return event
       case 'loop_end':
         result.reason = event.reason
@@ -103,7 +103,7 @@ export async function workUnseen({
       hear?.(take(event), calls.list)
     }
   } catch (error) {
-    Object.assign(result, { reason: 'error', error: errorMessage(error) })
+    Object.assign(result, { reason: 'error', error: explainFailure(error, config.provider) })
   }
   if (signal.aborted) result.reason = 'aborted'
   for (const toolCall of calls.close()) hear?.({ type: 'tool_call_result', toolCall }, calls.list)

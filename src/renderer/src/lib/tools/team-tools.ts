@@ -117,6 +117,7 @@ function describeTeam(sessionId: string | undefined): object {
       tool_calls_count: member.toolCalls.length,
       started_at: member.startedAt,
       completed_at: member.completedAt,
+      error: member.error,
     })),
     tasks: tasks.map(({ id, subject, status, owner, dependsOn }) => {
       return { id, subject, status, owner, depends_on: dependsOn }

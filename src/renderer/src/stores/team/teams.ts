@@ -27,6 +27,8 @@ export interface TeamMember {
   streamingText: string
   startedAt: number
   completedAt: number | null
+  /** What kept it from doing its work, in words for the user. */
+  error?: string
   usage?: TokenUsage
 }
 

@@ -19,13 +19,16 @@ export const MemberDetailRow = memo(function MemberDetailRow({
   task,
 }: MemberDetailRowProps) {
   const { t } = useTranslation(['tavrin', 'common'])
-  const { name, status, startedAt, completedAt } = member
+  const { name, status, startedAt, completedAt, error } = member
   const now = useNow(status === 'working')
   const elapsed = formatElapsed(Math.max(0, (completedAt ?? now) - startedAt))
   return (
     <Step
       mark={
-        <span className="ui-dot workspace-member" data-status={status === 'working' ? 'running' : status} />
+        <span
+          className="ui-dot workspace-member"
+          data-status={error ? 'error' : status === 'working' ? 'running' : status}
+        />
       }
       name={name}
       summary={currentCall(member) ?? t(currentAction(member))}
@@ -41,7 +44,8 @@ function currentCall({ status, toolCalls }: TeamMember): string | undefined {
   return status === 'working' && call?.status === 'running' ? call.name : undefined
 }
 
-function currentAction({ status, streamingText }: TeamMember) {
+function currentAction({ status, streamingText, error }: TeamMember) {
+  if (error) return 'common:status.failed'
   if (status !== 'working') return `common:status.${status}` as const
   return streamingText ? 'team.thinkingNow' : 'team.workingNow'
 }

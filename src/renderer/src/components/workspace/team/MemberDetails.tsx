@@ -8,6 +8,7 @@ import { Badge } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { Collapsible } from '../../ui/Collapsible.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
+import { StepError } from '../../ui/Step.tsx'
 import { ToolCallList } from '../ToolCallList.tsx'
 import type { MemberDetailRowProps } from './MemberDetailRow.tsx'
 import { MessageInput } from './MessageInput.tsx'
@@ -28,11 +29,12 @@ export function MemberDetails({
   elapsed,
 }: MemberDetailRowProps & { elapsed: string }) {
   const { t } = useTranslation('tavrin')
-  const { id, name, status, toolCalls, streamingText: text } = member
+  const { id, name, status, toolCalls, streamingText: text, error } = member
   const isWorking = status === 'working'
   return (
     <div className="flex flex-col gap-2">
       <MemberFacts member={member} elapsed={elapsed} />
+      {error && <StepError>{error}</StepError>}
       {task && <CurrentTask task={task} />}
       {isWorking && text && <Thinking text={text} />}
       {isWorking && !text && !toolCalls.length && (

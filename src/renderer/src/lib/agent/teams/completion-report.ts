@@ -10,15 +10,17 @@ export function reportToLead(
   { name, taskId, done }: { name: string; taskId: string | null; done: WorkDone },
 ): void {
   if (!getTeam(sessionId)) return
-  const { reason, iterations, toolCalls, hasCompletedTask, output } = done
+  const { iterations, toolCalls, hasCompletedTask, output, error } = done
+  const reason = done.reason === 'aborted' ? 'stopped by the user' : done.reason
   const tasks = hasCompletedTask ? 1 : 0
   const header = `**${name}** finished (${reason}). Iterations: ${iterations}, Tool calls: ${toolCalls}, Tasks completed: ${tasks}.`
   const report = findTask(sessionId, taskId)?.report || output
+  const parts = [header, error && `**Error:** ${error}`, report && `## Report\n${shorten(report)}`]
   sendTeamMessage(sessionId, {
     from: name,
     to: 'lead',
     type: 'message',
-    content: report ? `${header}\n\n## Report\n${shorten(report)}` : header,
+    content: parts.filter(Boolean).join('\n\n'),
     summary: `${name} finished (${reason}): ${tasks} tasks, ${toolCalls} tool calls`,
   })
 }

@@ -103,7 +103,9 @@ function describeProgress(sessionId: string): string[] {
   // Somebody may have completed the last task and still be writing about it, or work without a task.
   const isOver = !hasTeammatesAtWork(sessionId)
   const advice = isOver ? (completed === tasks.length ? ALL_DONE : NOBODY_WORKS) : OTHERS_WORK
-  return [`\n---\n**Team Progress**: ${counts.join(', ')}. ${advice}`]
+  // Without a board only the reports tell what was done.
+  const progress = tasks.length ? `${counts.join(', ')}. ${advice}` : isOver ? ALL_REPORTED : OTHERS_WORK
+  return [`\n---\n**Team Progress**: ${progress}`]
 }
 
 const OTHERS_WORK =
@@ -111,5 +113,7 @@ const OTHERS_WORK =
 /** Such as after a failure: a lead that waited would wait for ever. */
 const NOBODY_WORKS =
   'No teammate is at work any more, and no further report will come — take up the remaining tasks yourself, or spawn teammates for them with their task_id.'
+const ALL_REPORTED =
+  'No teammate is at work any more, and no further report will come — take up what the reports leave undone, or spawn teammates for it. When nothing is left, compile the final summary and call TeamDelete.'
 const ALL_DONE =
   'All tasks completed — compile the final summary from all reports and then call TeamDelete to clean up the team.'

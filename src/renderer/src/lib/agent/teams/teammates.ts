@@ -3,6 +3,7 @@
  * next one, and for a worker that takes up another task of the board.
  */
 import { nanoid } from 'nanoid'
+import { errorMessage } from '#shared/error-message.ts'
 import type { TeamMember } from '../../../stores/team/teams.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
 import { isPlanning } from '../plans/plan-mode.ts'
@@ -62,17 +63,20 @@ async function letWork(team: TeamContext, member: TeamMember, prompt: string): P
       done = await workOnAssignment(toolContext, assignment)
     }, signal)
   } catch (error) {
-    if (!signal.aborted) console.error(`[Teammate ${member.name}] Error:`, error)
+    done.error = errorMessage(error)
   }
+  if (signal.aborted) done = { ...done, reason: 'aborted', error: undefined }
+  if (done.error) console.error(`[Teammate ${member.name}]`, done.error)
   inbox.close()
   teammates.delete(member.id)
   teamEvents.emit({
     type: 'team_member_update',
     sessionId,
     memberId: member.id,
-    patch: { status: 'stopped', completedAt: Date.now() },
+    patch: { status: 'stopped', completedAt: Date.now(), ...(done.error && { error: done.error }) },
   })
-  if (!signal.aborted) reportToLead(sessionId, { name: member.name, taskId, done })
+  // Also when the user has stopped this one alone: the lead waits for it.
+  if (!signal.aborted || isAtWork(team)) reportToLead(sessionId, { name: member.name, taskId, done })
   scheduleNextTask(team)
 }
 
