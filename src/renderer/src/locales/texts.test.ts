@@ -33,7 +33,7 @@ test('a text follows the language of the settings at once, and so does the docum
 
 test('values are filled in once and as they are', () => {
   const result = (error?: boolean) =>
-    texts.t('contextCompression.previousToolResult', { ns: 'agent', error, content: '<b>{{error}} $& $t(x)' })
+    texts.t('contextCompression.toolResultLog', { ns: 'agent', error, content: '<b>{{error}} $& $t(x)' })
   expect([
     result(true),
     result(false),
@@ -42,9 +42,9 @@ test('values are filled in once and as they are', () => {
     texts.t('topbar.errorsCount', { ns: 'layout' }),
     texts.t('sidebar.deleteConfirm', { ns: 'layout', title: null }),
   ]).toEqual([
-    '[Previous tool result (error): <b>{{error}} $& $t(x)]',
-    '[Previous tool result: <b>{{error}} $& $t(x)]',
-    '[Previous tool result: <b>{{error}} $& $t(x)]',
+    '[Tool Result ERROR]: <b>{{error}} $& $t(x)',
+    '[Tool Result]: <b>{{error}} $& $t(x)',
+    '[Tool Result]: <b>{{error}} $& $t(x)',
     '1 error',
     '{{count}} errors',
     'Are you sure you want to delete ""?',

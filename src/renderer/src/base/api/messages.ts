@@ -6,8 +6,8 @@ export interface UnifiedMessage {
   content: string | ContentBlock[]
   createdAt: number
   usage?: TokenUsage
-  /** Where a turn came from when the user did not just type it. */
-  source?: 'team' | 'queued'
+  /** Where a turn came from when the user did not just type it. A summary stands for what was said before it. */
+  source?: 'team' | 'queued' | 'summary'
   /** Of an answer: the model that wrote it. */
   providerId?: string
   modelId?: string

@@ -2,6 +2,7 @@
  * A conversation as every model server accepts it. Stopped and failed turns leave behind what the servers
  * refuse, and since each request repeats the whole conversation, one such block would refuse them all.
  */
+import { contextOf } from './context.ts'
 import type { ContentBlock, ThinkingBlock, ToolResultBlock, UnifiedMessage } from './messages.ts'
 import { isRefused } from './refused-reasoning.ts'
 import { refusesAdjacentTurns } from './refused-turns.ts'
@@ -24,7 +25,7 @@ export interface WireRules {
  * out, the two turns of one side that meet become one: some servers insist on alternating turns.
  */
 export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules = {}): UnifiedMessage[] {
-  const spoken = messages.filter(({ role }) => role !== 'system')
+  const spoken = contextOf(messages).filter(({ role }) => role !== 'system')
   const sendable: UnifiedMessage[] = []
   let isBehindGap = false
   for (const round of nameCalls(partIntoRounds(spoken, rules.callsPerMessage), rules)) {

@@ -1,3 +1,4 @@
+import { findContextTokens } from '../../base/api/context.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import type { Tone } from '../ui/Badge.tsx'
@@ -11,13 +12,10 @@ export interface ContextShare {
   tone: Tone
 }
 
-/** How full the model's context was at the last request; nothing while either figure is unknown. */
+/** How full the model's context is as far as is known; nothing while either figure is unknown. */
 export function useContextShare(sessionId: string): ContextShare | undefined {
   const limit = useProviderStore((state) => state.getActiveModelConfig()?.contextLength ?? 0)
-  const used = useChatStore((state) => {
-    const usage = state.getSessionMessages(sessionId).findLast((message) => message.usage)?.usage
-    return usage ? (usage.contextTokens ?? usage.inputTokens ?? 0) : 0
-  })
+  const used = useChatStore((state) => findContextTokens(state.getSessionMessages(sessionId)))
   if (!(limit > 0 && used > 0)) return undefined
   const percent = Math.min(100, (used / limit) * 100)
   return { used, limit, percent, tone: percent > 80 ? 'danger' : percent > 50 ? 'warning' : 'success' }

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Script, Step } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage, userSays } from '#tests/support/model-page.ts'
 import type { ProviderType } from '../../base/api/provider.ts'
@@ -221,17 +221,6 @@ test('a run ends at its limit, and takes in what was added meanwhile', async () 
 })
 
 test('a long run sums itself up and still knows what the user wants', async () => {
-  const compressFn = vi.fn(async (messages) => {
-    const { compressMessages } = await import('./compression/context-compression.ts')
-    return (
-      await compressMessages(messages, {
-        type: 'openai-chat',
-        apiKey: '',
-        model: 's',
-        baseUrl: `${page.model.address}/v1`,
-      })
-    ).messages
-  })
   const call = (input: number): Step[] => [{ tool: 'Look' }, { usage: { input, output: 1 } }]
   await run(
     [
@@ -240,14 +229,12 @@ test('a long run sums itself up and still knows what the user wants', async () =
       [{ text: '<think>So</think> All seen. ' }],
       [{ text: 'Done' }],
     ],
-    {
-      contextCompression: { config: { enabled: true, contextLength: 100, threshold: 0.8 }, compressFn },
-    },
+    { contextCompression: { contextLength: 100 } },
   )
   const [summary, next] = page.model.requests.slice(-2)
   expect(JSON.stringify(summary?.body)).toContain('Look')
   expect(next?.body).toMatchObject({
-    messages: [{ content: 'Go' }, { content: expect.stringContaining('All seen.') }, {}, {}, {}, {}],
+    messages: [{ content: 'Go' }, { content: [{}, { text: 'All seen.' }] }, {}, {}, {}, {}],
   })
 })
 

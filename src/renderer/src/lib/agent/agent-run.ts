@@ -3,13 +3,11 @@
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
-import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useTeamStore } from '../../stores/team-store.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
-import { compressDuringRun, findContextTokens } from './compression/compress-during-run.ts'
-import { isTooShort, shouldCompress } from './compression/context-compression.ts'
+import { limitsOf } from './compression/context-compression.ts'
 import { allowNotices, tellEnding } from './desktop-notice.ts'
 import { isPlanning } from './plans/plan-mode.ts'
 import { findSystem } from './prompt/agent-system.ts'
@@ -23,7 +21,7 @@ import { type AgentRun, getRunSteps, type RunStep } from './run-steps.ts'
 import type { Run } from './runs.ts'
 import { toolRegistry } from './tool-registry.ts'
 import type { Turn } from './turn.ts'
-import type { AgentLoopConfig, ApproveToolCall } from './types.ts'
+import type { ApproveToolCall } from './types.ts'
 
 /** Ends when the model has no more to do, cannot go on, or was stopped. Never fails: the user is told. */
 export async function runAgent(started: Run, answerId: string, turn: Turn): Promise<void> {
@@ -47,7 +45,7 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
       tools,
       refuseCall: (name: string) => refuseCall(name, run),
       signal,
-      ...compressionFor({ ...turn, config: provider }, run, answerId),
+      contextCompression: limitsOf(provider, messages),
       ...joinAll(({ limit }) => limit?.(run)),
     }
     const context = { ...contextOf(run), ...joinAll(({ addContext }) => addContext?.(run)) }
@@ -89,27 +87,6 @@ async function describeRun(run: AgentRun, toolDefs: ToolDefinition[]): Promise<s
     globalMemory: globalMemory.content,
     globalMemoryPath: globalMemory.path,
   })
-}
-
-function compressionFor(
-  { config, contextLength }: Turn,
-  run: AgentRun,
-  answerId: string,
-): Pick<AgentLoopConfig, 'contextCompression'> {
-  if (!contextLength || !useSettingsStore.getState().contextCompressionEnabled) return {}
-  const limits = { enabled: true, contextLength, threshold: 0.8, preCompressThreshold: 0.65 }
-  const messages = useChatStore.getState().getSessionMessages(run.sessionId)
-  const contextTokens = findContextTokens(messages)
-  // The last one is the answer to come.
-  const isLong = !isTooShort(messages.length - 1)
-  return {
-    contextCompression: {
-      config: limits,
-      // Below that the first request begins like the last one, which the server still has in its cache.
-      ...(isLong && shouldCompress(contextTokens, limits) && { contextTokens }),
-      compressFn: (messages) => compressDuringRun(messages, run, answerId, config),
-    },
-  }
 }
 
 /** Where steps say different things, the last one holds. */

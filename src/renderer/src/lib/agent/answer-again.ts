@@ -1,6 +1,7 @@
 /** What the user does to the end of the conversation on screen: have it answered anew, or word it differently. */
+import { isSummary } from '../../base/api/context.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
-import { isCompressionNote, isRealUserMessage, isToolResults } from '../../stores/chat/transcript.ts'
+import { isRealUserMessage, isToolResults } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { abortSession } from './run-control.ts'
 import { hasActiveSessionRun } from './runs.ts'
@@ -22,7 +23,7 @@ export async function retryLastMessage(): Promise<void> {
 
 /** What a turn began with: the user's words or those of a team. */
 const isQuestion = (message: UnifiedMessage) =>
-  message.role === 'user' && !isToolResults(message) && !isCompressionNote(message)
+  message.role === 'user' && !isToolResults(message) && !isSummary(message)
 
 /**
  * Replaces a message of the user, the last one unless another is named, and all that follows it. A refusal leaves

@@ -1,5 +1,6 @@
 /** Puts one question to a model, outside of any conversation and without tools. */
 import { nanoid } from 'nanoid'
+import type { TokenUsage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
 import { createProvider } from '../../base/api/registry.ts'
@@ -14,6 +15,7 @@ interface Question {
   mayBeCutOff?: boolean
   /** Gets the answer piece by piece, while it is being written. */
   onText?(piece: string): void
+  onUsage?(usage: TokenUsage): void
 }
 
 /**
@@ -27,6 +29,7 @@ export async function askModel({
   signal,
   mayBeCutOff,
   onText,
+  onUsage,
 }: Question): Promise<string> {
   // Nobody goes on from here, and to keep a text costs more than to read it once.
   const request = { ...config, systemPrompt, enableSystemPromptCache: false }
@@ -35,6 +38,7 @@ export async function askModel({
   let start: number | undefined
   for await (const event of createProvider(request).sendMessage([question], [], request, signal)) {
     if (event.type === 'error' && !signal.aborted) throw new ProviderRequestError(event.error)
+    if (event.type === 'message_end' && event.usage) onUsage?.(event.usage)
     if (event.type === 'message_end' && event.cutOff && !mayBeCutOff)
       throw new ProviderRequestError({ type: event.cutOff, message: 'The answer was cut off before its end' })
     if (event.type !== 'text_delta') continue

@@ -1,5 +1,4 @@
 /** Conversations as their user leads them: real stores, host and database, and a scripted model. */
-import { toast } from 'sonner'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { Step } from '#tests/peers/model-server/script.ts'
@@ -499,20 +498,24 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
       look(5, 800),
       [{ text: 'All was seen.' }],
       look(6),
-      [{ text: 'Done' }],
+      [{ text: 'Done' }, { usage: { input: 10, output: 1 } }],
       [{ text: 'Good' }],
     ])
     await send('Hello')
     await ended(id)
     await send('Look at everything')
     await ended(id)
-    const summary = expect.stringMatching(/^user: \[上下文记忆[\s\S]*All was seen\.$/)
     expect(await stored(id)).toEqual([
       'user: Hello',
-      summary,
+      'assistant: Hi',
       'user: Look at everything',
-      'assistant: 4 Look(4) 5 Look(5) 6 Look(6) Done',
+      'assistant: 1 Look(1) 2 Look(2) 3 Look(3) 4 Look(4)',
+      'user: =seen 1',
+      'user: =seen 2',
+      'user: =seen 3',
       'user: =seen 4',
+      expect.stringMatching(/^user: \[上下文记忆[\s\S]*All was seen\.$/),
+      'assistant: 5 Look(5) 6 Look(6) Done',
       'user: =seen 5',
       'user: =seen 6',
     ])
@@ -520,14 +523,22 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
     await ended(id)
     expect(transcript(id).at(-1)).toBe('assistant: Good')
     expect(transcript(id)).toEqual(await stored(id))
+    const { body } = page.model.requests.at(-1) ?? {}
+    expect(JSON.stringify(body).match(/Hello|All was seen|Look at everything|seen \d|Thanks/g)).toEqual([
+      'Hello',
+      'All was seen',
+      'Look at everything',
+      'seen 5',
+      'seen 6',
+      'Thanks',
+    ])
   },
 )
 
 test('where a server finds a conversation too long, it is shortened and the work goes on', async () => {
-  useFormat('openai-chat', 1000)
   const id = open()
   const tooLong: Step[] = [{ status: 400, body: { error: { code: 'context_length_exceeded' } } }]
-  const look: Step[] = [{ tool: 'Look', input: { at: 'x'.repeat(300) } }, { usage: { input: 10, output: 1 } }]
+  const look: Step[] = [{ tool: 'Look', input: { at: 'x'.repeat(3000) } }]
   // First a single result that is too much, and then all of them together.
   const summary = [{ text: 'Much was seen.' }]
   page.model.setScript([look, tooLong, look, look, look, tooLong, summary, [{ text: 'Done' }]])
@@ -535,46 +546,13 @@ test('where a server finds a conversation too long, it is shortened and the work
   await ended(id)
   expect(transcript(id).join()).toContain('Done')
   const [, , cleared, , , , , last] = page.model.requests.slice(-8).map(({ body }) => JSON.stringify(body))
-  expect(cleared).not.toContain('seen xxx')
+  expect(cleared).toContain('[truncated, 3005 chars total]')
   expect(last).toContain('Much was seen.')
 
   page.model.setScript(({ body }) => (Object(body).tools ? tooLong : summary))
   await send('And now?')
   await ended(id)
   expect(transcript(id).at(-1)).toContain('拒绝了该请求')
-})
-
-test('a conversation that only talks is shortened before it is too long', async () => {
-  useFormat('openai-chat', 1000)
-  const id = open()
-  const say = (text: string, input: number): Step[] => [{ text }, { usage: { input, output: 1 } }]
-  page.model.setScript([
-    say('1', 900),
-    say('2', 900),
-    say('3', 900),
-    [{ text: 'Short.' }],
-    say('4', 950),
-    say('5', 30),
-  ])
-  const tell = vi.spyOn(toast, 'success')
-  for (const text of ['One', 'Two', 'Three', 'Four', 'Five']) {
-    await send(text)
-    await ended(id)
-  }
-  // Of the first messages there is nothing yet to sum up.
-  expect(tell).toHaveBeenCalledOnce()
-  tell.mockRestore()
-  expect(transcript(id)).toEqual([
-    'user: One',
-    expect.stringMatching(/Short\.$/),
-    'assistant: 2',
-    'user: Three',
-    'assistant: 3',
-    'user: Four',
-    'assistant: 4',
-    'user: Five',
-    'assistant: 5',
-  ])
 })
 
 test('the user has a conversation summed up, and what he writes meanwhile waits', async () => {
@@ -588,12 +566,12 @@ test('the user has a conversation summed up, and what he writes meanwhile waits'
   })
   const messages = [0, 1, 2, 3, 4, 5, 6, 7].map(say)
   const { replaceSessionMessages } = useChatStore.getState()
-  replaceSessionMessages(id, messages.slice(1))
+  replaceSessionMessages(id, messages.slice(0, 2))
   await manualCompressContext()
-  expect(transcript(id)).toHaveLength(7)
+  expect(transcript(id)).toHaveLength(2)
 
   const written = Promise.withResolvers<void>()
-  page.model.setScript([[{ until: written.promise }, { text: 'One to three.' }], [{ text: 'Eight' }]])
+  page.model.setScript([[{ until: written.promise }, { text: 'One to five.' }], [{ text: 'Eight' }]])
   replaceSessionMessages(id, messages)
   const compressed = manualCompressContext('numbers')
   await vi.waitUntil(() => parts.hasActiveSessionRun(id), SOON)
@@ -602,10 +580,8 @@ test('the user has a conversation summed up, and what he writes meanwhile waits'
   await compressed
   await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Eight'), SOON)
   expect(transcript(id)).toEqual([
-    'user: 0',
-    expect.stringMatching(/One to three\.$/),
-    'user: 4',
-    'assistant: 5',
+    ...[0, 1, 2, 3, 4, 5].map((at) => `${at % 2 ? 'assistant' : 'user'}: ${at}`),
+    expect.stringMatching(/One to five\.$/),
     'user: 6',
     'assistant: 7',
     expect.stringMatching(/And then\?$/),
@@ -638,12 +614,18 @@ test('long work on one question is summed up at any length, anew each time, and 
   page.model.setScript([[{ text: 'First.' }], [{ text: 'Second.' }], [{ text: 'Done' }]])
   replaceSessionMessages(id, [{ id: `${id} q`, role: 'user', content: 'Look', createdAt: 0 }, ...work(1, 13)])
   await manualCompressContext()
-  const kept = (from: number) => tell(work(from, from + 2))
-  expect(transcript(id)).toEqual(['user: Look', expect.stringMatching(/First\.$/), ...kept(11)])
+  const seen = (from: number, to: number) => tell(work(from, to))
+  const first = ['user: Look', ...seen(1, 10), expect.stringMatching(/First\.$/), ...seen(11, 13)]
+  expect(transcript(id)).toEqual(first)
 
   replaceSessionMessages(id, [...getSessionMessages(id), ...work(14, 23)])
   await manualCompressContext()
-  expect(transcript(id)).toEqual(['user: Look', expect.stringMatching(/Second\.$/), ...kept(21)])
+  expect(transcript(id)).toEqual([
+    ...first,
+    ...seen(14, 20),
+    expect.stringMatching(/Second\.$/),
+    ...seen(21, 23),
+  ])
 
   await editAndResend('Look again')
   await ended(id)

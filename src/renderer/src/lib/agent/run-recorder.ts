@@ -3,7 +3,6 @@
  * follow it as messages of their own. The host answers in order, so what is stored before a call reaches the disk as
  * that begins, and nobody has to wait for it.
  */
-import { toast } from 'sonner'
 import type { CutOff, RequestTiming, TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
@@ -12,7 +11,7 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { tellWaiting } from '../../stores/waiting-store.ts'
 import { toResultMessage } from './agent-loop.ts'
 import { createAnswerWriter } from './answer-writer.ts'
-import { compressionText, tellCompressed } from './compression/notices.ts'
+import { tellCompressed } from './compression/notices.ts'
 import { EmptyAnswerError, explainRetry } from './explain-failure.ts'
 import { waitForFirstWord } from './first-word.ts'
 import { endOpenCalls } from './open-calls.ts'
@@ -30,11 +29,12 @@ export interface RunRecorder {
   fail(title: string, error: unknown): void
 }
 
-export function createRunRecorder(run: Run, answerId: string, config: ProviderConfig): RunRecorder {
+export function createRunRecorder(run: Run, firstId: string, config: ProviderConfig): RunRecorder {
   const { sessionId, signal } = run
   const chat = useChatStore.getState()
   const agent = useAgentStore.getState()
-  const writer = createAnswerWriter(sessionId, answerId)
+  let answerId = firstId
+  let writer = createAnswerWriter(sessionId, answerId)
   const startedAt = performance.now()
   const timings: RequestTiming[] = []
   let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
@@ -56,6 +56,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
 
   const readContent = () =>
     chat.getSessionMessages(sessionId).findLast(({ id }) => id === answerId)?.content ?? ''
+  const countDuration = () => Math.round(performance.now() - startedAt)
   const setUsage = (next: TokenUsage) => {
     usage = next
     chat.updateMessage(sessionId, answerId, { usage })
@@ -144,6 +145,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
             ? { ...mergeUsage(usage, event.usage), contextTokens: contextTokensOf(event.usage) }
             : usage),
           requestTimings: [...timings],
+          totalDurationMs: countDuration(),
         })
         break
       case 'request_debug':
@@ -160,9 +162,15 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         isEmpty = !beforeRound
         break
       case 'context_compression_start':
-        toast.info(compressionText('began'), { description: compressionText('beganDescription') })
+        endWaiting = tellWaiting(run, { text: 'summary' })
         break
       case 'context_compressed':
+        chat.addSummary(sessionId, event.summary, event.next)
+        // It may have parted the answer, which goes on in its last part.
+        answerId =
+          chat.getSessionMessages(sessionId).findLast(({ role }) => role === 'assistant')?.id ?? answerId
+        chat.setStreamingMessageId(sessionId, answerId)
+        writer = createAnswerWriter(sessionId, answerId)
         tellCompressed(event)
         beforeRound = readContent()
         break
@@ -173,7 +181,7 @@ export function createRunRecorder(run: Run, answerId: string, config: ProviderCo
         writer.flush()
         if (event.reason === 'completed' && cutOff) chat.addCutOff(sessionId, answerId, cutOff)
         else if (event.reason === 'completed' && isEmpty) fail('Agent Error', new EmptyAnswerError())
-        setUsage({ ...usage, totalDurationMs: Math.round(performance.now() - startedAt) })
+        setUsage({ ...usage, totalDurationMs: countDuration() })
         break
       case 'iteration_start':
         beforeRound = readContent()

@@ -63,7 +63,7 @@ export async function sendMessage(
 
 /** Without a question the model answers what stands there. What the answer replaces goes once it begins. */
 export function beginTurn(
-  { session, config, contextLength }: Turn,
+  { session, config }: Turn,
   question?: UnifiedMessage,
   replaced: UnifiedMessage[] = [],
 ): void {
@@ -88,7 +88,7 @@ export function beginTurn(
   const work =
     mode === 'chat'
       ? runSimpleChat(run, answerId, withChatPrompt(config))
-      : runAgent(run, answerId, { session, config, contextLength })
+      : runAgent(run, answerId, { session, config })
   void work.finally(() => endRun(run))
   const asked = readConversation(sessionId, answerId).findLast(({ role }) => role === 'user')
   const text = asked ? textsOf(stripSystemReminders(asked).content).join('\n') : ''

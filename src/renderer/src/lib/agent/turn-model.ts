@@ -14,8 +14,6 @@ import { getRunSteps } from './run-steps.ts'
 export interface TurnModel {
   /** Without a system prompt. */
   config: ProviderConfig
-  /** Absent when nobody knows how much the model can take in. */
-  contextLength: number | undefined
 }
 
 const NO_PROVIDER: ModelRefusal = { reason: 'noProvider', hint: 'noProvider' }
@@ -62,7 +60,6 @@ export async function prepareTurnModel(
       reasoningEffort: effortFor(thinkingConfig, reasoningEffort),
       ...(thinkingConfig && { thinkingConfig }),
     },
-    contextLength: model?.contextLength,
   }
 }
 
@@ -101,7 +98,7 @@ function readLegacyModel(): TurnModel | undefined {
   const { apiKey, provider, baseUrl, model, maxTokens } = useSettingsStore.getState()
   if (!apiKey) return undefined
   const config = { type: provider as ProviderType, apiKey, model, ...(baseUrl && { baseUrl }) }
-  return { config: { ...config, ...readGenerationSettings(), maxTokens }, contextLength: undefined }
+  return { config: { ...config, ...readGenerationSettings(), maxTokens } }
 }
 
 function readGenerationSettings(): Pick<ProviderConfig, 'temperature' | 'reasoningEffort'> {

@@ -13,7 +13,7 @@ import type {
   ToolDefinition,
 } from '../../base/api/provider.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
-import type { CompressionConfig } from './compression/context-compression.ts'
+import type { Compression, ContextLimits } from './compression/context-compression.ts'
 import type { ToolRegistry } from './tool-registry.ts'
 
 export interface AgentLoopConfig {
@@ -32,12 +32,8 @@ export interface AgentLoopConfig {
   isOver?(): boolean
   /** Messages that others add while the run goes on; taken before every request. */
   messageQueue?: { drain(): UnifiedMessage[] }
-  contextCompression?: {
-    config: CompressionConfig
-    /** What the conversation filled when it was last sent; unless given, the first request goes out as it is. */
-    contextTokens?: number
-    compressFn(messages: UnifiedMessage[]): Promise<UnifiedMessage[]>
-  }
+  /** Without it the run ends where the conversation has grown too long for the model. */
+  contextCompression?: ContextLimits | undefined
   /** Every call is asked about, whatever its tool says. */
   forceApproval?: boolean
 }
@@ -63,7 +59,7 @@ const BEGINNINGS = new Set([
 export type AgentEvent =
   | { type: 'loop_start' }
   | { type: 'context_compression_start' }
-  | { type: 'context_compressed'; originalCount: number; newCount: number }
+  | ({ type: 'context_compressed' } & Compression)
   | { type: 'iteration_start'; iteration: number }
   | { type: 'thinking_delta'; thinking: string }
   | { type: 'thinking_sealed'; seal: ThinkingSeal }

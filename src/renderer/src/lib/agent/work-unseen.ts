@@ -6,6 +6,7 @@ import type { CutOff, TokenUsage, UnifiedMessage } from '../../base/api/messages
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
+import { limitsOf } from './compression/context-compression.ts'
 import { createCallLog } from './delegated-calls.ts'
 import { explainFailure } from './explain-failure.ts'
 import {
@@ -84,6 +85,9 @@ export async function workUnseen({
         if (event.usage) result.usage = mergeUsage(result.usage, event.usage)
         cutOff = event.cutOff
         return event
+      case 'context_compressed':
+        if (event.summary.usage) result.usage = mergeUsage(result.usage, event.summary.usage)
+        return event
       case 'error':
         result.error = explainFailure(event.error, config.provider)
         return event
@@ -97,8 +101,9 @@ export async function workUnseen({
         return event
     }
   }
+  const contextCompression = limitsOf(config.provider, messages)
   try {
-    for await (const event of runAgentLoop(messages, config, context, approve)) {
+    for await (const event of runAgentLoop(messages, { contextCompression, ...config }, context, approve)) {
       if (signal.aborted) break
       hear?.(take(event), calls.list)
     }

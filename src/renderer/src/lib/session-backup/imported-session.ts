@@ -9,6 +9,7 @@ import { rowToMessage, type Session, UNTITLED } from '../../stores/chat/session.
 export type Candidate = Record<string, unknown> & { id: string; messages: unknown[] }
 
 const MODES: unknown[] = ['chat', 'tavrin', 'code'] satisfies Session['mode'][]
+const SOURCES: unknown[] = ['team', 'queued', 'summary'] satisfies UnifiedMessage['source'][]
 const TEXTS = ['icon', 'workingFolder', 'sshConnectionId', 'providerId', 'modelId']
 /** The bots of another application do not answer here. */
 const BOT_FIELDS = ['pluginId', 'externalChatId', 'pluginChatType', 'pluginSenderId', 'pluginSenderName']
@@ -53,7 +54,7 @@ function toMessage(value: unknown, takenIds: Set<string>, now: number): UnifiedM
     created_at: toTime(createdAt, now),
     usage: isUsage(usage) ? JSON.stringify(usage) : null,
     sort_order: 0,
-    source: source === 'team' || source === 'queued' ? source : null,
+    source: SOURCES.includes(source) ? source : null,
     provider_id: typeof providerId === 'string' ? providerId : null,
     model_id: typeof modelId === 'string' ? modelId : null,
   })

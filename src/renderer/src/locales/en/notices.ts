@@ -42,17 +42,15 @@ export const enNotices = {
   unhandled: 'Unhandled Error',
   compression: {
     began: 'Compressing the context...',
-    beganDescription: 'Earlier messages become a summary',
     beganByHandDescription: 'The main model writes a detailed summary',
     done: 'Context compressed',
-    doneDescription: '{{from}} messages → {{to}} (what matters is kept)',
+    doneDescription:
+      'The model reads {{to}} messages in place of {{from}}. Your conversation stays as it is.',
     failed: 'Compression failed',
     refused: 'The context cannot be compressed now',
     noSession: 'No conversation is open',
     isRunning: 'The agent is still working. Wait until it has finished.',
-    tooShort: 'It takes at least {{least}} messages (now {{count}})',
-    tooSoon: 'Little has been said since the last time. Go on with the conversation first.',
     needless: 'Nothing to compress',
-    needlessDescription: 'There are too few messages to gain anything',
+    needlessDescription: 'Too little has been said to gain anything',
   },
 }

@@ -13,6 +13,7 @@ import {
 } from './content.ts'
 import type { Edits, SetChatState } from './edits.ts'
 import { changeSession, setStreamingMessage } from './state.ts'
+import { insertSummary } from './summary.ts'
 import { addMessage, findLastAnswer, findLastUserText, replaceMessages } from './transcript.ts'
 
 export interface MessageActions {
@@ -43,6 +44,8 @@ export interface MessageActions {
   /** Removes the message at this position and all later ones. */
   truncateMessagesFrom(sessionId: string, index: number): void
   replaceSessionMessages(sessionId: string, messages: UnifiedMessage[]): void
+  /** What stands before `next`, the first round behind it, has been summed up. It stays. */
+  addSummary(sessionId: string, summary: UnifiedMessage, next: UnifiedMessage): void
   /** Gives every tool call that has no result one that says so. */
   answerOpenCalls(sessionId: string): void
   stripOldSystemReminders(sessionId: string): void
@@ -66,6 +69,8 @@ export function createMessageActions(set: SetChatState, edits: Edits): MessageAc
   return {
     getSessionMessages,
     replaceSessionMessages,
+    addSummary: (sessionId, summary, next) =>
+      replaceSessionMessages(sessionId, insertSummary(getSessionMessages(sessionId), summary, next)),
 
     setStreamingMessageId: (sessionId, messageId) =>
       set((state) => setStreamingMessage(state, sessionId, messageId)),

@@ -1,4 +1,5 @@
 /** How the list of messages of a session grows and is cut. */
+import { isSummary } from '../../base/api/context.ts'
 import { textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import { firstSortOrder, type Session } from './session.ts'
 
@@ -52,13 +53,5 @@ export function isToolResults({ role, content }: UnifiedMessage): boolean {
 export function isRealUserMessage(message: UnifiedMessage): boolean {
   const { role, source, content } = message
   const hasText = typeof content === 'string' || content.some(({ type }) => type === 'text')
-  return role === 'user' && source !== 'team' && hasText && !isCompressionNote(message)
-}
-
-/** In either language: a conversation may have been summed up before the language was changed. */
-const COMPRESSION_HEADING = /^\[(Context Memory|上下文记忆|Pinned Plan Context)/
-
-/** Stands in the user's name for what was said before, but is not the user's own. */
-export function isCompressionNote({ content }: UnifiedMessage): boolean {
-  return textsOf(content).some((text) => COMPRESSION_HEADING.test(text))
+  return role === 'user' && source !== 'team' && hasText && !isSummary(message)
 }

@@ -1,8 +1,10 @@
 import { memo } from 'react'
+import { isSummary } from '../../../base/api/context.ts'
 import type { UnifiedMessage } from '../../../base/api/messages.ts'
 import { AssistantMessage } from '../assistant-message/AssistantMessage.tsx'
 import { UserMessage } from '../user-message/UserMessage.tsx'
 import { areToolResultsEqual, type ToolResults } from './renderable-messages.ts'
+import { SummaryNote } from './SummaryNote.tsx'
 import { TeamNotification } from './TeamNotification.tsx'
 
 export interface MessageItemProps {
@@ -20,6 +22,7 @@ function MessageItemInner({ message, isStreaming, isLastUserMessage, toolResults
   if (message.role === 'assistant')
     return <AssistantMessage message={message} isStreaming={isStreaming} toolResults={toolResults} />
   if (message.source === 'team') return <TeamNotification content={message.content} />
+  if (isSummary(message)) return <SummaryNote content={message.content} />
   return <UserMessage message={message} isLast={isLastUserMessage} />
 }
 

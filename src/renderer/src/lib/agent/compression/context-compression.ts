@@ -1,147 +1,124 @@
 /**
- * Keeps a long conversation within the model's context window. Blanking old tool results costs nothing; beyond
- * that the model sums up the middle, and the task, the summary and the latest messages remain.
+ * Keeps a long conversation within the model's context window. Cutting old tool results costs nothing; beyond that the
+ * model sums up what was said before the latest rounds, and reads on from there.
  */
 import { nanoid } from 'nanoid'
-import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../../base/api/messages.ts'
+import { contextOf, findContextTokens, guessTokens } from '../../../base/api/context.ts'
+import { blocksOf, type UnifiedMessage } from '../../../base/api/messages.ts'
 import type { ProviderConfig } from '../../../base/api/provider.ts'
+import { partIntoRounds } from '../../../base/api/rounds.ts'
 import { texts } from '../../../locales/texts.ts'
-import { isCompressionNote } from '../../../stores/chat/transcript.ts'
-import { callSummarizer, serializeMessages, serializeResult } from './conversation-summary.ts'
-import { sanitizeOrphanedToolBlocks } from './orphaned-tool-blocks.ts'
+import { useProviderStore } from '../../../stores/provider-store.ts'
+import { useSettingsStore } from '../../../stores/settings-store.ts'
+import { serializeMessages, writeSummary } from './conversation-summary.ts'
+import { restoreResults } from './cut-results.ts'
 
-export interface CompressionConfig {
-  enabled: boolean
-  /** In tokens, as are the fractions' wholes. */
-  contextLength: number
-  /** From this fraction of the window on the model sums up the conversation. */
-  threshold: number
-  /** From this one on old tool results are blanked. */
-  preCompressThreshold?: number
+export interface ContextLimits {
+  /** In tokens; without it only a refusal shows that the conversation has grown too long. */
+  contextLength?: number | undefined
+  /** How much of it the conversation fills at the start. */
+  contextTokens?: number
+}
+
+/** Nothing where the user wants no summaries. */
+export function limitsOf(
+  { providerId, model }: ProviderConfig,
+  messages: UnifiedMessage[],
+): ContextLimits | undefined {
+  if (!useSettingsStore.getState().contextCompressionEnabled) return undefined
+  const provider = useProviderStore.getState().providers.find(({ id }) => id === providerId)
+  const contextLength = provider?.models.find(({ id }) => id === model)?.contextLength
+  // Results that the last run has cut go out whole again.
+  const contextTokens = Math.max(findContextTokens(messages), guessTokens(contextOf(messages)))
+  return { contextLength, contextTokens }
+}
+
+/** From "filling" on old tool results are cut, and a full one is summed up. */
+export function fillOf(tokens: number, limits: ContextLimits | undefined): 'full' | 'filling' | undefined {
+  const share = tokens / (limits?.contextLength || Number.POSITIVE_INFINITY)
+  if (share >= 0.8) return 'full'
+  return share >= 0.65 ? 'filling' : undefined
+}
+
+/** A conversation in its rounds, and the one before which its summary will stand. */
+export interface CompressionPlan {
+  rounds: UnifiedMessage[]
+  index: number
 }
 
 export interface Compression {
+  /** The conversation with the summary in its place. */
   messages: UnifiedMessage[]
-  result: { compressed: boolean; originalCount: number; newCount: number }
+  summary: UnifiedMessage
+  /** The first message behind it. */
+  next: UnifiedMessage
+  /** How much the conversation fills now, as far as that can be told before it is sent. */
+  contextTokens: number
+  /** How many messages the model has read before, and reads now. */
+  originalCount: number
+  newCount: number
 }
 
-interface CompressionOptions {
-  signal?: AbortSignal
+interface CompressionOptions extends ContextLimits {
+  signal: AbortSignal
   /** What the summary should dwell on. */
   focus?: string | undefined
-  /** Stays word for word. */
-  pinned?: string | undefined
 }
 
-const MIN_PRESERVE_COUNT = 4
-const MAX_PRESERVE_COUNT = 10
-const TOOL_RESULT_KEEP_RECENT = 6
-const SHORT_RESULT = 200
-
-export function shouldCompress(tokens: number, config: CompressionConfig): boolean {
-  return fillOf(tokens, config) >= config.threshold
+/** Nothing when there is too little to sum up. */
+export function planCompression(messages: UnifiedMessage[]): CompressionPlan | undefined {
+  const rounds = partIntoRounds(messages).filter(({ role, content }) => role !== 'system' && content.length)
+  const index = findPlace(rounds)
+  return index ? { rounds, index } : undefined
 }
-
-export function shouldPreCompress(tokens: number, config: CompressionConfig): boolean {
-  const fill = fillOf(tokens, config)
-  return fill >= (config.preCompressThreshold ?? 0.65) && fill < config.threshold
-}
-
-const fillOf = (tokens: number, { enabled, contextLength }: CompressionConfig) =>
-  enabled && contextLength > 0 ? tokens / contextLength : 0
-
-export function preCompressMessages(
-  messages: UnifiedMessage[],
-  kept = TOOL_RESULT_KEEP_RECENT,
-): UnifiedMessage[] {
-  const recent = messages.length - kept
-  return messages.map((message, index) => {
-    if (index >= recent || typeof message.content === 'string') return message
-    const content = message.content.map(blank)
-    return content.every((block, at) => block === message.content[at]) ? message : { ...message, content }
-  })
-}
-
-function blank(block: ContentBlock): ContentBlock {
-  if (block.type === 'tool_result' && serializeResult(block).length > SHORT_RESULT)
-    return { ...block, content: say('clearedToolResult') }
-  // A signature covers its text, so the servers refuse one without the other.
-  if (block.type === 'thinking' && !block.encryptedContent)
-    return { ...block, thinking: say('clearedThinking') }
-  return block
-}
-
-/** How many of the latest messages stay as they are. */
-const countKept = (count: number) =>
-  Math.min(MAX_PRESERVE_COUNT, Math.max(MIN_PRESERVE_COUNT, Math.floor(count / 5)))
-
-/** However long the messages are, there is nothing between the task and the latest ones to sum up. */
-export const isTooShort = (count: number) => count <= countKept(count) + 2
 
 /** Fails as a whole: nothing is replaced by half a summary. */
 export async function compressMessages(
-  messages: UnifiedMessage[],
+  { rounds, index }: CompressionPlan,
   provider: ProviderConfig,
-  { signal, focus, pinned }: CompressionOptions = {},
+  { contextTokens: tokensBefore = 0, ...options }: CompressionOptions,
 ): Promise<Compression> {
-  const originalCount = messages.length
-  const unchanged = { messages, result: { compressed: false, originalCount, newCount: originalCount } }
-  if (isTooShort(originalCount)) return unchanged
-  const keep = countKept(originalCount)
-
-  const firstTask = messages.findIndex(isTask)
-  const lowest = firstTask + 1
-  const tailStart = findCleanBoundary(messages, Math.max(lowest, originalCount - keep), lowest)
-  // In a long run what the user asked last lies far back. A summary alone would blur it.
-  const lastTask = messages.findLastIndex(isTask)
-  const isKept = (index: number) => index === firstTask || index === lastTask || index >= tailStart
-  const summarized = messages.filter((_message, index) => !isKept(index))
-  if (!summarized.length) return unchanged
-
-  const summary = await callSummarizer(serializeMessages(summarized), provider, { signal, focus })
-  const compressed = sanitizeOrphanedToolBlocks([
-    ...messages.slice(Math.max(0, firstTask), lowest),
-    ...(pinned ? [userSays(`[Pinned Plan Context — DO NOT compress or discard]\n\n${pinned}`)] : []),
-    userSays(say('summaryMessage', { count: summarized.length, summary })),
-    ...(lastTask > firstTask && lastTask < tailStart ? messages.slice(lastTask, lastTask + 1) : []),
-    ...messages.slice(tailStart),
-  ])
-  return {
-    messages: compressed,
-    result: { compressed: true, originalCount, newCount: compressed.length },
+  const before = contextOf(rounds)
+  const summarized = restoreResults(contextOf(rounds.slice(0, index)))
+  const { text, usage } = await writeSummary(serializeMessages(summarized), provider, options)
+  const heading = texts.t('contextCompression.summaryHeading', { ns: 'agent', count: summarized.length })
+  const summary: UnifiedMessage = {
+    id: nanoid(),
+    role: 'user',
+    source: 'summary',
+    content: [heading, text].map((text) => ({ type: 'text', text })),
+    createdAt: Date.now(),
   }
+  const messages = rounds.toSpliced(index, 0, summary)
+  const after = contextOf(messages)
+  // The prompt and the tools take the same room as before.
+  const others = Math.max(0, tokensBefore - guessTokens(before))
+  const contextTokens = Math.round(others + guessTokens(after))
+  summary.usage = { ...usage, contextTokens }
+  const counts = { originalCount: before.length, newCount: after.length }
+  return { messages, summary, next: rounds[index] as UnifiedMessage, contextTokens, ...counts }
 }
 
-/** A message of the user's own, and neither a tool's result, a team's report nor an earlier summary. */
-function isTask(message: UnifiedMessage): boolean {
-  const { role, source, content } = message
-  if (role !== 'user' || source === 'team' || isCompressionNote(message)) return false
-  return typeof content === 'string' || content.some(({ type }) => type === 'text' || type === 'image')
+/** How much of it the model may still have to read: else it would soon be too long again. */
+const MOST_LEFT = 0.6
+/** What is gained has to be worth a request. */
+const LEAST_GAIN = 0.1
+
+/** Where the summary goes; 0 when it would gain nothing. A fifth of the messages stay as they are, from four to ten. */
+function findPlace(rounds: UnifiedMessage[]): number {
+  const total = guessTokens(contextOf(rounds))
+  const lowest = rounds.findLastIndex(({ source }) => source === 'summary') + 1
+  // The next one tells what the last one has told.
+  const summary = rounds[lowest - 1] ?? BLANK
+  const countLeft = (index: number) => guessTokens(contextOf(rounds.toSpliced(index, 0, summary))) / total
+  const kept = Math.min(10, Math.max(4, Math.floor((rounds.length - lowest) / 5)))
+  const places = rounds.flatMap((round, index) => (index < lowest || holdsResults(round) ? [] : index))
+  const earliest = places.findLast((index) => index <= rounds.length - kept) ?? lowest
+  const latest = places.at(-1) ?? 0
+  const place = places.find((index) => index >= earliest && countLeft(index) <= MOST_LEFT) ?? latest
+  return countLeft(place) <= 1 - LEAST_GAIN ? place : 0
 }
 
-/**
- * So that what is kept does not begin with results whose calls were summarized. One message at a time: calls and
- * results take turns, and steps of two would go from results to results until nothing is left to sum up.
- */
-function findCleanBoundary(messages: UnifiedMessage[], from: number, lowest: number): number {
-  let start = from
-  for (let step = 0; step < 40 && start > lowest && hasOrphanedResult(messages.slice(start)); step++) start--
-  return start
-}
+const BLANK: UnifiedMessage = { id: '', role: 'user', source: 'summary', content: '', createdAt: 0 }
 
-function hasOrphanedResult(messages: UnifiedMessage[]): boolean {
-  const blocks = messages.flatMap(blocksOf)
-  const calls = new Set(blocks.map((block) => block.type === 'tool_use' && block.id))
-  return blocks.some((block) => block.type === 'tool_result' && !calls.has(block.toolUseId))
-}
-
-const userSays = (content: string): UnifiedMessage => ({
-  id: nanoid(),
-  role: 'user',
-  content,
-  createdAt: Date.now(),
-})
-
-function say(key: 'clearedToolResult' | 'clearedThinking' | 'summaryMessage', values?: object): string {
-  return texts.t(`contextCompression.${key}`, { ns: 'agent', ...values })
-}
+const holdsResults = (message: UnifiedMessage) => blocksOf(message).some(({ type }) => type === 'tool_result')

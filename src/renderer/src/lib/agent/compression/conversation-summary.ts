@@ -1,32 +1,76 @@
 /** Has the model write down what a part of a conversation was about. */
 
-import type { ContentBlock, ToolResultBlock, UnifiedMessage } from '../../../base/api/messages.ts'
+import { cutIntoPieces } from '#shared/text-pieces.ts'
+import { guessTokensOf } from '../../../base/api/context.ts'
+import type {
+  ContentBlock,
+  TokenUsage,
+  ToolResultBlock,
+  ToolResultContent,
+  ToolUseBlock,
+  UnifiedMessage,
+} from '../../../base/api/messages.ts'
 import type { ProviderConfig } from '../../../base/api/provider.ts'
 import { splitSubAgentHeader } from '../../../base/api/sub-agent-header.ts'
 import { texts } from '../../../locales/texts.ts'
 import { cutText } from '../../../stores/agent/tool-call-limits.ts'
+import { isTooLong } from '../agent-request.ts'
 import { askModel } from '../ask-model.ts'
+import { mergeUsage } from '../usage.ts'
 
-const TIME_LIMIT_MS = 120_000
 const INPUT_LIMIT = 500
 const RESULT_LIMIT = 800
+/** Of the model's window: the rest is for its instructions and for what it writes. */
+const MOST_AT_ONCE = 0.6
+/** A shorter text that is refused would be refused in halves, too. */
+const SHORTEST_PART = 4000
 
-export async function callSummarizer(
+interface SummaryOptions {
+  signal: AbortSignal
+  focus?: string | undefined
+  contextLength?: number | undefined
+}
+
+export interface WrittenSummary {
+  text: string
+  usage: TokenUsage
+}
+
+/** What is too long to be read at once becomes two summaries, one behind the other. */
+export async function writeSummary(
   transcript: string,
   provider: ProviderConfig,
-  { signal, focus }: { signal?: AbortSignal | undefined; focus?: string | undefined } = {},
-): Promise<string> {
-  const focusInstruction = focus ? say('specialFocus', { focusPrompt: focus }) : ''
-  const limit = AbortSignal.timeout(TIME_LIMIT_MS)
-  const summary = await askModel({
-    config: { ...provider, thinkingEnabled: false },
-    systemPrompt: say('systemPrompt'),
-    text: say('compressRequest', { focusInstruction, content: transcript }),
-    mayBeCutOff: true,
-    signal: signal ? AbortSignal.any([signal, limit]) : limit,
-  })
-  if (!summary.trim()) throw new Error(say('emptyResultError'))
-  return summary.trim()
+  options: SummaryOptions,
+): Promise<WrittenSummary> {
+  const { signal, focus, contextLength = Number.POSITIVE_INFINITY } = options
+  const isLong = transcript.length > SHORTEST_PART
+  if (isLong && guessTokensOf(transcript) > MOST_AT_ONCE * contextLength) return writeHalves()
+  let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
+  try {
+    const text = await askModel({
+      config: { ...provider, thinkingEnabled: false },
+      systemPrompt: say('systemPrompt'),
+      text: say('compressRequest', {
+        focusInstruction: focus ? say('specialFocus', { focusPrompt: focus }) : '',
+        content: transcript,
+      }),
+      mayBeCutOff: true,
+      signal,
+      onUsage: (used) => (usage = used),
+    })
+    if (!text.trim()) throw new Error(say('emptyResultError'))
+    return { text: text.trim(), usage }
+  } catch (error) {
+    if (!isLong || !isTooLong(error)) throw error
+    return writeHalves()
+  }
+
+  async function writeHalves(): Promise<WrittenSummary> {
+    const [first = '', ...rest] = cutIntoPieces(transcript, Math.ceil(transcript.length / 2))
+    const earlier = await writeSummary(first, provider, options)
+    const later = await writeSummary(rest.join(''), provider, options)
+    return { text: `${earlier.text}\n\n${later.text}`, usage: mergeUsage(earlier.usage, later.usage) }
+  }
 }
 
 export function serializeMessages(messages: UnifiedMessage[]): string {
@@ -38,6 +82,13 @@ export function serializeMessages(messages: UnifiedMessage[]): string {
     })
     .join('\n\n')
 }
+
+/** A call with what came of it. */
+export const serializeCall = (call: Omit<ToolUseBlock, 'type'>, content: ToolResultContent): string =>
+  [
+    serializeBlock({ type: 'tool_use', ...call }),
+    serializeBlock({ type: 'tool_result', toolUseId: call.id, content }),
+  ].join('\n')
 
 function serializeBlock(block: ContentBlock): string {
   switch (block.type) {
@@ -60,8 +111,11 @@ function serializeBlock(block: ContentBlock): string {
   }
 }
 
-export const serializeResult = ({ content }: ToolResultBlock): string =>
-  typeof content === 'string' ? splitSubAgentHeader(content).body : JSON.stringify(content)
+export function serializeResult({ content }: ToolResultBlock): string {
+  return typeof content === 'string'
+    ? splitSubAgentHeader(content).body
+    : content.map(serializeBlock).join('\n')
+}
 
 type SummaryText =
   | 'systemPrompt'

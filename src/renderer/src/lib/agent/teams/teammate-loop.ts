@@ -111,6 +111,7 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
         update({ streamingText: '' })
       } else if (event.type === 'text_delta') text.say(event.text)
       else if (event.type === 'message_end' && event.usage) addUsage(event.usage)
+      else if (event.type === 'context_compressed' && event.summary.usage) addUsage(event.summary.usage)
     },
   })
   forgetSubAgents()

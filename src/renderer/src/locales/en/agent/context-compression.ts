@@ -1,11 +1,7 @@
 export const contextCompression = {
-  clearedToolResult: '[Tool result cleared to free context space]',
   clearedThinking: '[Thinking cleared]',
-  summaryMessage:
-    '[Context Memory  Compressed Summary]\n\nThe following is a detailed summary of the earlier conversation history. It replaces {{count}} messages that were compressed to free context space. All core information has been preserved.\n\n{{summary}}',
-  previousToolCall: '[Previous tool call: {{name}}({{input}})]',
-  previousToolResult: '[Previous tool result{{#if error}} (error){{/if}}: {{content}}]',
-  clearedDuringCompression: '[Cleared during context compression]',
+  summaryHeading:
+    '[Context Memory  Compressed Summary]\n\nThe following is a detailed summary of the earlier conversation history. It stands for {{count}} messages, which you do not see any more.',
   toolCallLog: '[Tool Call: {{name}}] Input: {{input}}',
   toolResultLog: '[Tool Result{{#if error}} ERROR{{/if}}]: {{content}}',
   imageAttachment: '[Image attachment]',

@@ -36,4 +36,5 @@ export const messageList = {
   imageCopied: 'Image copied to clipboard',
   imageCopiedDesc: 'You can paste it into chat or documents',
   exportImageFailed: 'Export image failed',
+  summary: 'What stands above is summed up for the model',
 }

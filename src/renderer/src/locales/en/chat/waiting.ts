@@ -4,4 +4,5 @@ export const waiting = {
   firstWord: 'Waiting for the first word from {{service}}…',
   busyService: '{{service}} is busy. Trying again in',
   lostConnection: 'The connection to {{service}} was lost. Trying again in',
+  summary: 'Summing up what was said before…',
 }

@@ -29,7 +29,7 @@ export const general = {
   contextCompressionDesc:
     'When conversation approaches context window limit, automatically compress history messages and preserve core information',
   contextCompressionEnabled:
-    'Enabled: Auto-compress when context usage exceeds 90%, original task and recent messages will be fully preserved',
+    'Enabled: Auto-compress when context usage exceeds 80%, original task and recent messages will be fully preserved',
   resetDefault: 'Reset to Default',
   resetConfirm: 'Reset all settings to default? Your language, AI providers and API keys stay.',
   resetDone: 'Reset to default settings',

@@ -1,13 +1,9 @@
 import type * as en from '../../en/agent/context-compression.ts'
 
 export const contextCompression: typeof en.contextCompression = {
-  clearedToolResult: '[工具结果已清除以释放上下文空间]',
   clearedThinking: '[思考已清除]',
-  summaryMessage:
-    '[上下文记忆  压缩摘要]\n\n以下是早期对话历史的详细摘要。它替换了 {{count}} 条被压缩的消息以释放上下文空间。所有核心信息都已保留。\n\n{{summary}}',
-  previousToolCall: '[之前的工具调用: {{name}}({{input}})]',
-  previousToolResult: '[之前的工具结果{{#if error}} (错误){{/if}}: {{content}}]',
-  clearedDuringCompression: '[上下文压缩期间清除]',
+  summaryHeading:
+    '[上下文记忆  压缩摘要]\n\n以下是早期对话历史的详细摘要。它代表 {{count}} 条你不再看到的消息。',
   toolCallLog: '[工具调用: {{name}}] 输入: {{input}}',
   toolResultLog: '[工具结果{{#if error}} 错误{{/if}}]: {{content}}',
   imageAttachment: '[图片附件]',

@@ -38,4 +38,5 @@ export const messageList: typeof en.messageList = {
   imageCopied: '图片已复制到剪贴板',
   imageCopiedDesc: '可直接粘贴到聊天或文档中',
   exportImageFailed: '导出图片失败',
+  summary: '以上内容已为模型压缩成摘要',
 }

@@ -5,4 +5,5 @@ export const waiting: typeof en.waiting = {
   firstWord: '正在等待 {{service}} 开始回答…',
   busyService: '{{service}} 繁忙，即将重试：',
   lostConnection: '与 {{service}} 的连接已中断，即将重试：',
+  summary: '正在把之前的内容压缩成摘要…',
 }

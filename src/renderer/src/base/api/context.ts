@@ -1,0 +1,107 @@
+/**
+ * What a model reads of a conversation, and how much room it takes. One that grew too long is summed up by a message of its
+ * own, which stands where the summary ends. Nothing leaves the conversation for it: the model reads on from there, and
+ * the user scrolls back as ever.
+ */
+import { countBytes } from '#shared/count-bytes.ts'
+import { cutIntoPieces } from '#shared/text-pieces.ts'
+import { type ContentBlock, textsOf, type UnifiedMessage } from './messages.ts'
+
+/** What the user asked for stays word for word up to this length. What is longer was mostly pasted, and is summed up too. */
+const LONGEST_TASK = 10_000
+
+/** From the last summary on, with what the user asked first, and last if the agent was still at it. */
+export function contextOf(messages: UnifiedMessage[]): UnifiedMessage[] {
+  const start = messages.findLastIndex(({ source }) => source === 'summary')
+  if (start < 0) return messages
+  const tasks = messages.slice(0, start).filter(isTask)
+  const next = messages[start + 1]
+  const [first, last] = [tasks[0], next && isTask(next) ? undefined : tasks.at(-1)]
+  return [
+    ...(first ? [shorten(first)] : []),
+    ...messages.slice(start, start + 1),
+    ...(last && last !== first ? [shorten(last)] : []),
+    ...messages.slice(start + 1),
+  ]
+}
+
+/** A message of the user's own, and neither a tool's result, a team's report nor a summary. */
+export function isTask(message: UnifiedMessage): boolean {
+  const { role, source, content } = message
+  if (role !== 'user' || source === 'team' || isSummary(message)) return false
+  return typeof content === 'string' || content.some(({ type }) => type === 'text' || type === 'image')
+}
+
+/** In either language. Early versions wrote a summary in the user's name and removed what it replaced. */
+const EARLY_HEADING = /^\[(Context Memory|上下文记忆|Pinned Plan Context)/
+
+export const isSummary = ({ source, content }: Pick<UnifiedMessage, 'source' | 'content'>): boolean =>
+  source === 'summary' || (!source && textsOf(content).some((text) => EARLY_HEADING.test(text)))
+
+function shorten(task: UnifiedMessage): UnifiedMessage {
+  const cut = (text: string) => {
+    const [beginning = '', ...rest] = cutIntoPieces(text, LONGEST_TASK)
+    return rest.length ? `${beginning}\n... [truncated, ${text.length} chars total]` : text
+  }
+  const { content } = task
+  if (!textsOf(content).some((text) => text.length > LONGEST_TASK)) return task
+  if (typeof content === 'string') return { ...task, content: cut(content) }
+  return {
+    ...task,
+    content: content.map((block) => (block.type === 'text' ? { ...block, text: cut(block.text) } : block)),
+  }
+}
+
+/**
+ * How much the conversation fills of the model's window, as far as it is known: what the last request has found, unless it
+ * was summed up since.
+ */
+export function findContextTokens(messages: UnifiedMessage[]): number {
+  const answer = messages.findLast(({ role, usage }) => role === 'assistant' && usage)
+  const summary = messages.findLast(({ source }) => source === 'summary')
+  const { contextTokens, inputTokens = 0, totalDurationMs = 0 } = answer?.usage ?? {}
+  const countedAt = answer ? answer.createdAt + totalDurationMs : 0
+  if (summary && summary.createdAt >= countedAt) return summary.usage?.contextTokens ?? 0
+  return contextTokens ?? inputTokens
+}
+
+const BYTES_PER_TOKEN = 4
+const IMAGE_TOKENS = 1500
+/** What encloses a message. */
+const MESSAGE_TOKENS = 4
+
+/** Near enough to compare: in English four letters make a token, in Chinese one of three bytes not quite one. */
+export const guessTokensOf = (text: string): number => countBytes(text) / BYTES_PER_TOKEN
+
+/** A conversation has the same messages each time. */
+const guessed = new WeakMap<UnifiedMessage, number>()
+
+export function guessTokens(messages: UnifiedMessage[]): number {
+  return messages.reduce((sum, message) => {
+    const tokens = guessed.get(message) ?? MESSAGE_TOKENS + guessContent(message.content)
+    guessed.set(message, tokens)
+    return sum + tokens
+  }, 0)
+}
+
+function guessContent(content: UnifiedMessage['content']): number {
+  return typeof content === 'string'
+    ? guessTokensOf(content)
+    : content.reduce((sum, block) => sum + guessBlock(block), 0)
+}
+
+function guessBlock(block: ContentBlock): number {
+  switch (block.type) {
+    case 'text':
+      return guessTokensOf(block.text)
+    case 'tool_use':
+      return guessTokensOf(JSON.stringify(block.input))
+    case 'tool_result':
+      return guessContent(block.content)
+    case 'image':
+      return IMAGE_TOKENS
+    // Most services leave out what was thought in earlier turns.
+    default:
+      return 0
+  }
+}

@@ -1,0 +1,149 @@
+/** Work that is longer than its model can read: real stores, host and database, and a model that refuses what is too long. */
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type ModelServer, startModelServer } from '#tests/peers/model-server/model-server.ts'
+import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
+import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { openReloadablePage } from '#tests/support/reloadable-page.ts'
+import { SOON } from '#tests/support/soon.ts'
+import { blocksOf, textsOf, type UnifiedMessage } from '../../../base/api/messages.ts'
+import type { ProviderType } from '../../../base/api/provider.ts'
+
+let app: Application
+let model: ModelServer
+beforeAll(async () => {
+  ;[app, model] = await Promise.all([startApplicationForPage(), startModelServer()])
+  model.nameConversations('Long')
+})
+afterAll(() => Promise.all([app.close(), model.close()]))
+
+/** The page after a reload. Without a `contextLength` it does not know how much the model can read. */
+async function openPage(type: ProviderType, contextLength?: number) {
+  const page = await openReloadablePage()
+  const parts = {
+    ...(await import('../../../stores/chat-store.ts')),
+    ...(await import('../../../stores/provider-store.ts')),
+    ...(await import('../../../base/api/registry.ts')),
+    ...(await import('../tool-registry.ts')),
+    ...(await import('../runs.ts')),
+    ...(await import('../send-message.ts')),
+    ...(await import('./manual-compression.ts')),
+  }
+  parts.registerAllProviders()
+  parts.toolRegistry.register({
+    definition: { name: 'Look', description: 'Looks', inputSchema: { type: 'object', properties: {} } },
+    execute: async ({ at, lines = 60 }) => `fact${at}: ${'what a file says '.repeat(Number(lines))}`,
+    requiresApproval: () => false,
+  })
+  const baseUrl = type === 'anthropic' ? model.address : `${model.address}/v1`
+  const small = { id: 'small', name: 'Small', enabled: true, ...(contextLength && { contextLength }) }
+  const provider = { id: 'ours', name: 'Ours', type, baseUrl, apiKey: 'key', enabled: true, createdAt: 0 }
+  parts.useProviderStore.setState({
+    providers: [{ ...provider, models: [small] }],
+    activeProviderId: 'ours',
+    activeModelId: 'small',
+  })
+  return {
+    ...page,
+    ...parts,
+    read: (id: string) => parts.useChatStore.getState().getSessionMessages(id),
+    async ask(id: string, text: string) {
+      await parts.sendMessage(text, [], undefined, id)
+      await vi.waitUntil(() => !parts.hasActiveSessionRun(id), SOON)
+      return textsOf(
+        parts.useChatStore.getState().getSessionMessages(id).findLast(isAnswer)?.content ?? '',
+      ).at(-1)
+    },
+  }
+}
+
+const isAnswer = ({ role }: UnifiedMessage) => role === 'assistant'
+const countSpent = (messages: UnifiedMessage[]) =>
+  messages.reduce((sum, { usage }) => sum + (usage?.inputTokens ?? 0), 0)
+const listCalls = (messages: UnifiedMessage[]) =>
+  messages.flatMap(blocksOf).flatMap((block) => (block.type === 'tool_use' ? block.input.at : []))
+const listSummaries = (messages: UnifiedMessage[]) => messages.filter(({ source }) => source === 'summary')
+
+const WINDOW = 20_000
+const KNOWN = /fact\d+|Kolibri/g
+let spent = 0
+
+/** A model that knows no more than what stands in the request. It looks so many times before it answers. */
+function know(rounds = 0, input: object = {}) {
+  let at = 0
+  model.setScript((request: ReceivedRequest): Step[] => {
+    const text = JSON.stringify(request.body)
+    const size = Math.ceil(text.length / 4)
+    if (size > WINDOW) return [{ status: 400, body: { error: { code: 'context_length_exceeded' } } }]
+    spent += size
+    const usage = { usage: { input: size, output: 1 } }
+    const { system } = readConversation(request)
+    const known = [...new Set(text.match(KNOWN))].join(' ')
+    if (system.includes('压缩器')) return [{ text: `So far: ${known}` }, usage]
+    return at < rounds ? [{ tool: 'Look', input: { at: ++at, ...input } }, usage] : [{ text: known }, usage]
+  })
+}
+
+const facts = (count: number) =>
+  ['Kolibri', ...Array.from({ length: count }, (_, index) => `fact${index + 1}`)].sort()
+const sorted = (answer = '') => answer.split(' ').sort()
+
+test.each<[ProviderType, number, number | undefined]>([
+  ['openai-chat', 200, WINDOW],
+  ['anthropic', 80, WINDOW],
+  ['openai-responses', 80, undefined],
+])(
+  '%s: a task of %d rounds ends well and knows its beginning, also after a reload, and nothing leaves the record',
+  async (type, rounds, contextLength) => {
+    spent = 0
+    let page = await openPage(type, contextLength)
+    const id = page.useChatStore.getState().createSession('tavrin')
+    know(rounds)
+    expect(sorted(await page.ask(id, 'The word is Kolibri. Look around.'))).toEqual(facts(rounds))
+    await page.end()
+
+    page = await openPage(type, contextLength)
+    await page.useChatStore.getState().loadSessionMessages(id)
+    know()
+    expect(sorted(await page.ask(id, 'What do you know?'))).toEqual(facts(rounds))
+    const record = page.read(id)
+    expect(listCalls(record)).toEqual(Array.from({ length: rounds }, (_, index) => index + 1))
+    expect(listSummaries(record).length).toBeGreaterThan(0)
+    expect(countSpent(record)).toBe(spent)
+    await page.end()
+  },
+)
+
+test.each([WINDOW, undefined])('a chat goes on however long it grows (window: %s)', async (contextLength) => {
+  spent = 0
+  const page = await openPage('openai-chat', contextLength)
+  const id = page.useChatStore.getState().createSession('chat')
+  know()
+  for (let at = 1; at <= 20; at++) {
+    const pasted = 'what somebody has written '.repeat(300)
+    const answer = await page.ask(id, at === 1 ? 'The word is Kolibri.' : `fact${at - 1}: ${pasted}`)
+    expect(sorted(answer)).toEqual(facts(at - 1))
+  }
+  expect(page.read(id).filter(isAnswer)).toHaveLength(20)
+  expect(countSpent(page.read(id))).toBe(spent)
+  await page.end()
+})
+
+test('after one turn of any length the user can have it summed up, and a single result may be too much', async () => {
+  const page = await openPage('openai-chat')
+  for (const rounds of [3, 15, 38]) {
+    const id = page.useChatStore.getState().createSession('tavrin')
+    know(rounds)
+    await page.ask(id, 'The word is Kolibri.')
+    const before = page.read(id)
+    await page.manualCompressContext()
+    expect(listSummaries(page.read(id))).toHaveLength(1)
+    expect(listCalls(page.read(id))).toEqual(listCalls(before))
+    expect(sorted(await page.ask(id, 'And now?'))).toEqual(facts(rounds))
+  }
+  const id = page.useChatStore.getState().createSession('tavrin')
+  know(2, { lines: 9000 })
+  expect(await page.ask(id, 'The word is Kolibri.')).toContain('Kolibri')
+  await page.end()
+})
