@@ -449,6 +449,29 @@ test.each<ProviderType>(['anthropic', 'openai-responses', 'openai-chat'])(
   },
 )
 
+test('a sub-agent sums up what has grown too long, and one that fails hands over what it has found', async () => {
+  const leads = [[search('What stands there?')], [{ text: 'Thanks.' }]]
+  const read = [call('Read', { file_path: 'a.txt' })]
+  const refuse = (status: number, code: string): Step[] => [{ status, body: { error: { code } } }]
+  play({
+    lead: (request) =>
+      readConversation(request).tools.length ? (leads.shift() ?? []) : [{ text: 'Read it four times.' }],
+    CodeSearch: [read, read, read, read, refuse(400, 'context_length_exceeded'), read, refuse(402, 'Empty')],
+  })
+  const first = page.model.requests.length
+  const lead = open()
+  await send('Go', lead)
+  await until(() => said(lead).includes('Thanks.') && !parts.hasActiveSessionRun(lead))
+  const [last, ...before] = page.model.requests.slice(first).reverse()
+  expect(JSON.stringify(before[0]?.body)).toContain('Read it four times.')
+  expect(JSON.parse(readConversation(last as ReceivedRequest).result ?? '')).toEqual({
+    error: expect.stringContaining('Empty'),
+    toolCalls: 5,
+    iterations: 6,
+    found: expect.stringContaining('what stands in the file'),
+  })
+})
+
 test('behind another conversation, sub-agents and teammates stay with the provider of their own', async () => {
   play({
     lead: [[call('TeamCreate', { team_name: 'own', description: 'All' }), spawn('jo'), search('Where?')]],

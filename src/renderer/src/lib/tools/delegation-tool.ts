@@ -79,7 +79,8 @@ async function runAndSummarize(
   const elapsed = Date.now() - startedAt
   const header = writeSubAgentHeader({ iterations, elapsed, usage }, [...toolCalls.values()])
   if (success) return header + output
-  return header + JSON.stringify({ error: error || 'SubAgent failed', toolCalls: toolCallCount, iterations })
+  const failure = { error: error || 'SubAgent failed', toolCalls: toolCallCount, iterations }
+  return header + JSON.stringify({ ...failure, ...(output && { found: output }) })
 }
 
 function spawnTeammate(input: Input, context: ToolContext): object {

@@ -6,7 +6,9 @@ import { nanoid } from 'nanoid'
 import type { UnifiedMessage } from '../../../base/api/messages.ts'
 import type { ProviderConfig } from '../../../base/api/provider.ts'
 import type { SubAgentEvent, SubAgentResult, SubAgentStep } from '../../../stores/agent/sub-agent-events.ts'
+import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
+import { serializeCall } from '../compression/conversation-summary.ts'
 import { askForHelper, rightsOf } from '../delegated-calls.ts'
 import { toolRegistry } from '../tool-registry.ts'
 import type { ApproveToolCall } from '../types.ts'
@@ -69,9 +71,20 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
   const result: SubAgentResult =
     error === undefined
       ? { success: true, output, ...counts }
-      : { success: false, output: '', ...counts, error }
+      : { success: false, output: tellFindings(output, toolCalls), ...counts, error }
   emit({ type: 'sub_agent_end', result })
   return result
+}
+
+/** Most write nothing before their work is complete, so what their calls have shown counts as much. */
+const LONGEST_FINDINGS = 20_000
+
+function tellFindings(said: string, calls: ToolCallState[]): string {
+  const steps = calls.flatMap(({ id, name, input, output }) =>
+    output === undefined ? [] : serializeCall({ id, name, input }, output),
+  )
+  // The latest of them know most.
+  return [said, ...steps].join('\n\n').slice(-LONGEST_FINDINGS).trim()
 }
 
 function configure({ definition, parentProvider }: SubAgentRunConfig): ProviderConfig {
