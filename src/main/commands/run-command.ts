@@ -34,7 +34,7 @@ export async function runCommand({ command, cwd, signal, send }: CommandRequest)
   try {
     const started = startCommand(command, {
       cwd,
-      env: { ...environment, PYTHONIOENCODING: 'utf-8', PYTHONUTF8: '1', PYTHONUNBUFFERED: '1' },
+      env: environment,
       stdin: 'ignore',
     })
     const stdout = keepOutput(started.child.stdout, 50_000)

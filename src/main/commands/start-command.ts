@@ -39,10 +39,13 @@ interface CommandOptions {
 /** How long the last output may take to arrive when something in the background keeps the stream open. */
 const LAST_OUTPUT_MS = 100
 
+/** Without a terminal it would keep what it prints to itself for long. */
+const PYTHON = { PYTHONIOENCODING: 'utf-8', PYTHONUTF8: '1', PYTHONUNBUFFERED: '1' }
+
 /** Runs a command line in the system's shell, as the leader of a process group of its own. */
 export function startCommand(line: string, { cwd, env: environment, stdin }: CommandOptions): StartedCommand {
   const isWindows = process.platform === 'win32'
-  const { mark, env } = markCommand(environment)
+  const { mark, env } = markCommand({ ...environment, ...PYTHON })
   // Windows' own programs write UTF-8 only after this.
   const child = spawn(isWindows ? `chcp 65001 >nul & ${line}` : line, {
     shell: SYSTEM_SHELL,

@@ -107,11 +107,12 @@ test('a server goes to the background, and the answer tells how it began', async
   expect(store.getState().backgroundProcesses[processId]).toMatchObject(known)
   await store.getState().stopBackgroundProcess(processId)
 
-  const failing = { command: 'echo port taken >&2; exit 3', run_in_background: true }
+  // Programs in Python keep their words to themselves without it.
+  const failing = { command: 'echo port $PYTHONUNBUFFERED taken >&2; exit 3', run_in_background: true }
   expect(await start(failing).answer).toEqual({
     exitCode: 3,
     processId: expect.any(String),
-    stdout: 'port taken\n\n[Process exited with code 3]\n',
+    stdout: 'port 1 taken\n\n[Process exited with code 3]\n',
   })
   const forced = { command: server('echo here'), force_foreground: true }
   expect(await start(forced).answer).toEqual({ exitCode: 0, stdout: 'here\n', stderr: '' })
