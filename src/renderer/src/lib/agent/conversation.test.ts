@@ -485,7 +485,7 @@ test('a question that had waited in the queue can be worded differently', async 
 test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
   '%s: a conversation that grows too long is shortened while the work goes on, and the next turn starts from there',
   async (type) => {
-    useFormat(type, 1000)
+    useFormat(type, 200)
     const id = open()
     const look = (at: number, input = 10): Step[] => [
       { text: `${at}` },
@@ -495,7 +495,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
     page.model.setScript([
       [{ text: 'Hi' }],
       ...[1, 2, 3, 4].map((at) => look(at)),
-      look(5, 800),
+      look(5, 160),
       [{ text: 'All was seen.' }],
       look(6),
       [{ text: 'Done' }, { usage: { input: 10, output: 1 } }],

@@ -1,5 +1,6 @@
 /** A conversation as a text to read, to hand on or to paste elsewhere. Thinking and pictures stay behind. */
 
+import { isSummary } from '../../base/api/context.ts'
 import type { ContentBlock, TokenUsage, ToolResultContent, UnifiedMessage } from '../../base/api/messages.ts'
 import { splitSubAgentHeader } from '../../base/api/sub-agent-header.ts'
 import type { Session } from '../../stores/chat/session.ts'
@@ -25,13 +26,11 @@ export function contentToMarkdown(content: string | ContentBlock[]): string {
   return content.map(blockToMarkdown).filter(Boolean).join('\n\n')
 }
 
-function messageLines({ role, content, createdAt, usage }: UnifiedMessage): string[] {
+function messageLines(message: UnifiedMessage): string[] {
+  const { role, content, createdAt, usage } = message
+  const speaker = isSummary(message) ? 'Summary' : role === 'user' ? 'User' : 'Assistant'
   const time = new Date(createdAt).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
-  const lines = [
-    `## ${role === 'user' ? 'User' : 'Assistant'} <sub>${time}</sub>`,
-    '',
-    contentToMarkdown(content),
-  ]
+  const lines = [`## ${speaker} <sub>${time}</sub>`, '', contentToMarkdown(content)]
   if (usage) lines.push('', `<sub>Tokens: ${describeUsage(usage)}</sub>`)
   return [...lines, '']
 }

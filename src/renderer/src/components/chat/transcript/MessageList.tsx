@@ -2,6 +2,7 @@ import { ArrowDown, RefreshCw } from 'lucide-react'
 import { useEffect, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useChatActions } from '../../../hooks/use-chat-actions.ts'
+import { isToolResults } from '../../../stores/chat/transcript.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
@@ -51,7 +52,7 @@ function Messages({ sessionId }: { sessionId: string }) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new answer leads to the end
   useEffect(() => {
-    const question = messages.findLast(({ role }) => role === 'user')
+    const question = messages.findLast((message) => message.role === 'user' && !isToolResults(message))
     // Whoever sends a message wants to see it; one that has waited in a queue leaves its reader where they are.
     if (streamingMessageId && !question?.source) follow()
   }, [streamingMessageId])

@@ -65,10 +65,13 @@ interface CompressionOptions extends ContextLimits {
   focus?: string | undefined
 }
 
-/** Nothing when there is too little to sum up. */
-export function planCompression(messages: UnifiedMessage[]): CompressionPlan | undefined {
+/**
+ * Nothing when there is too little to sum up: with long instructions and many tools, a summary may not make the whole
+ * much shorter, which takes up so many tokens.
+ */
+export function planCompression(messages: UnifiedMessage[], contextTokens = 0): CompressionPlan | undefined {
   const rounds = partIntoRounds(messages).filter(({ role, content }) => role !== 'system' && content.length)
-  const index = findPlace(rounds)
+  const index = findPlace(rounds, contextTokens)
   return index ? { rounds, index } : undefined
 }
 
@@ -105,18 +108,18 @@ const MOST_LEFT = 0.6
 const LEAST_GAIN = 0.1
 
 /** Where the summary goes; 0 when it would gain nothing. A fifth of the messages stay as they are, from four to ten. */
-function findPlace(rounds: UnifiedMessage[]): number {
+function findPlace(rounds: UnifiedMessage[], contextTokens: number): number {
   const total = guessTokens(contextOf(rounds))
   const lowest = rounds.findLastIndex(({ source }) => source === 'summary') + 1
   // The next one tells what the last one has told.
   const summary = rounds[lowest - 1] ?? BLANK
-  const countLeft = (index: number) => guessTokens(contextOf(rounds.toSpliced(index, 0, summary))) / total
+  const countLeft = (index: number) => guessTokens(contextOf(rounds.toSpliced(index, 0, summary)))
   const kept = Math.min(10, Math.max(4, Math.floor((rounds.length - lowest) / 5)))
   const places = rounds.flatMap((round, index) => (index < lowest || holdsResults(round) ? [] : index))
   const earliest = places.findLast((index) => index <= rounds.length - kept) ?? lowest
   const latest = places.at(-1) ?? 0
-  const place = places.find((index) => index >= earliest && countLeft(index) <= MOST_LEFT) ?? latest
-  return countLeft(place) <= 1 - LEAST_GAIN ? place : 0
+  const place = places.find((index) => index >= earliest && countLeft(index) <= MOST_LEFT * total) ?? latest
+  return total - countLeft(place) >= LEAST_GAIN * Math.max(total, contextTokens) ? place : 0
 }
 
 const BLANK: UnifiedMessage = { id: '', role: 'user', source: 'summary', content: '', createdAt: 0 }
