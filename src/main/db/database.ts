@@ -10,6 +10,8 @@ import { finishRescue, rescueFile } from './rescue/rescue.ts'
 import { updateSchema } from './schema.ts'
 import { inTransaction } from './transaction.ts'
 
+export const databaseFile = () => join(getDataDir(), 'data.db')
+
 let connection: DatabaseSync | undefined
 const statements = new Map<string, StatementSync>()
 
@@ -39,15 +41,18 @@ export function survivingDamage<Result>(work: () => Result): Result {
   try {
     return work()
   } catch (error) {
-    if (!isDamage(error) || !rescueOpenFile()) throw error
+    if (!mendDamage(error)) throw error
     return work()
   }
 }
 
+/** Whether it is worth another attempt: the file was damaged and has been rescued. */
+export const mendDamage = (error: unknown): boolean => isDamage(error) && rescueOpenFile()
+
 function rescueOpenFile(): boolean {
   closeDb()
   try {
-    return rescue(join(getDataDir(), 'data.db'))
+    return rescue(databaseFile())
   } catch (error) {
     // A full disk, for one. The next one who meets the damage tries again.
     console.error('[DB] The damaged file could not be rescued:', error)
@@ -62,10 +67,9 @@ function rescue(file: string): boolean {
 }
 
 function openDb(): DatabaseSync {
-  const directory = getDataDir()
-  const file = join(directory, 'data.db')
+  const file = databaseFile()
   try {
-    mkdirSync(directory, { recursive: true, mode: 0o700 })
+    mkdirSync(getDataDir(), { recursive: true, mode: 0o700 })
     finishRescue(file)
     // SQLite would delete the log, and all that only the log still holds.
     if (!sizeOf(file) && sizeOf(`${file}-wal`)) rescue(file)

@@ -22,7 +22,7 @@ let page: Awaited<ReturnType<typeof loadParts>>
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
   vi.stubEnv('HOME', home)
-  registerDbHandlers({ channel, whenStopping })
+  registerDbHandlers({ channel, afterStart: () => undefined, whenStopping })
   server = await startPageServer(channel, { page: { directory: home }, dataDir: home })
   openPage(server.address)
   page = await loadParts()

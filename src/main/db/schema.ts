@@ -10,6 +10,7 @@ export function updateSchema(db: DatabaseSync): void {
     if (!hasColumn(db, table, column)) db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT`)
   }
   db.exec(INDEXES)
+  db.exec(TRIGGERS)
 }
 
 export function hasColumn(db: DatabaseSync, table: string, column: string): boolean {
@@ -51,6 +52,11 @@ const TABLES = `
     start INTEGER NOT NULL,
     text TEXT NOT NULL,
     usage TEXT
+  );
+  -- What was said in each conversation, for the search, which fills in what is missing.
+  CREATE TABLE IF NOT EXISTS session_texts (
+    session_id TEXT PRIMARY KEY REFERENCES sessions(id) ON DELETE CASCADE,
+    text TEXT
   );
   CREATE TABLE IF NOT EXISTS plans (
     id TEXT PRIMARY KEY,
@@ -166,10 +172,21 @@ const INDEXES = `
   CREATE INDEX IF NOT EXISTS idx_message_ends ON message_ends(message_id);
   CREATE INDEX IF NOT EXISTS idx_sessions_plugin ON sessions(plugin_id);
   CREATE INDEX IF NOT EXISTS idx_sessions_external_chat ON sessions(external_chat_id);
+  CREATE INDEX IF NOT EXISTS idx_session_texts_missing ON session_texts(session_id) WHERE text IS NULL;
   CREATE INDEX IF NOT EXISTS idx_plans_session ON plans(session_id);
   CREATE INDEX IF NOT EXISTS idx_tasks_session ON tasks(session_id);
   CREATE INDEX IF NOT EXISTS idx_tasks_plan ON tasks(plan_id);
   CREATE INDEX IF NOT EXISTS idx_cron_runs_job ON cron_runs(job_id, started_at);
   CREATE INDEX IF NOT EXISTS idx_ssh_connections_group ON ssh_connections(group_id);
   CREATE INDEX IF NOT EXISTS idx_cron_jobs_session ON cron_jobs(session_id);
+`
+
+/** Whoever changes a message, a text that no longer says the same is gone with it. */
+const TRIGGERS = `
+  CREATE TRIGGER IF NOT EXISTS message_added AFTER INSERT ON messages
+  BEGIN DELETE FROM session_texts WHERE session_id = new.session_id; END;
+  CREATE TRIGGER IF NOT EXISTS message_changed AFTER UPDATE OF content ON messages
+  BEGIN DELETE FROM session_texts WHERE session_id = new.session_id; END;
+  CREATE TRIGGER IF NOT EXISTS message_removed AFTER DELETE ON messages
+  BEGIN DELETE FROM session_texts WHERE session_id = old.session_id; END;
 `

@@ -4,13 +4,19 @@ import { closeDb, getDb, survivingDamage } from '../db/database.ts'
 import { joinEnds, updateMessageEnd } from '../db/message-ends.ts'
 import * as messages from '../db/messages.ts'
 import * as plans from '../db/plans.ts'
+import { prepareSearch, searchMessages } from '../db/search/search.ts'
 import * as sessions from '../db/sessions.ts'
 import * as tasks from '../db/tasks.ts'
 import type { Host } from '../host.ts'
 
 /** Opens the database at once, so that a file which cannot be opened stops the start. */
-export function registerDbHandlers({ channel, whenStopping }: Pick<Host, 'channel' | 'whenStopping'>): void {
+export function registerDbHandlers({
+  channel,
+  afterStart,
+  whenStopping,
+}: Pick<Host, 'channel' | 'afterStart' | 'whenStopping'>): void {
   getDb()
+  afterStart(prepareSearch)
   whenStopping('database', () => {
     finishChanges()
     try {
@@ -24,6 +30,7 @@ export function registerDbHandlers({ channel, whenStopping }: Pick<Host, 'channe
     listSessions: read(sessions.listSessions),
     getSession: read(sessions.getSession),
     getSessionRow: read(sessions.getSessionRow),
+    searchMessages,
     createSession: change(sessions.createSession),
     updateSession: change(sessions.updateSession),
     deleteSession: change(sessions.deleteSession),

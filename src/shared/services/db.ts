@@ -23,6 +23,8 @@ export interface DbService {
   listSessions(): SessionRow[]
   getSession(id: string): { session: Omit<SessionRow, 'message_count'>; messages: MessageRow[] } | null
   getSessionRow(id: string): SessionRow | null
+  /** Finds the words in what was said in any conversation: one place of each. */
+  searchMessages(words: string): FoundWords[]
   createSession(args: NewSession): Done
   updateSession(args: { id: string; patch: SessionPatch }): Done
   deleteSession(id: string): Done
@@ -56,6 +58,12 @@ export interface DbService {
   updateTask(args: { id: string; patch: TaskPatch }): Done
   deleteTask(id: string): Done
   deleteTasksBySession(sessionId: string): Done
+}
+
+export interface FoundWords {
+  sessionId: string
+  /** With what stands around them. */
+  snippet: string
 }
 
 export interface DbEvents {

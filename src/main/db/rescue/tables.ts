@@ -20,7 +20,10 @@ export function remakeTables(db: DatabaseSync, rows: Iterable<FoundRow>): Table[
     }
   }
   updateSchema(db)
-  const names = db.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all()
+  // The texts for the search are made anew from the messages that are left.
+  const names = db
+    .prepare("SELECT name FROM sqlite_schema WHERE type = 'table' AND name <> 'session_texts'")
+    .all()
   const describe = db.prepare('SELECT name, type, "notnull" FROM pragma_table_info(?)')
   return names.map(({ name }) => ({ name: String(name), columns: describe.all(String(name)) }) as Table)
 }

@@ -3,9 +3,9 @@ import { stat } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import type { Failed } from '#shared/answers.ts'
 import type { GrepAnswer } from '#shared/services/file-operations.ts'
+import { runWorker } from '../../run-worker.ts'
 import type { GlobTask } from './glob-worker.ts'
 import type { GrepMessage, GrepTask } from './grep-worker.ts'
-import { runWorker } from './run-worker.ts'
 
 const MAX_RESULTS = 100
 
