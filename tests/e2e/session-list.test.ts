@@ -79,9 +79,14 @@ test('a double click renames without opening, and Escape takes it back', async (
 
 test('by keyboard: found, pinned, opened', async () => {
   const field = page.getByRole('textbox', { name: 'Filter sessions...' })
-  await field.fill('ABOUT THE anc')
-  await expect.poll(titles).toEqual(['Anchor'])
-  await list().getByText('About the Anchor').waitFor()
+  // Neither was opened.
+  await field.fill('ABOUT THE com')
+  await expect.poll(titles).toEqual(['Compass'])
+  await list().getByText('About the Compass').waitFor()
+  await field.fill('about the bu')
+  await expect.poll(titles).toEqual(['Lighthouse'])
+  await field.fill('about nothing')
+  await list().getByText('No matches').waitFor()
   await field.press('Escape')
   await expect.poll(titles).toHaveLength(4)
 
@@ -142,6 +147,12 @@ test('the command palette finds conversations and commands', async () => {
   await page.keyboard.press('Enter')
   await expect.poll(() => row('Lighthouse').getAttribute('aria-current')).toBe('true')
 
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('about the com')
+  await expect.poll(first).toBe('CompassAbout the Compass1msg')
+
+  await page.keyboard.press('Control+k')
+  await palette.waitFor({ state: 'detached' })
   await page.keyboard.press('Control+k')
   await page.keyboard.type('delete cur')
   await expect.poll(first).toBe('Delete Current Session')

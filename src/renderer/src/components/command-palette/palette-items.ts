@@ -1,6 +1,5 @@
 /** All that the command palette can find, in groups, and the order in which it shows them. */
 
-import { textsOf } from '../../base/api/messages.ts'
 import { commandGroups } from '../../features/commands.ts'
 import type { commandPalette as texts } from '../../locales/en/layout/command-palette.ts'
 import type { Session } from '../../stores/chat/session.ts'
@@ -16,9 +15,9 @@ const SHOWN = 100
 
 export interface PaletteItem extends Command {
   id: string
-  /** What it is found by, if that is more than its label. */
-  words?: string
   session?: Pick<Session, 'pinned' | 'messageCount'>
+  /** Where the words stand in its messages, if that is what it was found by. */
+  place?: string
 }
 
 export interface PaletteGroup {
@@ -34,10 +33,22 @@ export function readPalette(): PaletteGroup[] {
   return [...commands, { heading: 'sessionsGroup', items: otherSessions() }]
 }
 
+/** Behind whatever has a fitting name. */
+const RANK_OF_PLACE = Number.MIN_VALUE
+
 /** The best match first, and its group too. */
-export function searchPalette(groups: PaletteGroup[], search: string): PaletteGroup[] {
+export function searchPalette(
+  groups: PaletteGroup[],
+  search: string,
+  places: ReadonlyMap<string, string>,
+): PaletteGroup[] {
   const rated = groups.map(({ heading, items }) => {
-    const found = items.map((item) => ({ item, rank: rateMatch(item.words ?? item.label, search) }))
+    const found = items.map((item) => {
+      const rank = rateMatch(item.label, search)
+      const isNamed = item.label.toLowerCase().includes(search.trim().toLowerCase())
+      const place = isNamed ? undefined : places.get(item.id)
+      return place ? { item: { ...item, place }, rank: rank || RANK_OF_PLACE } : { item, rank }
+    })
     const best = found.filter(({ rank }) => rank > 0).sort((a, b) => b.rank - a.rank)
     return { heading, items: best.slice(0, SHOWN).map(({ item }) => item), rank: best[0]?.rank ?? 0 }
   })
@@ -52,18 +63,7 @@ function otherSessions(): PaletteItem[] {
       id: session.id,
       label: session.title,
       icon: modes.find(({ value }) => value === session.mode)?.icon ?? modes[0].icon,
-      words: `${session.title} ${beginningOf(session)}`,
       session,
       run: () => openSession(session.id),
     }))
-}
-
-/** The first words of the first messages, as far as they are in memory. */
-function beginningOf({ messages }: Session): string {
-  const pieces: string[] = []
-  for (const { content } of messages) {
-    pieces.push(...textsOf(content).map((text) => text.slice(0, 200)))
-    if (pieces.length >= 5) break
-  }
-  return pieces.join(' ').slice(0, 500)
 }

@@ -13,6 +13,7 @@ import { startConversation } from './open-session.ts'
 import { SessionRows } from './SessionRows.tsx'
 import './session-list.css'
 import { searchSessions } from './search-sessions.ts'
+import { useWordSearch } from './use-word-search.ts'
 
 /** Below this number everything is in sight. */
 const FILTERED_FROM = 4
@@ -25,15 +26,21 @@ export function SessionListPanel() {
   // The field follows the keys at once, and the list as soon as it can.
   const filter = useDeferredValue(hasFilter ? typed : '')
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the list changes with every message that is added
+  const { places, state } = useWordSearch(filter)
   const found = useMemo(
-    () => (filter.trim() ? searchSessions(useChatStore.getState().sessions, filter) : undefined),
-    [filter, sessions],
+    () => (filter.trim() ? searchSessions(sessions, filter, places) : undefined),
+    [filter, sessions, places],
   )
   const listed = useMemo(
     () => (found ? sessions.filter(({ id }) => found.has(id)) : sessions),
     [found, sessions],
   )
+  const note =
+    state === 'searching'
+      ? t('sidebar.searchingMessages')
+      : state === 'failed'
+        ? t('sidebar.messagesNotSearched')
+        : undefined
   return (
     <nav aria-label={t('sidebar.conversations')} className="session-list">
       <header>
@@ -80,9 +87,15 @@ export function SessionListPanel() {
         sessions={listed}
         found={found}
         filter={filter}
-        emptyText={sessions.length ? t('sidebar.noMatches') : t('sidebar.noConversations')}
+        emptyText={note ?? (sessions.length ? t('sidebar.noMatches') : t('sidebar.noConversations'))}
       />
-      <ListTotals />
+      {note && listed.length ? (
+        <footer role="status" className="truncate">
+          {note}
+        </footer>
+      ) : (
+        <ListTotals />
+      )}
     </nav>
   )
 }

@@ -33,20 +33,15 @@ test('days are counted back from midnight, and bots come last', () => {
   ])
 })
 
-test('messages are searched where neither title nor mode fits', () => {
-  const text = `${'a'.repeat(30)}\nBoat ${'b'.repeat(40)}`
-  const messages = [{ id: '1', role: 'user', content: [{ type: 'text', text }], createdAt: 1 }]
-  const found = searchSessions(
-    [
-      session('Boats', { messages }),
-      session('x', { messages }),
-      session('y'),
-      session('z', { mode: 'code' }),
-    ],
-    ' BOAT ',
-  )
-  expect([...found]).toEqual([
+test('a place in the messages is shown where neither title nor mode fits', () => {
+  const sessions = [session('Boats'), session('x'), session('y'), session('boat', { mode: 'code' })]
+  const places = new Map([
+    ['Boats', 'My boat'],
+    ['x', 'Your boat'],
+  ])
+  expect([...searchSessions(sessions, ' BOAT ', places)]).toEqual([
     ['Boats', undefined],
-    ['x', `...${'a'.repeat(19)} Boat ${'b'.repeat(29)}...`],
+    ['x', 'Your boat'],
+    ['boat', undefined],
   ])
 })

@@ -1,5 +1,5 @@
 /** A list that is searched by typing: the inside of the command palette and of `Combobox`. */
-import { defaultFilter, Command as Primitive, useCommandState } from 'cmdk'
+import { defaultFilter, Command as Primitive } from 'cmdk'
 import { Search } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useRef } from 'react'
 import { classNames } from './class-names.ts'
@@ -12,15 +12,26 @@ export interface CommandListProps {
   emptyText: string
   /** The value of the item that is marked at first, if not the first one. */
   defaultValue?: string
-  /** The children follow `useCommandSearch`: where they are too many, or groups are to be ordered too. */
+  /** The children follow `onSearch`: where they are too many, or groups are to be ordered too. */
   searchesItself?: boolean
+  onSearch?(search: string): void
   children: ReactNode
 }
 
-export function CommandList({ label, emptyText, defaultValue, searchesItself, children }: CommandListProps) {
+export function CommandList({
+  label,
+  emptyText,
+  defaultValue,
+  searchesItself,
+  onSearch,
+  children,
+}: CommandListProps) {
   const items = useRef<HTMLDivElement>(null)
-  /** The first match, which Enter would choose. The library scrolls to the item that was marked before. */
-  const showFirst = () => requestAnimationFrame(() => items.current?.scrollTo(0, 0))
+  const search = (typed: string) => {
+    onSearch?.(typed)
+    // The first match, which Enter would choose. The library scrolls to the item that was marked before.
+    requestAnimationFrame(() => items.current?.scrollTo(0, 0))
+  }
   return (
     <Primitive
       label={label}
@@ -36,7 +47,7 @@ export function CommandList({ label, emptyText, defaultValue, searchesItself, ch
         <Search aria-hidden className="size-4 shrink-0 text-ink-faint" />
         <Primitive.Input
           placeholder={label}
-          onValueChange={showFirst}
+          onValueChange={search}
           className="h-9 min-w-0 flex-1 outline-none"
         />
       </div>
@@ -47,9 +58,6 @@ export function CommandList({ label, emptyText, defaultValue, searchesItself, ch
     </Primitive>
   )
 }
-
-/** Within the list: what has been typed. */
-export const useCommandSearch = () => useCommandState(({ search }) => search)
 
 /** Above 0 when it fits. An id must not be found by the letters in it. */
 export function rateMatch(value: string, search: string, keywords?: string[]): number {
@@ -68,7 +76,7 @@ export interface CommandItemProps extends Omit<ComponentProps<typeof Primitive.I
   /** Tells it from the others. The search looks in `keywords`, and only without them in this. */
   value: string
   icon?: ReactNode
-  description?: string
+  description?: ReactNode
   shortcut?: string
   /** At the right, faint: state, count. */
   end?: ReactNode

@@ -6,6 +6,8 @@ export const sidebar = {
   filterSessions: 'Filter sessions...',
   noConversations: 'No conversations yet',
   noMatches: 'No matches',
+  searchingMessages: 'Searching the messages…',
+  messagesNotSearched: 'The messages could not be searched',
   today: 'Today',
   yesterday: 'Yesterday',
   thisWeek: 'This Week',

@@ -8,6 +8,8 @@ export const sidebar: typeof en.sidebar = {
   filterSessions: '搜索会话...',
   noConversations: '暂无会话',
   noMatches: '无匹配结果',
+  searchingMessages: '正在搜索消息…',
+  messagesNotSearched: '无法搜索消息',
   today: '今天',
   yesterday: '昨天',
   thisWeek: '本周',
