@@ -103,10 +103,14 @@ function sizeOf(file: string): number {
 }
 
 function prepareFile(db: DatabaseSync): void {
+  const readVersion = () => db.prepare('PRAGMA schema_version').get()?.schema_version
   inTransaction(db, () => {
+    const before = readVersion()
     updateSchema(db)
-    // Damage further inside must show now, not as an empty list of sessions, and before anything is written.
-    db.exec('SELECT *, (SELECT COUNT(*) FROM messages WHERE session_id = sessions.id) FROM sessions')
+    // Damage must show now, not as an empty list of sessions. Among the messages it shows when they are read, since to
+    // look through all of them keeps the user waiting; but before anything is written, such as another table.
+    db.exec('SELECT * FROM sessions')
+    if (readVersion() !== before) db.exec('SELECT session_id, COUNT(*) FROM messages GROUP BY session_id')
   })
   const { journal_mode: mode } = db.prepare('PRAGMA journal_mode = WAL').get() ?? {}
   db.exec('PRAGMA foreign_keys = ON')

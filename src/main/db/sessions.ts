@@ -11,15 +11,16 @@ import { listMessages } from './messages.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
 import { inTransaction } from './transaction.ts'
 
-const ROWS =
-  'SELECT *, (SELECT COUNT(*) FROM messages WHERE session_id = sessions.id) AS message_count FROM sessions'
+const withCounts = (rows: string) =>
+  `SELECT *, (SELECT COUNT(*) FROM messages WHERE session_id = found.id) AS message_count FROM (${rows}) AS found`
 
-export function listSessions(): SessionRow[] {
-  return findAll(`${ROWS} ORDER BY updated_at DESC`)
+export function listSessions(most = -1): SessionRow[] {
+  const latest = 'SELECT * FROM sessions ORDER BY updated_at DESC LIMIT ?'
+  return findAll(`${withCounts(latest)} ORDER BY updated_at DESC`, most)
 }
 
 export function getSessionRow(id: string): SessionRow | null {
-  return findOne(`${ROWS} WHERE id = ?`, id)
+  return findOne(withCounts('SELECT * FROM sessions WHERE id = ?'), id)
 }
 
 export function getSession(

@@ -20,7 +20,8 @@ import type {
 } from '../stored-records.ts'
 
 export interface DbService {
-  listSessions(): SessionRow[]
+  /** The latest change first. */
+  listSessions(most?: number): SessionRow[]
   getSession(id: string): { session: Omit<SessionRow, 'message_count'>; messages: MessageRow[] } | null
   getSessionRow(id: string): SessionRow | null
   /** Finds the words in what was said in any conversation: one place of each. */

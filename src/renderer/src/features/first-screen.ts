@@ -14,21 +14,30 @@ import { findOpenPage } from './pages.ts'
 /** Then the window shows what there is: the host may have a damaged file to rescue. */
 const LONGEST_WAIT_MS = 500
 
+/** More than the list has room for. */
+const FIRST_SESSIONS = 100
+
+let firstSessions: Promise<void> | undefined
+
 export function loadFirstScreen(): Promise<unknown> {
   void loadStores()
   followActiveSession()
   initProviderStore()
-  const loading = [
-    useChatStore.getState().loadFromDb(),
-    loadPage(),
-    untilLoaded(useSettingsStore),
-    untilLoaded(useProviderStore),
-  ]
+  firstSessions = useChatStore.getState().loadFromDb(FIRST_SESSIONS)
+  const loading = [firstSessions, loadPage(), untilLoaded(useSettingsStore), untilLoaded(useProviderStore)]
   // Who could not read something tells the user, and a page without its code shows that by itself.
   return Promise.race([
     Promise.allSettled(loading),
     new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS)),
   ])
+}
+
+/** A start step: after many years it takes a moment to count the messages of all the other conversations. */
+export async function loadOtherSessions(): Promise<void> {
+  await firstSessions
+  if (useChatStore.getState().sessions.length < FIRST_SESSIONS) return
+  await new Promise((resolve) => requestIdleCallback(resolve))
+  await useChatStore.getState().loadFromDb()
 }
 
 /** While the conversation itself is still on its way. */

@@ -35,6 +35,7 @@ import { useAgentStore } from '../stores/agent-store.ts'
 import { useAuthStore } from '../stores/auth-store.ts'
 import { usePlanStore } from '../stores/plan-store.ts'
 import { followQuota } from '../stores/quota-store.ts'
+import { loadOtherSessions } from './first-screen.ts'
 import { preloadViews } from './preload-views.ts'
 import { runSteps } from './run-steps.ts'
 
@@ -48,6 +49,7 @@ const startSteps: StartStep[] = [
   () => {
     registerAllTools().catch((error) => console.error('[App] Failed to register tools:', error))
   },
+  () => void loadOtherSessions(),
   showSubAgents,
   showTeams,
   listenForReports,

@@ -23,10 +23,10 @@ afterEach(async () => {
   await page.end()
 })
 
-async function openPage() {
+async function openPage(most?: number) {
   const page = await openReloadablePage()
   const { useChatStore } = await import('./chat-store.ts')
-  await useChatStore.getState().loadFromDb()
+  await useChatStore.getState().loadFromDb(most)
   return { ...page, store: useChatStore, chat: useChatStore.getState() }
 }
 
@@ -309,6 +309,24 @@ test('what a run still writes does not bring its deleted conversation back', asy
   await page.chat.loadFromDb()
   await reload()
   expect(page.store.getState().sessions.find((session) => session.id === id)).toBeUndefined()
+})
+
+test('the latest conversation is there before the others, and they leave it as it is', async () => {
+  const ids = ['oldest', 'older', 'latest']
+  for (const [index, id] of ids.entries()) {
+    const times = { createdAt: 1, updatedAt: 2e12 + index }
+    await page.ipcClient.invoke('DbService.createSession', { id, title: id, mode: 'chat', ...times })
+    const text = { id: `of ${id}`, role: 'user', content: '"Hello"', createdAt: 1, sortOrder: 0 }
+    await page.ipcClient.invoke('DbService.addMessage', { sessionId: id, ...text })
+  }
+  await page.end()
+  page = await openPage(1)
+  const { sessions } = page.store.getState()
+  expect(sessions).toMatchObject([{ id: 'latest', messages: [{ content: 'Hello' }] }])
+  await page.chat.loadFromDb()
+  const all = page.store.getState().sessions
+  expect(all.slice(0, 3).map(({ id }) => id)).toEqual(ids.toReversed())
+  expect(all[0]).toBe(sessions[0])
 })
 
 test('clearing everything leaves the conversations of bots, now and at the next start', async () => {

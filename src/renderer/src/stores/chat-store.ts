@@ -35,7 +35,8 @@ import { whenLoaded } from './when-loaded.ts'
 export interface ChatActions extends MessageActions {
   getActiveSession(): Session | undefined
 
-  loadFromDb(): Promise<void>
+  /** All conversations, or only so many that have changed last. */
+  loadFromDb(most?: number): Promise<void>
   /**
    * Answers when all that has changed in the session is on disk. Whoever begins what cannot be undone, such as a
    * tool call, waits for it. It never fails: what the disk refuses is saved later, and the user is told.
@@ -84,16 +85,18 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
 
     getActiveSession: () => findSession(get(), get().activeSessionId),
 
-    async loadFromDb() {
+    async loadFromDb(most) {
       const asked = get().sessions
       const ahead = getAhead()
       try {
         database.flush()
-        const rows = await ipcClient.invoke('DbService.listSessions')
+        const rows = await ipcClient.invoke('DbService.listSessions', most)
         for (const id of getAhead()) ahead.add(id)
         set((state) => {
           const sessions = mergeSessions(asked, state.sessions, rows, ahead)
-          const active = findSession({ sessions }, state.activeSessionId) ?? sessions[0]
+          // Later, none is on screen because the user wants it so.
+          const first = state.sessions.length ? undefined : sessions[0]
+          const active = findSession({ sessions }, state.activeSessionId) ?? first
           return activate({ ...state, sessions, _loaded: true }, active?.id ?? null)
         })
         const { activeSessionId } = get()

@@ -23,13 +23,15 @@ export function showHostNotices(): () => void {
  */
 export function addSessionNotices(): () => void {
   return ipcClient.on('NotifyService.sessionMessage', (notice) =>
-    whenSessionRests(notice.sessionId, () => addNotice(notice)),
+    whenSessionRests(notice.sessionId, () => void addNotice(notice)),
   )
 }
 
-function addNotice({ sessionId, title, body }: SessionNotice) {
+async function addNotice({ sessionId, title, body }: SessionNotice) {
   const chat = useChatStore.getState()
-  if (!findSession(chat, sessionId)) return
+  // Right after the start only the latest conversations are known.
+  if (!findSession(chat, sessionId)) await chat.loadSessionRow(sessionId)
+  if (!findSession(useChatStore.getState(), sessionId)) return
   const content = `<system-reminder>\n**${title}**\n</system-reminder>\n\n${body}`
   chat.addMessage(sessionId, { id: nanoid(), role: 'assistant', content, createdAt: Date.now() })
 }

@@ -18,8 +18,8 @@ export interface Turn extends TurnModel {
 /** Answers nothing when the session cannot work now; the user has been told why. */
 export async function prepareTurn(targetSessionId?: string): Promise<Turn | undefined> {
   const find = (id: string | null) => findSession(useChatStore.getState(), id)
-  // One that the host has made is not known here yet.
-  if (targetSessionId && !find(targetSessionId)) await useChatStore.getState().loadFromDb()
+  // One that the host has made is not known here yet, nor is an old one right after the start.
+  if (targetSessionId && !find(targetSessionId)) await useChatStore.getState().loadSessionRow(targetSessionId)
   // Another conversation may be on screen by the time the sign-in is renewed.
   const askedIn = targetSessionId ?? useChatStore.getState().activeSessionId
   if (askedIn && !find(askedIn)) return undefined

@@ -2,6 +2,7 @@
  * What the database answers is older than what happened here while the answer was on its way. The host
  * handles requests in order, so the answer knows all that was sent before the request, and nothing after it.
  */
+import { shallow } from 'zustand/shallow'
 import { type SessionRow, sessionColumns } from '#shared/stored-records.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { firstSortOrder, rowToSession, type Session } from './session.ts'
@@ -19,12 +20,20 @@ export function mergeSessions(
 
   const listed = rows.flatMap((row) => {
     const session = held.get(row.id)
-    if (session) return isNewer(session) ? session : rowToSession(row)
+    if (session) return isNewer(session) ? session : takeRow(session, row)
     const isDeleted = before.has(row.id) || ahead.has(row.id)
     return isDeleted ? [] : rowToSession(row)
   })
   const ids = new Set(rows.map(({ id }) => id))
   return [...listed, ...current.filter((session) => !ids.has(session.id) && isNewer(session))]
+}
+
+/** What has been read of its messages stays. */
+function takeRow(session: Session, row: SessionRow): Session {
+  const { messages, messageCount, messagesLoaded } = session
+  const stored = rowToSession(row)
+  const next = messages.length ? { ...stored, messages, messageCount, messagesLoaded } : stored
+  return shallow(session, next) ? session : next
 }
 
 /** Field by field, since the user may have typed a title meanwhile. */
