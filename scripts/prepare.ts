@@ -13,6 +13,8 @@ const TEST_PROGRAMS = [
   ['xdotool', 'xdotool'],
   ['dbus', 'dbus-run-session'],
   ['gnome-keyring', 'gnome-keyring-daemon'],
+  ['openssh-server', 'sshd'],
+  ['openssh-client', 'ssh-keygen'],
 ] as const
 
 if (purpose !== 'check') installMissing()

@@ -16,13 +16,21 @@ export interface JsonFile<Content> {
   change(change: (content: Content) => Content): Promise<void>
 }
 
-/** `parse` answers nothing for what is no such content. The file is then kept, and begins anew as `empty`. */
+interface Form<Content> {
+  empty: Content
+  /** Answers nothing for what is no such content. The file is then kept, and begins anew as `empty`. */
+  parse(value: unknown): Content | undefined
+  /** Or as what it held before: for a file that is edited by hand, where each save may be half a change. */
+  keepsLast?: boolean
+}
+
 export function openJsonFile<Content>(
   { whenStopping }: Pick<Host, 'whenStopping'>,
   path: string,
-  { empty, parse }: { empty: Content; parse(value: unknown): Content | undefined },
+  { empty, parse, keepsLast }: Form<Content>,
 ): JsonFile<Content> {
   let last: Promise<unknown> = Promise.resolve()
+  let lastContent = empty
   /** What was found damaged is kept once, however often it is read. */
   let damaged: string | undefined
 
@@ -38,14 +46,17 @@ export function openJsonFile<Content>(
     if (text === null) return { text: '', content: empty }
     // Nothing is no JSON either: a file that is there and empty has lost what it held.
     const content = parse(parseJson(text))
-    if (content !== undefined) return { text, content }
+    if (content !== undefined) {
+      if (keepsLast) lastContent = content
+      return { text, content }
+    }
     if (text !== damaged) {
       const keptAs = nameAside(path)
       await copyFile(path, keptAs)
       damaged = text
       reportDamage({ content: 'settings', keptAs })
     }
-    return { text, content: empty }
+    return { text, content: lastContent }
   }
 
   return {

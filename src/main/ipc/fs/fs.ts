@@ -1,7 +1,7 @@
 /** The page's way to the local files. Paths are taken as they come: whose they are is the caller's business. */
 import { mkdir, rm, writeFile } from 'node:fs/promises'
-import type { Done, Failed } from '#shared/answers.ts'
 import type { FileFilter, Picked } from '#shared/services/fs.ts'
+import { answering, doing } from '../../answering.ts'
 import type { Host } from '../../host.ts'
 import { realPath } from '../../real-path.ts'
 import { replaceFile } from '../../replace-file.ts'
@@ -75,23 +75,4 @@ export function registerFsHandlers({ channel, desktop }: Host): void {
 
 function picked(path: string | null): Picked {
   return path === null ? { canceled: true } : { path }
-}
-
-/** Answers a failure as `{ error }` in place of the result. */
-function answering<Args extends unknown[], Answer>(operation: (...args: Args) => Promise<Answer>) {
-  return async (...args: Args): Promise<Answer | Failed> => {
-    try {
-      return await operation(...args)
-    } catch (error) {
-      return { error: String(error), code: (error as NodeJS.ErrnoException).code }
-    }
-  }
-}
-
-/** The same for an operation that only has to succeed. */
-function doing<Args extends unknown[]>(operation: (...args: Args) => Promise<unknown>) {
-  return answering(async (...args: Args): Promise<Done> => {
-    await operation(...args)
-    return { success: true }
-  })
 }

@@ -1,0 +1,110 @@
+/** The files of a server over SFTP. Its failures are told as Node tells those of this machine, codes included. */
+import type { Attributes, InputAttributes, SFTPWrapper, Stats } from 'ssh2'
+import type { Line } from './line.ts'
+
+export interface FolderEntry {
+  filename: string
+  attrs: Attributes
+}
+
+type Done<Value> = (error: Error | null | undefined, value: Value) => void
+
+const NOT_FOUND = 2
+const REASONS: Record<number, [code: string, text: string]> = {
+  [NOT_FOUND]: ['ENOENT', 'no such file or directory'],
+  3: ['EACCES', 'permission denied'],
+  5: ['EINVAL', 'invalid argument'],
+  8: ['ENOSYS', 'the server does not know this'],
+}
+const END_OF_FILE = 1
+
+export class Disk {
+  readonly #line: Line
+  readonly #sftp: SFTPWrapper
+
+  constructor(line: Line, sftp: SFTPWrapper) {
+    this.#line = line
+    this.#sftp = sftp
+  }
+
+  realpath = (path: string) => this.#ask<string>('realpath', path, (done) => this.#sftp.realpath(path, done))
+  stat = (path: string) => this.#ask<Stats>('stat', path, (done) => this.#sftp.stat(path, done))
+  lstat = (path: string) => this.#ask<Stats>('lstat', path, (done) => this.#sftp.lstat(path, done))
+  readlink = (path: string) => this.#ask<string>('readlink', path, (done) => this.#sftp.readlink(path, done))
+  mkdir = (path: string) => this.#ask<void>('mkdir', path, (done) => this.#sftp.mkdir(path, done))
+  rmdir = (path: string) => this.#ask<void>('rmdir', path, (done) => this.#sftp.rmdir(path, done))
+  unlink = (path: string) => this.#ask<void>('unlink', path, (done) => this.#sftp.unlink(path, done))
+  setstat = (path: string, attributes: InputAttributes) =>
+    this.#ask<void>('setstat', path, (done) => this.#sftp.setstat(path, attributes, done))
+
+  /** Fails when something of the new name exists. */
+  rename = (from: string, to: string) =>
+    this.#ask<void>('rename', `${from}' -> '${to}`, (done) => this.#sftp.rename(from, to, done))
+  /** Puts a file in the place of another one. Not every server can. */
+  replace = (from: string, to: string) =>
+    this.#ask<void>('rename', `${from}' -> '${to}`, (done) => this.#sftp.ext_openssh_rename(from, to, done))
+
+  open = (path: string, flags: 'r' | 'wx', mode?: number) =>
+    this.#ask<Buffer>('open', path, (done) =>
+      this.#sftp.open(path, flags, mode === undefined ? {} : { mode }, done),
+    )
+  opendir = (path: string) => this.#ask<Buffer>('scandir', path, (done) => this.#sftp.opendir(path, done))
+  close = (handle: Buffer) => this.#ask<void>('close', '', (done) => this.#sftp.close(handle, done))
+  /** Waits until the disk has it. Not every server can. */
+  flush = (handle: Buffer) =>
+    this.#ask<void>('fsync', '', (done) => this.#sftp.ext_openssh_fsync(handle, done))
+  write = (handle: Buffer, piece: Buffer, position: number) =>
+    this.#ask<void>('write', '', (done) =>
+      this.#sftp.write(handle, piece, 0, piece.length, position, done as never),
+    )
+
+  /** Less than the wanted length only at the end of the file. */
+  async read(handle: Buffer, position: number, length: number): Promise<Buffer> {
+    const piece = Buffer.allocUnsafe(length)
+    let filled = 0
+    while (filled < length) {
+      const count = await this.#askUntilEnd<number>((done) =>
+        this.#sftp.read(handle, piece, filled, length - filled, position + filled, done),
+      )
+      if (!count) break
+      filled += count
+    }
+    return piece.subarray(0, filled)
+  }
+
+  /** Some entries of an opened folder, undefined behind the last. */
+  readdir = (handle: Buffer) => this.#askUntilEnd<FolderEntry[]>((done) => this.#sftp.readdir(handle, done))
+
+  #askUntilEnd<Value>(request: (done: Done<Value>) => void): Promise<Value | undefined> {
+    return this.#ask<Value | undefined>('read', '', (done) =>
+      request((error, value) => {
+        if (codeOf(error) === END_OF_FILE) done(undefined, undefined)
+        else done(error, value)
+      }),
+    )
+  }
+
+  #ask<Value>(verb: string, path: string, request: (done: Done<Value>) => void): Promise<Value> {
+    return new Promise((resolve, reject) => {
+      const fail = (error: Error) => {
+        const { aborted, reason } = this.#line.gone
+        reject(aborted ? reason : describe(error, verb, path))
+      }
+      this.#line.expectAnswer()
+      try {
+        request((error, value) => (error ? fail(error) : resolve(value)))
+      } catch (error) {
+        fail(error as Error)
+      }
+    })
+  }
+}
+
+const codeOf = (error: Error | null | undefined) => (error as { code?: unknown } | null)?.code
+
+function describe(error: Error, verb: string, path: string): Error {
+  const where = path ? `, ${verb} '${path}'` : `, ${verb}`
+  // Most servers give no reason for all the rest: a full disk, a folder that is not empty.
+  const [code, text] = REASONS[Number(codeOf(error))] ?? ['EIO', `the server refused it (${error.message})`]
+  return Object.assign(new Error(`${code}: ${text}${where}`, { cause: error }), { code })
+}

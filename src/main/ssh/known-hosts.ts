@@ -1,0 +1,87 @@
+/**
+ * The keys by which servers are recognised. Those that the user's own `ssh` knows count as well, but nothing is written
+ * there; what is learned or trusted here goes into a file of the same form, and holds over the others.
+ */
+import { createHash, createHmac } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { getDataDir, ONLY_FOR_THE_USER } from '../data-directory.ts'
+import { replaceFile } from '../replace-file.ts'
+import { unlessMissing } from '../unless-missing.ts'
+
+export interface HostAddress {
+  host: string
+  port: number
+}
+
+/** As the server sends it. */
+type Key = Buffer
+
+const ownFile = () => join(getDataDir(), 'known_hosts')
+const FILES_OF_SSH = [join(homedir(), '.ssh', 'known_hosts'), '/etc/ssh/ssh_known_hosts']
+
+export async function findKnownKeys(address: HostAddress): Promise<Key[]> {
+  const own = findKeys(await readLines(ownFile()), address)
+  if (own.length) return own
+  const lists = await Promise.all(FILES_OF_SSH.map(readLines))
+  return lists.flatMap((lines) => findKeys(lines, address))
+}
+
+let lastChange: Promise<unknown> = Promise.resolve()
+
+/** In the place of whatever was known for this address before. */
+export function rememberKey(address: HostAddress, key: Key): Promise<void> {
+  const change = async () => {
+    const name = nameOf(address)
+    const others = (await readLines(ownFile())).filter((line) => line && line.split(' ')[0] !== name)
+    const lines = [...others, `${name} ${typeOfKey(key)} ${key.toString('base64')}`, '']
+    await replaceFile(ownFile(), Buffer.from(lines.join('\n')), ONLY_FOR_THE_USER)
+  }
+  const changed = lastChange.then(change)
+  lastChange = changed.catch(() => undefined)
+  return changed
+}
+
+/** As `ssh` shows it. */
+export const fingerprintOf = (key: Key) =>
+  `SHA256:${createHash('sha256').update(key).digest('base64').replace(/=+$/, '')}`
+
+/** Such as "ssh-ed25519"; it stands in front, behind its length. */
+export const typeOfKey = (key: Key) => key.toString('latin1', 4, 4 + key.readUInt32BE(0))
+
+async function readLines(path: string): Promise<string[]> {
+  const text = await readFile(path, 'utf8').catch(unlessMissing)
+  return (text ?? '').split(/\r?\n/)
+}
+
+function findKeys(lines: string[], address: HostAddress): Key[] {
+  const name = nameOf(address)
+  return lines.flatMap((line) => {
+    const [names = '', type, key] = line.trim().split(/\s+/)
+    // A "#" begins a remark, and an "@" what a certificate authority has to do with.
+    if (!type || !key || /^[#@]/.test(names) || !isNamed(names, name)) return []
+    return Buffer.from(key, 'base64')
+  })
+}
+
+const nameOf = ({ host, port }: HostAddress) => {
+  const name = host.toLowerCase()
+  return port === 22 ? name : `[${name}]:${port}`
+}
+
+function isNamed(names: string, name: string): boolean {
+  const [, salt = '', hash] = names.match(/^\|1\|([^|]+)\|(.+)$/) ?? []
+  if (hash) return createHmac('sha1', Buffer.from(salt, 'base64')).update(name).digest('base64') === hash
+  const patterns = names.split(',')
+  const matches = (pattern: string) => asExpression(pattern).test(name)
+  return (
+    patterns.some((pattern) => !pattern.startsWith('!') && matches(pattern)) &&
+    !patterns.some((pattern) => pattern.startsWith('!') && matches(pattern.slice(1)))
+  )
+}
+
+const asExpression = (pattern: string) => {
+  const escaped = pattern.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+  return new RegExp(`^${escaped.replaceAll('\\*', '.*').replaceAll('\\?', '.')}$`, 'i')
+}

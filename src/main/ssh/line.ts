@@ -1,0 +1,240 @@
+/**
+ * One connection to an SSH server, signed in, by way of whatever jump hosts lead there. It notices by itself when the
+ * other end is gone: a network that was left, or a machine that has slept, tells nobody.
+ */
+import { createConnection } from 'node:net'
+import type { Duplex } from 'node:stream'
+import { Client, type ServerHostKeyAlgorithm } from 'ssh2'
+import { errorMessage } from '#shared/error-message.ts'
+import type { ChangedHostKey } from '#shared/services/ssh.ts'
+import { ConnectionFailure } from './failure.ts'
+import { findKnownKeys, fingerprintOf, type HostAddress, rememberKey, typeOfKey } from './known-hosts.ts'
+import { type Account, prepareSignIn } from './sign-in.ts'
+
+export interface Line {
+  client: Client
+  /** Aborts with a `ConnectionFailure` when the line is gone, by whatever end. */
+  gone: AbortSignal
+  /** To be called with whatever the server has to answer soon: its silence then means that it is gone. */
+  expectAnswer(): void
+  end(): void
+}
+
+export type ChangedKey = Omit<ChangedHostKey, 'connectionId'> & { blob: Buffer }
+
+interface LineOptions {
+  /** The way to the last one leads over the others. */
+  accounts: Account[]
+  /** In seconds. */
+  keepAliveInterval: number
+  signal: AbortSignal
+  onChangedKey(key: ChangedKey): void
+}
+
+const CONNECT_MS = 30_000
+/** How often to look whether the line still answers. */
+const TICK_MS = 5000
+/** Silence of this length means something where an answer is due, and then the server gets as long again. */
+const SILENCE_MS = 15_000
+/** After a sleep the line is almost always gone, and somebody sits there and waits. */
+const AFTER_SLEEP_MS = 5000
+
+export async function openLine(options: LineOptions): Promise<Line> {
+  const lines: Line[] = []
+  const endAll = () => {
+    for (const line of lines.toReversed()) line.end()
+  }
+  try {
+    for (const account of options.accounts) {
+      const before = lines.at(-1)
+      const socket = before ? await leadOn(before.client, account) : undefined
+      lines.push(await openHop(account, socket, options))
+    }
+  } catch (error) {
+    endAll()
+    throw error
+  }
+  const last = lines.at(-1)
+  if (!last) throw new Error('A line leads somewhere.')
+  last.gone.addEventListener('abort', endAll)
+  return last
+}
+
+function leadOn(client: Client, { host, port }: HostAddress): Promise<Duplex> {
+  return new Promise((resolve, reject) => {
+    client.forwardOut('127.0.0.1', 0, host, port, (error, stream) => {
+      if (!error) return resolve(stream)
+      const reason = `The jump host does not reach ${host}:${port}: ${error.message}`
+      reject(new ConnectionFailure('UNREACHABLE', reason, error))
+    })
+  })
+}
+
+async function openHop(account: Account, socket: Duplex | undefined, options: LineOptions): Promise<Line> {
+  const { host, port, username } = account
+  const { signal, onChangedKey } = options
+  const signIn = await prepareSignIn(account)
+  const known = await findKnownKeys(account)
+  signal.throwIfAborted()
+
+  const client = new Client()
+  const gone = new AbortController()
+  const { promise: ready, resolve, reject } = Promise.withResolvers<void>()
+  let stage: 'reaching' | 'signing in' | 'ready' = 'reaching'
+  let refusal: ConnectionFailure | undefined
+
+  const lose = (error?: Error) => {
+    const failure = refusal ?? (error instanceof ConnectionFailure ? error : describe(stage, account, error))
+    reject(failure)
+    gone.abort(failure)
+    client.destroy()
+  }
+  client.on('handshake', () => {
+    if (stage === 'reaching') stage = 'signing in'
+  })
+  client.on('ready', () => {
+    stage = 'ready'
+    resolve()
+  })
+  client.on('error', (error: Error & { level?: string }) => {
+    // One key of several that could not be used: it tries the next.
+    if (error.level !== 'agent' && error.level !== 'client-authentication') lose(error)
+  })
+  client.on('close', () => lose())
+  const timer = setTimeout(() => {
+    lose(new ConnectionFailure('UNREACHABLE', `${host}:${port} does not answer: connection timeout (30s)`))
+  }, CONNECT_MS)
+  const giveUp = () => lose(signal.reason)
+  signal.addEventListener('abort', giveUp)
+
+  const verify = async (key: Buffer): Promise<boolean> => {
+    if (known.some((one) => one.equals(key))) return true
+    const before = known.find((one) => typeOfKey(one) === typeOfKey(key)) ?? known[0]
+    if (!before) {
+      await rememberKey(account, key)
+      return true
+    }
+    refusal = new ConnectionFailure(
+      'HOST_KEY_CHANGED',
+      `${host} has shown another key than before, so nothing was sent to it. Only the user can trust the new key.`,
+    )
+    onChangedKey({ host, port, before: fingerprintOf(before), now: fingerprintOf(key), blob: key })
+    return false
+  }
+
+  try {
+    const stream = socket ?? createConnection({ host, port, noDelay: true, keepAlive: true })
+    client.connect({
+      sock: stream,
+      username,
+      readyTimeout: 0,
+      algorithms: { serverHostKey: orderKeyTypes(known.map(typeOfKey)) },
+      hostVerifier: (key: Buffer, answer: (isGood: boolean) => void) => {
+        verify(key).then(answer, (error) => {
+          refusal = new ConnectionFailure(
+            'UNREACHABLE',
+            `The key of ${host} cannot be kept: ${errorMessage(error)}`,
+          )
+          answer(false)
+        })
+      },
+      authHandler: (accepted, _isPartial, next) => {
+        const method = signIn(accepted)
+        if (method) return next(method)
+        refusal = new ConnectionFailure(
+          'SIGN_IN_REFUSED',
+          `${host} does not accept this sign-in of ${username}.`,
+        )
+        lose()
+      },
+    })
+    await ready
+    const watch = watchSilence(client, stream, options.keepAliveInterval * 1000, lose)
+    gone.signal.addEventListener('abort', watch.stop)
+    return { client, gone: gone.signal, expectAnswer: watch.expectAnswer, end: () => void client.end() }
+  } catch (error) {
+    // It throws for what it cannot even try, such as port 70000.
+    lose(error as Error)
+    throw gone.signal.reason
+  } finally {
+    clearTimeout(timer)
+    signal.removeEventListener('abort', giveUp)
+  }
+}
+
+function describe(stage: string, { host, port, username }: Account, error?: Error): ConnectionFailure {
+  const reason = error?.message
+  if (stage === 'reaching') {
+    const what = reason ?? 'It closed the connection.'
+    return new ConnectionFailure('UNREACHABLE', `${host}:${port} cannot be reached: ${what}`, error)
+  }
+  if (stage === 'signing in') {
+    const what = reason ?? 'It closed the connection.'
+    return new ConnectionFailure('SIGN_IN_REFUSED', `${host} has refused ${username}: ${what}`, error)
+  }
+  return new ConnectionFailure(
+    'CONNECTION_LOST',
+    reason ? `The connection to ${host} was lost: ${reason}` : `${host} has closed the connection.`,
+    error,
+  )
+}
+
+const KEY_TYPES: ServerHostKeyAlgorithm[] = [
+  'ssh-ed25519',
+  'ecdsa-sha2-nistp256',
+  'ecdsa-sha2-nistp384',
+  'ecdsa-sha2-nistp521',
+  'rsa-sha2-512',
+  'rsa-sha2-256',
+  'ssh-rsa',
+]
+
+/** A server has keys of several types, and only one that is known can be compared. */
+function orderKeyTypes(known: string[]): ServerHostKeyAlgorithm[] {
+  const isKnown = (type: string) => known.includes(type.startsWith('rsa-') ? 'ssh-rsa' : type)
+  return KEY_TYPES.toSorted((one, other) => Number(isKnown(other)) - Number(isKnown(one)))
+}
+
+function watchSilence(client: Client, stream: Duplex, keepAliveMs: number, lose: (error?: Error) => void) {
+  let heardAt = Date.now()
+  let expectedAt = 0
+  let askedAt = 0
+  let patience = SILENCE_MS
+  let lastTick = Date.now()
+  stream.on('data', () => {
+    heardAt = Date.now()
+  })
+
+  const ask = (limit: number) => {
+    askedAt = Date.now()
+    patience = limit
+    try {
+      // Every server answers this, if only by saying no.
+      client.unforwardIn('127.0.0.1', 0, () => undefined)
+    } catch (error) {
+      lose(error as Error)
+    }
+  }
+  const tick = () => {
+    const now = Date.now()
+    const hasSlept = now - lastTick > TICK_MS * 3
+    lastTick = now
+    if (hasSlept) {
+      ask(AFTER_SLEEP_MS)
+      setTimeout(tick, AFTER_SLEEP_MS + 100)
+    } else if (askedAt > heardAt) {
+      if (now - askedAt >= patience) lose(new Error('It does not answer any more.'))
+    } else {
+      const silence = expectedAt > heardAt ? SILENCE_MS : keepAliveMs
+      if (silence && now - heardAt >= silence) ask(SILENCE_MS)
+    }
+  }
+  const timer = setInterval(tick, TICK_MS)
+  timer.unref()
+  return {
+    stop: () => clearInterval(timer),
+    expectAnswer() {
+      expectedAt = Date.now()
+    },
+  }
+}

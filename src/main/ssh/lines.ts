@@ -1,0 +1,113 @@
+/** Opens lines to the saved connections, and keeps the one for files and commands of each. */
+import type { ChangedHostKey, SshConnection } from '#shared/services/ssh.ts'
+import type { ConnectionList, SavedConnection } from './connection-list.ts'
+import { ConnectionFailure } from './failure.ts'
+import { rememberKey } from './known-hosts.ts'
+import { type Line, openLine } from './line.ts'
+import { Server } from './server.ts'
+import type { Account } from './sign-in.ts'
+
+interface Options {
+  list: ConnectionList
+  onChangedKey(key: ChangedHostKey): void
+}
+
+/** What leads to another place or another user when it changes. */
+const WAY = ['host', 'port', 'username', 'authType', 'privateKeyPath', 'proxyJump'] as const
+
+export function createLines({ list, onChangedKey }: Options) {
+  const servers = new Map<string, { server: Server; way?: string }>()
+  /** What was shown in place of the known ones, by its fingerprint. */
+  const refusedKeys = new Map<string, Buffer>()
+
+  const find = async (connectionId: string): Promise<SavedConnection> => {
+    const connection = await list.findConnection(connectionId)
+    if (connection) return connection
+    throw new ConnectionFailure('NO_CONNECTION', 'Connection not found')
+  }
+
+  const open = async (connection: SavedConnection, signal = new AbortController().signal): Promise<Line> =>
+    openLine({
+      accounts: [...(await findJumpHosts(connection, list)), connection],
+      keepAliveInterval: connection.keepAliveInterval,
+      signal,
+      onChangedKey({ blob, ...key }) {
+        refusedKeys.set(key.now, blob)
+        onChangedKey({ connectionId: connection.id, ...key })
+      },
+    })
+
+  return {
+    /** A line of its own, for a terminal, a transfer or a test. */
+    open: async (connectionId: string, signal?: AbortSignal) => open(await find(connectionId), signal),
+    find,
+
+    /** Fails with the reason when the user cannot sign in. */
+    async test({ id }: { id: string }, signal: AbortSignal): Promise<void> {
+      const line = await open(await find(id), signal)
+      line.end()
+    },
+
+    server(connectionId: string): Server {
+      const known = servers.get(connectionId)
+      if (known) return known.server
+      const entry: { server: Server; way?: string } = {
+        server: new Server(async () => {
+          const connection = await find(connectionId)
+          entry.way = wayTo(connection)
+          return open(connection)
+        }),
+      }
+      servers.set(connectionId, entry)
+      return entry.server
+    },
+
+    /** Files must not go to the old server, and commands to the new one. */
+    follow(connections: SshConnection[]): void {
+      for (const [id, { server, way }] of servers) {
+        const connection = connections.find((one) => one.id === id)
+        if (!connection || wayTo(connection) !== way) server.end()
+        else server.tryAgain()
+        if (!connection) servers.delete(id)
+      }
+    },
+
+    async trustHostKey({ host, port, key }: { host: string; port: number; key: string }): Promise<void> {
+      const blob = refusedKeys.get(key)
+      if (!blob) throw new Error('No server has shown this key.')
+      await rememberKey({ host, port }, blob)
+    },
+
+    endAll(): void {
+      for (const { server } of servers.values()) server.end()
+    },
+  }
+}
+
+export type Lines = ReturnType<typeof createLines>
+
+const wayTo = (connection: SshConnection) => JSON.stringify(WAY.map((name) => connection[name]))
+
+/** Written as "user@host:port", several with commas between them. None ever gets the password of the server behind it. */
+async function findJumpHosts(connection: SavedConnection, list: ConnectionList): Promise<Account[]> {
+  const saved = await list.listConnections()
+  const accounts: Account[] = []
+  for (const text of connection.proxyJump?.split(',') ?? []) {
+    if (!text.trim()) continue
+    const [, user, bracketed, plain, number] =
+      text.trim().match(/^(?:([^@]+)@)?(?:\[([^\]]+)\]|([^:@]+))(?::(\d+))?$/) ?? []
+    const host = bracketed ?? plain
+    if (!host)
+      throw new ConnectionFailure('UNREACHABLE', `"${text.trim()}" is no jump host such as "user@host:22".`)
+    const [username, port] = [user ?? connection.username, Number(number ?? 22)]
+    const own = saved.find((one) => one.host === host && one.port === port && one.username === username)
+    const withoutSecrets = { host, port, username, password: '' }
+    accounts.push(
+      (own && (await list.findConnection(own.id))) ??
+        (connection.authType === 'privateKey'
+          ? { ...connection, ...withoutSecrets }
+          : { ...withoutSecrets, authType: 'agent', privateKeyPath: null, passphrase: '' }),
+    )
+  }
+  return accounts
+}

@@ -1,0 +1,143 @@
+/**
+ * What all files and commands of a saved connection share: one line, opened by the first request and again by the next
+ * one when it is lost, with one channel for files and a few for commands.
+ */
+import type { ClientChannel, SFTPWrapper } from 'ssh2'
+import { Disk } from './disk.ts'
+import { ConnectionFailure, isLost } from './failure.ts'
+import type { Line } from './line.ts'
+
+interface Opened {
+  line: Promise<Line>
+  disk?: Promise<Disk>
+}
+
+/** Servers take ten channels by default. One is for files, and one stays free to end a command. */
+const MOST_COMMANDS = 8
+/** Some lock out whoever gives a wrong password too often, and a window asks for many things at once. */
+const REFUSED_FOR_MS = 30_000
+
+export class Server {
+  readonly #connect: () => Promise<Line>
+  #opened: Opened | undefined
+  #refusal: { failure: unknown; until: number } | undefined
+  #commands = 0
+  readonly #waiting: (() => void)[] = []
+
+  constructor(connect: () => Promise<Line>) {
+    this.#connect = connect
+  }
+
+  line = (): Promise<Line> => this.#open().line
+
+  disk(): Promise<Disk> {
+    const opened = this.#open()
+    opened.disk ??= this.#openDisk(opened)
+    return opened.disk
+  }
+
+  /** For whatever does no harm when it is done twice: it may be the first to notice that the line is gone. */
+  async reading<Value>(read: (disk: Disk) => Promise<Value>): Promise<Value> {
+    try {
+      return await read(await this.disk())
+    } catch (error) {
+      if (!isLost(error)) throw error
+      return read(await this.disk())
+    }
+  }
+
+  /** Waits while too many commands run. */
+  async startCommand(command: string): Promise<ClientChannel> {
+    const line = await this.line()
+    if (this.#commands < MOST_COMMANDS) this.#commands++
+    else await new Promise<void>((resolve) => this.#waiting.push(resolve))
+    const release = () => {
+      const next = this.#waiting.shift()
+      if (next) next()
+      else this.#commands--
+    }
+    try {
+      const channel = await openChannel(line, command)
+      channel.once('close', release)
+      return channel
+    } catch (error) {
+      release()
+      throw error
+    }
+  }
+
+  /** For what ends a command, and must not wait until one has ended. */
+  startAtOnce = async (command: string): Promise<ClientChannel> => openChannel(await this.line(), command)
+
+  /** The user may have changed the password. */
+  tryAgain(): void {
+    this.#refusal = undefined
+  }
+
+  /** The next request connects anew. */
+  end(): void {
+    this.#refusal = undefined
+    const opened = this.#opened
+    this.#opened = undefined
+    opened?.line.then(
+      (line) => line.end(),
+      () => undefined,
+    )
+  }
+
+  #open(): Opened {
+    if (this.#opened) return this.#opened
+    const opened: Opened = { line: this.#tryToConnect() }
+    this.#opened = opened
+    const forget = () => {
+      if (this.#opened === opened) this.#opened = undefined
+    }
+    opened.line.then((line) => {
+      line.gone.addEventListener('abort', forget)
+      if (line.gone.aborted) forget()
+    }, forget)
+    return opened
+  }
+
+  async #tryToConnect(): Promise<Line> {
+    if (this.#refusal && Date.now() < this.#refusal.until) throw this.#refusal.failure
+    try {
+      return await this.#connect()
+    } catch (error) {
+      if (error instanceof ConnectionFailure && error.code === 'SIGN_IN_REFUSED') {
+        this.#refusal = { failure: error, until: Date.now() + REFUSED_FOR_MS }
+      }
+      throw error
+    }
+  }
+
+  async #openDisk(opened: Opened): Promise<Disk> {
+    try {
+      const line = await opened.line
+      const sftp = await ask<SFTPWrapper>(line, (done) => line.client.sftp(done))
+      // The program that serves the files may end alone.
+      sftp.once('close', () => {
+        delete opened.disk
+      })
+      return new Disk(line, sftp)
+    } catch (error) {
+      delete opened.disk
+      throw error
+    }
+  }
+}
+
+const openChannel = (line: Line, command: string) =>
+  ask<ClientChannel>(line, (done) => line.client.exec(command, done))
+
+type Done<Value> = (error: Error | undefined, value: Value) => void
+
+/** Its client throws when the line is gone already. */
+function ask<Value>(line: Line, request: (done: Done<Value>) => void): Promise<Value> {
+  line.expectAnswer()
+  return new Promise<Value>((resolve, reject) => {
+    request((error, value) => (error ? reject(error) : resolve(value)))
+  }).catch((error) => {
+    throw line.gone.aborted ? line.gone.reason : error
+  })
+}

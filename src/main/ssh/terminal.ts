@@ -1,0 +1,202 @@
+/**
+ * A terminal on a server, with a line of its own. It lives until its shell ends or the user ends it: a tab may be closed
+ * and opened again, and a line may be lost and come back, below what was printed before.
+ */
+import type { ClientChannel } from 'ssh2'
+import { errorMessage } from '#shared/error-message.ts'
+import type { SshSessionInfo, TerminalOutput } from '#shared/services/ssh.ts'
+import type { SavedConnection } from './connection-list.ts'
+import { ConnectionFailure } from './failure.ts'
+import { KeptOutput } from './kept-output.ts'
+import type { Line } from './line.ts'
+import { quoteFolder } from './quote.ts'
+
+interface TerminalOptions {
+  id: string
+  connectionId: string
+  open(signal: AbortSignal): Promise<{ line: Line; connection: SavedConnection }>
+  tellStatus(status: SshSessionInfo): void
+  send(output: TerminalOutput): void
+}
+
+export interface TerminalSize {
+  cols: number
+  rows: number
+}
+
+type State = Pick<SshSessionInfo, 'status' | 'error' | 'code'>
+
+/** A terminal that prints more than its view has drawn waits, so that Ctrl+C is seen at once. */
+const MOST_UNDRAWN = 1024 * 1024
+/** A page that gets thousands of pieces a second can do nothing else. */
+const SEND_MS = 8
+
+/** The programs that were cut off can no longer give back the mouse, the cursor and the keys. */
+const RESET_MODES = `\x1b[!p\x1b>\x1b[?7h${[1, 9, 1000, 1002, 1003, 1004, 1005, 1006, 1015, 1016, 2004, 2026]
+  .map((mode) => `\x1b[?${mode}l`)
+  .join('')}\r\n`
+
+export class Terminal {
+  readonly #options: TerminalOptions
+  readonly #output = new KeptOutput()
+  #state: State = { status: 'connecting' }
+  #attempt: Promise<void> | undefined
+  readonly #ended = new AbortController()
+  #line: Line | undefined
+  #channel: ClientChannel | undefined
+
+  #isWatched = false
+  /** By their place in all that was printed. */
+  #sent = 0
+  #drawn = 0
+  #unsent: Buffer[] = []
+  #timer: NodeJS.Timeout | undefined
+
+  constructor(options: TerminalOptions) {
+    this.#options = options
+  }
+
+  get info(): SshSessionInfo {
+    return { sessionId: this.#options.id, connectionId: this.#options.connectionId, ...this.#state }
+  }
+
+  connect(size: TerminalSize, signal: AbortSignal): Promise<void> {
+    if (this.#channel) return Promise.resolve()
+    this.#attempt ??= this.#connect(size, AbortSignal.any([signal, this.#ended.signal])).finally(() => {
+      this.#attempt = undefined
+    })
+    return this.#attempt
+  }
+
+  /** With whatever runs in it. */
+  end(): void {
+    if (this.#state.status === 'disconnected') return
+    this.#ended.abort(new Error('The terminal was closed.'))
+    this.#line?.end()
+    this.#setState({ status: 'disconnected' })
+  }
+
+  write(data: string | Uint8Array): void {
+    this.#channel?.write(data)
+    this.#line?.expectAnswer()
+  }
+
+  resize({ cols, rows }: TerminalSize): void {
+    this.#channel?.setWindow(rows, cols, 0, 0)
+  }
+
+  watch(): TerminalOutput {
+    this.#unsent = []
+    const data = this.#output.read()
+    this.#isWatched = true
+    this.#sent = this.#output.end
+    this.#drawn = this.#sent - data.length
+    return { data, end: this.#sent }
+  }
+
+  unwatch(): void {
+    this.#isWatched = false
+    this.#unsent = []
+    this.#channel?.resume()
+  }
+
+  confirm(end: number): void {
+    this.#drawn = Math.max(this.#drawn, end)
+    if (this.#output.end - this.#drawn < MOST_UNDRAWN / 2) this.#channel?.resume()
+  }
+
+  async #connect(size: TerminalSize, signal: AbortSignal): Promise<void> {
+    this.#setState({ status: 'connecting' })
+    let line: Line | undefined
+    try {
+      const opened = await this.#options.open(signal)
+      line = opened.line
+      signal.throwIfAborted()
+      const channel = await openShell(line, size)
+      if (signal.aborted) throw signal.reason
+      this.#begin(line, channel, opened.connection)
+    } catch (error) {
+      line?.end()
+      const code = error instanceof ConnectionFailure ? error.code : undefined
+      if (!this.#ended.signal.aborted) this.#setState({ status: 'error', error: errorMessage(error), code })
+      throw error
+    }
+  }
+
+  #begin(line: Line, channel: ClientChannel, { startupCommand, defaultDirectory }: SavedConnection): void {
+    if (this.#output.end) {
+      this.#print(Buffer.from((this.#output.isOnSecondScreen ? '\x1b[?1049l' : '') + RESET_MODES))
+    }
+    this.#line = line
+    this.#channel = channel
+    let hasExited = false
+    channel.on('data', (data: Buffer) => this.#print(data))
+    channel.stderr.on('data', (data: Buffer) => this.#print(data))
+    // A server that goes down ends the shell by a signal, and the user did not mean to leave.
+    channel.on('exit', (status: number | null) => {
+      hasExited = typeof status === 'number'
+    })
+    channel.on('close', () => {
+      this.#channel = undefined
+      this.#line = undefined
+      line.end()
+      this.#sendNow()
+      if (this.#ended.signal.aborted) return
+      if (hasExited) return this.#setState({ status: 'disconnected' })
+      const reason = line.gone.reason
+      const failure = reason instanceof ConnectionFailure ? reason : undefined
+      this.#setState({
+        status: 'error',
+        error: failure?.message ?? 'The server has closed the terminal.',
+        code: 'CONNECTION_LOST',
+      })
+    })
+    this.#setState({ status: 'connected' })
+    if (startupCommand) channel.write(`${startupCommand}\n`)
+    if (defaultDirectory) channel.write(`cd ${quoteFolder(defaultDirectory)}\n`)
+  }
+
+  #setState(state: State): void {
+    this.#state = state
+    this.#options.tellStatus(this.info)
+  }
+
+  #print(data: Buffer): void {
+    this.#output.add(data)
+    if (!this.#isWatched) return
+    this.#unsent.push(data)
+    // The first letter goes at once: it is what the user has typed.
+    if (!this.#timer) this.#sendNow()
+    if (this.#output.end - this.#drawn > MOST_UNDRAWN) this.#channel?.pause()
+  }
+
+  #sendNow(): void {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+    if (!this.#unsent.length) return
+    const data = Buffer.concat(this.#unsent)
+    this.#unsent = []
+    this.#sent += data.length
+    this.#options.send({ data, end: this.#sent })
+    this.#timer = setTimeout(() => this.#sendNow(), SEND_MS)
+  }
+}
+
+async function openShell(line: Line, size: TerminalSize): Promise<ClientChannel> {
+  const open = (env?: NodeJS.ProcessEnv) =>
+    new Promise<ClientChannel>((resolve, reject) => {
+      const window = { term: 'xterm-256color', ...size, width: 0, height: 0 }
+      line.client.shell(window, env ? { env } : {}, (error, channel) =>
+        error ? reject(error) : resolve(channel),
+      )
+    })
+  // Without it, many servers take every letter beyond English for two or three; some accept no such wish.
+  const { LANG } = process.env
+  try {
+    return await (LANG ? open({ LANG }).catch(() => open()) : open())
+  } catch (error) {
+    throw line.gone.aborted
+      ? line.gone.reason
+      : new Error(`Shell error: ${errorMessage(error)}`, { cause: error })
+  }
+}

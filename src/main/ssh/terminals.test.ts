@@ -1,0 +1,100 @@
+import { existsSync } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { SshSessionInfo } from '#shared/services/ssh.ts'
+import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
+import { type Application, startApplication } from '#tests/support/application.ts'
+
+let server: SshServer
+let app: Application
+/** What the terminal has printed, and how much in all. */
+let printed: Buffer
+let position: number
+let isDrawing = true
+let statuses: SshSessionInfo['status'][] = []
+
+beforeAll(async () => {
+  ;[server, app] = await Promise.all([startSshServer(), startApplication()])
+  app.on('SshService.sessionStatus', ({ status }) => statuses.push(status))
+  app.on('SshService.terminalOutput', ({ data, end }) => {
+    expect(end).toBe(position + data.length)
+    position = end
+    printed = Buffer.concat([printed, data])
+    if (isDrawing) app.send('SshService.confirmOutput', { sessionId: 'one', end })
+  })
+  const fields = { startupCommand: 'PS1="> "; stty -echo', defaultDirectory: "~/it's here" }
+  await app.invoke('SshService.createConnection', {
+    id: 'box',
+    name: 'Box',
+    ...server.connection,
+    ...fields,
+  })
+})
+afterAll(() => Promise.all([server.close(), app.close()]))
+
+const connect = () => app.invoke('SshService.connect', { connectionId: 'box', sessionId: 'one' })
+const type = (data: string) => app.send('SshService.sendInput', { sessionId: 'one', data })
+const watch = async () => {
+  const answer = await app.invoke('SshService.watchTerminal', { sessionId: 'one' })
+  if (answer.error !== undefined) throw new Error(answer.error)
+  printed = Buffer.from(answer.data)
+  position = answer.end
+  app.send('SshService.confirmOutput', { sessionId: 'one', end: answer.end })
+}
+const text = () => printed.toString()
+
+test('a terminal begins where the user wants it, and its tab may be closed and opened again', async () => {
+  await mkdir(join(server.home, "it's here"))
+  expect(await connect()).toEqual({ success: true })
+  expect(statuses).toEqual(['connecting', 'connected'])
+  await watch()
+  type('pwd; echo $TERM\n')
+  await expect.poll(text).toContain(`${server.home}/it's here\r\nxterm-256color`)
+
+  app.send('SshService.unwatchTerminal', { sessionId: 'one' })
+  type('for i in $(seq 1 20000); do echo line $i 中文; done; touch done\n')
+  await expect.poll(() => existsSync(join(server.home, "it's here", 'done'))).toBe(true)
+  await watch()
+  type('echo "the en"d\n')
+  await expect.poll(text).toContain('the end')
+  const lines = text().match(/line \d+ 中文\r\n/g) ?? []
+  expect(lines).toEqual(Array.from({ length: 20_000 }, (_, index) => `line ${index + 1} 中文\r\n`))
+})
+
+test('one that prints more than is drawn waits, and stops at once', async () => {
+  isDrawing = false
+  type('yes\n')
+  await expect.poll(() => printed.length).toBeGreaterThan(1024 * 1024)
+  await sleep(300)
+  const { length } = printed
+  await sleep(300)
+  expect(printed.length).toBe(length)
+  isDrawing = true
+  app.send('SshService.confirmOutput', { sessionId: 'one', end: position })
+  type('\x03')
+  type('echo "stoppe"d\n')
+  await expect.poll(text).toContain('stopped')
+  // What was on its way in the buffers of both sides.
+  expect(printed.length - length).toBeLessThan(8 * 1024 * 1024)
+})
+
+test('a lost line is told, and connected again the terminal goes on below; `exit` ends it', async () => {
+  statuses = []
+  type('echo before\n')
+  await expect.poll(text).toContain('before')
+  await server.restart()
+  await expect.poll(() => statuses).toEqual(['error'])
+  const [lost] = await app.invoke('SshService.listSessions')
+  expect(lost).toMatchObject({ status: 'error', code: 'CONNECTION_LOST' })
+
+  expect(await connect()).toEqual({ success: true })
+  type('echo "afte"r\n')
+  await expect.poll(text).toMatch(/before[\s\S]*after/)
+  await watch()
+  expect(text()).toMatch(/before[\s\S]*after/)
+  type('exit\n')
+  await expect.poll(() => statuses).toEqual(['error', 'connecting', 'connected', 'disconnected'])
+  expect(await app.invoke('SshService.listSessions')).toEqual([])
+})

@@ -1,0 +1,121 @@
+/**
+ * A real SSH server on this machine, for the user who runs the tests, with a home folder of its own. Its only account
+ * signs in with a key.
+ */
+import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
+import { tmpdir, userInfo } from 'node:os'
+import { join } from 'node:path'
+import { endProcess } from '../../support/end-process.ts'
+
+export interface SshServer {
+  port: number
+  /** Of the user there. */
+  home: string
+  /** What a saved connection to it says. */
+  connection: {
+    host: string
+    port: number
+    username: string
+    authType: 'privateKey'
+    privateKeyPath: string
+  }
+  /** It then shows another key than before. */
+  changeKey(): Promise<void>
+  /** Cuts all lines, as a restart does. */
+  restart(): Promise<void>
+  close(): Promise<void>
+}
+
+export async function startSshServer(settings: string[] = []): Promise<SshServer> {
+  const folder = mkdtempSync(join(tmpdir(), 'zenthari-sshd-'))
+  const home = join(folder, 'home')
+  const hostKey = join(folder, 'host-key')
+  const userKey = join(folder, 'id')
+  const port = await findPort()
+  mkdirSync(home)
+  createKey(hostKey)
+  createKey(userKey)
+  const lines = [
+    `Port ${port}`,
+    'ListenAddress 127.0.0.1',
+    `HostKey ${hostKey}`,
+    `AuthorizedKeysFile ${userKey}.pub ${home}/.ssh/authorized_keys`,
+    'PasswordAuthentication no',
+    'KbdInteractiveAuthentication no',
+    'UsePAM no',
+    'StrictModes no',
+    'PidFile none',
+    `SetEnv HOME=${home}`,
+    `Subsystem sftp internal-sftp -d ${home}`,
+    ...settings,
+  ]
+  const config = join(folder, 'config')
+  writeFileSync(config, lines.join('\n'))
+  // It insists on this folder when it runs for root.
+  if (process.getuid?.() === 0) mkdirSync('/run/sshd', { recursive: true })
+
+  let server = await startProgram(config)
+  const end = async () => {
+    // Each line has a process of its own, which would go on without it.
+    const lines = spawnSync('ps', ['-o', 'pid=', '--ppid', String(server.pid)], { encoding: 'utf8' }).stdout
+    await endProcess(server, 'SIGKILL')
+    for (const line of lines.match(/\d+/g) ?? []) process.kill(Number(line), 'SIGKILL')
+  }
+  const restart = async () => {
+    await end()
+    server = await startProgram(config)
+  }
+  return {
+    port,
+    home,
+    connection: {
+      host: '127.0.0.1',
+      port,
+      username: userInfo().username,
+      authType: 'privateKey',
+      privateKeyPath: userKey,
+    },
+    async changeKey() {
+      createKey(hostKey)
+      await restart()
+    },
+    restart,
+    async close() {
+      await end()
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+}
+
+async function startProgram(config: string): Promise<ChildProcess> {
+  // It wants to be called by its whole path.
+  const server = spawn('/usr/sbin/sshd', ['-D', '-e', '-f', config], {
+    stdio: ['ignore', 'ignore', 'pipe'],
+  })
+  let log = ''
+  await new Promise<void>((resolve, reject) => {
+    server.stderr.on('data', (piece) => {
+      log += piece
+      if (log.includes('Server listening')) resolve()
+    })
+    server.once('exit', () => reject(new Error(`The SSH server did not start: ${log}`)))
+  })
+  return server
+}
+
+function createKey(path: string): void {
+  rmSync(path, { force: true })
+  execFileSync('ssh-keygen', ['-q', '-t', 'ed25519', '-N', '', '-f', path])
+}
+
+async function findPort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  server.close()
+  await once(server, 'close')
+  return port
+}
