@@ -14,16 +14,18 @@ import { openWindow, startBrowser } from '../tests/support/browser.ts'
 import { startDisplay } from '../tests/support/display.ts'
 import { endProcess } from '../tests/support/end-process.ts'
 import { openPage } from '../tests/support/page-modules.ts'
-import { measureStart } from './measure-start.ts'
+import { measureEmptyWindow, measureStart } from './measure-start.ts'
 
 const now = () => performance.timeOrigin + performance.now()
 
 // As in a start by npm: a host that compiles its modules itself takes 30 MB more.
 process.env.NODE_COMPILE_CACHE ??= fileURLToPath(new URL('../node_modules/.cache/node', import.meta.url))
 
-const [first, later] = await measureStarts()
+const { first, later, timesEmpty } = await measureStarts()
 report('npm start to the first letter of a message', first, 1200, 'ms')
 report('the same where there are conversations', later, 1200, 'ms')
+// Tells more than the milliseconds where another machine has measured.
+report('a start beside an empty window of its browser', timesEmpty, 1.8, '×')
 
 const model = await startModelServer()
 model.nameConversations('Named')
@@ -54,20 +56,30 @@ process.exit()
 
 function report(what: string, value: number, goal: number, unit: string) {
   const mark = value <= goal ? ' ' : '!'
-  console.log(`${mark} ${what.padEnd(50)} ${value.toFixed(0).padStart(6)} ${unit}   goal ${goal}`)
+  const digits = unit === '×' ? 1 : 0
+  console.log(`${mark} ${what.padEnd(50)} ${value.toFixed(digits).padStart(6)} ${unit}   goal ${goal}`)
 }
 
 /** On a new home directory, and once more with a conversation in it, on which the window then opens. */
-async function measureStarts(): Promise<[first: number, later: number]> {
+async function measureStarts() {
   const display = await startDisplay()
+  process.env.DISPLAY = display.name
   const home = await mkdtemp(join(tmpdir(), 'zenthari-bench-'))
+  const starts: number[] = []
+  const emptyWindows: number[] = []
   const measure = async () => {
-    // The first start also fills the caches.
-    await measureStart(home, display.name)
-    const durations: number[] = []
-    for (let round = 0; round < 5; round++) durations.push(await measureStart(home, display.name))
+    // The first ones also fill the caches.
+    await measureStart(home)
+    await measureEmptyWindow(home)
+    const own: number[] = []
+    // In turn, so that what else the machine does meets both.
+    for (let round = 0; round < 7; round++) {
+      own.push(await measureStart(home))
+      emptyWindows.push(await measureEmptyWindow(home))
+    }
+    starts.push(...own)
     // Whatever else the machine does only adds to a start, and it does much in a second.
-    return Math.min(...durations)
+    return Math.min(...own)
   }
   const first = await measure()
   const app = await startApplication({ home })
@@ -76,7 +88,8 @@ async function measureStarts(): Promise<[first: number, later: number]> {
   const later = await measure()
   await display.close()
   await rm(home, { recursive: true, force: true, maxRetries: 5 })
-  return [first, later]
+  // Not the shortest of each: a single lucky one would make the figure jump.
+  return { first, later, timesEmpty: median(starts) / median(emptyWindows) }
 }
 
 async function fillLongSession(app: Application) {
@@ -136,7 +149,7 @@ async function measureSending(page: Page): Promise<number> {
     const received = (await arrived).at(-1)?.receivedAt ?? 0
     durations.push(received - (await pressed))
     await page.getByText(`answer ${round}`).waitFor()
-    await page.getByRole('button', { name: '停止', exact: true }).waitFor({ state: 'hidden' })
+    await page.getByRole('button', { name: '停止 (Esc)' }).waitFor({ state: 'hidden' })
   }
   await page.getByRole('button', { name: 'Short', exact: true }).click()
   return median(durations)

@@ -1,18 +1,20 @@
-/** How long `npm start` takes until its user can write. */
+/** How long `npm start` takes until its user can write, and how long the browser alone takes for that. */
 import { existsSync } from 'node:fs'
-import { readFile, rm } from 'node:fs/promises'
+import { mkdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { startBrowser } from '../src/main/desktop/browser/browser.ts'
+import { browserArguments } from '../src/main/desktop/browser/browser-arguments.ts'
 import { COMPOSER_FIELD } from '../src/renderer/src/components/chat/composer/composer-field.ts'
 import { processesOf, startInWindow } from '../tests/support/window.ts'
 
 const now = () => performance.timeOrigin + performance.now()
 
-export async function measureStart(home: string, display: string): Promise<number> {
+export async function measureStart(home: string): Promise<number> {
   const portFile = join(home, '.config', 'Zenthari', 'session-data', 'DevToolsActivePort')
   await rm(portFile, { force: true })
   const started = now()
-  const app = await startInWindow(home, { DISPLAY: display }, ['npm', 'start'])
+  const app = await startInWindow(home, {}, ['npm', 'start'])
   try {
     const written = await writeLetter(portFile)
     // What the page does behind its first screen fills caches as well.
@@ -20,8 +22,33 @@ export async function measureStart(home: string, display: string): Promise<numbe
     return written - started
   } finally {
     app.process.kill()
-    while ((await processesOf(home)).length) await sleep(100)
+    await untilAllHaveEnded(home)
   }
+}
+
+/** The same browser with the same flags, on a profile of its own, and nothing in its page but a field. */
+export async function measureEmptyWindow(home: string): Promise<number> {
+  const sessionData = join(home, 'empty-window')
+  const cache = join(sessionData, 'Cache')
+  const portFile = join(sessionData, 'DevToolsActivePort')
+  await mkdir(cache, { recursive: true })
+  await rm(portFile, { force: true })
+  const page = `data:text/html,<textarea name="${COMPOSER_FIELD}" autofocus></textarea>`
+  const started = now()
+  const browser = startBrowser(
+    join(home, 'browser'),
+    browserArguments(page, { sessionData, cache }, [1280, 800]),
+  )
+  try {
+    return (await writeLetter(portFile)) - started
+  } finally {
+    await browser.close()
+    await untilAllHaveEnded(home)
+  }
+}
+
+async function untilAllHaveEnded(home: string) {
+  while ((await processesOf(home)).length) await sleep(100)
 }
 
 /**
