@@ -1,16 +1,22 @@
-import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { once } from 'node:events'
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { blocksOf, type UnifiedMessage } from '#renderer/base/api/messages.ts'
+import { pairToolCalls } from '#renderer/base/api/tool-call-pairs.ts'
 import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'
-import type { Step, WireFormat } from '../peers/model-server/script.ts'
+import { readConversation } from '../peers/model-server/read-conversation.ts'
+import type { ReceivedRequest, Step, WireFormat } from '../peers/model-server/script.ts'
 import { type Application, startApplication } from '../support/application.ts'
 import { openWindow, sendMessage, startBrowser } from '../support/browser.ts'
 
 /** Of the agent, on a machine where other tests run beside it. */
-const FIFTY_ROUNDS_MS = 80_000
+const MANY_ROUNDS_MS = 80_000
+/** Of the model, in tokens. */
+const CONTEXT = 200_000
 
 const FORMATS: WireFormat[] = ['anthropic', 'openai-chat', 'openai-responses']
 
@@ -28,6 +34,7 @@ beforeAll(async () => {
   model.nameConversations('Named')
   for (const format of FORMATS) {
     const session = { id: format, title: `Work by ${format}`, mode: 'code', createdAt: 1, updatedAt: 1 }
+    await mkdir(join(folder, format))
     const choice = { providerId: format, modelId: 'scripted', workingFolder: join(folder, format) }
     await app.invoke('DbService.createSession', { ...session, ...choice })
   }
@@ -46,13 +53,13 @@ function settingsFor(address: string) {
     requiresApiKey: false,
     baseUrl: type === 'anthropic' ? address : `${address}/v1`,
     enabled: true,
-    models: [{ id: 'scripted', name: 'scripted', enabled: true }],
+    models: [{ id: 'scripted', name: 'scripted', enabled: true, contextLength: CONTEXT }],
     createdAt: 0,
   }))
   const state = { providers, activeProviderId: FORMATS[0], activeModelId: 'scripted' }
   return {
     'config.json': JSON.stringify({ 'Zenthari-providers': { state, version: 0 } }),
-    'settings.json': JSON.stringify({ 'mendril-settings': { state: { autoApprove: true }, version: 0 } }),
+    'settings.json': JSON.stringify({ 'mendril-settings': { state: { language: 'en' }, version: 0 } }),
   }
 }
 
@@ -62,79 +69,126 @@ async function open(page: Page, name: string) {
   await page.locator('[aria-current=true]', { hasText: name }).waitFor()
 }
 
-const readStored = (format: string) => {
+function readStored(format: string): UnifiedMessage[] {
   const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { readOnly: true, timeout: 5000 })
   const rows = disk
-    .prepare('SELECT role, content FROM messages WHERE session_id = ? ORDER BY sort_order')
+    .prepare('SELECT id, role, source, content FROM messages WHERE session_id = ? ORDER BY sort_order')
     .all(format)
   disk.close()
-  return rows.map(({ role, content }) => ({ role, content: JSON.parse(String(content)) }))
+  return rows.map(({ content, ...row }) => ({ ...row, content: JSON.parse(String(content)) }) as never)
 }
 
-test.each(FORMATS)(
-  '%s: a hundred rounds, stopped and taken up again, leave what they should',
-  async (format) => {
-    const page = await openWindow(browser, app.address)
+/** What the model can tell of its work: no more than stands in the request. */
+const OUTCOMES = {
+  'there are no notes': /ENOENT.{0,200}notes\.txt/,
+  'precious.txt was to stay': /Permission denied by user/,
+  'old.txt is gone': /Stopped by the user while it ran.{0,200}removed 'old\.txt'/,
+  'nobody knows about older.txt': /Interrupted, and nobody knows/,
+}
+function tellOutcomes(request: ReceivedRequest | undefined): string {
+  const text = JSON.stringify(request?.body)
+  const known = Object.entries(OUTCOMES).filter(([said, seen]) => text.includes(said) || seen.test(text))
+  return `I know: ${known.map(([said]) => said).join(', ')}.`
+}
+
+test('a hundred rounds over three restarts leave a record of what really happened, and the next answer knows it', async () => {
+  const run = (command: string): Step => ({ tool: 'Bash', input: { command } })
+  const write = (from: number, to: number): Step[][] =>
+    Array.from({ length: to - from + 1 }, (_, index) => [
+      { text: `Round ${from + index}. ` },
+      { tool: 'Write', input: { file_path: `${from + index}.txt`, content: `${from + index}` } },
+    ])
+  let page: Page
+  let answers: Step[][] = []
+  model.setScript((request) =>
+    readConversation(request).tools.length ? (answers.shift() ?? []) : [{ text: tellOutcomes(request) }],
+  )
+  const goOn = async (format: WireFormat, text: string, steps: Step[][]) => {
     await open(page, `Work by ${format}`)
-    const write = (round: number): Step[] => [
-      { text: `Round ${round}. ` },
-      { tool: 'Write', input: { file_path: `${round}.txt`, content: `${round}` } },
-    ]
-    let round = 0
-    model.setScript(() => (++round === 51 ? [{ text: 'I look around.' }, { wait: 'forever' }] : write(round)))
-    await sendMessage(page, 'Write a hundred files')
-    await page.getByText('I look around.').waitFor({ timeout: FIFTY_ROUNDS_MS })
-    const { hungUp } = model.requests.at(-1) ?? {}
-    await page.getByRole('button', { name: '停止' }).click()
-    await hungUp
-
-    model.setScript(() => (++round > 101 ? [{ text: 'All written.' }] : write(round - 1)))
-    await sendMessage(page, 'Go on')
-    await page.getByText('All written.').waitFor({ timeout: FIFTY_ROUNDS_MS })
+    answers = steps
+    await sendMessage(page, text)
+  }
+  const answer = (name: string, file: string) =>
+    page
+      .getByRole('alertdialog')
+      .filter({ hasText: `rm -v ${file}` })
+      .getByRole('button', { name })
+      .click({ timeout: MANY_ROUNDS_MS })
+  const stop = () => page.getByRole('button', { name: 'Stop (Esc)' }).click()
+  const reopen = async (next: Promise<Application>) => {
     await page.close()
+    app = await next
+    page = await openWindow(browser, app.address)
+  }
+  const killed = async () => {
+    app.process.kill('SIGKILL')
+    await once(app.process, 'exit')
+    return startApplication({ home: app.home })
+  }
 
-    expect(await readdir(join(folder, format))).toHaveLength(100)
-    const readBlocks = () =>
-      readStored(format).map(({ content }) => (typeof content === 'string' ? content : content.length))
-    await expect
-      .poll(readBlocks)
-      .toEqual([
-        'Write a hundred files',
-        101,
-        ...Array.from({ length: 50 }, () => 1),
-        'Go on',
-        101,
-        ...Array.from({ length: 50 }, () => 1),
-      ])
-    const calls = readStored(format)
-      .flatMap(({ content }) => content)
-      .filter(({ type }) => type === 'tool_use')
-    expect(calls.map(({ input }) => input.content)).toEqual(
+  page = await openWindow(browser, app.address)
+  for (const format of FORMATS) {
+    for (const name of ['precious.txt', 'old.txt', 'older.txt'])
+      await writeFile(join(folder, format, name), '')
+    const read: Step[] = [{ tool: 'Read', input: { file_path: 'notes.txt' } }]
+    const remove = (file: string): Step[] => [{ text: `${file}. ` }, run(`rm -v ${file}; sleep 60`)]
+    const steps = [read, remove('precious.txt'), remove('old.txt')]
+    await goOn(format, 'Write a hundred files', [...write(1, 25), ...steps])
+    await answer('Deny', 'precious.txt')
+    await answer('Allow', 'old.txt')
+    await page.getByText("removed 'old.txt'").waitFor()
+    await stop()
+  }
+  await reopen(app.restart())
+  for (const format of FORMATS) {
+    const [last = []] = write(40, 40)
+    const full = [...last, { usage: { input: CONTEXT, output: 1 } }]
+    await goOn(format, 'Go on', [
+      ...write(26, 39),
+      full,
+      ...write(41, 50),
+      [run('rm -v older.txt; sleep 60')],
+    ])
+    await answer('Allow', 'older.txt')
+    await page.getByText("removed 'older.txt'").waitFor()
+  }
+  await reopen(killed())
+  for (const format of FORMATS) {
+    await goOn(format, 'Go on', [...write(51, 75), [{ text: 'I look around.' }, { wait: 'forever' }]])
+    await page.getByText('I look around.').waitFor({ timeout: MANY_ROUNDS_MS })
+    const { hungUp } = model.requests.at(-1) ?? {}
+    await stop()
+    await hungUp
+  }
+  await reopen(killed())
+
+  for (const format of FORMATS) {
+    await goOn(format, 'Go on', [...write(76, 100), [{ text: 'All written.' }]])
+    await page.getByText('All written.').waitFor({ timeout: MANY_ROUNDS_MS })
+    await goOn(format, 'What became of my files?', [[{ text: () => tellOutcomes(model.requests.at(-1)) }]])
+    await page
+      .getByText(`I know: ${Object.keys(OUTCOMES).join(', ')}.`)
+      .last()
+      .waitFor()
+
+    expect(await readdir(join(folder, format))).toHaveLength(101)
+    const stored = readStored(format)
+    expect(stored.filter(({ source }) => source === 'summary')).toHaveLength(1)
+    const calls = stored.flatMap(blocksOf).filter((block) => block.type === 'tool_use')
+    expect(calls.flatMap(({ name, input }) => (name === 'Write' ? input.content : []))).toEqual(
       Array.from({ length: 100 }, (_, at) => `${at + 1}`),
     )
-  },
-)
-
-test('killed in the middle of a call and opened again, every provider takes the next message', async () => {
-  const page = await openWindow(browser, app.address)
-  for (const format of FORMATS) {
-    await open(page, `Work by ${format}`)
-    model.setScript([{ text: 'I sleep.' }, { tool: 'Bash', input: { command: 'sleep 60' } }])
-    await sendMessage(page, 'Sleep')
-    await page.getByText('I sleep.').waitFor()
+    expect(pairToolCalls(stored).map(({ call }) => call)).toEqual(calls)
+    const failures = page.locator('.call-error')
+    await expect
+      .poll(() => failures.allInnerTexts())
+      .toEqual([
+        expect.stringContaining('ENOENT'),
+        'Permission denied by user',
+        'Stopped',
+        'Interrupted: it may have run in part',
+      ])
+    await page.getByText("removed 'old.txt'", { exact: true }).waitFor()
   }
-  await expect
-    .poll(() => FORMATS.every((format) => JSON.stringify(readStored(format)).includes('sleep 60')))
-    .toBe(true)
-  app.process.kill('SIGKILL')
   await page.close()
-
-  app = await startApplication({ home: app.home })
-  const again = await openWindow(browser, app.address)
-  model.setScript([{ text: 'I am awake.' }])
-  for (const format of FORMATS) {
-    await open(again, `Work by ${format}`)
-    await sendMessage(again, 'Are you there?')
-    await again.getByText('I am awake.').waitFor()
-  }
 })
