@@ -3,7 +3,7 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import { EndlessAnswerError } from '../../base/api/answer-limit.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { APIProvider } from '../../base/api/provider.ts'
-import { findFailureKind } from './explain-failure.ts'
+import { findFailureKind, isTooLong } from './explain-failure.ts'
 import { type ModelAnswer, readAnswer, startAnswer } from './model-answer.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
 
@@ -35,14 +35,6 @@ export async function* requestAnswer(
     }
   }
 }
-
-/** In the words of the services; each has its own. */
-const ABOUT_LENGTH =
-  /^HTTP 413|prompt is too long|context.(length|window|size|limit)|input (length|token count)|model token limit|exceeds max length/i
-
-/** Whether the conversation is more than the model takes. */
-export const isTooLong = (answer: unknown): boolean =>
-  answer instanceof Error && ABOUT_LENGTH.test(answer.message)
 
 /** Undefined when another attempt would only fail again, or there were enough. */
 export function getRetryDelay(error: unknown, attempt: number, hasStreamed: boolean): number | undefined {

@@ -552,7 +552,7 @@ test('where a server finds a conversation too long, it is shortened and the work
   page.model.setScript(({ body }) => (Object(body).tools ? tooLong : summary))
   await send('And now?')
   await ended(id)
-  expect(transcript(id).at(-1)).toContain('拒绝了该请求')
+  expect(transcript(id).at(-1)).toContain('无法一次读取这么多内容')
 })
 
 test('the user has a conversation summed up, and what he writes meanwhile waits', async () => {

@@ -15,6 +15,10 @@ const FAILURES = [
   [/^HTTP 401/, 'keyRefused'],
   [/^HTTP 407|Proxy response/, 'proxyFailed'],
   [/^HTTP 404|model_not_found/, 'unknownModel'],
+  [
+    /^HTTP 413|(prompt|input) is too long|context.(length|window|size|limit)|(input|prompt) length|input token count|model token limit|exceeds? max (length|message tokens)|reduce the length/i,
+    'tooLong',
+  ],
   [/^HTTP 429/, 'tooManyRequests'],
   [/^HTTP 5/, 'outOfOrder'],
   // The redirection leads to a page, such as the one where a hotel's network asks for a sign-in.
@@ -28,6 +32,10 @@ const FAILURES = [
 export function findFailureKind(failure: string) {
   return FAILURES.find(([pattern]) => pattern.test(failure))?.[1]
 }
+
+/** Whether the conversation is more than the model takes; each service has its own words for it. */
+export const isTooLong = (answer: unknown): boolean =>
+  answer instanceof Error && findFailureKind(answer.message) === 'tooLong'
 
 /** The answer came to its end and held nothing. */
 export class EmptyAnswerError extends Error {

@@ -2,9 +2,10 @@
 import { guessTokens } from '../../base/api/context.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { APIProvider } from '../../base/api/provider.ts'
-import { isTooLong, requestAnswer } from './agent-request.ts'
+import { requestAnswer } from './agent-request.ts'
 import { compressMessages, fillOf, planCompression } from './compression/context-compression.ts'
 import { cutAllResults, cutOldResults } from './compression/cut-results.ts'
+import { isTooLong } from './explain-failure.ts'
 import type { ModelAnswer } from './model-answer.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
 

@@ -25,6 +25,11 @@ test.each<[string, Script, string]>([
     'Ours 没有模型 scripted，请选择其他模型，或在设置中检查 API 代理地址。 (No such model)',
   ],
   [
+    'a message longer than the model reads',
+    refuse(400, "This model's maximum prompt length is 9"),
+    "scripted 无法一次读取这么多内容，请减少发送的内容、选择上下文更大的模型或新建会话。 (This model's maximum prompt length is 9)",
+  ],
+  [
     'a web page',
     [{ raw: '<!doctype html><title>Sign in</title>' }],
     'Ours 返回的不是模型的回答，请在设置中检查 API 代理地址。',

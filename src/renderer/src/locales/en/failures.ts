@@ -6,6 +6,8 @@ export const enFailures = {
   proxyFailed: 'The proxy on the way to {{service}} refused the request: check your system’s proxy settings.',
   unknownModel:
     '{{service}} does not know the model {{model}}: choose another model, or check the API Proxy URL in Settings.',
+  tooLong:
+    '{{model}} cannot read so much at once: send less, choose a model with a larger context, or start a new conversation.',
   tooManyRequests: '{{service}} is getting too many requests from you: wait a minute, then send again.',
   outOfOrder: '{{service}} is not working at the moment: send again in a few minutes.',
   requestRefused: '{{service}} refused the request: choose another model, or start a new conversation.',

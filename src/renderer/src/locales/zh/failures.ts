@@ -6,6 +6,7 @@ export const zhFailures: typeof enFailures = {
   keyRefused: '{{service}} 拒绝了你的 API Key，请在设置中检查。',
   proxyFailed: '通往 {{service}} 的代理拒绝了请求，请检查系统的代理设置。',
   unknownModel: '{{service}} 没有模型 {{model}}，请选择其他模型，或在设置中检查 API 代理地址。',
+  tooLong: '{{model}} 无法一次读取这么多内容，请减少发送的内容、选择上下文更大的模型或新建会话。',
   tooManyRequests: '{{service}} 收到的请求过多，请稍等一分钟后重新发送。',
   outOfOrder: '{{service}} 暂时出现故障，请几分钟后重新发送。',
   requestRefused: '{{service}} 拒绝了该请求，请选择其他模型或新建会话。',

@@ -1,6 +1,7 @@
 /** Has the model write down what a part of a conversation was about. */
 
 import { cutIntoPieces } from '#shared/text-pieces.ts'
+import { unlessAborted } from '#shared/unless-aborted.ts'
 import { guessTokensOf } from '../../../base/api/context.ts'
 import type {
   ContentBlock,
@@ -14,8 +15,9 @@ import type { ProviderConfig } from '../../../base/api/provider.ts'
 import { splitSubAgentHeader } from '../../../base/api/sub-agent-header.ts'
 import { texts } from '../../../locales/texts.ts'
 import { cutText } from '../../../stores/agent/tool-call-limits.ts'
-import { isTooLong } from '../agent-request.ts'
+import { getRetryDelay } from '../agent-request.ts'
 import { askModel } from '../ask-model.ts'
+import { isTooLong } from '../explain-failure.ts'
 import { mergeUsage } from '../usage.ts'
 
 const INPUT_LIMIT = 500
@@ -45,8 +47,19 @@ export async function writeSummary(
   const { signal, focus, contextLength = Number.POSITIVE_INFINITY } = options
   const isLong = transcript.length > SHORTEST_PART
   if (isLong && guessTokensOf(transcript) > MOST_AT_ONCE * contextLength) return writeHalves()
-  let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
-  try {
+  for (let attempt = 0; ; attempt++) {
+    try {
+      return await ask()
+    } catch (error) {
+      if (isLong && isTooLong(error)) return writeHalves()
+      const delay = getRetryDelay(error, attempt, false)
+      if (delay === undefined || signal.aborted) throw error
+      await unlessAborted(new Promise((resolve) => setTimeout(resolve, delay)), signal)
+    }
+  }
+
+  async function ask(): Promise<WrittenSummary> {
+    let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
     const text = await askModel({
       config: { ...provider, thinkingEnabled: false },
       systemPrompt: say('systemPrompt'),
@@ -60,9 +73,6 @@ export async function writeSummary(
     })
     if (!text.trim()) throw new Error(say('emptyResultError'))
     return { text: text.trim(), usage }
-  } catch (error) {
-    if (!isLong || !isTooLong(error)) throw error
-    return writeHalves()
   }
 
   async function writeHalves(): Promise<WrittenSummary> {

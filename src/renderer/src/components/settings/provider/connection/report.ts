@@ -45,7 +45,7 @@ function findKind(message: string, provider: ProviderRecord, isCatalogue: boolea
   if (message.startsWith('HTTP 403')) return 'keyRefused'
   const kind = findFailureKind(message)
   if (kind === 'unknownModel' && isCatalogue) return 'noCatalogue'
-  if (kind) return kind
+  if (kind) return kind === 'tooLong' ? 'requestRefused' : kind
   if (globalThis.navigator?.onLine === false) return 'offline'
   return provider.useSystemProxy ? 'unreachableByProxy' : 'unreachable'
 }
