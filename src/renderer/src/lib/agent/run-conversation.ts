@@ -63,7 +63,7 @@ export function createRunConversation(
     async *ask() {
       let answer = yield* request()
       // What the tools have brought since the last count can be more than the model has room for.
-      if (isTooLong(answer) && (yield* sumUp(true))) answer = yield* request()
+      while (isTooLong(answer) && (yield* sumUp(true))) answer = yield* request()
       if (isTooLong(answer) && limits) {
         // Then it is in the latest results, which the summary leaves alone.
         const cut = cutAllResults(messages)

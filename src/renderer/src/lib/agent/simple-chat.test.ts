@@ -18,7 +18,6 @@ test.each<[string, Script, string]>([
     refuse(429, 'insufficient_quota'),
     'Ours 的余额已用完，请充值或选择其他模型。 (insufficient_quota)',
   ],
-  ['a rate limit', refuse(429, ''), 'Ours 收到的请求过多，请稍等一分钟后重新发送。'],
   [
     'an unknown model',
     refuse(404, 'No such model'),
@@ -62,4 +61,12 @@ test.each<[string, Script, string]>([
     { type: 'text', text: '' },
     { type: 'failure', text: sentence },
   ])
+})
+
+test('a rate limit that outlasts all attempts is explained, too', async () => {
+  const { explainFailure } = await import('./explain-failure.ts')
+  const { ApiStreamError } = await import('../../base/api/stream-request.ts')
+  const error = new ApiStreamError('HTTP 429: ', { url: '', method: '', headers: {}, timestamp: 0 })
+  const config = { type: 'openai-chat' as const, apiKey: '', model: 'scripted', providerId: 'ours' }
+  expect(explainFailure(error, config)).toBe('Ours 收到的请求过多，请稍等一分钟后重新发送。')
 })

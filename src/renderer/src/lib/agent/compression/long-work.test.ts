@@ -68,6 +68,7 @@ const listSummaries = (messages: UnifiedMessage[]) => messages.filter(({ source 
 const WINDOW = 20_000
 const KNOWN = /fact\d+|Kolibri/g
 let spent = 0
+let room = WINDOW
 
 /** A model that knows no more than what stands in the request. It looks so many times before it answers. */
 function know(rounds = 0, input: object = {}) {
@@ -75,7 +76,7 @@ function know(rounds = 0, input: object = {}) {
   model.setScript((request: ReceivedRequest): Step[] => {
     const text = JSON.stringify(request.body)
     const size = Math.ceil(text.length / 4)
-    if (size > WINDOW) return [{ status: 400, body: { error: { code: 'context_length_exceeded' } } }]
+    if (size > room) return [{ status: 400, body: { error: { code: 'context_length_exceeded' } } }]
     spent += size
     const usage = { usage: { input: size, output: 1 } }
     const { system } = readConversation(request)
@@ -130,7 +131,7 @@ test.each([WINDOW, undefined])('a chat goes on however long it grows (window: %s
   await page.end()
 })
 
-test('after one turn of any length the user can have it summed up, and a single result may be too much', async () => {
+test('after one turn of any length the user can have it summed up, also for a model that reads less, and one result may be too much', async () => {
   const page = await openPage('openai-chat')
   for (const rounds of [3, 15, 38]) {
     const id = page.useChatStore.getState().createSession('tavrin')
@@ -142,6 +143,15 @@ test('after one turn of any length the user can have it summed up, and a single 
     expect(listCalls(page.read(id))).toEqual(listCalls(before))
     expect(sorted(await page.ask(id, 'And now?'))).toEqual(facts(rounds))
   }
+  // A model that reads far less takes over, and has to sum it up in parts.
+  const long = page.useChatStore.getState().createSession('tavrin')
+  room = 100_000
+  know(60)
+  await page.ask(long, 'The word is Kolibri.')
+  room = 10_000
+  expect(sorted(await page.ask(long, 'And now?'))).toEqual(facts(60))
+  room = WINDOW
+
   const id = page.useChatStore.getState().createSession('tavrin')
   know(2, { lines: 9000 })
   expect(await page.ask(id, 'The word is Kolibri.')).toContain('Kolibri')
