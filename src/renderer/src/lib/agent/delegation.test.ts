@@ -195,6 +195,8 @@ test('every question names who asks, one answer settles it, and a stop ends them
 
   const open_ = page.model.requests.slice(-3)
   parts.abortSession(lead)
+  // What the sub-agent had found is not lost.
+  expect(said(lead)).toMatch(/Stopped by the user while it ran\.[^"]*I look\./)
   await Promise.all(open_.map(({ hungUp }) => hungUp))
   await until(() => !running().length && team(lead)?.members.every(({ status }) => status === 'stopped'))
   const count = page.model.requests.length

@@ -1,9 +1,11 @@
 /** What becomes of the calls of an answer that will have no result any more: the run, or an attempt of it, is over. */
 import { blocksOf, type ToolResultBlock } from '../../base/api/messages.ts'
 import { toolCallsOf } from '../../stores/agent/session-tool-calls.ts'
+import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { callEndings, endingResult } from '../../stores/chat/call-endings.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { tellFindings } from './sub-agents/findings.ts'
 
 /** Says it on their cards, and answers what the record has to say. Teammates and sub-agents see to their own calls. */
 export function endOpenCalls(sessionId: string, answerId: string, isStopped: boolean): ToolResultBlock[] {
@@ -18,10 +20,21 @@ export function endOpenCalls(sessionId: string, answerId: string, isStopped: boo
   const calls = new Map(executed.map((call) => [call.id, call]))
   return (answer ? blocksOf(answer) : []).flatMap((block) => {
     if (block.type !== 'tool_use' || answered.has(block.id)) return []
-    const { startedAt, output } = calls.get(block.id) ?? {}
+    const { startedAt, output = tellSubAgent(block.id, calls) } = calls.get(block.id) ?? {}
     const ending = startedAt ? (isStopped ? 'stopped' : 'interrupted') : isStopped ? 'notBegun' : 'brokenOff'
     const ended = { status: 'error', error: callEndings[ending], completedAt: Date.now() } as const
     useAgentStore.getState().updateToolCall(sessionId, block.id, ended)
     return endingResult(block.id, ending, output)
   })
+}
+
+/** Of a stopped sub-agent what it has done counts like what a command has printed. */
+function tellSubAgent(toolUseId: string, calls: ReadonlyMap<string, ToolCallState>): string | undefined {
+  const { [toolUseId]: subAgent } = useAgentStore.getState().activeSubAgents
+  if (!subAgent) return undefined
+  const steps = subAgent.toolCalls.map((call) => {
+    const { id, output = endingResult(id, 'stopped', calls.get(id)?.output).content } = call
+    return { ...call, output }
+  })
+  return tellFindings(subAgent.streamingText, steps)
 }

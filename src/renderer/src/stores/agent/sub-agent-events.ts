@@ -18,6 +18,8 @@ export type SubAgentStep =
   | { type: 'sub_agent_iteration'; iteration: number }
   | { type: 'sub_agent_tool_call'; toolCall: ToolCallState }
   | { type: 'sub_agent_text_delta'; text: string }
+  /** What it has written since the iteration began is written anew. */
+  | { type: 'sub_agent_attempt_failed' }
   | { type: 'sub_agent_end'; result: SubAgentResult }
 
 export interface SubAgentResult {

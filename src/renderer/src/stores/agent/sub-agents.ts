@@ -14,6 +14,8 @@ export interface SubAgentState {
   iteration: number
   toolCalls: ToolCallState[]
   streamingText: string
+  /** How much of it was there when the iteration began. */
+  earlierLength?: number
   startedAt: number
   completedAt: number | null
 }
@@ -46,7 +48,9 @@ export function applySubAgentEvent(state: SubAgents, event: SubAgentEvent, now: 
 
   switch (event.type) {
     case 'sub_agent_iteration':
-      return replace({ iteration: event.iteration })
+      return replace({ iteration: event.iteration, earlierLength: subAgent.streamingText.length })
+    case 'sub_agent_attempt_failed':
+      return replace({ streamingText: subAgent.streamingText.slice(0, subAgent.earlierLength ?? 0) })
     case 'sub_agent_tool_call': {
       const call = limitToolCall(event.toolCall)
       const earlier = subAgent.toolCalls.findLast(({ id }) => id === call.id)

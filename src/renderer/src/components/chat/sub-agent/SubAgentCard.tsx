@@ -20,14 +20,23 @@ import { type SubAgentRunView, viewSubAgentRun } from './sub-agent-run.ts'
 import './sub-agent.css'
 
 /** Work that the agent has given to a sub-agent, from its first step to its result. */
-export function SubAgentCard({ toolUseId = '', name, input, output, status, isLive, cards }: ToolCardProps) {
+export function SubAgentCard({
+  toolUseId = '',
+  name,
+  input,
+  output,
+  status,
+  error,
+  isLive,
+  cards,
+}: ToolCardProps) {
   const { t } = useTranslation('chat')
   const record = useAgentStore(
     ({ activeSubAgents, completedSubAgents }) => activeSubAgents[toolUseId] ?? completedSubAgents[toolUseId],
   )
   const run = useMemo(
-    () => viewSubAgentRun({ output, status, isLive }, record),
-    [output, status, isLive, record],
+    () => viewSubAgentRun({ output, status, error, isLive }, record),
+    [output, status, error, isLive, record],
   )
   const isRunning = run.state === 'running'
   const [areCallsOpen, setCallsOpen] = useOpenWhile(isRunning, true)

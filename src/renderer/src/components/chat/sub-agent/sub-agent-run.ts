@@ -4,6 +4,7 @@ import { META_PREFIX } from '../../../base/api/sub-agent-header.ts'
 import { readFailure } from '../../../lib/agent/call-failure.ts'
 import { parseSubAgentMeta, type SubAgentMeta } from '../../../lib/agent/sub-agents/meta.ts'
 import type { SubAgentState } from '../../../stores/agent/sub-agents.ts'
+import { callEndings } from '../../../stores/chat/call-endings.ts'
 import type { ToolCallView } from '../tool-call/call-view.ts'
 
 export interface SubAgentRunView {
@@ -21,15 +22,17 @@ export interface SubAgentRunView {
 }
 
 export function viewSubAgentRun(
-  { output, status, isLive }: Pick<ToolCallView, 'output' | 'status'> & { isLive: boolean },
+  { output, status, error, isLive }: Pick<ToolCallView, 'output' | 'status' | 'error'> & { isLive: boolean },
   record: SubAgentState | undefined,
 ): SubAgentRunView {
-  const result = readResult(output)
+  const isStopped = error === callEndings.stopped
+  // What the record has of a stopped one is written for the model.
+  const result = isStopped && record ? undefined : readResult(output)
   if (result) {
     const { meta, text } = result
     const failure = readFailure(text) ?? (status === 'error' ? text : undefined)
     return {
-      state: failure === undefined ? 'done' : 'failed',
+      state: isStopped ? 'stopped' : failure === undefined ? 'done' : 'failed',
       iterations: meta?.iterations,
       toolCalls: (meta?.toolCalls ?? []).map(viewStoredCall),
       elapsed: meta?.elapsed,

@@ -6,13 +6,12 @@ import { nanoid } from 'nanoid'
 import type { UnifiedMessage } from '../../../base/api/messages.ts'
 import type { ProviderConfig } from '../../../base/api/provider.ts'
 import type { SubAgentEvent, SubAgentResult, SubAgentStep } from '../../../stores/agent/sub-agent-events.ts'
-import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
-import { serializeCall } from '../compression/conversation-summary.ts'
 import { askForHelper, rightsOf } from '../delegated-calls.ts'
 import { toolRegistry } from '../tool-registry.ts'
 import type { ApproveToolCall } from '../types.ts'
 import { workUnseen } from '../work-unseen.ts'
+import { tellFindings } from './findings.ts'
 import type { SubAgentDefinition } from './registry.ts'
 
 export interface SubAgentRunConfig {
@@ -65,6 +64,7 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
       else if (event.type === 'text_delta') emit({ type: 'sub_agent_text_delta', text: event.text })
       else if (event.type === 'iteration_start')
         emit({ type: 'sub_agent_iteration', iteration: event.iteration })
+      else if (event.type === 'attempt_failed' && event.retryAt) emit({ type: 'sub_agent_attempt_failed' })
     },
   })
   const counts = { toolCallCount: toolCalls.length, iterations, usage }
@@ -74,17 +74,6 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
       : { success: false, output: tellFindings(output, toolCalls), ...counts, error }
   emit({ type: 'sub_agent_end', result })
   return result
-}
-
-/** Most write nothing before their work is complete, so what their calls have shown counts as much. */
-const LONGEST_FINDINGS = 20_000
-
-function tellFindings(said: string, calls: ToolCallState[]): string {
-  const steps = calls.flatMap(({ id, name, input, output }) =>
-    output === undefined ? [] : serializeCall({ id, name, input }, output),
-  )
-  // The latest of them know most.
-  return [said, ...steps].join('\n\n').slice(-LONGEST_FINDINGS).trim()
 }
 
 function configure({ definition, parentProvider }: SubAgentRunConfig): ProviderConfig {
