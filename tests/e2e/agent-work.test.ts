@@ -15,8 +15,6 @@ import { openWindow, sendMessage, startBrowser } from '../support/browser.ts'
 
 /** Of the agent, on a machine where other tests run beside it. */
 const MANY_ROUNDS_MS = 80_000
-/** Of the model, in tokens. */
-const CONTEXT = 200_000
 
 const FORMATS: WireFormat[] = ['anthropic', 'openai-chat', 'openai-responses']
 
@@ -53,7 +51,7 @@ function settingsFor(address: string) {
     requiresApiKey: false,
     baseUrl: type === 'anthropic' ? address : `${address}/v1`,
     enabled: true,
-    models: [{ id: 'scripted', name: 'scripted', enabled: true, contextLength: CONTEXT }],
+    models: [{ id: 'scripted', name: 'scripted', enabled: true, contextLength: 200_000 }],
     createdAt: 0,
   }))
   const state = { providers, activeProviderId: FORMATS[0], activeModelId: 'scripted' }
@@ -141,11 +139,10 @@ test('a hundred rounds over three restarts leave a record of what really happene
   }
   await reopen(app.restart())
   for (const format of FORMATS) {
-    const [last = []] = write(40, 40)
-    const full = [...last, { usage: { input: CONTEXT, output: 1 } }]
+    const tooLong: Step[] = [{ status: 400, body: { error: { message: 'prompt is too long' } } }]
     await goOn(format, 'Go on', [
-      ...write(26, 39),
-      full,
+      ...write(26, 40),
+      tooLong,
       ...write(41, 50),
       [run('rm -v older.txt; sleep 60')],
     ])
