@@ -49,6 +49,7 @@ const LANGUAGE_LOADERS: Record<string, LanguageInput> = {
   dart: () => import('shiki/langs/dart.mjs'),
   toml: () => import('shiki/langs/toml.mjs'),
   ini: () => import('shiki/langs/ini.mjs'),
+  diff: () => import('shiki/langs/diff.mjs'),
   markup: () => import('shiki/langs/html.mjs'),
 }
 
@@ -112,6 +113,7 @@ async function highlight(id: number, { text, language }: HighlightRequest) {
   engine ??= createHighlighterCore({
     themes: [theme],
     langs: [],
+    langAlias: { markup: 'html' },
     engine: createJavaScriptRegexEngine(),
   })
   const highlighter = await engine

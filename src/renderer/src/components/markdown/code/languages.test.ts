@@ -5,6 +5,8 @@ test.each([
   [' TS ', 'typescript'],
   ['Shell', 'bash'],
   ['HTML', 'markup'],
+  ['rs', 'rust'],
+  ['Dockerfile', 'docker'],
   ['', 'plaintext'],
   ['diff', 'diff'],
   ['constructor', 'constructor'],

@@ -1,25 +1,23 @@
 /** Which languages code is coloured in, and how models and files name them. */
 
-const LANGUAGE_ALIASES: Record<string, string> = {
-  ts: 'typescript',
-  js: 'javascript',
-  py: 'python',
-  sh: 'bash',
-  shell: 'bash',
-  'c++': 'cpp',
-  yml: 'yaml',
-  md: 'markdown',
-  html: 'markup',
-  htm: 'markup',
-  xml: 'markup',
-  svg: 'markup',
-  text: 'plaintext',
-}
+/** Besides the endings of files. */
+const LANGUAGE_ALIASES = new Map([
+  ['shell', 'bash'],
+  ['console', 'bash'],
+  ['golang', 'go'],
+  ['c++', 'cpp'],
+  ['make', 'makefile'],
+  ['html', 'markup'],
+  ['htm', 'markup'],
+  ['xml', 'markup'],
+  ['svg', 'markup'],
+  ['text', 'plaintext'],
+])
 
 /** A name that is not known comes back in lower case; its code stays without colours. */
 export function normalizeLanguage(name?: string): string {
   const known = name?.trim().toLowerCase() || 'plaintext'
-  return Object.hasOwn(LANGUAGE_ALIASES, known) ? (LANGUAGE_ALIASES[known] ?? known) : known
+  return LANGUAGE_ALIASES.get(known) ?? languageOf.get(known) ?? known
 }
 
 const EXTENSIONS: Record<string, string> = {
