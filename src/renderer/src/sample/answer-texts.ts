@@ -59,14 +59,14 @@ export function writeLongAnswer(): string {
     { length: 30 },
     (_, line) => `const value${line} = compute(${line}, 'text') // ${line}`,
   )
-  return Array.from(
+  const chapters = Array.from(
     { length: 90 },
     (_, chapter) => `## Chapter ${chapter + 1}
 
 ${PARAGRAPH.repeat(4)}
 
 - First, \`sent_at\` is written **before** the mail goes out
-- Then the job asks for it
+- Then the job asks for it[^${chapter + 1}]
 
 ${PARAGRAPH.repeat(2)}
 
@@ -74,5 +74,7 @@ ${chapter % 3 === 0 ? `\`\`\`ts\n${code.join('\n')}\n\`\`\`` : TABLE}
 
 ${chapter % 30 === 7 ? DIAGRAM : PARAGRAPH}
 `,
-  ).join('\n')
+  )
+  const notes = chapters.map((_, index) => `[^${index + 1}]: As chapter ${index + 1} of the handbook says.`)
+  return [...chapters, ...notes].join('\n')
 }

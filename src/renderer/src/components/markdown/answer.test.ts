@@ -150,6 +150,30 @@ test('each text begins at the side where its script does, and code within it at 
   expect(directions).toEqual(['P rtl', 'CODE ltr', 'P ltr', 'UL rtl', 'TABLE rtl'])
 })
 
+test('the notes of a text of any length are numbered through it and stand below it', async () => {
+  const chapters = `${'A long paragraph. '.repeat(400)}\n\n`.repeat(8)
+  const notes = '[^b]: Second `[^c]`\n[^a]: First, see [web]\n\n    - with a list\n\nThe end.'
+  await show(`One[^a] \`[^x]\`.\n\n${chapters}- Two[^B]\n\n${notes}\n\n[web]: https://example.test`)
+  const list = shown().getByRole('region', { name: 'Footnotes' }).getByRole('listitem')
+  expect(await list.allInnerTexts()).toEqual(['First, see web\n\nwith a list', 'with a list', 'Second [^c]'])
+  await list.getByRole('link', { name: 'web' }).waitFor()
+
+  await shown().getByText('Two').getByRole('button', { name: 'Footnote 2' }).click()
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Second [^c]')
+  await list.last().getByRole('button', { name: 'Back to the text' }).click()
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('2')
+  expect(await shown().innerText()).toContain('The end.')
+})
+
+test('code is coloured under the names that models give to its language', async () => {
+  const names = ['html', 'svg', 'rs', 'dockerfile', 'shell', 'py', 'c++']
+  await show(names.map((name) => `\`\`\`${name}\n<a b="c"> # "d" 1\n\`\`\`\n`).join('\n'))
+  for (const name of names) {
+    const code = shown().getByRole('group', { name: `Code in ${name}`, exact: true })
+    await code.locator('.code-string, .code-keyword, .code-comment').first().waitFor()
+  }
+})
+
 test('what one copies keeps its form', async () => {
   const code = 'if (a) {\n\n  b()\n}\n\n// end'
   await show(`\`\`\`ts:src/a.ts\n${code}\n\`\`\`\n\n| n | m |\n|---|---|\n| 1 | 2 |`)
@@ -177,6 +201,7 @@ test('a long answer is drawn as it arrives, and nothing that is finished is draw
   const first = await answer.locator('p, .code').first().elementHandle()
   const code = await answer.locator('.code-keyword').first().elementHandle()
   await answer.getByRole('heading', { name: 'Chapter 12' }).waitFor()
+  await answer.getByRole('button', { name: 'Footnote 11' }).waitFor()
   expect(await first?.evaluate((element) => element.isConnected)).toBe(true)
   expect(await code?.evaluate((element) => element.isConnected)).toBe(true)
 })

@@ -4,6 +4,7 @@ import type { Components, ExtraProps } from 'react-markdown'
 import { ExternalLink } from '../ui/ExternalLink.tsx'
 import { AnswerPicture } from './AnswerPicture.tsx'
 import { FencedCode } from './FencedCode.tsx'
+import { NoteMark } from './NoteMark.tsx'
 
 /** The elements of Markdown that are not simply themselves. */
 export const elements: Components = {
@@ -13,6 +14,8 @@ export const elements: Components = {
   h4: heading('h4', 6),
   a: ({ href, children }) => <ExternalLink href={href}>{children}</ExternalLink>,
   img: ({ src, alt }) => <AnswerPicture address={typeof src === 'string' ? src : ''} description={alt} />,
+  // Nothing else stands above the line.
+  sup: ({ children }) => <NoteMark number={String(children)} />,
   input: ({ checked }) => <TaskMark checked={checked} />,
   table: ({ dir, children }) => (
     <div dir={dir} className="prose-table">

@@ -29,12 +29,15 @@ function finishLine(written: string): string {
   return isOpen ? close(line, strong, '**') : line.replace(/(?<!\S)\*$/, '')
 }
 
-/** A link shows as its label, and a picture once its address is there. */
+/** A link shows as its label, a picture once its address is there, and the mark of a note once something follows. */
 function withoutAddress(line: string, masked: string): string {
   const [link = '', picture = '', label = ''] = /(!?)\[([^[\]]*)(?:\](?:\([^()]*)?)?$/.exec(masked) ?? []
   if (!link) return line
   const start = line.length - link.length
-  return line.slice(0, start) + (picture ? '' : line.slice(start + 1, start + 1 + label.length))
+  return (
+    line.slice(0, start) +
+    (picture || label[0] === '^' ? '' : line.slice(start + 1, start + 1 + label.length))
+  )
 }
 
 /** Behind the last letter: after a space, or after half of itself, the mark would close nothing. */

@@ -25,11 +25,30 @@ test.each([
   ['code that is still being written', 'a\n~~~py\nx =', ['a', 'x =']],
   ['a heading begins a block', 'a\n# b\nc', ['a', '# b\nc']],
   ['indented code keeps its blank lines', '    a\n\n    b\n\nc', ['a\n\n    b', 'c']],
+  [
+    'a note has no marks, and ends where its text does',
+    'a\n[^1]: b\nc\n\n    d\n[^2]: e\n- f\n  [^3]: g\n\nh',
+    ['a', 'b\nc\n\nd', 'e', '- f\n  [^3]: g', 'h'],
+  ],
   ['carriage returns', '```js\r\nx\r\n```\r\nb', ['x', 'b']],
 ])('%s', (_name, text, expected) => expect(texts(text)).toEqual(expected))
 
 test('however the text arrives, the blocks are the same, and finished ones are never made again', () => {
-  const paragraph = lines('b [x]', '', '```ts', 'c', '', '```', '- d', '', '  e', '', '# f')
+  const paragraph = lines(
+    'b [x][^1]',
+    '',
+    '[^1]: n',
+    '',
+    '```ts',
+    'c',
+    '',
+    '```',
+    '- d',
+    '',
+    '  e',
+    '',
+    '# f',
+  )
   const text = lines(paragraph.repeat(20), '[x]: https://a.b', '', 'g')
   const splitter = createBlockSplitter()
   let finished: AnswerBlock[] = []

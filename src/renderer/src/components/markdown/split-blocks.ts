@@ -3,8 +3,11 @@
  * what is finished is never touched again. So the cost of a new piece does not depend on what came before it.
  */
 export interface AnswerBlock {
-  kind: 'markdown' | 'code'
+  /** A note is drawn below the whole text, wherever it stands in it. */
+  kind: 'markdown' | 'code' | 'note'
   text: string
+  /** Of a note: what the text calls it. */
+  label?: string
   /** Of code: what stands behind its fence. */
   language?: string
   /** Goes on with the list, table or paragraph before it, which grew too long for one block. */
@@ -18,6 +21,8 @@ export interface SplitAnswer {
   parts: AnswerBlock[][]
   /** Addresses that the text names at one place and uses at another. */
   definitions: string
+  /** What the text calls its notes, in the order in which it names them. */
+  noteLabels: string[]
 }
 
 const BLOCKS_PER_PART = 24
@@ -31,8 +36,10 @@ const FIRST_ITEM = /^ {0,3}(?:[-*+]|1[.)])[ \t]+\S/
 const TABLE_RULE = /^ {0,3}\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/
 const DEFINITION = /^ {0,3}\[(?!\^)[^\]]+\]:[ \t]*\S/
 const HEADING = /^ {0,3}#{1,6}(?:[ \t]|$)/
-/** Its content may hold blank lines. */
-const FOOTNOTE = /^ {0,3}\[\^[^\]]+\]:/
+const NOTE = /^ {0,3}\[\^([^\]\s]+)\]:[ \t]*/
+const NOTE_INDENT = 4
+/** In code it is something else: "[^a]" matches all other letters. */
+const NOTE_LABEL = /`[^`]*`|\[\^([^\]\s]+)\]/g
 
 export function createBlockSplitter(): (text: string) => SplitAnswer {
   let seen = ''
@@ -46,7 +53,12 @@ export function createBlockSplitter(): (text: string) => SplitAnswer {
       state.lineStart = end + 1
       end = text.indexOf('\n', state.lineStart)
     }
-    return { parts: openBlocks(state, text).reduce(withBlock, state.parts), definitions: state.definitions }
+    const lastLine = state.fence ? '' : text.slice(state.lineStart)
+    return {
+      parts: openBlocks(state, text).reduce(withBlock, state.parts),
+      definitions: state.definitions,
+      noteLabels: withLabels(state.noteLabels, lastLine),
+    }
   }
 }
 
@@ -54,11 +66,13 @@ function startState() {
   return {
     parts: [] as AnswerBlock[][],
     definitions: '',
+    noteLabels: [] as string[],
     lineStart: 0,
     /** Where the open block begins. */
     blockStart: 0,
     fence: null as { marker: string; indent: number; language: string; contentStart: number } | null,
-    /** Where the content of its list's entries, or of its footnote, begins; 0 when it is neither. */
+    isNote: false,
+    /** Where the content of its list's entries, or of its note, begins; 0 when it is neither. */
     contentIndent: 0,
     /** Whether its first line tells that it is indented code. */
     isIndented: false,
@@ -113,9 +127,11 @@ function takeLine(state: State, text: string, end: number): void {
 function noteLine(state: State, text: string, line: string, start: number, end: number): void {
   const isFirst = state.blockStart === start && !state.isContinued
   if (isFirst) {
-    state.contentIndent = FOOTNOTE.test(line) ? 4 : 0
+    state.isNote = NOTE.test(line)
+    state.contentIndent = state.isNote ? NOTE_INDENT : 0
     state.isIndented = /^(?: {4}|\t)/.test(line)
   }
+  state.noteLabels = withLabels(state.noteLabels, line)
   const item = (isFirst || state.contentIndent ? LIST_ITEM : FIRST_ITEM).exec(line)
   // One that stands further in is an entry within an entry.
   if (item && (!state.contentIndent || line.search(/\S/) < state.contentIndent)) {
@@ -130,6 +146,8 @@ function noteLine(state: State, text: string, line: string, start: number, end: 
 
 function beginsBlock(state: State, line: string): boolean {
   if (HEADING.test(line) && !/^ /.test(line)) return true
+  if (NOTE.test(line) && line.search(/\S/) < (state.contentIndent || NOTE_INDENT)) return true
+  if (state.isNote) return state.afterBlank ? !/^[ \t]/.test(line) : FIRST_ITEM.test(line)
   if (!state.afterBlank) return false
   if (state.contentIndent) return !/^[ \t]/.test(line) && !LIST_ITEM.test(line)
   return !(state.isIndented && /^(?: {4}|\t)/.test(line))
@@ -137,6 +155,7 @@ function beginsBlock(state: State, line: string): boolean {
 
 /** A list is cut between its items only, and not where the numbers of its items are all the same. */
 function canBeCut(state: State, line: string): boolean {
+  if (state.isNote) return false
   if (!state.contentIndent) return true
   const item = LIST_ITEM.exec(line)
   return item !== null && !/^ /.test(line) && item[1] !== '1'
@@ -151,6 +170,7 @@ function closesFence(line: string, marker: string): boolean {
 function finish(state: State, block: AnswerBlock | null, nextStart: number): void {
   if (block) state.parts = withBlock(state.parts, block)
   state.blockStart = nextStart
+  state.isNote = false
   state.contentIndent = 0
   state.isIndented = false
   state.isContinued = false
@@ -177,7 +197,7 @@ function openBlocks(state: State, text: string): AnswerBlock[] {
   }
   const isParted = lastLine.trim() && state.blockStart < state.lineStart && beginsBlock(state, lastLine)
   const blocks = isParted
-    ? [markdownBlock(state, text, state.lineStart), { kind: 'markdown' as const, text: lastLine }]
+    ? [markdownBlock(state, text, state.lineStart), textBlock(lastLine)]
     : [markdownBlock(state, text, text.length)]
   return blocks.filter((block) => block !== null)
 }
@@ -186,7 +206,23 @@ function markdownBlock(state: State, text: string, end: number): AnswerBlock | n
   const own = text.slice(state.blockStart, end)
   if (!own.trim()) return null
   const head = state.isTableContinued ? state.tableHead : ''
-  return { kind: 'markdown', text: head + own, ...(state.isContinued && { isContinued: true }) }
+  return { ...textBlock(head + own), ...(state.isContinued && { isContinued: true }) }
+}
+
+function textBlock(text: string): AnswerBlock {
+  const [mark = '', label] = NOTE.exec(text) ?? []
+  if (!label) return { kind: 'markdown', text }
+  return {
+    kind: 'note',
+    label: label.toLowerCase(),
+    text: text.slice(mark.length).replace(/^(?: {4}|\t)/gm, ''),
+  }
+}
+
+function withLabels(known: string[], line: string): string[] {
+  if (!line.includes('[^')) return known
+  const named = [...line.matchAll(NOTE_LABEL)].flatMap(([, label]) => label?.toLowerCase() ?? [])
+  return [...new Set([...known, ...named])]
 }
 
 function codeBlock(text: string, fence: NonNullable<State['fence']>, end: number): AnswerBlock {

@@ -8,6 +8,8 @@ export const answer = {
     filter: 'The service’s filter has ended the answer. Ask in other words, or choose another model.',
   },
   footnotes: 'Footnotes',
+  footnote: 'Footnote {{number}}',
+  backToText: 'Back to the text',
   picture: 'Picture',
   loadPicture: 'Load the picture from {{host}}',
   pictureFailed: 'The picture could not be loaded: {{error}}',

@@ -7,6 +7,8 @@ export const answer = {
     filter: '服务的内容过滤终止了该回答。请换一种说法，或选择其他模型。',
   },
   footnotes: '脚注',
+  footnote: '脚注 {{number}}',
+  backToText: '回到正文',
   picture: '图片',
   loadPicture: '从 {{host}} 加载图片',
   pictureFailed: '图片无法加载：{{error}}',

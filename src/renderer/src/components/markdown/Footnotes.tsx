@@ -1,0 +1,64 @@
+/** Notes are numbered through the whole text, and stand below it. */
+import { CornerLeftUp } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { MarkdownBlock } from './MarkdownBlock.tsx'
+import { goToNote } from './NoteMark.tsx'
+import type { AnswerBlock, SplitAnswer } from './split-blocks.ts'
+
+interface NumberedNotes {
+  notes: { number: number; text: string }[]
+  /** By which the blocks of the text know the numbers. */
+  numbers: string
+}
+
+/**
+ * The notes of a text mostly come last. While it grows a figure is taken for one that is still to come, so that it neither
+ * stands there as "[^1]" for minutes nor is all of the text drawn again when it does.
+ */
+export function numberNotes({ parts, noteLabels }: SplitAnswer, isGrowing: boolean): NumberedNotes {
+  if (!noteLabels.length) return { notes: [], numbers: '' }
+  const blocks = parts.flat().filter(({ kind }) => kind === 'note')
+  const known = new Set(blocks.map(({ label }) => label))
+  const labels = noteLabels.filter((label) => known.has(label) || (isGrowing && /^\d+$/.test(label)))
+  const numberOf = ({ label = '' }: AnswerBlock) => labels.indexOf(label) + 1
+  return {
+    notes: blocks
+      .map((block) => ({ number: numberOf(block), text: block.text }))
+      .sort((a, b) => a.number - b.number),
+    numbers: labels.map((label, index) => `[^${label}]: ${index + 1}\n`).join(''),
+  }
+}
+
+interface FootnotesProps extends Pick<NumberedNotes, 'notes'> {
+  definitions: string
+  /** The model is writing the last of them. */
+  isGrowing: boolean
+}
+
+export function Footnotes({ notes, definitions, isGrowing }: FootnotesProps) {
+  const { t } = useTranslation('chat')
+  return (
+    <section
+      className={isGrowing ? 'prose-notes prose-part' : 'prose-notes'}
+      aria-label={t('answer.footnotes')}
+    >
+      <ol>
+        {notes.map(({ number, text }, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two may have the same number
+          <li key={index} value={number} data-note={number} tabIndex={-1}>
+            <MarkdownBlock text={text} definitions={definitions} />
+            {!isGrowing && (
+              <button
+                type="button"
+                aria-label={t('answer.backToText')}
+                onClick={({ currentTarget }) => goToNote(currentTarget, `[data-note-mark="${number}"]`)}
+              >
+                <CornerLeftUp aria-hidden />
+              </button>
+            )}
+          </li>
+        ))}
+      </ol>
+    </section>
+  )
+}

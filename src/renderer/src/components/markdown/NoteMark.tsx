@@ -1,0 +1,25 @@
+import { useTranslation } from 'react-i18next'
+
+/** In the text, where a note belongs. */
+export function NoteMark({ number }: { number: string }) {
+  const { t } = useTranslation('chat')
+  return (
+    <sup>
+      <button
+        type="button"
+        data-note-mark={number}
+        aria-label={t('answer.footnote', { number })}
+        onClick={({ currentTarget }) => goToNote(currentTarget, `[data-note="${number}"]`)}
+      >
+        {number}
+      </button>
+    </sup>
+  )
+}
+
+/** From a mark to its note or back: `place` is a selector within the text. */
+export function goToNote(from: Element, place: string) {
+  const target = from.closest('.prose')?.querySelector<HTMLElement>(place)
+  target?.scrollIntoView({ block: 'center' })
+  target?.focus({ preventScroll: true })
+}
