@@ -19,6 +19,7 @@ const TEST_PROGRAMS = [
 
 if (purpose !== 'check') installMissing()
 if (purpose === 'start' || purpose === 'test') {
+  console.log('Building the window…')
   const { build } = await import('vite')
   await build({ logLevel: 'warn' })
 }

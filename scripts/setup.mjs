@@ -17,21 +17,18 @@ const page = join(root, 'build/page/index.html')
 
 const lock = read(join(root, 'package-lock.json'))
 if (read(installed) !== lock) {
-  console.log('Installing packages…')
-  // "ci" would first remove everything, also from under an application that is running.
-  const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
-  // On Windows npm is a batch file, which only the shell can run.
-  const shell = process.platform === 'win32'
-  // Only the package of Node has a script, which fetches the right one for this system.
-  const scripts = '--ignore-scripts=false'
-  run('npm', [command, scripts, '--no-save', '--no-fund', '--no-audit', '--loglevel=error'], { shell })
+  const { installPackages } = await import('./install-packages.mjs')
+  endUnlessDone(await installPackages(root, lock))
   writeFileSync(installed, lock)
 }
 
 const wanted = lock + read(join(root, 'scripts/prepare.ts'))
 const needsPage = purpose === 'start' || purpose === 'test'
 if (read(prepared) !== wanted || (needsPage && isPageStale())) {
-  run(join(root, 'node_modules/node/bin/node'), ['scripts/prepare.ts', purpose])
+  const node = join(root, 'node_modules/node/bin/node')
+  const { status, error } = spawnSync(node, ['scripts/prepare.ts', purpose], { cwd: root, stdio: 'inherit' })
+  if (error) console.error(error.message)
+  endUnlessDone(status)
   writeFileSync(prepared, wanted)
 }
 
@@ -53,8 +50,6 @@ function changedSince(path, time) {
   return found.isDirectory() && readdirSync(path).some((name) => changedSince(`${path}/${name}`, time))
 }
 
-function run(command, args, options) {
-  const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options })
-  if (error) console.error(error.message)
+function endUnlessDone(status) {
   if (status !== 0) process.exit(status ?? 1)
 }
