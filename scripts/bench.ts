@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
@@ -21,11 +22,12 @@ const now = () => performance.timeOrigin + performance.now()
 // As in a start by npm: a host that compiles its modules itself takes 30 MB more.
 process.env.NODE_COMPILE_CACHE ??= fileURLToPath(new URL('../node_modules/.cache/node', import.meta.url))
 
-const { first, later, timesEmpty } = await measureStarts()
+const { first, later, timesEmpty, search } = await measureStarts()
 report('npm start to the first letter of a message', first, 1200, 'ms')
-report('the same where there are conversations', later, 1200, 'ms')
+report('the same with 10,000 conversations', later, 1200, 'ms')
 // Tells more than the milliseconds where another machine has measured.
 report('a start beside an empty window of its browser', timesEmpty, 1.8, '×')
+report('a word in 500,000 messages', search, 1000, 'ms')
 
 const model = await startModelServer()
 model.nameConversations('Named')
@@ -60,7 +62,7 @@ function report(what: string, value: number, goal: number, unit: string) {
   console.log(`${mark} ${what.padEnd(50)} ${value.toFixed(digits).padStart(6)} ${unit}   goal ${goal}`)
 }
 
-/** On a new home directory, and once more with a conversation in it, on which the window then opens. */
+/** On a new home directory, and once more with the conversations of many years, on one of which the window then opens. */
 async function measureStarts() {
   const display = await startDisplay()
   process.env.DISPLAY = display.name
@@ -85,11 +87,42 @@ async function measureStarts() {
   const app = await startApplication({ home })
   await fillLongSession(app)
   await endProcess(app.process)
+  fillManyYears(join(app.dataDir, 'data.db'))
   const later = await measure()
+  const search = await measureSearch(home)
   await display.close()
   await rm(home, { recursive: true, force: true, maxRetries: 5 })
   // Not the shortest of each: a single lucky one would make the figure jump.
-  return { first, later, timesEmpty: median(starts) / median(emptyWindows) }
+  return { first, later, timesEmpty: median(starts) / median(emptyWindows), search }
+}
+
+/** By hand: the host would take minutes. */
+function fillManyYears(file: string) {
+  const db = new DatabaseSync(file)
+  db.exec(`
+    CREATE TEMP TABLE numbers AS
+    WITH RECURSIVE counted(n) AS (VALUES (0) UNION ALL SELECT n + 1 FROM counted WHERE n < 9999) SELECT n FROM counted;
+    INSERT INTO sessions (id, title, mode, created_at, updated_at)
+    SELECT 'old ' || n, 'Conversation ' || n, 'chat', n, -n FROM numbers;
+    INSERT INTO messages (id, session_id, role, content, created_at, sort_order)
+    SELECT 'old ' || s.n || '-' || m.n, 'old ' || s.n, iif(m.n % 2, 'assistant', 'user'),
+      '"' || hex(randomblob(300)) || '"', s.n, m.n
+    FROM numbers s JOIN numbers m ON m.n < 50`)
+  db.close()
+}
+
+async function measureSearch(home: string): Promise<number> {
+  const app = await startApplication({ home })
+  // The first one also gathers what was said.
+  await app.invoke('DbService.searchMessages', 'last message')
+  const durations: number[] = []
+  for (let round = 0; round < 5; round++) {
+    const started = now()
+    await app.invoke('DbService.searchMessages', 'last message')
+    durations.push(now() - started)
+  }
+  await endProcess(app.process)
+  return median(durations)
 }
 
 async function fillLongSession(app: Application) {
