@@ -19,7 +19,12 @@ const { file, words } = workerData as SearchTask
 // The host writes at the same time, and never for long.
 const db = new DatabaseSync(file, { timeout: 10_000 })
 db.exec('PRAGMA synchronous = NORMAL')
-gatherTexts(db)
+try {
+  gatherTexts(db)
+} catch (error) {
+  // On a full disk, for one, the search itself reads what is missing.
+  console.error('[DB] Texts for later searches are not stored:', error)
+}
 const found: FoundWords[] = words ? findWords(db, words) : []
 db.close()
 parentPort?.postMessage(found)
