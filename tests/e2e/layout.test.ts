@@ -32,6 +32,27 @@ test('keys copy and delete conversations, and each question can be declined', as
   expect(await list().count()).toBe(4)
 })
 
+test('on the home page keys and switches are for the conversation that begins there', async () => {
+  const mode = (name: string) => page.getByRole('radio', { name, checked: true }).waitFor()
+  await page.keyboard.press('Control+n')
+  await page.getByRole('heading', { name: '开始创作会话' }).waitFor()
+  await page.getByRole('main').getByText('对话', { exact: true }).click()
+  await page.keyboard.press('Control+d')
+  await page.keyboard.press('Control+l')
+  await page.keyboard.press('Control+k')
+  await page.getByRole('option', { name: '新建对话' }).waitFor()
+  expect(await page.getByRole('option', { name: '删除当前会话' }).count()).toBe(0)
+  await page.keyboard.press('Escape')
+
+  await list().filter({ hasText: 'copy' }).getByRole('button').click()
+  await mode('创作')
+  expect(await list().count()).toBe(4)
+  await page.getByRole('main').getByText('对话', { exact: true }).click()
+  await page.keyboard.press('Control+ArrowDown')
+  await page.keyboard.press('Control+ArrowUp')
+  await mode('对话')
+})
+
 test('the dialog of shortcuts gives the focus back', async () => {
   await page.keyboard.press('Control+/')
   await page.getByRole('dialog').getByText('Ctrl+Shift+D', { exact: true }).waitFor()

@@ -45,6 +45,3 @@ export const pages: Page[] = [
 ]
 
 export const findOpenPage = (ui: UIState) => pages.find(({ isOpen }) => isOpen(ui))
-
-/** Else the chosen conversation is only the one that was seen last. */
-export const showsConversation = (ui: UIState) => findOpenPage(ui)?.id === 'conversation'

@@ -1,5 +1,6 @@
 /** The keys of the window, in the order in which the dialog of shortcuts shows them. */
 import { togglePalette } from '../components/command-palette/palette-state.ts'
+import { sessionOnScreen } from '../components/layout/session-on-screen.ts'
 import { deleteAllSessions } from '../components/session-list/delete-session.ts'
 import { importConversations } from '../components/session-list/import-conversations.ts'
 import { startConversation } from '../components/session-list/open-session.ts'
@@ -13,7 +14,7 @@ import {
   togglePin,
 } from '../components/shortcuts/session-keys.ts'
 import {
-  chooseMode,
+  chooseModeByKey,
   cycleRightPanelTab,
   isWritingText,
   openSettings,
@@ -25,10 +26,8 @@ import { stopStreaming } from '../lib/agent/run-control.ts'
 import { backUpSessions } from '../lib/session-backup/back-up-sessions.ts'
 import type { shortcuts as texts } from '../locales/en/settings/shortcuts.ts'
 import { useAgentStore } from '../stores/agent-store.ts'
-import { useChatStore } from '../stores/chat-store.ts'
 import { hasTeamAtWork, useTeamStore } from '../stores/team-store.ts'
 import { useUIStore } from '../stores/ui-store.ts'
-import { showsConversation } from './pages.ts'
 
 export type ShortcutGroup = 'general' | 'navigation' | 'chatGroup' | 'toolPermissions'
 
@@ -46,10 +45,10 @@ export interface Shortcut {
 const ui = useUIStore.getState
 /** What the user sees at work: behind another page it goes on. */
 const isAtWork = () => {
-  if (!showsConversation(ui())) return false
-  const { activeSessionId: id } = useChatStore.getState()
-  const isRunning = useAgentStore.getState().runningSessions[id ?? ''] === 'running'
-  return isRunning || hasTeamAtWork(useTeamStore.getState(), id)
+  const session = sessionOnScreen()
+  if (!session) return false
+  const isRunning = useAgentStore.getState().runningSessions[session.id] === 'running'
+  return isRunning || hasTeamAtWork(useTeamStore.getState(), session.id)
 }
 
 export const shortcuts: Shortcut[] = [
@@ -74,7 +73,7 @@ export const shortcuts: Shortcut[] = [
   },
   { group: 'navigation', keys: 'Ctrl+K', label: 'commandPalette', run: togglePalette },
   { group: 'navigation', keys: 'Ctrl+↑/↓', label: 'prevNextSession', run: selectNeighbour },
-  { group: 'navigation', keys: 'Ctrl+1/2/3', label: 'switchMode', run: chooseMode },
+  { group: 'navigation', keys: 'Ctrl+1/2/3', label: 'switchMode', run: chooseModeByKey },
   {
     group: 'navigation',
     keys: 'Ctrl+Home/End',

@@ -10,6 +10,7 @@ import { createCalmStore } from './calm-store.ts'
 import { createEdits } from './chat/edits.ts'
 import { mergeMessages, mergeRow, mergeSessions } from './chat/loading.ts'
 import { createMessageActions, type MessageActions } from './chat/message-actions.ts'
+import { plannedSessions, showPlanMode } from './chat/planned-sessions.ts'
 import {
   copySession,
   isFullyLoaded,
@@ -26,6 +27,7 @@ import {
   changeSession,
   findSession,
   removeSession,
+  type SessionChoice,
 } from './chat/state.ts'
 import { useProviderStore } from './provider-store.ts'
 import { useSettingsStore } from './settings-store.ts'
@@ -47,14 +49,19 @@ export interface ChatActions extends MessageActions {
   /** Takes over what the host has changed in the session's row, or the session as a whole when it is new. */
   loadSessionRow(sessionId: string): Promise<void>
 
-  /** The new session becomes the active one; answers its id. */
+  /** Of what is chosen here, the rest stays as it is. */
+  chooseForNextSession(choice: SessionChoice): void
+  /** The new session is the one that all this was chosen for, and becomes the active one; answers its id. */
   createSession(mode: WorkMode): string
   deleteSession(sessionId: string): void
   /** Those of bots stay. */
   clearAllSessions(): void
   clearSessionMessages(sessionId: string): void
-  /** Brings back a deleted session, or adds one from a backup. */
-  restoreSession(session: Omit<Session, 'messageCount' | 'messagesLoaded'> & Partial<Session>): void
+  /** Brings back a deleted session, or adds one from a backup. It becomes the active one, unless it is to stay behind. */
+  restoreSession(
+    session: Omit<Session, 'messageCount' | 'messagesLoaded'> & Partial<Session>,
+    staysBehind?: boolean,
+  ): void
   /** Answers the copy's id, or null when there is nothing to copy. */
   duplicateSession(sessionId: string): Promise<string | null>
   setActiveSession(sessionId: string | null): void
@@ -79,6 +86,7 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
   return {
     sessions: [],
     activeSessionId: null,
+    nextSession: {},
     streamingMessageId: null,
     streamingMessages: {},
     _loaded: false,
@@ -149,13 +157,18 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
       }
     },
 
+    chooseForNextSession: (choice) =>
+      set(({ nextSession }) => ({ nextSession: { ...nextSession, ...choice } })),
+
     createSession(mode) {
       const { activeProviderId, activeModelId } = useProviderStore.getState()
       const model = { providerId: activeProviderId ?? undefined, modelId: activeModelId || undefined }
-      const session = newSession(mode, model)
-      set((state) => addSession(state, session))
+      const { workingFolder, sshConnectionId } = get().nextSession
+      const folder = mode === 'chat' ? {} : { workingFolder, sshConnectionId }
+      const session = newSession(mode, { ...model, ...folder })
+      set((state) => ({ ...addSession(state, session), nextSession: {} }))
       database.createSession(session)
-      leavePlanMode()
+      if (plannedSessions.delete(null)) useUIStore.getState().resumePlanMode()
       return session.id
     },
 
@@ -187,9 +200,9 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
       dropSideData(sessionId)
     },
 
-    restoreSession(given) {
+    restoreSession(given, staysBehind = false) {
       const session = { ...given, messageCount: given.messages.length, messagesLoaded: true }
-      set((state) => addSession(state, session))
+      set((state) => activate(addSession(state, session), staysBehind ? state.activeSessionId : session.id))
       database.createSession(session)
       database.replaceMessages(session)
     },
@@ -207,7 +220,6 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
     },
 
     setActiveSession(sessionId) {
-      if (get().activeSessionId !== sessionId) leavePlanMode()
       set((state) => activate(state, sessionId))
       if (sessionId) void get().loadSessionMessages(sessionId)
     },
@@ -237,9 +249,13 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
 // However another session comes on screen, all that stands beside it changes with it.
 useChatStore.subscribe(({ activeSessionId }, previous) => {
   if (activeSessionId === previous.activeSessionId) return
+  showPlanMode(activeSessionId, previous.activeSessionId)
   showSideData(activeSessionId)
   // At the start the stored choice of a model is still to come and would replace an earlier one.
-  whenLoaded(useProviderStore, () => adoptModel(useChatStore.getState().getActiveSession()))
+  whenLoaded(useProviderStore, () => {
+    const { getActiveSession, nextSession } = useChatStore.getState()
+    adoptModel(getActiveSession() ?? nextSession)
+  })
 })
 
 const isOfBot = ({ pluginId }: Session) => pluginId !== undefined
@@ -252,8 +268,4 @@ function offerRetry(error: unknown, retry: () => Promise<void>): void {
     duration: 15_000,
     action: { label: texts.t('action.retry'), onClick: () => void retry() },
   })
-}
-
-function leavePlanMode(): void {
-  if (useUIStore.getState().planMode) useUIStore.getState().exitPlanMode()
 }

@@ -76,9 +76,13 @@ export interface UIActions {
   clearSelectedFiles(): void
   /** Shows the plan in the right panel. */
   enterPlanMode(): void
+  /** For a conversation that comes back with it. */
+  resumePlanMode(): void
   exitPlanMode(): void
   navigateToHome(): void
   navigateToSession(): void
+  /** Behind a full page, if one is open. */
+  setChatView(chatView: UIState['chatView']): void
 }
 
 /** The full pages take the place of the chat, so at most one of them is open. */
@@ -88,6 +92,13 @@ const NO_PAGE = {
   translatePageOpen: false,
   sshPageOpen: false,
 }
+const PAGES = Object.keys(NO_PAGE) as (keyof typeof NO_PAGE)[]
+
+/** Whether one of them hides the chat, that is the conversation or the home page. */
+export const isChatHidden = (ui: UIState) => PAGES.some((page) => ui[page])
+
+/** Else the chosen conversation is only the one that the user comes back to. */
+export const showsConversation = (ui: UIState) => !isChatHidden(ui) && ui.chatView === 'session'
 
 export const useUIStore = create<UIState & UIActions>()((set) => ({
   mode: 'chat',
@@ -190,7 +201,9 @@ export const useUIStore = create<UIState & UIActions>()((set) => ({
   clearSelectedFiles: () => set({ selectedFiles: [] }),
 
   enterPlanMode: () => set({ planMode: true, rightPanelTab: 'plan', rightPanelOpen: true }),
+  resumePlanMode: () => set({ planMode: true }),
   exitPlanMode: () => set({ planMode: false }),
   navigateToHome: () => set({ ...NO_PAGE, chatView: 'home' }),
   navigateToSession: () => set({ ...NO_PAGE, chatView: 'session' }),
+  setChatView: (chatView) => set({ chatView }),
 }))

@@ -5,6 +5,7 @@ import type { commandPalette as texts } from '../../locales/en/layout/command-pa
 import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { modes } from '../layout/modes.ts'
+import { sessionOnScreen } from '../layout/session-on-screen.ts'
 import { latestFirst } from '../session-list/arrange-sessions.ts'
 import { openSession } from '../session-list/open-session.ts'
 import { rateMatch } from '../ui/Command.tsx'
@@ -56,9 +57,9 @@ export function searchPalette(
 }
 
 function otherSessions(): PaletteItem[] {
-  const { sessions, activeSessionId } = useChatStore.getState()
-  return latestFirst(sessions, ({ updatedAt }) => updatedAt)
-    .filter(({ id }) => id !== activeSessionId)
+  const shown = sessionOnScreen()
+  return latestFirst(useChatStore.getState().sessions, ({ updatedAt }) => updatedAt)
+    .filter(({ id }) => id !== shown?.id)
     .map((session) => ({
       id: session.id,
       label: session.title,

@@ -1,7 +1,7 @@
 import { Keyboard, Moon, PanelLeft, PanelRight, Plus, Settings, Sun, Upload } from 'lucide-react'
-import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { importConversations } from '../session-list/import-conversations.ts'
+import { startConversation } from '../session-list/open-session.ts'
 import { toggleTheme } from '../shortcuts/window-keys.ts'
 import { getResolvedTheme } from '../ui/ThemeProvider.tsx'
 import type { Command } from './command.ts'
@@ -14,10 +14,7 @@ export function windowCommands(): Command[] {
       label: paletteText('newChat'),
       icon: Plus,
       keys: 'Ctrl+N',
-      run() {
-        useChatStore.getState().createSession(ui.mode)
-        ui.navigateToSession()
-      },
+      run: startConversation,
     },
     {
       label: paletteText('openSettings'),

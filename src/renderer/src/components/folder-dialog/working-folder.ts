@@ -1,5 +1,4 @@
 import { useChatStore } from '../../stores/chat-store.ts'
-import { useUIStore } from '../../stores/ui-store.ts'
 
 /** Where agents work: a folder of this machine, or one that is reached over a connection. */
 export interface WorkingFolder {
@@ -20,10 +19,11 @@ export function setSessionFolder(sessionId: string, { path, sshConnectionId }: W
   setSshConnectionId(sessionId, sshConnectionId ?? null)
 }
 
-/** For the conversation on screen; where there is none, one begins with it. */
-export function setActiveFolder(folder: WorkingFolder): void {
-  const { activeSessionId, createSession } = useChatStore.getState()
-  setSessionFolder(activeSessionId ?? createSession(useUIStore.getState().mode), folder)
+/** For the conversation on screen, or for the one that is yet to begin. */
+export function chooseFolder(folder: WorkingFolder): void {
+  const { activeSessionId, chooseForNextSession } = useChatStore.getState()
+  if (activeSessionId) setSessionFolder(activeSessionId, folder)
+  else chooseForNextSession({ workingFolder: folder.path, sshConnectionId: folder.sshConnectionId })
 }
 
 export const isSamePath = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()

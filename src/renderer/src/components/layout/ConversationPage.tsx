@@ -8,33 +8,32 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { hasTeamAtWork, useTeamStore } from '../../stores/team-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { InputArea } from '../chat/composer/InputArea.tsx'
-import { beginConversation } from '../chat/home/begin-conversation.ts'
 import { MessageList } from '../chat/transcript/MessageList.tsx'
 import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
 import { PageErrorScreen } from '../errors/ErrorScreens.tsx'
 import { WorkingFolderDialog } from '../folder-dialog/WorkingFolderDialog.tsx'
-import { setActiveFolder } from '../folder-dialog/working-folder.ts'
+import { chooseFolder } from '../folder-dialog/working-folder.ts'
 import { PanelTransition } from '../motion/presets.tsx'
 import { PanelFocus } from './PanelFocus.tsx'
 import { TopBar } from './TopBar.tsx'
 
 export function ConversationPage() {
+  const sessionId = useChatStore((state) => state.activeSessionId)
   return (
     <ErrorBoundary renderFallback={(error, reset) => <PageErrorScreen error={error} onReset={reset} />}>
       <div className="flex h-full">
-        <Conversation />
+        {sessionId && <Conversation sessionId={sessionId} />}
         <SidePanels />
       </div>
     </ErrorBoundary>
   )
 }
 
-function Conversation() {
+function Conversation({ sessionId }: { sessionId: string }) {
   const { readMemoryAhead, sendMessage, stopStreaming } = useChatActions()
-  const sessionId = useChatStore((state) => state.activeSessionId)
   const isStreaming = useChatStore((state) => state.streamingMessageId !== null)
   // Summing up a conversation is work as well, though no answer is written.
-  const isRunning = useAgentStore((state) => state.runningSessions[sessionId ?? ''] === 'running')
+  const isRunning = useAgentStore((state) => state.runningSessions[sessionId] === 'running')
   const hasTeam = useTeamStore((state) => hasTeamAtWork(state, sessionId))
   const title = useChatStore((state) => state.getActiveSession()?.title)
   const path = useChatStore((state) => state.getActiveSession()?.workingFolder)
@@ -54,12 +53,11 @@ function Conversation() {
           isStreaming={isStreaming}
           workingFolder={folder}
           onSelectFolder={usesFolder ? () => setChoosing(true) : undefined}
-          onWrite={() => sessionId && readMemoryAhead(sessionId)}
-          onSend={async (text, images) =>
-            sessionId
-              ? { sessionId, isAccepted: await sendMessage(text, images, undefined, sessionId) }
-              : beginConversation(text, images)
-          }
+          onWrite={() => readMemoryAhead(sessionId)}
+          onSend={async (text, images) => ({
+            sessionId,
+            isAccepted: await sendMessage(text, images, undefined, sessionId),
+          })}
           onStop={isRunning || hasTeam ? stopStreaming : undefined}
         />
       </div>
@@ -68,7 +66,7 @@ function Conversation() {
           open={isChoosing}
           onOpenChange={setChoosing}
           chosen={folder}
-          onChoose={setActiveFolder}
+          onChoose={chooseFolder}
         />
       )}
     </main>

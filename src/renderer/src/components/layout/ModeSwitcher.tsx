@@ -3,6 +3,7 @@ import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { focusComposer } from '../chat/composer/composer-field.ts'
 import { SegmentedControl } from '../ui/RadioGroup.tsx'
+import { chooseMode } from './choose-mode.ts'
 import { shownModes } from './modes.ts'
 
 export function ModeSwitcher() {
@@ -14,7 +15,7 @@ export function ModeSwitcher() {
       aria-label={t('settings:shortcuts.switchMode')}
       value={mode}
       onValueChange={(chosen) => {
-        useUIStore.getState().setMode(chosen)
+        chooseMode(chosen)
         // Whoever clicks here writes next; the arrow keys stay where they are.
         if (!document.activeElement?.matches('[type=radio]:focus-visible')) setTimeout(focusComposer)
       }}

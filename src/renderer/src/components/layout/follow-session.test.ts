@@ -11,6 +11,8 @@ afterAll(() => app.close())
 test('the window follows the conversation on screen', async () => {
   const { useChatStore } = await import('../../stores/chat-store.ts')
   const { useUIStore } = await import('../../stores/ui-store.ts')
+  const { chooseMode } = await import('./choose-mode.ts')
+  const { openSession, startConversation } = await import('../session-list/open-session.ts')
   const { followActiveSession } = await import('./follow-session.ts')
   const { keepWindowTitle } = await import('./window-title.ts')
   vi.stubGlobal('document', { title: '' })
@@ -24,18 +26,75 @@ test('the window follows the conversation on screen', async () => {
   const first = chat.createSession('tavrin')
   chat.updateSessionTitle(first, 'Refactor')
   ui().openMarkdownPreview('Notes', '')
-  await expect.poll(look).toEqual(['home', 'tavrin', true, 'Refactor — Zenthari'])
+  await expect.poll(look).toEqual(['session', 'tavrin', true, 'Refactor — Zenthari'])
+  chooseMode('chat')
+  expect(chat.getActiveSession()?.mode).toBe('chat')
+  await expect.poll(look).toEqual(['session', 'chat', true, 'Refactor — Zenthari'])
 
-  // The mode of the window holds until another conversation comes.
-  ui().setMode('chat')
-  chat.updateSessionTitle(first, 'Invoices')
-  await expect.poll(look).toEqual(['home', 'chat', true, 'Invoices — Zenthari'])
-  const second = chat.createSession('chat')
-  chat.updateSessionTitle(second, '')
-  await expect.poll(look).toEqual(['home', 'chat', false, 'Zenthari'])
-  chat.setActiveSession(first)
-  await expect.poll(look).toEqual(['home', 'tavrin', false, 'Invoices — Zenthari'])
+  // It comes back from the home page with what stood beside it, and another one without.
+  startConversation()
+  await expect.poll(look).toEqual(['home', 'chat', true, 'Zenthari'])
+  openSession(first)
+  await expect.poll(look).toEqual(['session', 'chat', true, 'Refactor — Zenthari'])
+  chat.createSession('tavrin')
+  await expect.poll(look).toEqual(['session', 'tavrin', false, 'New Conversation — Zenthari'])
+  chat.clearAllSessions()
+  await expect.poll(look).toEqual(['home', 'tavrin', false, 'Zenthari'])
   for (const undo of undoings) undo()
+})
+
+test('what is chosen for a conversation waits until it begins, and touches no other', async () => {
+  const { useChatStore } = await import('../../stores/chat-store.ts')
+  const { useProviderStore } = await import('../../stores/provider-store.ts')
+  const { useUIStore } = await import('../../stores/ui-store.ts')
+  const { followActiveSession } = await import('./follow-session.ts')
+  const { chooseMode } = await import('./choose-mode.ts')
+  const { chooseModel } = await import('../models/choose-model.ts')
+  const { chooseFolder } = await import('../folder-dialog/working-folder.ts')
+  const { openSession, startConversation } = await import('../session-list/open-session.ts')
+  await useProviderStore.persist.rehydrate()
+  const stop = followActiveSession()
+  const chat = useChatStore.getState()
+  const ui = useUIStore.getState
+  const models = ['small', 'large'].map((id) => ({ id, name: id, enabled: true }))
+  const provider = {
+    id: 'p',
+    name: 'P',
+    type: 'openai-chat',
+    apiKey: 'key',
+    baseUrl: 'http://localhost',
+  } as const
+  useProviderStore.getState().addProvider({ ...provider, enabled: true, createdAt: 1, models })
+  const look = () => [ui().mode, ui().planMode, useProviderStore.getState().activeModelId]
+  const other = chat.createSession('chat')
+  chooseModel('p', 'small')
+
+  startConversation()
+  chooseMode('tavrin')
+  chooseModel('p', 'large')
+  chooseFolder({ path: '/work' })
+  ui().enterPlanMode()
+  openSession(other)
+  expect(look()).toEqual(['chat', false, 'small'])
+  startConversation()
+  expect(look()).toEqual(['tavrin', true, 'large'])
+
+  const begun = chat.createSession(ui().mode)
+  expect(chat.getActiveSession()).toMatchObject({ mode: 'tavrin', modelId: 'large', workingFolder: '/work' })
+  openSession(other)
+  expect(chat.getActiveSession()).toMatchObject({ mode: 'chat', modelId: 'small' })
+  expect(chat.getActiveSession()?.workingFolder).toBeUndefined()
+  openSession(begun)
+  expect(look()).toEqual(['tavrin', true, 'large'])
+  startConversation()
+  expect([...look(), chat.getActiveSession(), useChatStore.getState().nextSession]).toEqual([
+    'tavrin',
+    false,
+    'large',
+    undefined,
+    {},
+  ])
+  stop()
 })
 
 test.each([

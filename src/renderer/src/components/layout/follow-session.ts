@@ -1,24 +1,42 @@
+import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 
-/** Keeps the window in step with the conversation on screen: its mode, and what was open beside the last one. */
+/**
+ * Keeps the window in step with the conversation on screen: its mode, and what was open beside the last one. Without
+ * one it is the home page, and what the window shows there is chosen for the conversation that is yet to begin.
+ */
 export function followActiveSession(): () => void {
+  /** It comes back from the home page with all that stood beside it. */
+  let lastId: string | null = null
   const follow = (now: ChatStoreState, before?: ChatStoreState) => {
     const ui = useUIStore.getState()
-    const session = now.getActiveSession()
-    const earlier = before?.sessions.find(({ id }) => id === before.activeSessionId)
-    const isOther = now.activeSessionId !== before?.activeSessionId
-    if (isOther && before?.activeSessionId) {
+    const id = now.activeSessionId
+    const isOther = id !== before?.activeSessionId
+    if (id && lastId && id !== lastId) {
       ui.closeDetailPanel()
       // In "tavrin" mode this also brings back the right panel, which the user may have closed.
       if (ui.previewPanelOpen) ui.closePreviewPanel()
     }
-    const hasNewMode = isOther || session?.mode !== earlier?.mode
-    if (hasNewMode && session && session.mode !== ui.mode) ui.setMode(session.mode)
-    if (now._loaded && !before?._loaded && session) ui.navigateToSession()
+    lastId = id ?? lastId
+    const mode = modeOf(now)
+    const hasNewMode = isOther || mode !== (before && modeOf(before))
+    if (hasNewMode && mode && mode !== ui.mode) ui.setMode(mode)
+    if (now._loaded && (isOther || !before?._loaded)) ui.setChatView(id ? 'session' : 'home')
   }
   follow(useChatStore.getState())
-  return useChatStore.subscribe(follow)
+  const stops = [
+    useChatStore.subscribe(follow),
+    useUIStore.subscribe(({ chatView }, before) => {
+      if (chatView === 'home' && before.chatView !== 'home') useChatStore.getState().setActiveSession(null)
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
 }
+
+const modeOf = (state: ChatStoreState) =>
+  (findSession(state, state.activeSessionId) ?? state.nextSession).mode
 
 type ChatStoreState = ReturnType<typeof useChatStore.getState>

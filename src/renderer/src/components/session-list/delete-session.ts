@@ -17,6 +17,7 @@ export async function deleteSession(sessionId: string): Promise<void> {
   try {
     const session = await readWholeSession(sessionId)
     if (!session) return
+    const isBehind = useChatStore.getState().activeSessionId !== sessionId
     const bringBackSideData = await keepSideData(sessionId)
     deleteSession(sessionId)
     toast.success(texts.t('sidebar_toast.sessionDeleted', { ns: 'layout' }), {
@@ -24,7 +25,7 @@ export async function deleteSession(sessionId: string): Promise<void> {
       action: {
         label: texts.t('action.undo'),
         onClick() {
-          restoreSession(session)
+          restoreSession(session, isBehind)
           bringBackSideData()
         },
       },

@@ -5,8 +5,9 @@ type Place = Pick<Session, 'id' | 'updatedAt'> & { pinned?: boolean | undefined 
 
 /** By their last change, and round again at both ends. */
 export function findNeighbour(sessions: Place[], activeId: string | null, step: 1 | -1): string | undefined {
-  if (sessions.length < 2) return undefined
   const order = latestFirst(sessions, ({ updatedAt }) => updatedAt)
   const index = order.findIndex(({ id }) => id === activeId)
-  return order[(index + step + order.length) % order.length]?.id
+  // From none, upwards leads to the last.
+  const next = index < 0 && step < 0 ? order.length - 1 : (index + step + order.length) % order.length
+  return next === index ? undefined : order[next]?.id
 }

@@ -5,6 +5,8 @@ import { copyConversation, handleExport } from '../../lib/session-export/export-
 import { texts } from '../../locales/texts.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
+import { chooseMode } from '../layout/choose-mode.ts'
+import { sessionOnScreen } from '../layout/session-on-screen.ts'
 import { openSession, startConversation } from '../session-list/open-session.ts'
 import { confirm } from '../ui/confirm.ts'
 import { findNeighbour } from './find-neighbour.ts'
@@ -12,29 +14,28 @@ import { findNeighbour } from './find-neighbour.ts'
 const chat = useChatStore.getState
 
 export function startInNextMode(): void {
-  const { mode, setMode } = useUIStore.getState()
-  const next = mode === 'chat' ? 'tavrin' : 'chat'
-  setMode(next)
+  const next = useUIStore.getState().mode === 'chat' ? 'tavrin' : 'chat'
   startConversation()
+  chooseMode(next)
   toast.success(texts.t('layout.newModeSession', { ns: 'layout', mode: texts.t(`mode.${next}`) }))
 }
 
 export async function duplicateSession(): Promise<void> {
-  const { activeSessionId } = chat()
+  const session = sessionOnScreen()
   // Without its messages there is no copy, and the user has been told why.
-  if (!activeSessionId || !(await chat().duplicateSession(activeSessionId))) return
+  if (!session || !(await chat().duplicateSession(session.id))) return
   toast.success(texts.t('layout.sessionDuplicated', { ns: 'layout' }))
 }
 
 export function togglePin(): void {
-  const session = chat().getActiveSession()
+  const session = sessionOnScreen()
   if (!session) return
   chat().togglePinSession(session.id)
   toast.success(texts.t(session.pinned ? 'layout.unpinned' : 'layout.pinned', { ns: 'layout' }))
 }
 
 export async function clearConversation(): Promise<void> {
-  const session = chat().getActiveSession()
+  const session = sessionOnScreen()
   if (!session) return
   const { id, messageCount: count } = session
   if (count > 0) {
@@ -47,13 +48,13 @@ export async function clearConversation(): Promise<void> {
 }
 
 export async function exportConversation(): Promise<void> {
-  const session = chat().getActiveSession()
+  const session = sessionOnScreen()
   if (!session?.messageCount || !(await handleExport(session.id))) return
   toast.success(texts.t('layout.exportedConversation', { ns: 'layout' }))
 }
 
 export async function copyWholeConversation(): Promise<void> {
-  const session = chat().getActiveSession()
+  const session = sessionOnScreen()
   if (!session?.messageCount || !(await copyConversation(session.id))) return
   toast.success(texts.t('layout.conversationCopied', { ns: 'layout' }))
 }

@@ -3,7 +3,8 @@ import { toast } from 'sonner'
 import { panelTabs } from '../../features/panel-tabs.ts'
 import { texts } from '../../locales/texts.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
-import { useUIStore } from '../../stores/ui-store.ts'
+import { isChatHidden, useUIStore } from '../../stores/ui-store.ts'
+import { chooseMode } from '../layout/choose-mode.ts'
 import { shownModes } from '../layout/modes.ts'
 import { confirm } from '../ui/confirm.ts'
 import { chooseTheme, getResolvedTheme } from '../ui/ThemeProvider.tsx'
@@ -15,9 +16,9 @@ export function openSettings(): void {
   ui().openSettingsPage()
 }
 
-export function chooseMode({ key }: KeyboardEvent): void {
+export function chooseModeByKey({ key }: KeyboardEvent): void {
   const mode = shownModes(settings().devMode)[Number(key) - 1]
-  if (mode) ui().setMode(mode.value)
+  if (mode && !isChatHidden(ui())) chooseMode(mode.value)
 }
 
 export function cycleRightPanelTab(): void {

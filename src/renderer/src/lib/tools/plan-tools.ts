@@ -1,8 +1,7 @@
 /** With these an agent drafts a plan for its user to decide on, before it changes anything. */
 import { useChatStore } from '../../stores/chat-store.ts'
 import { usePlanStore } from '../../stores/plan-store.ts'
-import { useUIStore } from '../../stores/ui-store.ts'
-import { beginPlanning, endPlanning, isPlanModeOn, isPlanning } from '../agent/plans/plan-mode.ts'
+import { beginPlanning, isPlanModeOn, turnPlanModeOff, turnPlanModeOn } from '../agent/plans/plan-mode.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { inferTitleFromContent, normalizeSummary } from './plan-input.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
@@ -34,9 +33,7 @@ const enterPlanMode: ToolHandler = {
     const isResumed = drafted?.status === 'drafting' || drafted?.status === 'rejected'
     const plan = isResumed ? drafted : createPlan(sessionId, toText(reason) || 'Implementation planning')
     beginPlanning(context)
-    // Another conversation on screen is not the one to be planned.
-    const isOnScreen = useChatStore.getState().activeSessionId === sessionId
-    if (isOnScreen && !(isResumed && useUIStore.getState().planMode)) useUIStore.getState().enterPlanMode()
+    if (!isResumed || !isPlanModeOn(sessionId)) turnPlanModeOn(sessionId)
     return JSON.stringify(
       isResumed
         ? {
@@ -102,12 +99,11 @@ const exitPlanMode: ToolHandler = {
     inputSchema: { type: 'object', properties: {} },
   },
   async execute(_input, context) {
-    const isOn = isPlanModeOn(context.sessionId)
-    const isElsewhere = useChatStore.getState().activeSessionId !== context.sessionId
-    if (isOn) useUIStore.getState().exitPlanMode()
-    endPlanning(context.sessionId)
+    const sessionId = sessionOf(context)
+    const isOn = isPlanModeOn(sessionId)
+    turnPlanModeOff(sessionId)
     return JSON.stringify(
-      isOn || (isElsewhere && isPlanning(context))
+      isOn
         ? {
             status: 'exited',
             message:

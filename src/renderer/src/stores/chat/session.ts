@@ -53,7 +53,7 @@ export function isFullyLoaded(session: Session): boolean {
   return session.messagesLoaded && session.messageCount <= session.messages.length
 }
 
-export function newSession(mode: WorkMode, model: Pick<Session, 'providerId' | 'modelId'>): Session {
+export function newSession(mode: WorkMode, choice: Partial<Session>): Session {
   const now = Date.now()
   return {
     id: nanoid(),
@@ -64,7 +64,7 @@ export function newSession(mode: WorkMode, model: Pick<Session, 'providerId' | '
     messagesLoaded: true,
     createdAt: now,
     updatedAt: now,
-    ...model,
+    ...choice,
   }
 }
 

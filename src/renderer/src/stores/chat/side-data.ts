@@ -5,13 +5,13 @@ import { findUsable } from '../provider/choices.ts'
 import { useProviderStore } from '../provider-store.ts'
 import { useTaskStore } from '../task-store.ts'
 import { useTeamStore } from '../team-store.ts'
-import type { Session } from './session.ts'
+import type { SessionChoice } from './state.ts'
 
 /** The model that the session was last used with becomes the active one, unless its provider is off or gone. */
-export function adoptModel(session: Session | undefined): void {
-  if (!session?.providerId || !session.modelId) return
+export function adoptModel({ providerId, modelId }: SessionChoice): void {
+  if (!providerId || !modelId) return
   const store = useProviderStore.getState()
-  if (findUsable(store, session.providerId)) store.chooseModel(session.providerId, session.modelId)
+  if (findUsable(store, providerId)) store.chooseModel(providerId, modelId)
 }
 
 /** What happens beside a conversation when it is shown or goes. */

@@ -5,10 +5,18 @@
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { Session } from './session.ts'
 
+/** What can be chosen for a conversation before it has begun. */
+export type SessionChoice = Partial<
+  Pick<Session, 'mode' | 'providerId' | 'modelId' | 'workingFolder' | 'sshConnectionId'>
+>
+
 export interface ChatState {
   /** In the order of the database after a load (latest change first); newer ones at the end. */
   sessions: Session[]
+  /** Null on the home page. */
   activeSessionId: string | null
+  /** For the conversation that is yet to begin. What is missing is as in the one that was on screen last. */
+  nextSession: SessionChoice
   /** The message that streams in the active session. */
   streamingMessageId: string | null
   /** Session id to the id of the message that streams in it. */

@@ -1,12 +1,11 @@
 import { useCallback } from 'react'
 import { useShallow } from 'zustand/react/shallow'
-import { showsConversation } from '../../../features/pages.ts'
 import { abortSession } from '../../../lib/agent/run-control.ts'
 import { findOpenQuestion } from '../../../stores/agent/session-tool-calls.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
-import { useUIStore } from '../../../stores/ui-store.ts'
+import { showsConversation, useUIStore } from '../../../stores/ui-store.ts'
 import { PermissionDialog } from './PermissionDialog.tsx'
 
 /** The oldest call that waits for its user: of the conversation on screen, else of one that goes on behind it. */

@@ -1,8 +1,9 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useChatStore } from '../../../stores/chat-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { WorkingFolderDialog } from '../../folder-dialog/WorkingFolderDialog.tsx'
-import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
+import { chooseFolder } from '../../folder-dialog/working-folder.ts'
 import { ModeSwitcher } from '../../layout/ModeSwitcher.tsx'
 import { modes } from '../../layout/modes.ts'
 import { InputArea } from '../composer/InputArea.tsx'
@@ -15,14 +16,11 @@ import { ShortcutHints } from './ShortcutHints.tsx'
 export function ChatHomePage() {
   const { t } = useTranslation('chat', { keyPrefix: 'messageList' })
   const mode = useUIStore((state) => state.mode)
-  const [folder, setFolder] = useState<WorkingFolder>()
+  const { workingFolder: path, sshConnectionId } = useChatStore((state) => state.nextSession)
+  const folder = path ? { path, sshConnectionId } : undefined
   const [isChoosing, setChoosing] = useState(false)
   const usesFolder = mode !== 'chat'
-  // Whoever has left the working modes begins there anew.
-  if (!usesFolder && (folder || isChoosing)) {
-    setFolder(undefined)
-    setChoosing(false)
-  }
+  if (!usesFolder && isChoosing) setChoosing(false)
   const { title, description, suggestions, folderSuggestions } = modeHints[mode]
   // In "tavrin" mode a folder comes first; "code" may begin with an empty one.
   const proposals = (mode === 'tavrin' && folderSuggestions) || suggestions
@@ -55,7 +53,7 @@ export function ChatHomePage() {
         sessionId={null}
         workingFolder={folder}
         onSelectFolder={usesFolder ? () => setChoosing(true) : undefined}
-        onSend={(text, images) => beginConversation(text, images, folder)}
+        onSend={beginConversation}
       />
       <div className="ui-column">
         <ShortcutHints />
@@ -65,7 +63,7 @@ export function ChatHomePage() {
           open={isChoosing}
           onOpenChange={setChoosing}
           chosen={folder}
-          onChoose={setFolder}
+          onChoose={chooseFolder}
         />
       )}
     </main>

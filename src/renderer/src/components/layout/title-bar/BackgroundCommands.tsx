@@ -5,6 +5,7 @@ import { type BackgroundProcess, findRunningCommands } from '../../../stores/age
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
+import { openSession } from '../../session-list/open-session.ts'
 import { Chip } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { Popover } from '../../ui/Popover.tsx'
@@ -40,9 +41,13 @@ export function BackgroundCommands() {
   )
 }
 
-function CommandRow({ command: { id, command, cwd } }: { command: BackgroundProcess }) {
+function CommandRow({ command: { id, command, cwd, sessionId } }: { command: BackgroundProcess }) {
   const { t } = useTranslation('layout')
-  const open = () => useUIStore.getState().openDetailPanel({ type: 'terminal', processId: id })
+  const open = () => {
+    // The home page has no place for it.
+    if (sessionId) openSession(sessionId)
+    useUIStore.getState().openDetailPanel({ type: 'terminal', processId: id })
+  }
   return (
     <li>
       <code className="block truncate text-xs" title={command}>

@@ -77,7 +77,8 @@ function TeamChip({ team: { name, tasks, members } }: { team: Team }) {
     </>
   )
   const openTeam = () => {
-    const { setRightPanelOpen, setRightPanelTab } = useUIStore.getState()
+    const { navigateToSession, setRightPanelOpen, setRightPanelTab } = useUIStore.getState()
+    navigateToSession()
     setRightPanelOpen(true)
     setRightPanelTab('team')
   }

@@ -50,8 +50,9 @@ async function openFolder(path: string): Promise<void> {
 
 /** What is picked here lies on this machine, wherever the session worked before. */
 async function chooseFolder(): Promise<void> {
-  const { path } = await ipcClient.invoke('FsService.selectFolder')
+  // Another conversation may be on screen by the time the dialog closes.
   const { activeSessionId } = useChatStore.getState()
+  const { path } = await ipcClient.invoke('FsService.selectFolder')
   if (path && activeSessionId) setSessionFolder(activeSessionId, { path })
 }
 

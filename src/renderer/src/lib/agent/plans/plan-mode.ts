@@ -2,6 +2,7 @@
  * Plan mode: the agent looks around and writes a plan, and changes nothing until the user has seen it. A run that
  * plans does so to its end, and whoever works on its behalf may do no more than it.
  */
+import { plannedSessions } from '../../../stores/chat/planned-sessions.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import type { RunStep } from '../run-steps.ts'
@@ -24,26 +25,24 @@ export const isPlanning = ({ signal }: { signal: AbortSignal }) => planning.has(
 /** From now on the run makes no call that could change something. */
 export const beginPlanning = ({ signal }: { signal: AbortSignal }) => void planning.add(signal)
 
-const isOnScreen = (sessionId: string | undefined) => useChatStore.getState().activeSessionId === sessionId
+const isOnScreen = (sessionId: string) => useChatStore.getState().activeSessionId === sessionId
 
-/** The mode belongs to the conversation on screen, and ends when another one takes its place. */
-export const isPlanModeOn = (sessionId: string | undefined) =>
-  useUIStore.getState().planMode && isOnScreen(sessionId)
+export const isPlanModeOn = (sessionId: string) =>
+  isOnScreen(sessionId) ? useUIStore.getState().planMode : plannedSessions.has(sessionId)
 
-/** Conversations whose user last wrote in the mode: that holds for what he wrote, wherever he has gone meanwhile. */
-const asked = new Set<string | undefined>()
+export function turnPlanModeOn(sessionId: string): void {
+  if (isOnScreen(sessionId)) useUIStore.getState().enterPlanMode()
+  else plannedSessions.add(sessionId)
+}
 
-/** The plan is complete, and what follows may carry it out. */
-export const endPlanning = (sessionId: string | undefined) => void asked.delete(sessionId)
+export function turnPlanModeOff(sessionId: string): void {
+  if (isOnScreen(sessionId)) useUIStore.getState().exitPlanMode()
+  else plannedSessions.delete(sessionId)
+}
 
 export const planFirst: RunStep = {
-  userWrote(sessionId) {
-    if (isPlanModeOn(sessionId)) asked.add(sessionId)
-    else if (isOnScreen(sessionId)) asked.delete(sessionId)
-  },
   selectTools(tools, run) {
-    const { id } = run.session
-    if (!(isOnScreen(id) ? isPlanModeOn(id) : asked.has(id))) return tools
+    if (!isPlanModeOn(run.session.id)) return tools
     beginPlanning(run)
     return tools.filter(({ name }) => !refuseWhilePlanning(name, run.session.id))
   },
