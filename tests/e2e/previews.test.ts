@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join, posix } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { onServer, withFolderServer } from '../peers/folder-server/folder-server.ts'
+import { type SshServer, startSshServer } from '../peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '../support/application.ts'
 import { openWindow, startBrowser } from '../support/browser.ts'
 import { listen } from '../support/listen.ts'
@@ -15,21 +15,23 @@ import { SOON } from '../support/soon.ts'
 const PICTURE =
   '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"><rect width="30" height="20"/></svg>'
 let browser: Browser
+let server: SshServer
 let app: Application
 let page: Page
 let here: string
 
 beforeAll(async () => {
+  server = await startSshServer()
   ;[browser, app, here] = await Promise.all([
     startBrowser(),
-    startApplication(withFolderServer),
+    startApplication({ files: server.files }),
     mkdtemp(join(tmpdir(), 'zenthari-preview-')),
   ])
   // The page's own key and connection are not needed here: the test's client stays the one that the host works for.
   page = await openWindow(browser, new URL(app.address).origin)
 })
 afterAll(async () => {
-  await Promise.all([browser.close(), app.close()])
+  await Promise.all([browser.close(), app.close(), server.close()])
   await rm(here, { recursive: true })
 })
 
@@ -115,10 +117,10 @@ test.each([
   ['this machine', false],
   ['a server', true],
 ])('the page reads parts of a file on %s, and nobody gets one that was not opened', async (_where, isFar) => {
-  const folder = isFar ? join(app.home, 'server') : here
+  const folder = isFar ? server.session.workingFolder : here
   const inFolder = (name: string) =>
     isFar
-      ? { path: posix.join(onServer.workingFolder, name), connectionId: onServer.sshConnectionId }
+      ? { path: posix.join(server.session.workingFolder, name), connectionId: server.session.sshConnectionId }
       : { path: join(folder, name) }
   await mkdir(folder, { recursive: true })
   await writeFile(join(folder, 'book.pdf'), '0123456789')

@@ -3,28 +3,32 @@ import { readdirSync } from 'node:fs'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { onServer, withFolderServer } from '../peers/folder-server/folder-server.ts'
+import { type SshServer, startSshServer } from '../peers/ssh-server/ssh-server.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 import { composerOf } from '../support/browser.ts'
 
 const PICTURE =
   '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"><rect width="30" height="20"/></svg>'
 
+let server: SshServer
 let work: AgentWindow
 beforeAll(async () => {
-  const session = { id: 'server', title: 'There', mode: 'tavrin', ...onServer }
-  work = await openAgentWindow({}, () => [session], withFolderServer)
+  server = await startSshServer()
+  const session = { id: 'server', title: 'There', mode: 'tavrin', ...server.session }
+  work = await openAgentWindow({}, () => [session], { files: server.files })
   await mkdir(inFolder('docs'), { recursive: true })
   await writeFile(inFolder('docs/notes.txt'), 'one')
   await writeFile(inFolder('docs/page.html'), '<img src="../a picture.svg">')
   await writeFile(inFolder('a picture.svg'), PICTURE)
   await work.page.getByRole('navigation').getByRole('button', { name: 'There', exact: true }).click()
 })
-afterAll(() => work.close())
+afterAll(() => Promise.all([work.close(), server.close()]))
 
-const inFolder = (name: string) => join(work.app.home, 'server', name)
+const inFolder = (name: string) => join(server.session.workingFolder, name)
 const openFiles = async () => {
   const tab = work.page.getByRole('tab', { name: 'Files' })
+  // The panel gives way to a preview, and takes a moment for it.
+  if (await work.page.locator('.preview-content').isVisible()) await tab.waitFor({ state: 'detached' })
   if (!(await tab.isVisible()))
     await work.page.getByRole('banner').getByRole('button', { name: 'Toggle Panel' }).click()
   await tab.click()
@@ -105,8 +109,8 @@ test('its agent is told the system of the server, and the user sees and stops wh
   const question = page.getByRole('alertdialog', { name: 'Permission Required' })
   await question.getByRole('img', { name: 'On a server' }).waitFor()
   await question.getByRole('button', { name: 'Allow' }).click()
-  await page.locator('.output-terminal', { hasText: '/srv/app' }).waitFor()
+  await page.locator('.output-terminal', { hasText: server.session.workingFolder }).waitFor()
   await page.getByRole('button', { name: 'Stop process' }).click()
   await page.getByText('Stopped', { exact: true }).waitFor()
-  expect(JSON.stringify(model.requests[before]?.body)).toContain('Operating System: FreeBSD (a server')
+  expect(JSON.stringify(model.requests[before]?.body)).toContain('Operating System: Linux (a server')
 })

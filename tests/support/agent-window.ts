@@ -27,7 +27,11 @@ export async function openAgentWindow(
   const settings = { 'mendril-settings': { state: { language: 'en', ...moreSettings }, version: 0 } }
   const app = await startApplication({
     ...options,
-    files: { ...configFor(`${model.address}/v1`), 'settings.json': JSON.stringify(settings) },
+    files: {
+      ...options?.files,
+      ...configFor(`${model.address}/v1`),
+      'settings.json': JSON.stringify(settings),
+    },
   })
   const folder = await mkdtemp(join(app.home, 'work-'))
   const session = { id: 'work', title: 'Work', mode: 'tavrin', workingFolder: folder }

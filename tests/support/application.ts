@@ -38,15 +38,12 @@ export interface StartOptions {
   env?: Record<string, string>
   /** What lies in the data directory already, by path. */
   files?: Record<string, string>
-  /** Modules that the host loads before its own, by their paths. */
-  imports?: string[]
 }
 
 export async function startApplication({
   home,
   env = {},
   files = {},
-  imports = [],
 }: StartOptions = {}): Promise<Application> {
   const directory = home ?? (await mkdtemp(join(tmpdir(), 'zenthari-test-')))
   const dataDir = join(directory, '.Zenthari')
@@ -55,7 +52,7 @@ export async function startApplication({
     await mkdir(dirname(file), { recursive: true })
     await writeFile(file, text)
   }
-  const child = spawn(process.execPath, [...imports.flatMap((path) => ['--import', path]), ENTRY], {
+  const child = spawn(process.execPath, [ENTRY], {
     env: {
       ...process.env,
       DISPLAY: '',
@@ -90,7 +87,7 @@ export async function startApplication({
     log: () => output.text,
     async restart() {
       await stop()
-      return startApplication({ home: directory, env, imports })
+      return startApplication({ home: directory, env })
     },
     async close() {
       await stop()

@@ -2,8 +2,7 @@
  * A command's output on its way to the page: in the order in which it was printed, and once per frame, since a
  * page that gets thousands of pieces a second can do nothing else.
  */
-import type { ChildProcess } from 'node:child_process'
-import { isRunning } from './start-command.ts'
+import { type FollowedProcess, isRunning } from './start-command.ts'
 
 const FRAME_MS = 16
 /** A command that prints more than this in a frame waits, as it would for a slow terminal. */
@@ -18,7 +17,7 @@ interface LiveOutput {
 
 /** Answers the function that sends the rest and ends it: what a command leaves running may print for days. */
 export function sendLive(
-  child: ChildProcess,
+  child: FollowedProcess,
   { send, isBehind = () => false, limit = Infinity }: LiveOutput,
 ): () => void {
   const streams = [child.stdout, child.stderr]

@@ -7,16 +7,13 @@ import type { CommandResult } from '#shared/services/command-operations.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import { sendLive } from './live-output.ts'
 import { sanitizeOutput } from './sanitize-output.ts'
-import { type StartedCommand, startCommand, toExitCode } from './start-command.ts'
+import type { RunningOptions } from './serve-commands.ts'
+import { type FollowedProcess, type StartedCommand, startCommand, toExitCode } from './start-command.ts'
 import { userEnvironment } from './user-environment.ts'
 
 interface CommandRequest {
   command: string
   cwd?: string | undefined
-  /** Ends the command and everything that it has started. Its reason, when a text, is told behind the errors. */
-  signal: AbortSignal
-  /** Gets the output while the command runs. */
-  send: (text: string) => void
 }
 
 /** Nobody reads on where a command prints for minutes, but the page would have to keep it all. */
@@ -26,33 +23,54 @@ const GRACE_MS = 300
 /** Some processes cannot even be forced, such as one that waits for a disk which has gone. */
 const GIVE_UP_MS = 2000
 
-export async function runCommand({ command, cwd, signal, send }: CommandRequest): Promise<CommandResult> {
+export async function runCommand(
+  { command, cwd }: CommandRequest,
+  options: RunningOptions,
+): Promise<CommandResult> {
+  const { signal } = options
   // The user's shell may take its time to answer, which is no reason to wait with a stop.
   const environment = await unlessAborted(userEnvironment(), signal)
   // A stop in the moment in which the environment was there is not told again.
-  if (!environment || signal.aborted) return { exitCode: 1, stdout: '', stderr: tellReason(signal) }
+  if (!environment || signal.aborted) return tellStopped(signal)
   try {
-    const started = startCommand(command, {
-      cwd,
-      env: environment,
-      stdin: 'ignore',
-    })
-    const stdout = keepOutput(started.child.stdout, 50_000)
-    const stderr = keepOutput(started.child.stderr, 10_000)
-    const sendRest = sendLive(started.child, { send, limit: SENT_LIVE })
-    const stopped = stopWhenAborted(signal, started)
-    await Promise.race([started.ended, stopped])
-    const goesOn = signal.aborted && !(await stopped)
-    sendRest()
-    return {
-      exitCode: signal.aborted ? 1 : toExitCode(await started.ended),
-      stdout: stdout(),
-      stderr: stderr() + tellReason(signal) + (goesOn ? '\n[Process termination timed out]' : ''),
-    }
+    return await followCommand(startCommand(command, { cwd, env: environment, stdin: 'ignore' }), options)
   } catch (error) {
-    return { exitCode: 1, stdout: '', stderr: '', error: errorMessage(error) }
+    return tellNotStarted(error)
   }
 }
+
+/** Answers when it has ended, or was stopped. Fails when it could not start. */
+export async function followCommand(
+  started: StartedCommand<FollowedProcess>,
+  { signal, send }: RunningOptions,
+): Promise<CommandResult> {
+  const stdout = keepOutput(started.child.stdout, 50_000)
+  const stderr = keepOutput(started.child.stderr, 10_000)
+  const sendRest = sendLive(started.child, { send, limit: SENT_LIVE })
+  const stopped = stopWhenAborted(signal, started)
+  await Promise.race([started.ended, stopped])
+  const goesOn = signal.aborted && !(await stopped)
+  sendRest()
+  return {
+    exitCode: signal.aborted ? 1 : toExitCode(await started.ended),
+    stdout: stdout(),
+    stderr: stderr() + tellReason(signal) + (goesOn ? '\n[Process termination timed out]' : ''),
+  }
+}
+
+/** For one that was stopped before it began. */
+export const tellStopped = (signal: AbortSignal): CommandResult => ({
+  exitCode: 1,
+  stdout: '',
+  stderr: tellReason(signal),
+})
+
+export const tellNotStarted = (error: unknown): CommandResult => ({
+  exitCode: 1,
+  stdout: '',
+  stderr: '',
+  error: errorMessage(error),
+})
 
 /** Whoever reads a cut output should not take it for the whole. */
 function tellReason({ aborted, reason }: AbortSignal): string {
@@ -70,7 +88,10 @@ function keepOutput(stream: Readable | null, limit: number): () => string {
 }
 
 /** True once nothing of the command is left, false when that takes too long. */
-function stopWhenAborted(signal: AbortSignal, { end, ended }: StartedCommand): Promise<boolean> {
+function stopWhenAborted(
+  signal: AbortSignal,
+  { end, ended }: StartedCommand<FollowedProcess>,
+): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const stop = async () => {
       // Windows refuses, for example, when the command has ended in the same moment.

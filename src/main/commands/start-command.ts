@@ -7,9 +7,9 @@ import { forgetEndedCommands, guardCommand } from './guard.ts'
 import { markCommand } from './marks.ts'
 import { SYSTEM_SHELL } from './system-shell.ts'
 
-export interface StartedCommand {
+export interface StartedCommand<Child = ChildProcess> {
   /** Its output streams give text. */
-  child: ChildProcess
+  child: Child
   /** Settles when the command is over and its output has arrived; fails when it could not start. */
   ended: Promise<Ending>
   /**
@@ -18,6 +18,9 @@ export interface StartedCommand {
    */
   end(grace: number): Promise<void>
 }
+
+/** As much of a process as it takes to follow one, on whatever machine it runs. */
+export type FollowedProcess = Pick<ChildProcess, 'stdout' | 'stderr' | 'exitCode' | 'signalCode'>
 
 export interface Ending {
   exitCode: number | null
@@ -40,7 +43,7 @@ interface CommandOptions {
 const LAST_OUTPUT_MS = 100
 
 /** Without a terminal it would keep what it prints to itself for long. */
-const PYTHON = { PYTHONIOENCODING: 'utf-8', PYTHONUTF8: '1', PYTHONUNBUFFERED: '1' }
+export const PYTHON = { PYTHONIOENCODING: 'utf-8', PYTHONUTF8: '1', PYTHONUNBUFFERED: '1' }
 
 /** Runs a command line in the system's shell, as the leader of a process group of its own. */
 export function startCommand(line: string, { cwd, env: environment, stdin }: CommandOptions): StartedCommand {
@@ -82,6 +85,6 @@ export function startCommand(line: string, { cwd, env: environment, stdin }: Com
   return { child, ended, end }
 }
 
-export function isRunning({ exitCode, signalCode }: ChildProcess): boolean {
+export function isRunning({ exitCode, signalCode }: FollowedProcess): boolean {
   return exitCode === null && signalCode === null
 }

@@ -1,4 +1,5 @@
 /** The files of a server over SFTP. Its failures are told as Node tells those of this machine, codes included. */
+import { posix } from 'node:path'
 import type { Attributes, InputAttributes, SFTPWrapper, Stats } from 'ssh2'
 import type { Line } from './line.ts'
 
@@ -21,10 +22,18 @@ const END_OF_FILE = 1
 export class Disk {
   readonly #line: Line
   readonly #sftp: SFTPWrapper
+  #home: Promise<string> | undefined
 
   constructor(line: Line, sftp: SFTPWrapper) {
     this.#line = line
     this.#sftp = sftp
+  }
+
+  /** With the user's home folder in place of a "~" at the beginning. */
+  async find(path: string): Promise<string> {
+    if (!/^~(\/|$)/.test(path)) return path
+    this.#home ??= this.realpath('.')
+    return posix.join(await this.#home, path.slice(1))
   }
 
   realpath = (path: string) => this.#ask<string>('realpath', path, (done) => this.#sftp.realpath(path, done))
@@ -40,19 +49,34 @@ export class Disk {
   /** Fails when something of the new name exists. */
   rename = (from: string, to: string) =>
     this.#ask<void>('rename', `${from}' -> '${to}`, (done) => this.#sftp.rename(from, to, done))
-  /** Puts a file in the place of another one. Not every server can. */
-  replace = (from: string, to: string) =>
-    this.#ask<void>('rename', `${from}' -> '${to}`, (done) => this.#sftp.ext_openssh_rename(from, to, done))
+  /** Puts a file in the place of another one. */
+  async replace(from: string, to: string): Promise<void> {
+    const verb = `${from}' -> '${to}`
+    try {
+      await this.#ask<void>('rename', verb, (done) => this.#sftp.ext_openssh_rename(from, to, done))
+    } catch (error) {
+      if (!isUnknownToServer(error)) throw error
+      const aside = `${from}-old`
+      await this.rename(to, aside)
+      await this.rename(from, to)
+      await this.unlink(aside)
+    }
+  }
 
-  open = (path: string, flags: 'r' | 'wx', mode?: number) =>
+  open = (path: string, flags: 'r' | 'r+' | 'wx', mode?: number) =>
     this.#ask<Buffer>('open', path, (done) =>
       this.#sftp.open(path, flags, mode === undefined ? {} : { mode }, done),
     )
   opendir = (path: string) => this.#ask<Buffer>('scandir', path, (done) => this.#sftp.opendir(path, done))
   close = (handle: Buffer) => this.#ask<void>('close', '', (done) => this.#sftp.close(handle, done))
-  /** Waits until the disk has it. Not every server can. */
-  flush = (handle: Buffer) =>
-    this.#ask<void>('fsync', '', (done) => this.#sftp.ext_openssh_fsync(handle, done))
+  /** Waits until the disk has it, where the server can say that. */
+  async flush(handle: Buffer): Promise<void> {
+    try {
+      await this.#ask<void>('fsync', '', (done) => this.#sftp.ext_openssh_fsync(handle, done))
+    } catch (error) {
+      if (!isUnknownToServer(error)) throw error
+    }
+  }
   write = (handle: Buffer, piece: Buffer, position: number) =>
     this.#ask<void>('write', '', (done) =>
       this.#sftp.write(handle, piece, 0, piece.length, position, done as never),
@@ -101,6 +125,12 @@ export class Disk {
 }
 
 const codeOf = (error: Error | null | undefined) => (error as { code?: unknown } | null)?.code
+
+/** Its client knows what a server has said that it can do beyond the usual, and does not even ask then. */
+const isUnknownToServer = (error: unknown) => {
+  const { code, cause } = error as NodeJS.ErrnoException
+  return code === 'ENOSYS' || (code === 'EIO' && typeof codeOf(cause as Error) !== 'number')
+}
 
 function describe(error: Error, verb: string, path: string): Error {
   const where = path ? `, ${verb} '${path}'` : `, ${verb}`

@@ -3,7 +3,7 @@ import type { ChangedHostKey, SshConnection } from '#shared/services/ssh.ts'
 import type { ConnectionList, SavedConnection } from './connection-list.ts'
 import { ConnectionFailure } from './failure.ts'
 import { rememberKey } from './known-hosts.ts'
-import { type Line, openLine } from './line.ts'
+import type { Line } from './line.ts'
 import { Server } from './server.ts'
 import type { Account } from './sign-in.ts'
 
@@ -26,8 +26,10 @@ export function createLines({ list, onChangedKey }: Options) {
     throw new ConnectionFailure('NO_CONNECTION', 'Connection not found')
   }
 
-  const open = async (connection: SavedConnection, signal = new AbortController().signal): Promise<Line> =>
-    openLine({
+  const open = async (connection: SavedConnection, signal = new AbortController().signal): Promise<Line> => {
+    // To list the connections takes no client, which is large.
+    const { openLine } = await import('./line.ts')
+    return openLine({
       accounts: [...(await findJumpHosts(connection, list)), connection],
       keepAliveInterval: connection.keepAliveInterval,
       signal,
@@ -36,6 +38,7 @@ export function createLines({ list, onChangedKey }: Options) {
         onChangedKey({ connectionId: connection.id, ...key })
       },
     })
+  }
 
   return {
     /** A line of its own, for a terminal, a transfer or a test. */

@@ -21,7 +21,8 @@ export class Server {
   readonly #connect: () => Promise<Line>
   #opened: Opened | undefined
   #refusal: { failure: unknown; until: number } | undefined
-  #commands = 0
+  #running = 0
+  readonly #left = new Set<ClientChannel>()
   readonly #waiting: (() => void)[] = []
 
   constructor(connect: () => Promise<Line>) {
@@ -46,24 +47,33 @@ export class Server {
     }
   }
 
-  /** Waits while too many commands run. */
+  /** Waits while too many commands run. Each is to be left when it has ended. */
   async startCommand(command: string): Promise<ClientChannel> {
     const line = await this.line()
-    if (this.#commands < MOST_COMMANDS) this.#commands++
-    else await new Promise<void>((resolve) => this.#waiting.push(resolve))
-    const release = () => {
-      const next = this.#waiting.shift()
-      if (next) next()
-      else this.#commands--
-    }
+    if (this.#running === MOST_COMMANDS) await new Promise<void>((resolve) => this.#waiting.push(resolve))
+    else this.#running++
+    // The oldest of them loses its output.
+    if (this.#running + this.#left.size > MOST_COMMANDS) this.#left.values().next().value?.close()
     try {
-      const channel = await openChannel(line, command)
-      channel.once('close', release)
-      return channel
+      return await openChannel(line, command)
     } catch (error) {
-      release()
+      this.#makeRoom()
       throw error
     }
+  }
+
+  /** What it has left running in the background may go on printing, as long as nobody else needs the channel. */
+  leaveCommand(channel: ClientChannel): void {
+    this.#makeRoom()
+    if (!channel.writable && !channel.readable) return
+    this.#left.add(channel)
+    channel.once('close', () => this.#left.delete(channel))
+  }
+
+  #makeRoom(): void {
+    const next = this.#waiting.shift()
+    if (next) next()
+    else this.#running--
   }
 
   /** For what ends a command, and must not wait until one has ended. */

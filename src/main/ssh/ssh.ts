@@ -2,63 +2,51 @@ import type { Served } from '#shared/channel/names.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import { doing } from '../answering.ts'
 import type { Host } from '../host.ts'
+import { createServerCommands } from './commands.ts'
 import { openConnectionList } from './connection-list.ts'
+import { createServerFiles, openFileSource } from './files.ts'
+import { createLines } from './lines.ts'
+import { createTerminals } from './terminals.ts'
 
 export function registerSshHandlers(host: Host): void {
-  const { channel, whenStopping } = host
-  const list = openConnectionList(host, async (connections) => {
+  const { channel, previews, whenStopping } = host
+  const list = openConnectionList(host, (connections) => {
+    lines.follow(connections)
     channel.emit('SshService.configChanged', {})
-    ;(await loading)?.lines.follow(connections)
   })
-
-  /** The client waits for the first connection: to list them needs none. */
-  let loading: ReturnType<typeof load> | undefined
-  const load = async () => {
-    const [{ createLines }, { createTerminals }] = await Promise.all([
-      import('./lines.ts'),
-      import('./terminals.ts'),
-    ])
-    const lines = createLines({ list, onChangedKey: (key) => channel.emit('SshService.hostKeyChanged', key) })
-    return { lines, terminals: createTerminals(host, lines, list) }
-  }
-  type Remote = Awaited<ReturnType<typeof load>>
-  const remote =
-    <Args extends unknown[], Answer>(find: (remote: Remote) => (...args: Args) => Answer) =>
-    async (...args: Args): Promise<Awaited<Answer>> => {
-      loading ??= load()
-      return await find(await loading)(...args)
-    }
-  whenStopping('ssh sessions', async () => {
-    const { lines, terminals } = (await loading) ?? {}
-    terminals?.endAll()
-    lines?.endAll()
+  const lines = createLines({
+    list,
+    onChangedKey: (key) => channel.emit('SshService.hostKeyChanged', key),
   })
+  const { endAll, ...terminals } = createTerminals(host, lines, list)
+  whenStopping('ssh sessions', () => {
+    endAll()
+    lines.endAll()
+  })
+  previews.readServers((connectionId) => openFileSource(lines.server(connectionId)))
 
   channel.serve('SshService', {
     listGroups: list.listGroups,
     listConnections: list.listConnections,
-    createGroup: attempt(list.createGroup),
-    updateGroup: attempt(list.updateGroup),
-    deleteGroup: attempt(({ id }) => list.deleteGroup(id)),
-    createConnection: attempt(list.createConnection),
-    updateConnection: attempt(list.updateConnection),
-    deleteConnection: attempt(async ({ id }) => {
-      ;(await loading)?.terminals.endAll(id)
+    createGroup: attempting(list.createGroup),
+    updateGroup: attempting(list.updateGroup),
+    deleteGroup: attempting(({ id }) => list.deleteGroup(id)),
+    createConnection: attempting(list.createConnection),
+    updateConnection: attempting(list.updateConnection),
+    deleteConnection: attempting(async ({ id }) => {
+      endAll(id)
       await list.deleteConnection(id)
     }),
-    testConnection: attempt(remote(({ lines }) => lines.test)),
-    trustHostKey: attempt(remote(({ lines }) => lines.trustHostKey)),
+    testConnection: attempting(lines.test),
+    trustHostKey: attempting(lines.trustHostKey),
 
-    connect: attempt(remote(({ terminals }) => terminals.connect)),
-    disconnect: remote(({ terminals }) => terminals.disconnect),
-    listSessions: async () => (await loading)?.terminals.listSessions() ?? [],
-    sendInput: remote(({ terminals }) => terminals.sendInput),
-    resizeTerminal: remote(({ terminals }) => terminals.resizeTerminal),
-    watchTerminal: remote(({ terminals }) => terminals.watchTerminal),
-    unwatchTerminal: remote(({ terminals }) => terminals.unwatchTerminal),
-    confirmOutput: remote(({ terminals }) => terminals.confirmOutput),
+    ...terminals,
+    connect: attempting(terminals.connect),
+    ...createServerFiles(lines),
+    ...createServerCommands(host, lines),
   } as unknown as Served<'SshService'>)
 }
 
-const attempt = <Args extends unknown[]>(operation: (...args: Args) => Promise<unknown>) =>
+/** These failures are read by the user, and not by a model that has to tell them from a text. */
+const attempting = <Args extends unknown[]>(operation: (...args: Args) => Promise<unknown>) =>
   doing(operation, errorMessage)

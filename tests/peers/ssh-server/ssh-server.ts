@@ -22,6 +22,10 @@ export interface SshServer {
     authType: 'privateKey'
     privateKeyPath: string
   }
+  /** For `startApplication`: there it is saved. */
+  files: Record<string, string>
+  /** What a session has that works in a folder there. */
+  session: { workingFolder: string; sshConnectionId: string }
   /** It then shows another key than before. */
   changeKey(): Promise<void>
   /** Cuts all lines, as a restart does. */
@@ -68,16 +72,22 @@ export async function startSshServer(settings: string[] = []): Promise<SshServer
     await end()
     server = await startProgram(config)
   }
+  const connection = {
+    host: '127.0.0.1',
+    port,
+    username: userInfo().username,
+    authType: 'privateKey' as const,
+    privateKeyPath: userKey,
+  }
+  const saved = { id: 'box', name: 'Box', ...connection }
+  const workingFolder = join(home, 'app')
+  mkdirSync(workingFolder)
   return {
     port,
     home,
-    connection: {
-      host: '127.0.0.1',
-      port,
-      username: userInfo().username,
-      authType: 'privateKey',
-      privateKeyPath: userKey,
-    },
+    connection,
+    files: { 'ssh.json': JSON.stringify({ ssh: { groups: [], connections: [saved] } }) },
+    session: { workingFolder, sshConnectionId: saved.id },
     async changeKey() {
       createKey(hostKey)
       await restart()

@@ -8,6 +8,7 @@ import { basename, sep } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
 import type { GrepMatch } from '#shared/services/file-operations.ts'
 import { createIncludeFilter, extensionOf } from './include-filter.ts'
+import { BINARY_EXTENSIONS, IGNORE_DIRS, MAX_FILE_BYTES, takeExcerpt } from './searched-files.ts'
 
 export interface GrepTask {
   /** The folder that the answer's paths start from. */
@@ -22,26 +23,9 @@ export interface GrepTask {
 /** "complete" comes last, unless the list was full while something was left to look at. */
 export type GrepMessage = GrepMatch | 'complete'
 
-const MAX_FILE_BYTES = 10 * 1024 * 1024
 /** Most source files arrive with this; of a large binary file no more is read. */
 const FIRST_READ = 64 * 1024
 const BINARY_SAMPLE = 512
-const LONGEST_TEXT = 200
-
-const IGNORE_DIRS = new Set(
-  (
-    'node_modules .git .svn .hg .bzr dist build out .next .nuxt .output coverage .nyc_output .cache ' +
-    '.parcel-cache vendor target bin obj .gradle __pycache__ .pytest_cache .mypy_cache .venv venv env'
-  ).split(' '),
-)
-
-const BINARY_EXTENSIONS = new Set(
-  (
-    '.png .jpg .jpeg .gif .bmp .webp .svg .ico .mp4 .avi .mov .mkv .mp3 .wav .flac .zip .tar .gz .rar .7z ' +
-    '.exe .dll .so .dylib .pdf .doc .docx .xls .xlsx .ppt .pptx .woff .woff2 .ttf .eot .otf ' +
-    '.db .sqlite .sqlite3'
-  ).split(' '),
-)
 
 const { root, file, pattern, include, maxResults } = workerData as GrepTask
 const expression = new RegExp(pattern, 'i')
@@ -80,9 +64,7 @@ function searchFile(name: string): boolean {
     if (found === maxResults) return false
     if (!matches(line)) continue
     found++
-    // The cut may go through the middle of an emoji, and model servers refuse half a character.
-    const excerpt = line.trim().slice(0, LONGEST_TEXT).toWellFormed()
-    post({ file: name, line: index + 1, text: excerpt })
+    post({ file: name, line: index + 1, text: takeExcerpt(line) })
   }
   return true
 }

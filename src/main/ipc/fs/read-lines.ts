@@ -12,19 +12,22 @@ export interface LineWindow {
 
 const LINE_FEED = 10
 
-/** The lines of a window, each behind its number and a tab. Of a file of any length no more than these are kept. */
-export async function readLines(
-  path: string,
-  { offset = 1, limit, most = LARGEST_READ }: LineWindow,
-  signal: AbortSignal,
-): Promise<string> {
+export async function readLines(path: string, window: LineWindow, signal: AbortSignal): Promise<string> {
   await sizeOfFile(path)
+  return takeLines(path, createReadStream(path, { highWaterMark: 256 * 1024, signal }), window)
+}
+
+/** The lines of a window, each behind its number and a tab. Of a file of any length no more than these are kept. */
+export async function takeLines(
+  path: string,
+  pieces: AsyncIterable<Buffer>,
+  { offset = 1, limit, most = LARGEST_READ }: LineWindow,
+): Promise<string> {
   const first = Math.max(offset, 1)
   const end = limit ? first + limit : Number.POSITIVE_INFINITY
   const kept: Buffer[] = []
   let length = 0
   let line = 1
-  const pieces: AsyncIterable<Buffer> = createReadStream(path, { highWaterMark: 256 * 1024, signal })
   for await (const piece of pieces) {
     let position = 0
     const passLinesBefore = (limit: number) => {

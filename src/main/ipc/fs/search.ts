@@ -6,8 +6,7 @@ import type { GrepAnswer } from '#shared/services/file-operations.ts'
 import { runWorker } from '../../run-worker.ts'
 import type { GlobTask } from './glob-worker.ts'
 import type { GrepMessage, GrepTask } from './grep-worker.ts'
-
-const MAX_RESULTS = 100
+import { MAX_RESULTS } from './searched-files.ts'
 
 interface GrepRequest {
   pattern: string

@@ -278,7 +278,7 @@ test('a session on another machine never touches the files of this one', async (
   const inputs = { ...edit('here', 'x'), content: 'x', pattern: '*', edits: [edit('here', 'x')], command }
   for (const tool of ['Read', 'Write', 'Edit', 'MultiEdit', 'LS', 'Glob', 'Grep', 'Bash']) {
     const answer = await run(tool, inputs, { sshConnectionId: 'remote' })
-    expect(answer, tool).toEqual({ error: expect.any(String) })
+    expect(answer, tool).toMatchObject({ error: expect.any(String) })
   }
   expect(await readFile(file('a.txt'), 'utf8')).toBe('here')
 })

@@ -1,52 +1,98 @@
-import { readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { onServer, withFolderServer } from '#tests/peers/folder-server/folder-server.ts'
+import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 import type { ToolContext } from './tool-types.ts'
 
+let server: SshServer
 let app: Application
 let registry: typeof import('../agent/tool-registry.ts').toolRegistry
 let store: typeof import('../../stores/agent-store.ts').useAgentStore
 let context: ToolContext
 
 beforeAll(async () => {
-  app = await startApplicationForPage(withFolderServer)
+  server = await startSshServer()
+  app = await startApplicationForPage({ files: server.files })
   registry = (await import('../agent/tool-registry.ts')).toolRegistry
   store = (await import('../../stores/agent-store.ts')).useAgentStore
   const { ipcClient: ipc } = await import('../../base/ipc/ipc-client.ts')
   await (await import('./families.ts')).registerAllTools()
   // As every run does before it begins.
-  await (await import('../agent/prompt/agent-system.ts')).findSystem(onServer)
-  context = { ...onServer, sessionId: 'session', signal: new AbortController().signal, ipc }
-  await writeFile(join(app.home, 'server', 'a.txt'), 'one\ntwo\n')
+  await (await import('../agent/prompt/agent-system.ts')).findSystem(server.session)
+  context = { ...server.session, sessionId: 'session', signal: new AbortController().signal, ipc }
+  await writeFile(join(server.session.workingFolder, 'a.txt'), 'one\ntwo\n')
 })
-afterAll(() => app.close())
+afterAll(() => Promise.all([app.close(), server.close()]))
 
 const run = async (name: string, input: Record<string, unknown>, more?: Partial<ToolContext>) => {
   const answer = await registry.execute(name, input, { ...context, ...more })
   return typeof answer === 'string' && /^[[{]/.test(answer) ? JSON.parse(answer) : answer
 }
 
-test.each([
-  ['Read', { file_path: 'a.txt' }, 'one\ntwo\n'],
-  ['Write', { file_path: 'sub/b.txt', content: 'three' }, { success: true, path: '/srv/app/sub/b.txt' }],
-  ['Edit', { file_path: '/srv/app/sub/b.txt', old_string: 'three', new_string: '3' }, { success: true }],
-  ['Read', { file_path: '~/sub/b.txt' }, '3'],
-  ['LS', { path: 'sub' }, [{ name: 'b.txt', type: 'file', path: '/srv/app/sub/b.txt' }]],
-  ['Glob', { pattern: '**/*.txt' }, ['a.txt', 'sub/b.txt']],
-  [
-    'Grep',
-    { pattern: '^3' },
-    expect.objectContaining({ results: [{ file: 'sub/b.txt', line: 1, text: '3' }] }),
-  ],
-  ['Bash', { command: 'pwd; cat sub/b.txt' }, { exitCode: 0, stdout: '/srv/app\n3', stderr: '' }],
-  ['Read', { file_path: '/etc/hostname' }, { error: expect.stringContaining('on the server') }],
-])('%s works on the files of the server', async (tool, input, answer) => {
-  expect(await run(tool, input)).toEqual(answer)
-})
+/** What an agent does in a folder. Names and contents are the ones that break command lines. */
+const CALLS: [tool: string, input: Record<string, unknown>][] = [
+  ['Write', { file_path: "src/it's $HOME.ts", content: 'const a = 1\r\nconst b = `中文`\n' }],
+  ['Write', { file_path: '-rf', content: '' }],
+  ['Edit', { file_path: "src/it's $HOME.ts", old_string: 'a = 1', new_string: 'a = $& "2"' }],
+  ['Edit', { file_path: "src/it's $HOME.ts", old_string: 'not there', new_string: '' }],
+  ['Read', { file_path: "src/it's $HOME.ts" }],
+  ['Read', { file_path: "src/it's $HOME.ts", offset: 2, limit: 1 }],
+  ['Read', { file_path: 'missing' }],
+  ['Read', { file_path: 'src' }],
+  ['Write', { file_path: 'src', content: '' }],
+  ['LS', { path: '.' }],
+  ['LS', { path: 'missing' }],
+  ['Glob', { pattern: 'src/**/*.ts' }],
+  ['Glob', { pattern: '*.{ts,md}' }],
+  ['Grep', { pattern: '\\bB = |foo\\d', include: '*.ts' }],
+  ['Grep', { pattern: '中(?=文)' }],
+  ['Grep', { pattern: '(' }],
+  ['Grep', { pattern: 'x', path: 'missing' }],
+  ['Bash', { command: "pwd; echo \"it's\" >&2; printf '%s' 中文 > 'b c'; [[ -f ./-rf ]] && exit 3" }],
+  ['Bash', { command: 'rm -- -rf; cat missing' }],
+  ['Bash', { command: 'head -c 300 /dev/zero; kill -TERM $$' }],
+]
+
+test.each(["it's", '-rf', '中文 $(x)', 'workspace'])(
+  'in %s an agent gets the same answers as here, and leaves the same files',
+  async (name) => {
+    const here = join(app.home, name)
+    const there = join(server.home, name)
+    await Promise.all([here, there].map((folder) => mkdir(folder)))
+    const { sshConnectionId } = server.session
+    const answer = await context.ipc.invoke('SshService.realPath', {
+      connectionId: sshConnectionId,
+      path: `~/${name}`,
+    })
+    const path = answer.error === undefined ? answer.path : answer.error
+    const remote = { workingFolder: path, sshConnectionId }
+    const places = [
+      { folder: here, context: { workingFolder: here, sshConnectionId: undefined } },
+      { folder: path, context: remote },
+    ]
+    for (const [tool, input] of CALLS) {
+      const [local, far] = await Promise.all(
+        places.map(async ({ folder, context }) =>
+          JSON.parse(JSON.stringify(await run(tool, input, context)).replaceAll(folder, '<folder>')),
+        ),
+      )
+      for (const answer of [local, far]) delete answer.searchTime
+      expect({ tool, input, answer: far }).toEqual({ tool, input, answer: local })
+    }
+    expect(await run('Read', { file_path: `~/${name}/b c` }, remote)).toBe('中文')
+    const read = async (folder: string) => {
+      const names = (await readdir(folder, { recursive: true })).sort()
+      return Promise.all(
+        names.map(async (name) => [name, await readFile(join(folder, name), 'utf8').catch(String)]),
+      )
+    }
+    const clean = (files: unknown, folder: string) => JSON.stringify(files).replaceAll(folder, '')
+    expect(clean(await read(there), there)).toBe(clean(await read(here), here))
+  },
+)
 
 test('a command of the server shows its output while it runs, and ends when it is stopped', async () => {
   const call = { id: 'call', name: 'Bash', input: {}, status: 'running' as const }
@@ -66,5 +112,5 @@ test('what goes on in the background is started neither here nor there, unless i
   expect(await run('Read', { file_path: 'started' })).toEqual({ error: expect.stringContaining('ENOENT') })
   const detached = { command: 'nohup echo up > started 2>&1 &', run_in_background: true }
   expect(await run('Bash', detached)).toMatchObject({ exitCode: 0 })
-  await expect.poll(() => readFile(join(app.home, 'server', 'started'), 'utf8')).toBe('up\n')
+  await expect.poll(() => readFile(join(server.session.workingFolder, 'started'), 'utf8')).toBe('up\n')
 })

@@ -1,0 +1,57 @@
+/** The commands of a server, with the same limits, stops and answers as those of this machine. */
+import { errorMessage } from '#shared/error-message.ts'
+import type { CommandResult, SystemDescription } from '#shared/services/command-operations.ts'
+import type { OnServer } from '#shared/services/ssh.ts'
+import { unlessAborted } from '#shared/unless-aborted.ts'
+import { answering } from '../answering.ts'
+import { followCommand, tellNotStarted, tellStopped } from '../commands/run-command.ts'
+import { createCommands } from '../commands/serve-commands.ts'
+import { PYTHON } from '../commands/start-command.ts'
+import type { Host } from '../host.ts'
+import type { Lines } from './lines.ts'
+import { quote } from './quote.ts'
+import { lostWhileRunning } from './run-script.ts'
+import { startScript } from './start-script.ts'
+import { findSystem } from './system.ts'
+
+interface CommandRequest extends OnServer {
+  command: string
+  cwd?: string | undefined
+}
+
+export function createServerCommands({ channel }: Host, lines: Lines) {
+  const commands = createCommands<CommandRequest>(
+    async ({ connectionId, command, cwd }, options): Promise<CommandResult> => {
+      const server = lines.server(connectionId)
+      const { signal } = options
+      const starting = findSystem(server).then(({ env, shellPath }) =>
+        startScript(server, `exec ${quote(shellPath)} -c ${quote(command)}`, {
+          cwd,
+          env: { ...env, ...PYTHON },
+        }),
+      )
+      try {
+        // A server that does not answer is no reason to wait with a stop.
+        const started = await unlessAborted(starting, signal)
+        if (!started || signal.aborted) {
+          starting.then(({ end }) => end(0)).catch((error) => console.error('[SSH]', errorMessage(error)))
+          return tellStopped(signal)
+        }
+        const result = await followCommand(started, options)
+        const { exitCode, signalCode } = started.child
+        if (signal.aborted || exitCode !== null || signalCode) return result
+        return { ...result, stderr: `${result.stderr}\n[${errorMessage(lostWhileRunning())}]` }
+      } catch (error) {
+        return tellNotStarted(error)
+      }
+    },
+    (output) => channel.emit('SshService.commandOutput', output),
+  )
+  return {
+    ...commands,
+    describeSystem: answering(async ({ connectionId }: OnServer): Promise<SystemDescription> => {
+      const { platform, shell, home } = await findSystem(lines.server(connectionId))
+      return { platform, shell, home }
+    }),
+  }
+}

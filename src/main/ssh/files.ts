@@ -1,0 +1,177 @@
+/** The files of a server, as the page asks for those of this machine. */
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { extname, join, posix } from 'node:path'
+import { Readable } from 'node:stream'
+import type { Served } from '#shared/channel/names.ts'
+import type { FileOperations } from '#shared/services/file-operations.ts'
+import type { OnServer } from '#shared/services/ssh.ts'
+import { answering, doing } from '../answering.ts'
+import type { FileSource } from '../channel/file-source.ts'
+import { LARGEST_READ, tooLarge } from '../ipc/fs/read-bytes.ts'
+import { readDocument } from '../ipc/fs/read-document.ts'
+import { type LineWindow, takeLines } from '../ipc/fs/read-lines.ts'
+import { createTextWriter } from '../ipc/fs/write-text.ts'
+import { followLinks } from '../real-path.ts'
+import { unlessMissing } from '../unless-missing.ts'
+import type { Disk } from './disk.ts'
+import { createFolderLists } from './folder-parts.ts'
+import type { Lines } from './lines.ts'
+import { makeFolder } from './make-folder.ts'
+import { readPieces } from './pieces.ts'
+import { putFile } from './put-file.ts'
+import { quote } from './quote.ts'
+import { runScript } from './run-script.ts'
+import { globFiles, grepFiles } from './search.ts'
+import type { Server } from './server.ts'
+
+type Operations = Pick<Served<'SshService'>, keyof FileOperations>
+
+/** Each server's files, by its connection. */
+export function createServerFiles(lines: Lines): Operations {
+  const known = new WeakMap<Server, ReturnType<typeof createTools>>()
+  const at = ({ connectionId }: OnServer) => {
+    const server = lines.server(connectionId)
+    const tools = known.get(server) ?? createTools(server)
+    known.set(server, tools)
+    return tools
+  }
+
+  return {
+    readText: answering(async ({ path, connectionId, ...window }) => {
+      const { server } = at({ connectionId })
+      const isWhole = window.offset === undefined && window.limit === undefined
+      if (isWhole) return { content: (await readBytes(server, path, window.most)).toString() }
+      return { content: await server.reading((disk) => readLines(disk, path, window)) }
+    }),
+    readFileBinary: answering(async ({ path, ...place }) => ({
+      data: (await readBytes(at(place).server, path)).toString('base64'),
+    })),
+    readDocument: answering(async ({ path, asHtml, ...place }, signal) => {
+      const name = posix.basename(path)
+      const bytes = await readBytes(at(place).server, path)
+      if (extname(name).toLowerCase() !== '.docx') return { content: bytes.toString(), name }
+      // It is read by a program of its own, which takes files.
+      const folder = await mkdtemp(join(tmpdir(), 'zenthari-document-'))
+      try {
+        const copy = join(folder, 'document.docx')
+        await writeFile(copy, bytes)
+        const { content } = await readDocument({ path: copy, ...(asHtml && { asHtml }) }, signal)
+        return { content, name }
+      } finally {
+        await rm(folder, { recursive: true, force: true })
+      }
+    }),
+    writeFile: doing(async ({ connectionId, ...request }) => {
+      const { find, writeText } = at({ connectionId })
+      await writeText({ ...request, path: await find(request.path) })
+    }),
+    writeFileBinary: doing(async ({ path, data, ...place }) => {
+      const { server, find } = at(place)
+      await putFile(server, await find(path), () => [Buffer.from(data, 'base64')])
+    }),
+
+    listDir: answering(async ({ connectionId, ...request }) => at({ connectionId }).listDir(request)),
+    makeDir: doing(async ({ path, isNew, ...place }) => {
+      const { server, find } = at(place)
+      await makeFolder(await server.disk(), await find(path), isNew)
+    }),
+    deletePath: doing(async ({ path, ...place }) => {
+      const { server, find } = at(place)
+      const [disk, target] = [await server.disk(), await find(path)]
+      const found = await disk.lstat(target).catch(unlessMissing)
+      // One request for each file would take hours.
+      if (found?.isDirectory()) await runScript(server, `rm -rf -- ${quote(target)}`)
+      else if (found) await disk.unlink(target)
+    }),
+    movePath: doing(async ({ from, to, ...place }) => {
+      const { server, find } = at(place)
+      const [disk, source, target] = [await server.disk(), await find(from), await find(to)]
+      try {
+        await disk.rename(source, target)
+      } catch (error) {
+        // Why it refuses, the server does not say.
+        const isThere = (path: string) => disk.lstat(path).catch(unlessMissing)
+        if (!(await isThere(source)) || !(await isThere(target))) throw error
+        throw Object.assign(new Error(`${to} exists already.`), { code: 'EEXIST' })
+      }
+    }),
+    realPath: answering(async ({ path, ...place }) => ({ path: await at(place).realPath(path) })),
+
+    globFiles: answering(async ({ connectionId, ...request }, signal) =>
+      globFiles(at({ connectionId }).server, request, signal),
+    ),
+    grepFiles: answering(async ({ connectionId, ...request }, signal) =>
+      grepFiles(at({ connectionId }).server, request, signal),
+    ),
+  }
+}
+
+function createTools(server: Server) {
+  const realPath = (path: string) =>
+    server.reading(async (disk) => followLinks(await disk.find(path), disk, posix))
+  return {
+    server,
+    realPath,
+    find: async (path: string) => (await server.disk()).find(path),
+    listDir: createFolderLists(server),
+    writeText: createTextWriter({
+      realPath,
+      read: (path) => readBytes(server, path),
+      create: (path, content) => putFile(server, path, () => [Buffer.from(content)], { isNew: true }),
+      replace: (path, content) => putFile(server, path, () => [content]),
+    }),
+  }
+}
+
+/** For previews: pictures, pages with what lies beside them, parts of a film. */
+export async function openFileSource(server: Server): Promise<FileSource> {
+  await server.disk()
+  return {
+    realpath: (path) => server.reading((disk) => disk.realpath(path)),
+    stat: (path) => server.reading((disk) => disk.stat(path)),
+    createReadStream: (path, { start, end }) =>
+      Readable.from(
+        (async function* () {
+          const disk = await server.disk()
+          yield* readFile(disk, path, { start, end: end + 1 })
+        })(),
+      ),
+  }
+}
+
+async function readBytes(server: Server, path: string, most = LARGEST_READ): Promise<Buffer> {
+  return server.reading(async (disk) => {
+    const file = await disk.find(path)
+    if ((await sizeOfFile(disk, file)) > most) throw tooLarge(path, most)
+    return Buffer.concat(await gather(readFile(disk, file)))
+  })
+}
+
+async function readLines(disk: Disk, path: string, window: LineWindow): Promise<string> {
+  const file = await disk.find(path)
+  await sizeOfFile(disk, file)
+  return takeLines(path, readFile(disk, file, { atOnce: 4 }), window)
+}
+
+/** Reading a named pipe may never end, and would hold up all other files. */
+async function sizeOfFile(disk: Disk, path: string): Promise<number> {
+  const found = await disk.stat(path)
+  if (!found.isFile()) throw new Error(`${path} is not a file.`)
+  return found.size
+}
+
+async function gather(pieces: AsyncIterable<Buffer>): Promise<Buffer[]> {
+  const gathered: Buffer[] = []
+  for await (const piece of pieces) gathered.push(piece)
+  return gathered
+}
+
+async function* readFile(disk: Disk, path: string, range?: Parameters<typeof readPieces>[2]) {
+  const handle = await disk.open(path, 'r')
+  try {
+    yield* readPieces(disk, handle, range)
+  } finally {
+    disk.close(handle).catch(() => undefined)
+  }
+}

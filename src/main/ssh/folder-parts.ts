@@ -1,0 +1,129 @@
+/**
+ * Folders in parts: of one with 50,000 entries the first ones show at once. A folder that has been begun is kept open for
+ * a while; whoever comes back later begins anew without noticing.
+ */
+import { posix } from 'node:path'
+import type { Attributes } from 'ssh2'
+import { type PackedFolder, packFolder } from '#shared/packed-folder.ts'
+import type { DirEntry } from '#shared/services/file-operations.ts'
+import type { Disk, FolderEntry } from './disk.ts'
+import type { Server } from './server.ts'
+
+interface ListRequest {
+  path: string
+  followsLinks?: boolean | undefined
+  from?: number | undefined
+  most?: number | undefined
+}
+
+type Entry = Pick<DirEntry, 'name' | 'type'>
+
+const KEPT_MS = 60_000
+/** Servers give a hundred entries at a time: to wait for each answer would take as long as the line is. */
+const AT_ONCE = 8
+const TYPE_BITS = 0o170000
+const FOLDER = 0o040000
+const LINK = 0o120000
+
+export function createFolderLists(server: Server) {
+  const begun = new Map<string, FolderReader>()
+
+  return async ({ path, followsLinks, from = 0, most = Number.POSITIVE_INFINITY }: ListRequest) => {
+    const folder = await (await server.disk()).find(path)
+    const key = `${followsLinks} ${folder}`
+    return server.reading(async (disk): Promise<PackedFolder & { hasMore?: boolean }> => {
+      const known = from ? begun.get(key) : undefined
+      const reader = known ?? new FolderReader(disk, folder, !!followsLinks)
+      if (!known) {
+        begun.get(key)?.close()
+        begun.set(key, reader)
+        reader.onClose = () => {
+          if (begun.get(key) === reader) begun.delete(key)
+        }
+      }
+      const hasMore = await reader.readUntil(from + most)
+      const start = posix.join(folder, '-').slice(0, -1)
+      const part = reader.entries.slice(from, from + most)
+      // A whole folder has the order that one of this machine has.
+      if (!hasMore && !from) part.sort((one, other) => (one.name < other.name ? -1 : 1))
+      return { ...packFolder(start, part), ...(hasMore && { hasMore }) }
+    })
+  }
+}
+
+class FolderReader {
+  readonly entries: Entry[] = []
+  onClose: () => void = () => undefined
+  readonly #disk: Disk
+  readonly #path: string
+  readonly #followsLinks: boolean
+  #handle: Promise<Buffer> | undefined
+  readonly #asked: Promise<Entry[] | undefined>[] = []
+  #isWhole = false
+  #timer: NodeJS.Timeout | undefined
+  #reading: Promise<unknown> = Promise.resolve()
+
+  constructor(disk: Disk, path: string, followsLinks: boolean) {
+    this.#disk = disk
+    this.#path = path
+    this.#followsLinks = followsLinks
+  }
+
+  /** Answers whether there are more than these. */
+  async readUntil(count: number): Promise<boolean> {
+    clearTimeout(this.#timer)
+    const read = this.#reading.then(() => this.#readOn(count))
+    this.#reading = read.catch(() => undefined)
+    try {
+      await read
+    } catch (error) {
+      this.close()
+      throw error
+    }
+    const hasMore = this.entries.length > count
+    if (hasMore) this.#timer = setTimeout(() => this.close(), KEPT_MS).unref()
+    else this.close()
+    return hasMore
+  }
+
+  close(): void {
+    clearTimeout(this.#timer)
+    this.onClose()
+    this.#handle?.then((handle) => this.#disk.close(handle)).catch(() => undefined)
+    this.#handle = undefined
+  }
+
+  async #readOn(count: number): Promise<void> {
+    this.#handle ??= this.#disk.opendir(this.#path)
+    const handle = await this.#handle
+    while (!this.#isWhole && this.entries.length <= count) {
+      while (this.#asked.length < AT_ONCE) {
+        const part = this.#disk.readdir(handle).then((entries) => entries && this.#describe(entries))
+        part.catch(() => undefined)
+        this.#asked.push(part)
+      }
+      const part = await this.#asked.shift()
+      if (part) this.entries.push(...part)
+      else this.#isWhole = true
+    }
+  }
+
+  #describe(entries: FolderEntry[]): Promise<Entry[]> {
+    return Promise.all(
+      entries.map(async ({ filename, attrs }): Promise<Entry> => {
+        const isFolder =
+          typeOf(attrs) === FOLDER ||
+          (this.#followsLinks && typeOf(attrs) === LINK && (await this.#leadsToFolder(filename)))
+        return { name: filename, type: isFolder ? 'directory' : 'file' }
+      }),
+    )
+  }
+
+  async #leadsToFolder(link: string): Promise<boolean> {
+    // One that leads nowhere is still there to be seen.
+    const target = await this.#disk.stat(posix.join(this.#path, link)).catch(() => null)
+    return !!target?.isDirectory()
+  }
+}
+
+const typeOf = ({ mode }: Attributes) => mode & TYPE_BITS

@@ -1,0 +1,121 @@
+/**
+ * Writes a whole file on a server in one step: beside its place and then into it, so that a lost line or a full disk
+ * leaves what was there. Links, owner and permissions stay as they were.
+ */
+import { randomBytes } from 'node:crypto'
+import { posix } from 'node:path'
+import type { Stats } from 'ssh2'
+import { followLinks } from '../real-path.ts'
+import { unlessMissing } from '../unless-missing.ts'
+import type { Disk } from './disk.ts'
+import { isLost } from './failure.ts'
+import { makeFolder } from './make-folder.ts'
+import { writePieces } from './pieces.ts'
+import { quote } from './quote.ts'
+import { runScript } from './run-script.ts'
+import type { Server } from './server.ts'
+
+interface PutOptions {
+  /** Fails with the code EEXIST when something of this name is there. */
+  isNew?: boolean | undefined
+  /** Of a file that was not there. */
+  mode?: number | undefined
+  onWritten?: ((length: number) => void) | undefined
+}
+
+/** It may be read a second time. */
+type Content = () => AsyncIterable<Buffer> | Iterable<Buffer>
+
+export async function putFile(server: Server, path: string, content: Content, options: PutOptions = {}) {
+  const disk = await server.disk()
+  const target = options.isNew ? path : await followLinks(path, disk, posix)
+  const old = options.isNew ? null : await disk.stat(target).catch(unlessMissing)
+  if (old && !old.isFile()) throw new Error(`${path} is not a file.`)
+  const folder = posix.dirname(target)
+  if (!options.isNew && !old) await makeFolder(disk, folder)
+  const draft = posix.join(folder, `.zenthari-${randomBytes(6).toString('hex')}`)
+  try {
+    // A file that nobody may write must not be replaced either.
+    if (old) await disk.close(await disk.open(target, 'r+'))
+    await writeDraft(disk, draft, content, old, options)
+    if (old) await disk.replace(draft, target)
+    else await putNew(disk, draft, target)
+  } catch (error) {
+    await removeDraft(server, draft, error)
+    if (old && isRefused(error)) return overwrite(server, target, content, options)
+    throw error
+  }
+}
+
+async function writeDraft(
+  disk: Disk,
+  draft: string,
+  content: Content,
+  old: Stats | null,
+  { mode, onWritten }: PutOptions,
+): Promise<void> {
+  const handle = await disk.open(draft, 'wx', old ? 0o600 : mode)
+  try {
+    await writePieces(disk, handle, content(), onWritten)
+    if (old) {
+      const { uid, gid, mode } = old
+      await disk.setstat(draft, { uid, gid })
+      await disk.setstat(draft, { mode: mode & 0o7777 })
+    }
+    await disk.flush(handle)
+  } finally {
+    await disk.close(handle)
+  }
+}
+
+async function putNew(disk: Disk, draft: string, target: string): Promise<void> {
+  try {
+    await disk.rename(draft, target)
+  } catch (error) {
+    // The server does not say why.
+    if (!(await disk.lstat(target).catch(unlessMissing))) throw error
+    throw Object.assign(new Error(`EEXIST: ${target} exists already.`), { code: 'EEXIST' })
+  }
+}
+
+/** Without the line, that takes a new one, and whoever waits for an answer need not wait for it. */
+async function removeDraft(server: Server, draft: string, error: unknown): Promise<void> {
+  const removed = server
+    .disk()
+    .then((disk) => disk.unlink(draft))
+    .catch((failure) => {
+      if (failure.code !== 'ENOENT')
+        console.error('[SSH]', `${draft} is left on the server:`, String(failure))
+    })
+  if (!isLost(error)) await removed
+}
+
+/** The folder takes no new files, or the file belongs to somebody else. */
+const isRefused = (error: unknown) => (error as NodeJS.ErrnoException).code === 'EACCES'
+
+/**
+ * For a file that has to stay the same one. All of it is on the server before the first byte of the old one goes, and
+ * what then follows needs no line any more.
+ */
+async function overwrite(
+  server: Server,
+  target: string,
+  content: Content,
+  { onWritten }: PutOptions,
+): Promise<void> {
+  const disk = await server.disk()
+  const draft = `/tmp/.zenthari-${randomBytes(6).toString('hex')}`
+  try {
+    await writeDraft(disk, draft, content, null, { mode: 0o600, onWritten })
+    const [from, to, old] = [draft, target, `${draft}-old`].map(quote)
+    await runScript(
+      server,
+      `trap '' HUP PIPE
+      umask 077
+      cat ${to} >${old} && { cat ${from} >${to} || { cat ${old} >${to}; false; }; }
+      code=$?; rm -f ${old}; exit $code`,
+    )
+  } finally {
+    await removeDraft(server, draft, undefined)
+  }
+}

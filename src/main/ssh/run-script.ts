@@ -1,0 +1,43 @@
+import { ConnectionFailure } from './failure.ts'
+import type { Server } from './server.ts'
+import { startScript } from './start-script.ts'
+
+interface RunOptions {
+  signal?: AbortSignal | undefined
+  /** Gets what it prints, piece by piece. */
+  onOutput?(text: string): void
+}
+
+/** For what this application itself needs done there. Fails with what the script says about its errors. */
+export async function runScript(
+  server: Server,
+  script: string,
+  { signal, onOutput = () => undefined }: RunOptions = {},
+): Promise<void> {
+  signal?.throwIfAborted()
+  const { child, ended, end } = await startScript(server, script, { env: { LC_ALL: 'C.UTF-8' } })
+  let errors = ''
+  child.stdout?.on('data', onOutput)
+  child.stderr?.on('data', (text: string) => {
+    if (errors.length < MOST_ERRORS) errors += text
+  })
+  const stop = () => end(0).catch((error) => console.error('[SSH]', error))
+  signal?.addEventListener('abort', stop)
+  try {
+    if (signal?.aborted) await stop()
+    const { exitCode, endedBy } = await ended
+    signal?.throwIfAborted()
+    if (exitCode === null && !endedBy) throw lostWhileRunning()
+    if (exitCode !== 0) throw new Error(errors.trim() || `It ended with ${exitCode ?? endedBy}.`)
+  } finally {
+    signal?.removeEventListener('abort', stop)
+  }
+}
+
+const MOST_ERRORS = 10_000
+
+export const lostWhileRunning = () =>
+  new ConnectionFailure(
+    'CONNECTION_LOST',
+    'The connection was lost. What was running may still run on the server.',
+  )

@@ -1,0 +1,141 @@
+/**
+ * Runs a script on a server, in its plain shell, whichever one the user has there. The script goes the way of the input
+ * and not of the command line: that has an end, every shell reads it in its own way, and all users of the server see it.
+ */
+import { Transform, type TransformCallback } from 'node:stream'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { ClientChannel } from 'ssh2'
+import { markCommand } from '../commands/marks.ts'
+import type { Ending, FollowedProcess, StartedCommand } from '../commands/start-command.ts'
+import { quote, quoteFolder } from './quote.ts'
+import type { Server } from './server.ts'
+
+interface ScriptOptions {
+  cwd?: string | undefined
+  env?: Record<string, string>
+}
+
+const SHELL = `exec /bin/sh -c 'eval "$(cat)"'`
+/** Greetings from what a shell reads at each start stand before this. */
+const STARTED = /zenthari-(\d+|nowhere)\n/
+/** When something in the background keeps the output open, this long without any more is its end. */
+const LAST_OUTPUT_MS = 250
+const MOST_LAST_OUTPUT_MS = 5000
+
+/** Both outputs have to be read. Fails when it could not start. A line that is lost meanwhile ends it without exit code and signal. */
+export async function startScript(
+  server: Server,
+  script: string,
+  { cwd, env = {} }: ScriptOptions = {},
+): Promise<StartedCommand<FollowedProcess>> {
+  const { mark, env: marked } = markCommand(env)
+  const channel = await server.startCommand(SHELL)
+  const leader = Promise.withResolvers<string>()
+  const stdout = channel.pipe(new TextOutput(leader))
+  const stderr = channel.stderr.pipe(new TextOutput())
+  const child = { stdout, stderr, exitCode: null, signalCode: null }
+  const ended = follow(channel, child).finally(() => server.leaveCommand(channel))
+  channel.end(
+    [
+      ...Object.entries(marked).map(([name, value]) => `export ${name}=${quote(value ?? '')}`),
+      ...(cwd ? [`cd ${quoteFolder(cwd)} 2>/dev/null || { echo zenthari-nowhere; exit; }`] : []),
+      'echo zenthari-$$',
+      script,
+    ].join('\n'),
+  )
+  const readRest = () => [stdout, stderr].map((stream) => stream.resume())
+  const id = await leader.promise.catch((error) => {
+    readRest()
+    throw error
+  })
+  if (id === 'nowhere') {
+    readRest()
+    throw new Error(`The working folder does not exist: ${cwd}`)
+  }
+  const end = (grace: number) => {
+    readRest()
+    return endScript(server, id, mark, grace)
+  }
+  return { child, ended, end }
+}
+
+/** Waits for whoever reads it, since the command has begun before anybody knows of it. */
+class TextOutput extends Transform {
+  bytesRead = 0
+  readonly #leader: PromiseWithResolvers<string> | undefined
+  #greeting: Buffer | undefined
+
+  constructor(leader?: PromiseWithResolvers<string>) {
+    super()
+    this.#leader = leader
+    if (leader) this.#greeting = Buffer.alloc(0)
+    this.setEncoding('utf8')
+  }
+
+  override _transform(piece: Buffer, _encoding: string, done: TransformCallback): void {
+    done(null, this.#greeting ? this.#readGreeting(this.#greeting, piece) : this.#count(piece))
+  }
+
+  override _flush(done: TransformCallback): void {
+    const words = this.#greeting?.toString().trim()
+    this.#leader?.reject(new Error(`The server runs no commands for this user${words ? `: ${words}` : '.'}`))
+    done()
+  }
+
+  /** Answers what stands behind it, if that has come. */
+  #readGreeting(before: Buffer, piece: Buffer): Buffer | undefined {
+    this.#greeting = Buffer.concat([before, piece])
+    const found = this.#greeting.toString('latin1').match(STARTED)
+    if (!found?.[1]) return undefined
+    const rest = this.#greeting.subarray((found.index ?? 0) + found[0].length)
+    this.#greeting = undefined
+    this.#leader?.resolve(found[1])
+    return this.#count(rest)
+  }
+
+  #count(piece: Buffer): Buffer {
+    this.bytesRead += piece.length
+    return piece
+  }
+}
+
+type RemoteProcess = { stdout: TextOutput; stderr: TextOutput } & {
+  exitCode: number | null
+  signalCode: NodeJS.Signals | null
+}
+
+function follow(channel: ClientChannel, child: RemoteProcess): Promise<Ending> {
+  const ending = (): Ending => ({ exitCode: child.exitCode, endedBy: child.signalCode })
+  const { stdout, stderr } = child
+  return new Promise((resolve) => {
+    channel.once('exit', async (code: number | null, signal: NodeJS.Signals | null) => {
+      child.exitCode = code
+      child.signalCode = signal ?? null
+      const latest = performance.now() + MOST_LAST_OUTPUT_MS
+      let read: number
+      do {
+        read = stdout.bytesRead + stderr.bytesRead
+        await sleep(LAST_OUTPUT_MS)
+      } while (read < stdout.bytesRead + stderr.bytesRead && performance.now() < latest)
+      resolve(ending())
+    })
+    const outputs = [stdout, stderr].map((stream) => new Promise((end) => stream.once('end', end)))
+    channel.once('close', () => Promise.all(outputs).then(() => resolve(ending())))
+  })
+}
+
+/**
+ * Ends all that it has started: its own group, and whatever carries its mark. To close the channel would end nothing.
+ */
+async function endScript(server: Server, leader: string, mark: string, grace: number): Promise<void> {
+  const channel = await server.startAtOnce(SHELL)
+  const closed = new Promise((resolve) => channel.once('close', resolve))
+  channel.resume().stderr.resume()
+  channel.end(`
+    left() { grep -ls ${quote(mark)} /proc/[0-9]*/environ | cut -d / -f 3; kill -0 -- -${leader} && echo -${leader}; }
+    end() { signal=$1; shift; [ "$1" ] && kill -s "$signal" -- "$@"; }
+    end TERM $(left)
+    for moment in ${'. '.repeat(Math.ceil(grace / 50))}; do [ "$(left)" ] || exit; sleep 0.05; done
+    end KILL $(left)`)
+  await closed
+}

@@ -1,0 +1,63 @@
+/** What commands find on a server, asked once for each line. */
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { SystemDescription } from '#shared/services/command-operations.ts'
+import type { Line } from './line.ts'
+import type { Server } from './server.ts'
+import { startScript } from './start-script.ts'
+
+export interface ServerSystem extends SystemDescription {
+  /** As the user's own shell has them there: a command that is not run by it finds neither nvm nor Homebrew. */
+  env: Record<string, string>
+  /** With a whole path. */
+  shellPath: string
+  /** Whether its `grep` knows the expressions that agents write. */
+  hasPerlGrep: boolean
+}
+
+/** What a shell reads at its start may wait for an answer that nobody gives. */
+const LIMIT_MS = 5000
+const SYSTEMS: Record<string, string> = { Darwin: 'macOS' }
+
+/** Last comes what may take its time. */
+const QUESTIONS = `
+  echo "system $(uname -s)"
+  echo "bash $(command -v bash)"
+  echo "grep $(echo 1 | grep -P '\\d')"
+  [ "$(LC_ALL=C.UTF-8 locale charmap 2>/dev/null)" = UTF-8 ] && echo "env LANG=C.UTF-8"
+  "$SHELL" -ilc 'echo; env | grep "^PATH=\\|^LANG=" | sed "s/^/env /"' </dev/null 2>/dev/null`
+
+const answers = new WeakMap<Line, Promise<ServerSystem>>()
+
+export async function findSystem(server: Server): Promise<ServerSystem> {
+  const line = await server.line()
+  const known = answers.get(line)
+  if (known) return known
+  const asked = ask(server)
+  answers.set(line, asked)
+  asked.catch(() => answers.delete(line))
+  return asked
+}
+
+async function ask(server: Server): Promise<ServerSystem> {
+  const home = server.disk().then((disk) => disk.find('~'))
+  home.catch(() => undefined)
+  const { child, ended, end } = await startScript(server, QUESTIONS)
+  let text = ''
+  child.stderr?.resume()
+  child.stdout?.on('data', (piece: string) => {
+    text += piece
+  })
+  await Promise.race([ended, sleep(LIMIT_MS)])
+  if (child.exitCode === null) await end(0)
+  const find = (name: string) => text.match(new RegExp(`^${name} (.+)`, 'm'))?.[1] ?? ''
+  const system = find('system')
+  const shellPath = find('bash') || '/bin/sh'
+  return {
+    platform: SYSTEMS[system] ?? system,
+    shell: shellPath.slice(shellPath.lastIndexOf('/') + 1),
+    home: await home,
+    shellPath,
+    hasPerlGrep: find('grep') === '1',
+    env: Object.fromEntries([...text.matchAll(/^env (\w+)=(.*)/gm)].map(([, name, value]) => [name, value])),
+  }
+}
