@@ -15,6 +15,14 @@ const UNUSED_FEATURES = [
   'SpareRendererForSitePerProcess',
 ]
 
+const USED_FEATURES = [
+  // A page in a frame takes the focus only by the user's click, where the frame says so.
+  'BlockingFocusWithoutUserActivation',
+  // The page's first request would wait for a process of the browser's network to start. Only for Linux: there that
+  // process runs with all rights anyway, elsewhere in a sandbox.
+  ...(process.platform === 'linux' ? ['NetworkServiceInProcess2'] : []),
+]
+
 const ALWAYS = [
   // The agents run in the page: it must work on at full speed while the window is hidden.
   '--disable-background-timer-throttling',
@@ -41,19 +49,15 @@ const ALWAYS = [
   '--disable-sync',
   '--no-pings',
   // Nor of the page's: all that it shows comes from this machine, which needs no proxy. The second line holds for
-  // calls from browser to browser, which no policy of a page can forbid to a script in a preview.
+  // calls from browser to browser, which no policy of a page can forbid to a script in a preview; the names that they
+  // ask for are kept in by `browser-preferences.ts`.
   `--proxy-server=${NOWHERE}`,
   '--webrtc-ip-handling-policy=disable_non_proxied_udp',
   `--component-updater=url-source=${NOWHERE}`,
   `--gaia-url=${NOWHERE}`,
   `--disable-features=${UNUSED_FEATURES.join(',')}`,
+  `--enable-features=${USED_FEATURES.join(',')}`,
 ]
-
-/**
- * The page's first request would wait for a process of the browser's network to start. Only for Linux: there that
- * process runs with all rights anyway, elsewhere in a sandbox.
- */
-const NETWORK_WITHIN = '--enable-features=NetworkServiceInProcess2'
 
 /** Under Wayland a minimized window cannot bring itself back; through the X server that mostly runs there it can. */
 const screenSystem = () => (process.env.DISPLAY ? 'x11' : 'wayland')
@@ -65,9 +69,7 @@ export function browserArguments(address: string, profile: BrowserProfile, size:
     `--user-data-dir=${profile.sessionData}`,
     `--disk-cache-dir=${profile.cache}`,
     `--window-size=${size}`,
-    ...(process.platform === 'linux'
-      ? ['--class=Zenthari', `--ozone-platform=${screenSystem()}`, NETWORK_WITHIN]
-      : []),
+    ...(process.platform === 'linux' ? ['--class=Zenthari', `--ozone-platform=${screenSystem()}`] : []),
     // The browser's sandbox does not work for root; "test-type" keeps the bar away that says so in the window.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ]

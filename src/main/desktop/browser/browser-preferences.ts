@@ -1,36 +1,54 @@
+/** What no command line sets. The browser reads it from files, which may be written while it does not run. */
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 
-/** Number of the browser's own for "allow". */
-const ALLOWED = 1
+type Settings = Record<string, unknown>
 
-/**
- * The browser gives a page one file for each click and asks about the others, where nobody sees the question. "Export
- * all" is one click for many files. No command of the DevTools changes that, so it stands in the browser's preferences,
- * which may be written while it does not run.
- */
-export function allowManyDownloads(sessionData: string): void {
-  const file = join(sessionData, 'Default', 'Preferences')
-  try {
-    const preferences = JSON.parse(readPreferences(file))
-    preferences.profile ??= {}
-    preferences.profile.default_content_setting_values ??= {}
-    const settings = preferences.profile.default_content_setting_values
-    if (settings.automatic_downloads === ALLOWED) return
-    settings.automatic_downloads = ALLOWED
-    mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
-    writeFileSync(file, JSON.stringify(preferences), { mode: 0o600 })
-  } catch (error) {
-    // The window matters more: a damaged file is replaced by the browser, and the next start tries again.
-    console.warn('[Desktop] Several downloads at once will be asked about:', error)
+const WANTED: Record<string, Settings> = {
+  // The browser gives a page one file for each click and asks about the others, where nobody sees the question.
+  // "Export all" is one click for many files. 1 is the browser's number for "allow".
+  [join('Default', 'Preferences')]: {
+    profile: { default_content_setting_values: { automatic_downloads: 1 } },
+  },
+  // The window needs no names but those below "localhost", which the browser knows by itself. A name that is asked of
+  // the network carries a text away, and a script in a preview can have any name asked by a call to another browser,
+  // which no policy of a page forbids. So all are asked of an address where nobody listens.
+  'Local State': { dns_over_https: { mode: 'secure', templates: 'https://127.0.0.1:9/dns-query' } },
+}
+
+export function setPreferences(sessionData: string): void {
+  for (const [name, wanted] of Object.entries(WANTED)) {
+    const file = join(sessionData, name)
+    try {
+      const found = read(file)
+      const preferences = merge(found, wanted)
+      if (isDeepStrictEqual(preferences, found)) continue
+      mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+      writeFileSync(file, JSON.stringify(preferences), { mode: 0o600 })
+    } catch (error) {
+      // A full disk keeps nobody from their window; the next start tries again.
+      console.warn(`[Desktop] The browser works without these settings, ${JSON.stringify(wanted)}:`, error)
+    }
   }
 }
 
-function readPreferences(file: string): string {
+/** A file that is damaged counts as none, as it does for the browser. */
+function read(file: string): Settings {
   try {
-    return readFileSync(file, 'utf8')
+    return asSettings(JSON.parse(readFileSync(file, 'utf8')))
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return '{}'
+    if (error instanceof SyntaxError || (error as NodeJS.ErrnoException).code === 'ENOENT') return {}
     throw error
   }
+}
+
+const asSettings = (value: unknown): Settings =>
+  value && typeof value === 'object' && !Array.isArray(value) ? (value as Settings) : {}
+
+function merge(found: Settings, wanted: Settings): Settings {
+  const merged = { ...found }
+  for (const [name, value] of Object.entries(wanted))
+    merged[name] = typeof value === 'object' ? merge(asSettings(found[name]), asSettings(value)) : value
+  return merged
 }

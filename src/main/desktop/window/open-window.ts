@@ -10,7 +10,7 @@ import {
   startBrowser,
 } from '../browser/browser.ts'
 import { browserArguments } from '../browser/browser-arguments.ts'
-import { allowManyDownloads } from '../browser/browser-preferences.ts'
+import { setPreferences } from '../browser/browser-preferences.ts'
 import { prepareProfile, waitForLastBrowser } from '../browser/browser-profile.ts'
 import { watchPageHealth } from './page-health.ts'
 import { applyPageRules } from './page-rules.ts'
@@ -47,7 +47,7 @@ export async function openWindow(needs: WindowNeeds): Promise<OpenWindow> {
   const { program, address } = needs
   const profile = prepareProfile(program)
   await waitForLastBrowser(profile)
-  allowManyDownloads(profile.sessionData)
+  setPreferences(profile.sessionData)
   // Every user of the machine can read command lines, so the key in the address follows through the pipe.
   const browser = startBrowser(program, browserArguments(new URL(address).origin, profile, SIZE))
   try {

@@ -6,6 +6,7 @@ import { openFileAddress } from '../file-address.ts'
 import type { ViewerProps } from '../viewer-props.ts'
 import { orFailed } from '../watch-file.ts'
 import { CodeEditor } from './code-editor.ts'
+import { guardFocus } from './guard-focus.ts'
 
 /** The page as it is edited, saved or not. Its scripts run on an origin that reaches nothing. */
 export function HtmlViewer(props: ViewerProps) {
@@ -38,6 +39,13 @@ function PageFrame({ filePath, sshConnectionId, content }: ViewerProps) {
   if (opened.error) return <ErrorState title={t('preview.readFailed')} description={opened.error} />
   if (!opened.address) return null
   return (
-    <iframe title="HTML Preview" className="preview-frame" sandbox="allow-scripts" src={opened.address} />
+    <iframe
+      ref={guardFocus}
+      title="HTML Preview"
+      className="preview-frame"
+      sandbox="allow-scripts"
+      allow="focus-without-user-activation 'none'"
+      src={opened.address}
+    />
   )
 }
