@@ -15,6 +15,8 @@ const TEST_PROGRAMS = [
   ['gnome-keyring', 'gnome-keyring-daemon'],
   ['openssh-server', 'sshd'],
   ['openssh-client', 'ssh-keygen'],
+  ['zip', 'zip'],
+  ['unzip', 'unzip'],
 ] as const
 
 if (purpose !== 'check') installMissing()

@@ -5,7 +5,7 @@ import type { OnServer } from '#shared/services/ssh.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import { answering } from '../answering.ts'
 import { followCommand, tellNotStarted, tellStopped } from '../commands/run-command.ts'
-import { createCommands } from '../commands/serve-commands.ts'
+import { createCommands, type RunningOptions } from '../commands/serve-commands.ts'
 import { PYTHON } from '../commands/start-command.ts'
 import type { Host } from '../host.ts'
 import type { Lines } from './lines.ts'
@@ -20,30 +20,14 @@ interface CommandRequest extends OnServer {
 }
 
 export function createServerCommands({ channel }: Host, lines: Lines) {
+  const running = new Set<Promise<CommandResult>>()
+  const quitting = new AbortController()
   const commands = createCommands<CommandRequest>(
-    async ({ connectionId, command, cwd }, options): Promise<CommandResult> => {
-      const server = lines.server(connectionId)
-      const { signal } = options
-      const starting = findSystem(server).then(({ env, shellPath }) =>
-        startScript(server, `exec ${quote(shellPath)} -c ${quote(command)}`, {
-          cwd,
-          env: { ...env, ...PYTHON },
-        }),
-      )
-      try {
-        // A server that does not answer is no reason to wait with a stop.
-        const started = await unlessAborted(starting, signal)
-        if (!started || signal.aborted) {
-          starting.then(({ end }) => end(0)).catch((error) => console.error('[SSH]', errorMessage(error)))
-          return tellStopped(signal)
-        }
-        const result = await followCommand(started, options)
-        const { exitCode, signalCode } = started.child
-        if (signal.aborted || exitCode !== null || signalCode) return result
-        return { ...result, stderr: `${result.stderr}\n[${errorMessage(lostWhileRunning())}]` }
-      } catch (error) {
-        return tellNotStarted(error)
-      }
+    (request, options) => {
+      const signal = AbortSignal.any([options.signal, quitting.signal])
+      const ended = run(lines, request, { ...options, signal }).finally(() => running.delete(ended))
+      running.add(ended)
+      return ended
     },
     (output) => channel.emit('SshService.commandOutput', output),
   )
@@ -53,5 +37,39 @@ export function createServerCommands({ channel }: Host, lines: Lines) {
       const { platform, shell, home } = await findSystem(lines.server(connectionId))
       return { platform, shell, home }
     }),
+    /** None goes on without the application. */
+    async endAll(): Promise<void> {
+      quitting.abort('The application was quit')
+      await Promise.all(running)
+    },
+  }
+}
+
+async function run(
+  lines: Lines,
+  { connectionId, command, cwd }: CommandRequest,
+  options: RunningOptions,
+): Promise<CommandResult> {
+  const server = lines.server(connectionId)
+  const { signal } = options
+  const starting = findSystem(server).then(({ env, shellPath }) =>
+    startScript(server, `exec ${quote(shellPath)} -c ${quote(command)}`, {
+      cwd,
+      env: { ...env, ...PYTHON },
+    }),
+  )
+  try {
+    // A server that does not answer is no reason to wait with a stop.
+    const started = await unlessAborted(starting, signal)
+    if (!started || signal.aborted) {
+      starting.then(({ end }) => end(0)).catch((error) => console.error('[SSH]', errorMessage(error)))
+      return tellStopped(signal)
+    }
+    const result = await followCommand(started, options)
+    const { exitCode, signalCode } = started.child
+    if (signal.aborted || exitCode !== null || signalCode) return result
+    return { ...result, stderr: `${result.stderr}\n[${errorMessage(lostWhileRunning())}]` }
+  } catch (error) {
+    return tellNotStarted(error)
   }
 }

@@ -18,9 +18,9 @@ import type { Disk } from './disk.ts'
 import { createFolderLists } from './folder-parts.ts'
 import type { Lines } from './lines.ts'
 import { makeFolder } from './make-folder.ts'
-import { readPieces } from './pieces.ts'
 import { putFile } from './put-file.ts'
 import { quote } from './quote.ts'
+import { readFile, sizeOfFile } from './read-file.ts'
 import { runScript } from './run-script.ts'
 import { globFiles, grepFiles } from './search.ts'
 import type { Server } from './server.ts'
@@ -154,24 +154,8 @@ async function readLines(disk: Disk, path: string, window: LineWindow): Promise<
   return takeLines(path, readFile(disk, file, { atOnce: 4 }), window)
 }
 
-/** Reading a named pipe may never end, and would hold up all other files. */
-async function sizeOfFile(disk: Disk, path: string): Promise<number> {
-  const found = await disk.stat(path)
-  if (!found.isFile()) throw new Error(`${path} is not a file.`)
-  return found.size
-}
-
 async function gather(pieces: AsyncIterable<Buffer>): Promise<Buffer[]> {
   const gathered: Buffer[] = []
   for await (const piece of pieces) gathered.push(piece)
   return gathered
-}
-
-async function* readFile(disk: Disk, path: string, range?: Parameters<typeof readPieces>[2]) {
-  const handle = await disk.open(path, 'r')
-  try {
-    yield* readPieces(disk, handle, range)
-  } finally {
-    disk.close(handle).catch(() => undefined)
-  }
 }

@@ -65,6 +65,9 @@ export function createLines({ list, onChangedKey }: Options) {
       return entry.server
     },
 
+    /** For something large: on the line of the others, each small request would wait behind megabytes. */
+    transfer: (connectionId: string): Server => new Server(async () => open(await find(connectionId))),
+
     /** Files must not go to the old server, and commands to the new one. */
     follow(connections: SshConnection[]): void {
       for (const [id, { server, way }] of servers) {

@@ -21,13 +21,20 @@ interface PutOptions {
   /** Of a file that was not there. */
   mode?: number | undefined
   onWritten?: ((length: number) => void) | undefined
+  /** Over another line, for a content that is large. */
+  disk?: Disk
 }
 
 /** It may be read a second time. */
 type Content = () => AsyncIterable<Buffer> | Iterable<Buffer>
 
-export async function putFile(server: Server, path: string, content: Content, options: PutOptions = {}) {
-  const disk = await server.disk()
+export async function putFile(
+  server: Server,
+  path: string,
+  content: Content,
+  options: PutOptions = {},
+): Promise<void> {
+  const disk = options.disk ?? (await server.disk())
   const target = options.isNew ? path : await followLinks(path, disk, posix)
   const old = options.isNew ? null : await disk.stat(target).catch(unlessMissing)
   if (old && !old.isFile()) throw new Error(`${path} is not a file.`)
@@ -101,9 +108,9 @@ async function overwrite(
   server: Server,
   target: string,
   content: Content,
-  { onWritten }: PutOptions,
+  { onWritten, ...options }: PutOptions,
 ): Promise<void> {
-  const disk = await server.disk()
+  const disk = options.disk ?? (await server.disk())
   const draft = `/tmp/.zenthari-${randomBytes(6).toString('hex')}`
   try {
     await writeDraft(disk, draft, content, null, { mode: 0o600, onWritten })

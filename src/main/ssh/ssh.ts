@@ -1,12 +1,13 @@
-import type { Served } from '#shared/channel/names.ts'
 import { errorMessage } from '#shared/error-message.ts'
-import { doing } from '../answering.ts'
+import { answering, doing } from '../answering.ts'
 import type { Host } from '../host.ts'
 import { createServerCommands } from './commands.ts'
 import { openConnectionList } from './connection-list.ts'
 import { createServerFiles, openFileSource } from './files.ts'
 import { createLines } from './lines.ts'
 import { createTerminals } from './terminals.ts'
+import { downloadFile, installPublicKey, zipDir } from './transfers.ts'
+import { createUploads } from './uploads.ts'
 
 export function registerSshHandlers(host: Host): void {
   const { channel, previews, whenStopping } = host
@@ -19,8 +20,11 @@ export function registerSshHandlers(host: Host): void {
     onChangedKey: (key) => channel.emit('SshService.hostKeyChanged', key),
   })
   const { endAll, ...terminals } = createTerminals(host, lines, list)
-  whenStopping('ssh sessions', () => {
+  const { endAll: endCommands, ...commands } = createServerCommands(host, lines)
+  const uploads = createUploads(host, lines)
+  whenStopping('ssh sessions', async () => {
     endAll()
+    await Promise.all([endCommands(), uploads.cancelAll()])
     lines.endAll()
   })
   previews.readServers((connectionId) => openFileSource(lines.server(connectionId)))
@@ -43,8 +47,14 @@ export function registerSshHandlers(host: Host): void {
     ...terminals,
     connect: attempting(terminals.connect),
     ...createServerFiles(lines),
-    ...createServerCommands(host, lines),
-  } as unknown as Served<'SshService'>)
+    ...commands,
+
+    startUpload: attempting(uploads.startUpload),
+    cancelUpload: attempting(uploads.cancelUpload),
+    downloadFile: attempting((request, signal) => downloadFile(lines, request, signal)),
+    zipDir: answering((request, signal) => zipDir(lines, request, signal), errorMessage),
+    installPublicKey: attempting((request) => installPublicKey(lines, request)),
+  })
 }
 
 /** These failures are read by the user, and not by a model that has to tell them from a text. */

@@ -1,0 +1,112 @@
+import { execFileSync } from 'node:child_process'
+import { chmod, mkdir, readdir, readFile, readlink, stat, symlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { SshUploadEvent } from '#shared/services/ssh.ts'
+import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
+import { type Application, startApplication } from '#tests/support/application.ts'
+
+const SIZE = 200_000_000
+const connectionId = 'box'
+let server: SshServer
+let app: Application
+let events: SshUploadEvent[] = []
+
+beforeAll(async () => {
+  server = await startSshServer()
+  app = await startApplication({ files: server.files })
+  app.on('SshService.uploadEvent', (event) => events.push(event))
+  await writeFile(here('big'), Buffer.alloc(SIZE, 'new'))
+})
+afterAll(() => Promise.all([server.close(), app.close()]))
+
+const here = (name: string) => join(app.home, name)
+const there = (name = '') => join(server.session.workingFolder, name)
+const upload = (name: string, replaces?: boolean) => {
+  events = []
+  const request = { taskId: name, connectionId, localPath: here(name), remoteDir: '~/app' }
+  return app.invoke('SshService.startUpload', { ...request, ...(replaces && { replaces }) })
+}
+const stages = () => [...new Set(events.map(({ stage }) => stage))]
+
+test('a file is uploaded, over another one only when that is wanted, and then keeps its permissions', async () => {
+  await writeFile(there('big'), 'old')
+  await chmod(there('big'), 0o640)
+  expect(await upload('big')).toMatchObject({ code: 'EEXIST' })
+  expect(await upload('big', true)).toEqual({ success: true })
+  await expect.poll(stages).toEqual(['upload', 'done'])
+  expect(events.at(-2)?.progress).toEqual({ current: SIZE, total: SIZE, percent: 100 })
+  expect((await stat(there('big'))).mode & 0o777).toBe(0o640)
+  expect(execFileSync('cmp', [here('big'), there('big')]).toString()).toBe('')
+  expect(await readdir(there())).toEqual(['big'])
+})
+
+test.each([
+  ['cancelled', 'canceled', () => app.invoke('SshService.cancelUpload', { taskId: 'big' })],
+  ['cut off', 'error', () => server.restart()],
+] as const)('an upload that is %s leaves the old file, and nothing else', async (_how, last, end) => {
+  await writeFile(there('big'), 'old')
+  expect(await upload('big', true)).toEqual({ success: true })
+  await expect.poll(() => events.length).toBeGreaterThan(1)
+  await end()
+  await expect.poll(stages).toEqual(['upload', last])
+  expect(await readFile(there('big'), 'utf8')).toBe('old')
+  await expect.poll(() => readdir(there())).toEqual(['big'])
+})
+
+test('a folder arrives with all that is in it, and joins one of its name only when that is wanted', async () => {
+  await mkdir(here("it's 中文/empty"), { recursive: true })
+  await writeFile(here("it's 中文/运行.sh"), 'echo')
+  await chmod(here("it's 中文/运行.sh"), 0o755)
+  await symlink('运行.sh', here("it's 中文/link"))
+  expect(await upload("it's 中文")).toEqual({ success: true })
+  await expect.poll(stages).toEqual(['compress', 'upload', 'remote_unzip', 'cleanup', 'done'])
+  expect((await readdir(there("it's 中文"))).sort()).toEqual(['empty', 'link', '运行.sh'])
+  expect(await readlink(there("it's 中文/link"))).toBe('运行.sh')
+  expect((await stat(there("it's 中文/运行.sh"))).mode & 0o777).toBe(0o755)
+
+  await writeFile(there("it's 中文/运行.sh"), 'changed')
+  await writeFile(there("it's 中文/more"), 'stays')
+  expect(await upload("it's 中文")).toMatchObject({ code: 'EEXIST' })
+  expect(await upload("it's 中文", true)).toEqual({ success: true })
+  await expect.poll(stages).toContain('done')
+  expect(await readFile(there("it's 中文/运行.sh"), 'utf8')).toBe('echo')
+  expect(await readFile(there("it's 中文/more"), 'utf8')).toBe('stays')
+  expect((await readdir(there())).sort()).toEqual(['big', "it's 中文"])
+})
+
+test('a download is whole, or leaves what was there', async () => {
+  await writeFile(there('big'), Buffer.alloc(SIZE, 'far'))
+  await writeFile(here('copy'), 'old')
+  const files = await readdir(app.home)
+  const request = { connectionId, remotePath: '~/app/big', localPath: here('copy') }
+  const downloaded = app.invoke('SshService.downloadFile', request)
+  await expect.poll(async () => (await readdir(app.home)).length).toBeGreaterThan(files.length)
+  await server.restart()
+  expect(await downloaded).toMatchObject({ code: 'CONNECTION_LOST' })
+  expect(await readFile(here('copy'), 'utf8')).toBe('old')
+  expect(await readdir(app.home)).toEqual(files)
+
+  expect(await app.invoke('SshService.downloadFile', request)).toEqual({ success: true })
+  expect(execFileSync('cmp', [there('big'), here('copy')]).toString()).toBe('')
+})
+
+test('a folder is packed beside itself, and a public key joins the others', async () => {
+  await mkdir(there('-rf'), { recursive: true })
+  await writeFile(there('-rf/a'), '')
+  const answer = await app.invoke('SshService.zipDir', { connectionId, path: '~/app/-rf' })
+  if (answer.error !== undefined) throw new Error(answer.error)
+  expect(execFileSync('unzip', ['-Z1', answer.outputPath]).toString()).toBe('-rf/\n-rf/a\n')
+
+  await mkdir(join(server.home, '.ssh'))
+  await writeFile(join(server.home, '.ssh/authorized_keys'), 'ssh-rsa AAAA first')
+  const publicKey = "ssh-ed25519 BBBB it's mine\n"
+  for (const _ of [1, 2]) {
+    expect(await app.invoke('SshService.installPublicKey', { connectionId, publicKey })).toEqual({
+      success: true,
+    })
+  }
+  expect(await readFile(join(server.home, '.ssh/authorized_keys'), 'utf8')).toBe(
+    `ssh-rsa AAAA first\n${publicKey}`,
+  )
+})

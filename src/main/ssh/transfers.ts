@@ -1,0 +1,91 @@
+/** What the user does with single files and folders of a server besides reading and writing them. */
+import { randomBytes } from 'node:crypto'
+import { chmod, mkdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname, join, posix } from 'node:path'
+import type { OnServer } from '#shared/services/ssh.ts'
+import { realPath } from '../real-path.ts'
+import { unlessMissing } from '../unless-missing.ts'
+import type { Lines } from './lines.ts'
+import { quote } from './quote.ts'
+import { readFile, sizeOfFile } from './read-file.ts'
+import { runScript } from './run-script.ts'
+
+/** Beside its place and then into it: a lost line leaves the old file, or none. */
+export async function downloadFile(
+  lines: Lines,
+  { connectionId, remotePath, localPath }: OnServer & { remotePath: string; localPath: string },
+  signal: AbortSignal,
+): Promise<void> {
+  const target = await realPath(localPath)
+  const draft = join(dirname(target), `.zenthari-${randomBytes(6).toString('hex')}`)
+  const transfer = lines.transfer(connectionId)
+  try {
+    const disk = await transfer.disk()
+    const file = await disk.find(remotePath)
+    await sizeOfFile(disk, file)
+    await mkdir(dirname(target), { recursive: true })
+    await writeFile(draft, readFile(disk, file), { flag: 'wx', signal })
+    const old = await stat(target).catch(unlessMissing)
+    if (old) await chmod(draft, old.mode)
+    await rename(draft, target)
+  } catch (error) {
+    await rm(draft, { force: true })
+    throw error
+  } finally {
+    transfer.end()
+  }
+}
+
+const NO_ZIP = 'Remote zip not found. Please install zip (e.g. sudo apt-get install zip / yum install zip).'
+
+export async function zipDir(
+  lines: Lines,
+  { connectionId, path }: OnServer & { path: string },
+  signal: AbortSignal,
+): Promise<{ outputPath: string }> {
+  const server = lines.server(connectionId)
+  const disk = await server.disk()
+  const folder = await disk.realpath(await disk.find(path))
+  const name = posix.basename(folder)
+  const outputPath = posix.join(
+    posix.dirname(folder),
+    `${name}-${nowStamp()}-${randomBytes(2).toString('hex')}.zip`,
+  )
+  try {
+    await runScript(
+      server,
+      `command -v zip >/dev/null || { echo ${quote(NO_ZIP)} >&2; exit 1; }
+      cd ${quote(posix.dirname(folder))} && zip -qr ${quote(outputPath)} ${quote(`./${name}`)} >&2`,
+      { signal },
+    )
+  } catch (error) {
+    await disk.unlink(outputPath).catch(unlessMissing)
+    throw error
+  }
+  return { outputPath }
+}
+
+/** Local time, such as "20260131-081530". */
+function nowStamp(): string {
+  const now = new Date()
+  const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000)
+  return local.toISOString().slice(0, 19).replace(/[-:]/g, '').replace('T', '-')
+}
+
+export async function installPublicKey(
+  lines: Lines,
+  { connectionId, publicKey }: OnServer & { publicKey: string },
+): Promise<void> {
+  const key = publicKey.trim()
+  if (!key) throw new Error('Public key is empty')
+  if (!/^[a-z][\w@.-]+ [\w+/=]+( .*)?$/.test(key)) throw new Error('This is no public key.')
+  // Behind a last line without its end, both keys would stop working.
+  await runScript(
+    lines.server(connectionId),
+    `umask 077
+    mkdir -p ~/.ssh && chmod 700 ~/.ssh && cd ~/.ssh && touch authorized_keys && chmod 600 authorized_keys || exit
+    grep -qxF -e ${quote(key)} authorized_keys && exit
+    if [ "$(tail -c 1 authorized_keys)" ]; then echo >>authorized_keys; fi
+    printf '%s\\n' ${quote(key)} >>authorized_keys`,
+  )
+}

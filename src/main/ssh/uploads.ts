@@ -1,0 +1,137 @@
+/**
+ * Files and folders on their way to a server, in the background. Each has a line of its own, since small requests would
+ * wait behind its megabytes. What was sent comes into its place in one step: whatever goes wrong before leaves nothing.
+ */
+import { createReadStream, type Stats } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { basename, posix } from 'node:path'
+import { errorMessage } from '#shared/error-message.ts'
+import type { OnServer, SshUploadEvent } from '#shared/services/ssh.ts'
+import type { Host } from '../host.ts'
+import { unlessMissing } from '../unless-missing.ts'
+import type { Disk } from './disk.ts'
+import type { Lines } from './lines.ts'
+import { makeFolder } from './make-folder.ts'
+import { PIECE_BYTES } from './pieces.ts'
+import { putFile } from './put-file.ts'
+import { sendFolder } from './send-folder.ts'
+import type { Server } from './server.ts'
+
+interface UploadRequest extends OnServer {
+  taskId: string
+  localPath: string
+  remoteDir: string
+  replaces?: boolean
+}
+
+type Stage = SshUploadEvent['stage']
+
+export interface Upload {
+  /** For all but the content. */
+  server: Server
+  /** Of the line that takes the content. */
+  disk(): Promise<Disk>
+  localPath: string
+  target: string
+  isNew: boolean
+  signal: AbortSignal
+  /** Answers the function that tells how much more of this stage is done. */
+  begin(stage: Stage, total?: number): (more: number, total?: number) => void
+}
+
+const PROGRESS_MS = 200
+
+export function createUploads({ channel }: Host, lines: Lines) {
+  const tasks = new Map<string, { stop: AbortController; ended: Promise<void> }>()
+  const cancel = async (taskId: string) => {
+    const task = tasks.get(taskId)
+    if (!task) throw new Error('Task not found')
+    task.stop.abort()
+    await task.ended
+  }
+
+  return {
+    cancelUpload: ({ taskId }: { taskId: string }) => cancel(taskId),
+    cancelAll: () => Promise.all([...tasks.keys()].map(cancel)),
+
+    /** Settles once it has begun. */
+    async startUpload({
+      taskId,
+      connectionId,
+      localPath,
+      remoteDir,
+      replaces,
+    }: UploadRequest): Promise<void> {
+      const name = basename(localPath)
+      const found = await stat(localPath)
+      const server = lines.server(connectionId)
+      const disk = await server.disk()
+      const target = posix.join(await disk.find(remoteDir), name)
+      const old = await disk.stat(target).catch(unlessMissing)
+      if (old && !replaces) {
+        throw Object.assign(new Error(`${target} exists already.`), { code: 'EEXIST' })
+      }
+      if (old && old.isDirectory() !== found.isDirectory()) {
+        throw new Error(`${target} is ${old.isDirectory() ? 'a folder' : 'no folder'}, and stays as it is.`)
+      }
+
+      const tell = (stage: Stage, more?: Pick<SshUploadEvent, 'progress' | 'message'>) =>
+        channel.emit('SshService.uploadEvent', { taskId, connectionId, name, remoteDir, stage, ...more })
+      const stop = new AbortController()
+      const transfer = lines.transfer(connectionId)
+      const upload: Upload = {
+        server,
+        disk: () => transfer.disk(),
+        localPath,
+        target,
+        isNew: !old,
+        signal: stop.signal,
+        begin: (stage, total) => beginStage(tell, stage, total),
+      }
+      const run = async () => {
+        try {
+          await (found.isDirectory() ? sendFolder(upload) : sendFile(upload, found))
+          tell('done')
+        } catch (error) {
+          if (stop.signal.aborted) tell('canceled')
+          else tell('error', { message: errorMessage(error) })
+        } finally {
+          transfer.end()
+          tasks.delete(taskId)
+        }
+      }
+      tasks.set(taskId, { stop, ended: run() })
+    },
+  }
+}
+
+function beginStage(
+  tell: (stage: Stage, more?: Pick<SshUploadEvent, 'progress'>) => void,
+  stage: Stage,
+  expected = 0,
+): (more: number, total?: number) => void {
+  let current = 0
+  let next = 0
+  const tellMore = (more: number, total = expected) => {
+    current += more
+    const time = performance.now()
+    if (time < next && current < total) return
+    next = time + PROGRESS_MS
+    const percent = total ? Math.round((current / total) * 100) : 0
+    tell(stage, total ? { progress: { current, total, percent } } : undefined)
+  }
+  tellMore(0)
+  return tellMore
+}
+
+async function sendFile(upload: Upload, { size, mode }: Stats): Promise<void> {
+  const { server, disk, localPath, target, isNew, signal } = upload
+  const tellProgress = upload.begin('upload', size)
+  await makeFolder(await server.disk(), posix.dirname(target))
+  await putFile(server, target, () => createReadStream(localPath, { highWaterMark: PIECE_BYTES, signal }), {
+    isNew,
+    mode: mode & 0o777,
+    disk: await disk(),
+    onWritten: tellProgress,
+  })
+}
