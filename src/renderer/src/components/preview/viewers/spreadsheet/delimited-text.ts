@@ -1,7 +1,9 @@
 /**
- * Text whose fields are parted by commas or tabs, both in every file. Each row keeps its own piece of the text, so that
- * a change rewrites one field and leaves all others as their author wrote them.
+ * Text whose fields are parted by one sign, which the file itself shows. Each row keeps its own piece of the text, so
+ * that a change rewrites one field and leaves all others as their author wrote them.
  */
+import { findClosingQuote, findSeparator } from './find-separator.ts'
+
 export interface TextRow {
   /** With its line break, and the blank lines behind it, which are no rows. */
   text: string
@@ -12,6 +14,7 @@ export interface TextRow {
 export interface DelimitedText {
   head: string
   rows: TextRow[]
+  separator: string
 }
 
 interface Field {
@@ -22,14 +25,13 @@ interface Field {
 }
 
 const QUOTE = 34
-const COMMA = 44
-const TAB = 9
 const LINE_FEED = 10
 const CARRIAGE_RETURN = 13
 
-export function parseCSV(text: string): DelimitedText {
+export function parseCSV(text: string, isTabbed = false): DelimitedText {
   const rows: TextRow[] = []
-  const begin = text.startsWith('\ufeff') ? 1 : 0
+  const { begin, separator } = findSeparator(text, isTabbed)
+  const parting = separator.charCodeAt(0)
   let head = text
   /** Where the last row with a content begins, and how many fields it has. */
   let rowStart = -1
@@ -54,7 +56,7 @@ export function parseCSV(text: string): DelimitedText {
       const closing = findClosingQuote(text, at + 1)
       hasContent ||= closing > at + 1
       at = closing
-    } else if (character === COMMA || character === TAB) fieldCount++
+    } else if (character === parting) fieldCount++
     else if (character === LINE_FEED || character === CARRIAGE_RETURN) {
       if (character === CARRIAGE_RETURN && text.charCodeAt(at + 1) === LINE_FEED) at++
       endLine(at + 1)
@@ -62,18 +64,11 @@ export function parseCSV(text: string): DelimitedText {
   }
   endLine(text.length)
   if (rowStart >= 0) rows.push({ text: text.slice(rowStart), fieldCount: rowFields })
-  return { head, rows }
-}
-
-/** The end of the text when there is none. */
-function findClosingQuote(text: string, from: number): number {
-  let at = text.indexOf('"', from)
-  while (at >= 0 && text.charCodeAt(at + 1) === QUOTE) at = text.indexOf('"', at + 2)
-  return at < 0 ? text.length : at
+  return { head, rows, separator }
 }
 
 /** In pieces of so many rows that a long file does not hold up the page. */
-export function* toCSV({ head, rows }: DelimitedText): Generator<string> {
+export function* toCSV({ head, rows }: Pick<DelimitedText, 'head' | 'rows'>): Generator<string> {
   yield head
   for (let at = 0; at < rows.length; at += 5000) {
     yield rows
@@ -83,8 +78,9 @@ export function* toCSV({ head, rows }: DelimitedText): Generator<string> {
   }
 }
 
-export function readFields(row: TextRow): Field[] {
+export function readFields(row: TextRow, separator: string): Field[] {
   const { text } = row
+  const parting = separator.charCodeAt(0)
   const fields: Field[] = []
   let value = ''
   let start = 0
@@ -97,7 +93,7 @@ export function readFields(row: TextRow): Field[] {
       value += text.slice(plainFrom, at) + text.slice(at + 1, closing).replaceAll('""', '"')
       at = closing
       plainFrom = Math.min(closing + 1, text.length)
-    } else if (character === COMMA || character === TAB) {
+    } else if (character === parting) {
       fields.push({ value: value + text.slice(plainFrom, at), start, end: at })
       value = ''
       start = plainFrom = at + 1
@@ -108,11 +104,15 @@ export function readFields(row: TextRow): Field[] {
   return fields
 }
 
-const writeField = (value: string) => (/[",\t\r\n]/.test(value) ? `"${value.replaceAll('"', '""')}"` : value)
+function writeField(value: string, separator: string): string {
+  // Bare semicolons could be taken for what parts the fields, where else only commas do.
+  const special = separator === ',' ? /[";\t\r\n]/ : /["\t\r\n]/
+  return value.includes(separator) || special.test(value) ? `"${value.replaceAll('"', '""')}"` : value
+}
 
 /** A row that is too short for the column grows as far as that. */
 export function setField(row: TextRow, column: number, value: string, separator: string): TextRow {
-  const fields = readFields(row)
+  const fields = readFields(row, separator)
   const field = fields[column]
   if (field?.value === value) return row
   const last = fields.at(-1)
@@ -121,7 +121,11 @@ export function setField(row: TextRow, column: number, value: string, separator:
   // A quote that nobody has closed would take what is added for its own.
   const closing = missing && isOpen(row) ? '"' : ''
   const text =
-    row.text.slice(0, start) + closing + separator.repeat(missing) + writeField(value) + row.text.slice(end)
+    row.text.slice(0, start) +
+    closing +
+    separator.repeat(missing) +
+    writeField(value, separator) +
+    row.text.slice(end)
   return { text, fieldCount: fields.length + missing }
 }
 
@@ -141,17 +145,13 @@ export function appendRow(
 const isOpen = ({ text }: TextRow) => text.split('"').length % 2 === 0
 
 /** The blank lines behind a row that goes. */
-export function blankLinesBehind(row: TextRow): string {
-  const end = readFields(row).at(-1)?.end ?? 0
-  return row.text.slice(end).replace(/^(?:\r\n|\r|\n)/, '')
-}
+export const blankLinesBehind = (row: TextRow) => behindFields(row).replace(LINE_BREAK, '')
 
-/** As the file itself does it, by its first rows. */
-export function writingStyle({ rows }: DelimitedText, isTabbed: boolean) {
-  const first = rows.slice(0, 10)
-  const wide = first.find(({ fieldCount }) => fieldCount > 1)
-  const separator = wide ? wide.text.charAt(readFields(wide)[0]?.end ?? 0) : isTabbed ? '\t' : ','
-  const broken = first[0]
-  const end = broken ? (readFields(broken).at(-1)?.end ?? 0) : 0
-  return { separator, lineBreak: /^(?:\r\n|\r|\n)/.exec(broken?.text.slice(end) ?? '')?.[0] ?? '\n' }
-}
+/** As the first row ends. */
+export const lineBreakOf = ({ rows: [first] }: DelimitedText) =>
+  (first && LINE_BREAK.exec(behindFields(first))?.[0]) ?? '\n'
+
+const LINE_BREAK = /^(?:\r\n|\r|\n)/
+
+/** A row is one field when nothing parts it. */
+const behindFields = (row: TextRow) => row.text.slice(readFields(row, '')[0]?.end)

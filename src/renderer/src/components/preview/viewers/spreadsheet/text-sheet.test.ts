@@ -3,7 +3,10 @@ import { parseCSV, readFields, toCSV } from './delimited-text.ts'
 import { columnName } from './grid.ts'
 import { addRow, deleteRow, openTextSheet, redo, setCell, type TextSheet, undo } from './text-sheet.ts'
 
-const cellsOf = (text: string) => parseCSV(text).rows.map((row) => readFields(row).map(({ value }) => value))
+function cellsOf(text: string) {
+  const { rows, separator } = parseCSV(text)
+  return rows.map((row) => readFields(row, separator).map(({ value }) => value))
+}
 
 test.each([
   [
@@ -14,9 +17,34 @@ test.each([
       ['1', '2'],
     ],
   ],
-  ['blank lines and lines of separators are no rows', '\n,\na\n\n,,\t\n""\nb\r\n\r\n', [['a'], ['b']]],
+  ['blank lines and lines of separators are no rows', '\n,\na\n\n,,\n""\nb\r\n\r\n', [['a'], ['b']]],
   ['a lone carriage return ends a row', 'a,b\rc', [['a', 'b'], ['c']]],
-  ['commas and tabs part fields in every file', 'a,b\tc', [['a', 'b', 'c']]],
+  [
+    'semicolons part fields where commas stand in numbers',
+    '\ufeffTea;3,50;x\r\n"Cake, large";4,20;y',
+    [
+      ['Tea', '3,50', 'x'],
+      ['Cake, large', '4,20', 'y'],
+    ],
+  ],
+  [
+    'a sign that only some rows have parts no fields',
+    'a,b\nx;y,1\nz;,2\n',
+    [
+      ['a', 'b'],
+      ['x;y', '1'],
+      ['z;', '2'],
+    ],
+  ],
+  [
+    'tabs part fields with commas in them',
+    'a\t1,5\nb\t2,5',
+    [
+      ['a', '1,5'],
+      ['b', '2,5'],
+    ],
+  ],
+  ['a file may say what parts its fields', 'sep=|\r\na|b,c\r\n', [['a', 'b,c']]],
   ['quotes hold separators and line breaks', '"a,b\tc\r\nd",e', [['a,b\tc\r\nd', 'e']]],
   ['two quotes are one', '"say ""hi""",""""', [['say "hi"', '"']]],
   ['a quote may start inside a field', ' a"b,c"d ,x', [[' ab,cd ', 'x']]],
@@ -29,8 +57,8 @@ test.each([
 })
 
 const set = (row: number, column: number, text: string) => (sheet: TextSheet) =>
-  setCell(sheet, row, column, text, false)
-const add = (sheet: TextSheet) => addRow(sheet, false)
+  setCell(sheet, row, column, text)
+const add = addRow
 const remove = (row: number) => (sheet: TextSheet) => deleteRow(sheet, row)
 
 test.each([
@@ -39,6 +67,12 @@ test.each([
     '\ufeff"a" ,b\r\n\r\n1;2,"x"\r\n',
     [set(1, 1, 'say "hi", twice')],
     '\ufeff"a" ,b\r\n\r\n1;2,"say ""hi"", twice"\r\n',
+  ],
+  [
+    'a new field takes the sign that parts the others, and is not taken for one',
+    'a;b\r\n1,5;2\r\n',
+    [set(1, 1, '3,5'), add, set(2, 0, 'x;y')],
+    'a;b\r\n1,5;3,5\r\n"x;y";\r\n',
   ],
   ['an unchanged one keeps its quotes', '"a",b', [set(0, 0, 'a')], '"a",b'],
   ['a short row grows as far as the cell', 'a\tb\tc\nd\ne\n', [set(1, 2, 'x')], 'a\tb\tc\nd\t\tx\ne\n'],

@@ -7,12 +7,12 @@ import {
   appendRow,
   blankLinesBehind,
   type DelimitedText,
+  lineBreakOf,
   parseCSV,
   readFields,
   setField,
   type TextRow,
   toCSV,
-  writingStyle,
 } from './delimited-text.ts'
 import type { Grid } from './grid.ts'
 
@@ -33,24 +33,22 @@ export interface TextSheet {
   index: number
 }
 
-export function openTextSheet(text: string): TextSheet {
-  const content = parseCSV(text)
+export function openTextSheet(text: string, isTabbed = false): TextSheet {
+  const content = parseCSV(text, isTabbed)
   return { text, content, grid: gridOf(content), changes: [], index: 0 }
 }
 
-export function setCell(sheet: TextSheet, row: number, column: number, value: string, isTabbed: boolean) {
+export function setCell(sheet: TextSheet, row: number, column: number, value: string) {
   const before = sheet.content.rows[row]
   if (!before) return sheet
-  const { separator } = writingStyle(sheet.content, isTabbed)
-  const after = setField(before, column, value, separator)
+  const after = setField(before, column, value, sheet.content.separator)
   return after === before ? sheet : record(sheet, { row, before: [before], after: [after] })
 }
 
-export function addRow(sheet: TextSheet, isTabbed: boolean): TextSheet {
-  const { rows } = sheet.content
+export function addRow(sheet: TextSheet): TextSheet {
+  const { rows, separator } = sheet.content
   const last = rows.at(-1)
-  const { separator, lineBreak } = writingStyle(sheet.content, isTabbed)
-  const after = appendRow(last, sheet.grid.columnCount, separator, lineBreak)
+  const after = appendRow(last, sheet.grid.columnCount, separator, lineBreakOf(sheet.content))
   return record(sheet, { row: Math.max(0, rows.length - 1), before: last ? [last] : [], after })
 }
 
@@ -92,8 +90,12 @@ function record(sheet: TextSheet, change: Change): TextSheet {
 }
 
 function apply(sheet: TextSheet, { row, before, after, heads }: Change): TextSheet {
-  const { head, rows } = sheet.content
-  const content = { head: heads?.after ?? head, rows: rows.toSpliced(row, before.length, ...after) }
+  const { head, rows, separator } = sheet.content
+  const content = {
+    separator,
+    head: heads?.after ?? head,
+    rows: rows.toSpliced(row, before.length, ...after),
+  }
   const length = sheet.text.length + content.head.length - head.length + lengthOf(after) - lengthOf(before)
   return { ...sheet, content, text: laterText(length, () => toCSV(content)), grid: gridOf(content) }
 }
@@ -101,13 +103,13 @@ function apply(sheet: TextSheet, { row, before, after, heads }: Change): TextShe
 const lengthOf = (rows: TextRow[]) => rows.reduce((length, { text }) => length + text.length, 0)
 
 /** Rows are taken apart when they are drawn: that is far less work than all of them, and far less memory. */
-function gridOf({ rows }: DelimitedText): Grid {
+function gridOf({ rows, separator }: DelimitedText): Grid {
   const known = new Map<number, string[]>()
   const read = (index: number) => {
     const row = rows[index]
     if (!row) return []
     if (known.size > 500) known.clear()
-    const cells = readFields(row).map(({ value }) => value)
+    const cells = readFields(row, separator).map(({ value }) => value)
     known.set(index, cells)
     return cells
   }

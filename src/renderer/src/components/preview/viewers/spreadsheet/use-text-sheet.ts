@@ -8,8 +8,8 @@ export function useTextSheet(
   isTabbed: boolean,
   onContentChange: ((text: FileText) => void) | undefined,
 ) {
-  const [held] = useState(() => ({ sheet: openTextSheet(String(content)) }))
-  if (!isSameText(held.sheet.text, content)) held.sheet = openTextSheet(String(content))
+  const [held] = useState(() => ({ sheet: openTextSheet(String(content), isTabbed) }))
+  if (!isSameText(held.sheet.text, content)) held.sheet = openTextSheet(String(content), isTabbed)
   // The history can grow without a change of the text.
   const [, redraw] = useReducer((count: number) => count + 1, 0)
   const report = useRef(onContentChange)
@@ -27,12 +27,12 @@ export function useTextSheet(
     return {
       isPossible,
       setCell: (row: number, column: number, text: string) =>
-        change((sheet) => setCell(sheet, row, column, text, isTabbed)),
+        change((sheet) => setCell(sheet, row, column, text)),
       deleteRow: (row: number) => change((sheet) => deleteRow(sheet, row)),
-      addRow: () => change((sheet) => addRow(sheet, isTabbed)),
+      addRow: () => change(addRow),
       undo: () => change(undo),
       redo: () => change(redo),
     }
-  }, [held, isTabbed, isPossible])
+  }, [held, isPossible])
   return { sheet: held.sheet, edit }
 }

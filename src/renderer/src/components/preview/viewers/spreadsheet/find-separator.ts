@@ -1,0 +1,50 @@
+/** What is in as many rows as another comes first when it is rarer within a field: many countries write "3,50". */
+const SEPARATORS = ['\t', ';', ',']
+const MOST_ROWS = 100
+/** Some programs write it above the first row, and ask for it there. */
+const DECLARED = /^\ufeff?sep=(.)(?:\r\n|\r|\n|$)/i
+
+/** Which sign parts the fields of a text, and where its first row begins. */
+export function findSeparator(text: string, isTabbed: boolean): { separator: string; begin: number } {
+  const declared = DECLARED.exec(text)
+  if (declared?.[1]) return { separator: declared[1], begin: declared[0].length }
+  const begin = text.startsWith('\ufeff') ? 1 : 0
+  if (isTabbed) return { separator: '\t', begin }
+  const rows = countSigns(text)
+  let separator = ','
+  let most = 0
+  for (const sign of SEPARATORS) {
+    const count = countAlike(rows.map((counts) => counts.get(sign)))
+    if (count > most) separator = sign
+    most = Math.max(most, count)
+  }
+  return { separator, begin }
+}
+
+/** In how many rows the sign stands equally often. */
+function countAlike(counts: (number | undefined)[]): number {
+  const alike = new Map<number, number>()
+  for (const count of counts) if (count) alike.set(count, (alike.get(count) ?? 0) + 1)
+  return Math.max(0, ...alike.values())
+}
+
+/** How often each sign stands in the first rows, outside of quotes. */
+function countSigns(text: string): Map<string, number>[] {
+  const rows = [new Map<string, number>()]
+  const pattern = /["\t;,\r\n]/g
+  for (let found = pattern.exec(text); found && rows.length <= MOST_ROWS; found = pattern.exec(text)) {
+    const [sign] = found
+    const row = rows.at(-1)
+    if (sign === '"') pattern.lastIndex = findClosingQuote(text, found.index + 1) + 1
+    else if (SEPARATORS.includes(sign)) row?.set(sign, (row.get(sign) ?? 0) + 1)
+    else rows.push(new Map())
+  }
+  return rows
+}
+
+/** The end of the text when there is none. */
+export function findClosingQuote(text: string, from: number): number {
+  let at = text.indexOf('"', from)
+  while (at >= 0 && text.charAt(at + 1) === '"') at = text.indexOf('"', at + 2)
+  return at < 0 ? text.length : at
+}
