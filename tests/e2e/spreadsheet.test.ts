@@ -67,7 +67,7 @@ test('a workbook keeps the edits of each sheet until they are saved', async () =
   await cell(0, 2).getByText('TRUE').waitFor()
   await type(0, 0, 'text')
   await panel().getByRole('tab', { name: 'Sales' }).click()
-  await cell(1, 1).getByText('99').waitFor()
+  await cell(1, 1).getByText('99.00').waitFor()
 
   await button('Close').click()
   await work.page.getByRole('dialog').waitFor()

@@ -6,7 +6,7 @@ import { ROW_HEIGHT } from './use-cells-in-sight.ts'
 /** More than the widest column shows, and no more than the browser lays out at once. */
 const SHOWN_LENGTH = 300
 /** Not one that begins with zeros: that is a code. */
-const NUMBER = /^(?!0\d)[-+−]?[$€£¥]?[\d., ]*\d[\d., ]*%?$/
+const NUMBER = /^(?!0\d)[-+−]?[$€£¥]?[\d., ]*\d[\d., ]*[%$€£¥]?$/
 
 export interface SheetChanges {
   setCell(row: number, column: number, text: string): void
@@ -69,7 +69,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
             {isEdited ? (
               <CellEditor
                 label={`${columnName(column)} ${row + 1}`}
-                text={text}
+                text={grid.entry(row, column)}
                 onSave={(next) => changes.setCell(row, column, next)}
                 onEnd={edited.onEnd}
               />

@@ -65,7 +65,7 @@ export function WorkbookView(props: ViewerProps) {
   )
 }
 
-const EMPTY = { rowCount: 0, columnCount: 1, cell: () => '' }
+const EMPTY = { rowCount: 0, columnCount: 1, cell: () => '', entry: () => '' }
 
 function Loading() {
   const { t } = useTranslation('layout')

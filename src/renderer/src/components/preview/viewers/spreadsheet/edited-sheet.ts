@@ -1,28 +1,35 @@
 /** A sheet of a workbook with the user's changes beside it: what they have not touched is never written. */
+import { GENERAL } from './formats/cell-format.ts'
 import type { Grid } from './grid.ts'
-import { type PackedSheet, unpackSheet } from './workbook/packed-sheet.ts'
-import type { ChangedSheet } from './workbook/workbook-request.ts'
+import type { PackedSheet } from './workbook/packed-sheet.ts'
+import { type ReadGrid, unpackSheet } from './workbook/unpack-sheet.ts'
+import type { CellValues, ChangedSheet } from './workbook/workbook-request.ts'
 
 export interface EditedSheet {
   read: PackedSheet
+  untouched: ReadGrid
   grid: Grid
   /** By row as it was read; added rows are counted on from the last one. */
-  texts: ReadonlyMap<number, ReadonlyMap<number, string>>
+  values: CellValues
   /** Which of them are there, in their order. */
   rows: readonly number[]
 }
 
 export function openSheet(read: PackedSheet): EditedSheet {
   const rows = Array.from({ length: read.rowCount }, (_, row) => row)
-  return { read, grid: unpackSheet(read), texts: new Map(), rows }
+  const untouched = unpackSheet(read)
+  return { read, untouched, grid: untouched, values: new Map(), rows }
 }
 
-export function setCell(sheet: EditedSheet, row: number, column: number, text: string): EditedSheet {
+export function setCell(sheet: EditedSheet, row: number, column: number, typed: string): EditedSheet {
   const id = sheet.rows[row]
   // A number that only looks the same would be written as another kind of value.
-  if (id === undefined || sheet.grid.cell(row, column) === text) return sheet
-  const texts = new Map(sheet.texts).set(id, new Map(sheet.texts.get(id)).set(column, text))
-  return withGrid({ ...sheet, texts })
+  if (id === undefined || sheet.grid.entry(row, column) === typed) return sheet
+  const { untouched } = sheet
+  const isCode = untouched.keepsText(id, column) && typeof GENERAL.read(typed) === 'number'
+  const value = isCode ? typed : formatOf(sheet, id, column).read(typed)
+  const values = new Map(sheet.values).set(id, new Map(sheet.values.get(id)).set(column, value))
+  return withGrid({ ...sheet, values })
 }
 
 export function addRow(sheet: EditedSheet): EditedSheet {
@@ -35,33 +42,50 @@ export function deleteRow(sheet: EditedSheet, row: number): EditedSheet {
   const id = sheet.rows[row]
   if (id === undefined || sheet.rows.length === 1) return sheet
   // A row that is added later may get the same number.
-  const texts = new Map(sheet.texts)
-  texts.delete(id)
-  return withGrid({ ...sheet, texts, rows: sheet.rows.toSpliced(row, 1) })
+  const values = new Map(sheet.values)
+  values.delete(id)
+  return withGrid({ ...sheet, values, rows: sheet.rows.toSpliced(row, 1) })
 }
 
 function withGrid(sheet: EditedSheet): EditedSheet {
-  const { read, texts, rows } = sheet
-  const untouched = unpackSheet(read)
-  const cell = (row: number, column: number) => {
+  const { read, untouched, values, rows } = sheet
+  const write = (row: number, column: number, way: 'show' | 'write') => {
     const id = rows[row] ?? -1
-    return texts.get(id)?.get(column) ?? untouched.cell(id, column)
+    const value = values.get(id)?.get(column)
+    if (typeof value === 'number') return formatOf(sheet, id, column)[way](value)
+    return value ?? (way === 'show' ? untouched.cell(id, column) : untouched.entry(id, column))
   }
-  return { ...sheet, grid: { rowCount: rows.length, columnCount: read.columnCount, cell } }
+  const grid: Grid = {
+    rowCount: rows.length,
+    columnCount: read.columnCount,
+    cell: (row, column) => write(row, column, 'show'),
+    entry: (row, column) => write(row, column, 'write'),
+  }
+  return { ...sheet, grid }
+}
+
+/** Added rows are like the last one that was there, unless it is the only one, with the names of the columns. */
+const hasPattern = ({ rowCount }: PackedSheet) => rowCount > 1
+
+function formatOf({ read, untouched }: EditedSheet, id: number, column: number) {
+  const isAdded = id >= read.rowCount
+  return untouched.format(isAdded ? (hasPattern(read) ? read.rowCount - 1 : -1) : id, column)
 }
 
 /** As the file counts them; nothing when all is as it was. */
-export function changesOf(index: number, { read, texts, rows }: EditedSheet): ChangedSheet | undefined {
+export function changesOf(index: number, { read, values, rows }: EditedSheet): ChangedSheet | undefined {
   const { firstRow, firstColumn, rowCount } = read
   const left = new Set(rows)
   const deletedRows = Array.from({ length: rowCount }, (_, row) => row)
     .filter((row) => !left.has(row))
     .map((row) => firstRow + row)
-  const written = new Map<number, ReadonlyMap<number, string>>()
+  const written = new Map<number, ReadonlyMap<number, string | number>>()
   const added = rows.filter((row) => row >= rowCount)
-  for (const [id, cells] of texts) {
+  for (const [id, cells] of values) {
     const row = firstRow + (id < rowCount ? id : rowCount + added.indexOf(id))
-    written.set(row, new Map(Array.from(cells, ([column, text]) => [firstColumn + column, text])))
+    written.set(row, new Map(Array.from(cells, ([column, value]) => [firstColumn + column, value])))
   }
-  return written.size || deletedRows.length ? { index, texts: written, deletedRows } : undefined
+  if (!written.size && !deletedRows.length) return undefined
+  const patternRow = hasPattern(read) ? firstRow + rowCount - 1 : undefined
+  return { index, values: written, deletedRows, patternRow }
 }

@@ -5,6 +5,8 @@ export interface Grid {
   columnCount: number
   /** Empty where there is none. */
   cell(row: number, column: number): string
+  /** What its editor begins with, where the cell shows a part of it. */
+  entry(row: number, column: number): string
 }
 
 const LETTERS = 26

@@ -113,9 +113,11 @@ function gridOf({ rows, separator }: DelimitedText): Grid {
     known.set(index, cells)
     return cells
   }
+  const cell = (row: number, column: number) => (known.get(row) ?? read(row))[column] ?? ''
   return {
     rowCount: rows.length,
     columnCount: rows.reduce((most, { fieldCount }) => Math.max(most, fieldCount), 1),
-    cell: (row, column) => (known.get(row) ?? read(row))[column] ?? '',
+    cell,
+    entry: cell,
   }
 }

@@ -24,7 +24,8 @@ export async function openArchive(bytes: ArrayBuffer, mostContent = LARGEST_CONT
   const read = async (path: string): Promise<string> => {
     const file = zip.file(path)
     if (!file) return ''
-    const decoder = new TextDecoder()
+    // A mark at the beginning stays, too.
+    const decoder = new TextDecoder('utf-8', { ignoreBOM: true })
     const pieces: string[] = []
     await new Promise<void>((resolve, reject) => {
       const content = (file as StreamedFile).internalStream('uint8array')
@@ -57,7 +58,7 @@ export async function openArchive(bytes: ArrayBuffer, mostContent = LARGEST_CONT
       })
     },
     paths: () => Object.keys(zip.files),
-    write: (path: string, text: string) => void zip.file(path, text),
+    write: (path: string, text: string) => void zip.file(path, text, { createFolders: false }),
     remove: (path: string) => void zip.remove(path),
     /** Parts that nobody has written stay packed as they were. */
     pack: () => zip.generateAsync({ type: 'base64', compression: 'DEFLATE' }),

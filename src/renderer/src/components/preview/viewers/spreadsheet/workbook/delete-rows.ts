@@ -18,7 +18,13 @@ const FORMULAS = 'f|formula|formula1|formula2|definedName|calculatedColumnFormul
 export async function deleteRows(archive: Archive, sheet: SheetPart, rows: number[]): Promise<void> {
   const removal = createRemoval(rows)
   const own = new Set([sheet.path])
-  archive.write(sheet.path, removeRows(unshareFormulas(await archive.read(sheet.path)), removal))
+  archive.write(
+    sheet.path,
+    removeRows(
+      unshareFormulas(await archive.read(sheet.path), () => true),
+      removal,
+    ),
+  )
   for (const { type, path } of await archive.relations(sheet.path)) {
     own.add(path)
     const move = MOVES[type]

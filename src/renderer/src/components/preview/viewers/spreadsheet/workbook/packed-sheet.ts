@@ -3,7 +3,6 @@
  * time to hand over, where a million cells would hold the page up. It has no more cells than the file, however far
  * apart these lie, and a text that many cells share stands in it once.
  */
-import type { Grid } from '../grid.ts'
 
 export interface PackedSheet {
   /** Where the used range begins, counted from 0. */
@@ -18,6 +17,29 @@ export interface PackedSheet {
   starts: Uint32Array
   ends: Uint32Array
   text: string
+  kinds: CellKind[]
+  /** By cell, which of them it is. */
+  kindOf: Uint16Array
+  /** Of the cells that the file does not have, by their columns. */
+  columnFormats: ColumnFormat[]
+  /** How its dates are counted. */
+  isFrom1904: boolean
+}
+
+/** What many cells have in common. */
+export interface CellKind {
+  /** In which its numbers stand: a code, or the number that programs know it by. */
+  format: string | number
+  /** What it holds is no number, even if it looks like one. */
+  isText: boolean
+  /** It was typed as a text, and a number that takes its place is one too, such as the code of an article. */
+  keepsText: boolean
+}
+
+export interface ColumnFormat {
+  first: number
+  last: number
+  format: string | number
 }
 
 export interface CellText {
@@ -29,31 +51,63 @@ export interface CellText {
 const MOST_ROWS = 1_048_576
 const MOST_COLUMNS = 16_384
 
+interface PackedCell {
+  row: number
+  column: number
+  text: CellText
+  kind: number
+}
+
+const GENERAL: CellKind = { format: 0, isText: false, keepsText: false }
+const NO_TEXT: CellText = { start: 0, end: 0 }
+
 /** Takes texts and cells in any order. */
 export function createPacker() {
   const pieces: string[] = []
   let length = 0
-  const cells: { row: number; column: number; text: CellText }[] = []
+  const cells: PackedCell[] = []
+  const kinds = [GENERAL]
+  const keyOf = ({ format, isText, keepsText }: CellKind) => `${isText} ${keepsText} ${format}`
+  const known = new Map([[keyOf(GENERAL), 0]])
   return {
     addText(text: string): CellText {
       pieces.push(text)
       length += text.length
       return { start: length - text.length, end: length }
     },
-    addCell(row: number, column: number, text: CellText) {
-      if (text.end === text.start || row >= MOST_ROWS || column >= MOST_COLUMNS) return
-      cells.push({ row, column, text })
+    addCell(row: number, column: number, text = NO_TEXT, kind = GENERAL) {
+      if (row >= MOST_ROWS || column >= MOST_COLUMNS) return
+      const key = keyOf(kind)
+      const number = known.get(key) ?? kinds.push(kind) - 1
+      known.set(key, number)
+      cells.push({ row, column, text, kind: number })
     },
-    pack: () => packCells(cells, pieces.join('')),
+    pack: (columnFormats: ColumnFormat[] = [], isFrom1904 = false): PackedSheet => ({
+      ...packCells(cells),
+      text: pieces.join(''),
+      kinds,
+      columnFormats,
+      isFrom1904,
+    }),
   }
 }
 
-function packCells(cells: { row: number; column: number; text: CellText }[], text: string): PackedSheet {
-  cells.sort((a, b) => a.row - b.row || a.column - b.column)
-  const firstRow = cells[0]?.row ?? 0
-  const lastRow = cells.at(-1)?.row ?? -1
-  const firstColumn = cells.reduce((least, { column }) => Math.min(least, column), cells[0]?.column ?? 0)
-  const lastColumn = cells.reduce((most, { column }) => Math.max(most, column), 0)
+function packCells(all: PackedCell[]) {
+  let [firstRow, lastRow, firstColumn, lastColumn] = [MOST_ROWS, -1, MOST_COLUMNS, -1]
+  for (const { row, column, text } of all) {
+    if (text.end === text.start) continue
+    firstRow = Math.min(firstRow, row)
+    lastRow = Math.max(lastRow, row)
+    firstColumn = Math.min(firstColumn, column)
+    lastColumn = Math.max(lastColumn, column)
+  }
+  if (lastRow < 0) firstRow = firstColumn = 0
+  // Empty cells widen no sheet.
+  const cells = all
+    .filter(
+      ({ row, column }) => row >= firstRow && row <= lastRow && column >= firstColumn && column <= lastColumn,
+    )
+    .sort((a, b) => a.row - b.row || a.column - b.column)
   const rowCount = lastRow - firstRow + 1
   const rowStarts = new Uint32Array(rowCount + 1)
   for (const { row } of cells) rowStarts[row - firstRow + 1] = (rowStarts[row - firstRow + 1] ?? 0) + 1
@@ -67,29 +121,9 @@ function packCells(cells: { row: number; column: number; text: CellText }[], tex
     columns: Uint32Array.from(cells, ({ column }) => column - firstColumn),
     starts: Uint32Array.from(cells, (cell) => cell.text.start),
     ends: Uint32Array.from(cells, (cell) => cell.text.end),
-    text,
+    kindOf: Uint16Array.from(cells, ({ kind }) => kind),
   }
 }
 
-export const partsToTransfer = ({ rowStarts, columns, starts, ends }: PackedSheet) =>
-  [rowStarts, columns, starts, ends].map(({ buffer }) => buffer)
-
-export function unpackSheet(sheet: PackedSheet): Grid {
-  const { rowCount, columnCount, rowStarts, columns, starts, ends, text } = sheet
-  return {
-    rowCount,
-    columnCount,
-    cell(row, column) {
-      let low = rowStarts[row] ?? 0
-      let high = (rowStarts[row + 1] ?? 0) - 1
-      while (low <= high) {
-        const middle = (low + high) >> 1
-        const found = columns[middle] ?? 0
-        if (found === column) return text.slice(starts[middle], ends[middle])
-        if (found < column) low = middle + 1
-        else high = middle - 1
-      }
-      return ''
-    },
-  }
-}
+export const partsToTransfer = ({ rowStarts, columns, starts, ends, kindOf }: PackedSheet) =>
+  [rowStarts, columns, starts, ends, kindOf].map(({ buffer }) => buffer)

@@ -1,6 +1,7 @@
 import type { Archive } from './archive.ts'
 import { readCellName } from './cell-name.ts'
 import { type CellText, createPacker, type PackedSheet } from './packed-sheet.ts'
+import { findHeaders, isWithin } from './tables.ts'
 import { attribute, decodeCellText, prefixOf, tagsOf } from './xml.ts'
 
 export interface SheetPart {
@@ -12,6 +13,8 @@ export interface WorkbookParts {
   path: string
   sheets: SheetPart[]
   stringsPath: string | undefined
+  stylesPath: string | undefined
+  isFrom1904: boolean
 }
 
 /** Of its sheets those that have cells, in the workbook's order. */
@@ -19,12 +22,21 @@ export async function findParts(archive: Archive): Promise<WorkbookParts | undef
   const path = (await archive.relations('')).find(({ type }) => type === 'officeDocument')?.path
   if (!path?.endsWith('.xml')) return undefined
   const relations = await archive.relations(path)
-  const sheets = tagsOf(await archive.read(path), 'sheet').flatMap((tag) => {
+  const xml = await archive.read(path)
+  const pathOf = (wanted: string) => relations.find(({ type }) => type === wanted)?.path
+  const sheets = tagsOf(xml, 'sheet').flatMap((tag) => {
     const id = attribute(tag, '\\w+:id')
     const part = relations.find((relation) => relation.id === id && relation.type === 'worksheet')
     return part ? { name: attribute(tag, 'name') ?? '', path: part.path } : []
   })
-  return { path, sheets, stringsPath: relations.find(({ type }) => type === 'sharedStrings')?.path }
+  const from1904 = attribute(tagsOf(xml, 'workbookPr')[0] ?? '', 'date1904')
+  return {
+    path,
+    sheets,
+    stringsPath: pathOf('sharedStrings'),
+    stylesPath: pathOf('styles'),
+    isFrom1904: from1904 === '1' || from1904 === 'true',
+  }
 }
 
 export async function readSheet(
@@ -40,25 +52,57 @@ export async function readSheet(
     known[index] = text
     return text
   }
-  for (const { row, column, tag, content } of cellsOf(await archive.read(path))) {
+  const formats = parts.stylesPath ? readFormats(await archive.read(parts.stylesPath)) : []
+  const headers = await findHeaders(archive, path)
+  const xml = await archive.read(path)
+  const columnFormats = columnStylesOf(xml).map(({ style, ...columns }) => ({
+    ...columns,
+    format: formats[style] ?? 0,
+  }))
+
+  const readCell = ({ tag, content }: CellPart): { text?: CellText; isText: boolean } => {
     const type = /\st="(\w+)"/.exec(tag)?.[1]
-    if (type === 'inlineStr') packer.addCell(row, column, packer.addText(readText(content)))
-    else {
-      const value = /<(?:\w+:)?v[^>]*>([^<]*)</.exec(content)?.[1]
-      if (value === undefined) continue
-      const text = type === 's' ? sharedText(Number(value)) : packer.addText(readValue(type, value))
-      packer.addCell(row, column, text)
+    if (type === 'inlineStr') return { text: packer.addText(readText(content)), isText: true }
+    const value = /<(?:\w+:)?v[^>]*>([^<]*)</.exec(content)?.[1]
+    if (value === undefined) return { isText: false }
+    if (type === 's') return { text: sharedText(Number(value)), isText: true }
+    const number = type && type !== 'n' ? Number.NaN : Number(value)
+    const isText = Number.isNaN(number)
+    return { text: packer.addText(isText ? readOther(type, value) : String(number)), isText }
+  }
+  for (const cell of cellsOf(xml)) {
+    const { row, column, tag, content } = cell
+    const { text, isText } = readCell(cell)
+    const style = /\ss="(\d+)"/.exec(tag)?.[1]
+    const isHeader = headers.some((header) => isWithin(cell, header))
+    const keepsText = isText && !/\st="[be]"/.test(tag) && !/<(?:\w+:)?f[\s>]/.test(content)
+    const format = isHeader ? '@' : (formats[Number(style)] ?? 0)
+    if (text || format || columnFormats.length) {
+      packer.addCell(row, column, text, { format, isText, keepsText })
     }
   }
-  return packer.pack()
+  return packer.pack(columnFormats, parts.isFrom1904)
 }
 
-/** As it is stored, whatever format the cell shows it in. */
-function readValue(type: string | undefined, value: string): string {
+function readOther(type: string | undefined, value: string): string {
   if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE'
-  if (type && type !== 'n') return decodeCellText(value)
-  const number = Number(value)
-  return Number.isNaN(number) ? value : String(number)
+  return decodeCellText(value)
+}
+
+/** How each style shows numbers: a code, or the number of a built-in one. */
+function readFormats(xml: string): (string | number)[] {
+  const listOf = (name: string) =>
+    new RegExp(`<(?:\\w+:)?${name}[\\s>][\\s\\S]*?</(?:\\w+:)?${name}>`).exec(xml)?.[0] ?? ''
+  const codes = new Map(
+    tagsOf(listOf('numFmts'), 'numFmt').map((tag) => [
+      Number(attribute(tag, 'numFmtId')),
+      attribute(tag, 'formatCode') ?? '',
+    ]),
+  )
+  return tagsOf(listOf('cellXfs'), 'xf').map((tag) => {
+    const id = Number(attribute(tag, 'numFmtId') ?? 0)
+    return codes.get(id) ?? id
+  })
 }
 
 /** By their ends, which takes a tenth of the time that a pattern needs for half a million of them. */
@@ -86,8 +130,17 @@ export interface CellPart {
   content: string
 }
 
+/** Of the cells that a sheet does not have. */
+export const columnStylesOf = (sheet: string) =>
+  tagsOf(sheet.slice(0, sheet.search(/<(?:\w+:)?sheetData/)), 'col').flatMap((tag) => {
+    const [first = 0, last = 0, style = 0] = ['min', 'max', 'style'].map((name) =>
+      Number(attribute(tag, name)),
+    )
+    return style ? { first: first - 1, last: last - 1, style } : []
+  })
+
 /** A row or cell without a name follows the one before it. */
-function* cellsOf(xml: string): Generator<CellPart> {
+export function* cellsOf(xml: string): Generator<CellPart> {
   const prefix = prefixOf(xml, 'worksheet')
   const pattern = new RegExp(
     `<${prefix}row(?=[\\s/>])([^>]*)>|<${prefix}c(?=[\\s/>])([^>]*?)(?:/>|>([\\s\\S]*?)</${prefix}c>)`,

@@ -1,25 +1,41 @@
 /** The first row of a table names its columns; both must say the same, or the workbook counts as damaged. */
 import type { Archive } from './archive.ts'
-import { readCellName } from './cell-name.ts'
-import type { SheetPart } from './read-xlsx.ts'
-import type { CellTexts } from './write-cells.ts'
+import { type CellPlace, readCellName } from './cell-name.ts'
+import type { CellValues } from './workbook-request.ts'
 import { attribute, encodeXml, tagsOf } from './xml.ts'
 
-export async function renameTableColumns(
-  archive: Archive,
-  sheet: SheetPart,
-  texts: CellTexts,
-): Promise<void> {
-  for (const { type, path } of await archive.relations(sheet.path)) {
+interface Header extends CellPlace {
+  /** The part of its table. */
+  path: string
+  /** The tags of its columns, the first of which stands at this place. */
+  columns: string[]
+}
+
+export async function findHeaders(archive: Archive, sheetPath: string): Promise<Header[]> {
+  const headers: Header[] = []
+  for (const { type, path } of await archive.relations(sheetPath)) {
     if (type !== 'table') continue
     const xml = await archive.read(path)
     const [table = ''] = tagsOf(xml, 'table')
     const first = readCellName(attribute(table, 'ref')?.split(':')[0] ?? '')
     if (!first || attribute(table, 'headerRowCount') === '0') continue
-    const columns = tagsOf(xml, 'tableColumn')
-    for (const [column, text] of texts.get(first.row) ?? []) {
-      const tag = columns[column - first.column]
-      if (tag) await renameColumn(archive, path, tag, text)
+    headers.push({ ...first, path, columns: tagsOf(xml, 'tableColumn') })
+  }
+  return headers
+}
+
+export const isWithin = ({ row, column }: CellPlace, header: Header) =>
+  row === header.row && header.columns[column - header.column] !== undefined
+
+export async function renameTableColumns(
+  archive: Archive,
+  sheetPath: string,
+  values: CellValues,
+): Promise<void> {
+  for (const { path, row, column: first, columns } of await findHeaders(archive, sheetPath)) {
+    for (const [column, name] of values.get(row) ?? []) {
+      const tag = columns[column - first]
+      if (tag) await renameColumn(archive, path, tag, String(name))
     }
   }
 }

@@ -1,13 +1,17 @@
 /** What the page asks of the worker that reads and writes workbooks. */
 import { createWatchedWorker } from '../../../../../base/watched-worker.ts'
 import type { PackedSheet } from './packed-sheet.ts'
-import type { CellTexts } from './write-cells.ts'
 
-/** Counted as in the file when it was read; texts are written first. */
+/** By row and column, counted from 0. Texts stay texts, even if they look like a number. */
+export type CellValues = ReadonlyMap<number, ReadonlyMap<number, string | number>>
+
+/** Counted as in the file when it was read; values are written first. */
 export interface ChangedSheet {
   index: number
-  texts: CellTexts
+  values: CellValues
   deletedRows: number[]
+  /** What is behind it is new, and gets its formats. */
+  patternRow?: number | undefined
 }
 
 /** What can be saved in the format of the file. */

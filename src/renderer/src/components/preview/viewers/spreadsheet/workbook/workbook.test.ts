@@ -2,8 +2,9 @@ import { read, utils, write } from '@e965/xlsx'
 import { describe, expect, test } from 'vitest'
 import { makeWorkbook, readParts, SALES_ROWS } from '#tests/support/workbook.ts'
 import { openArchive } from './archive.ts'
-import { type PackedSheet, unpackSheet } from './packed-sheet.ts'
+import type { PackedSheet } from './packed-sheet.ts'
 import { changeReferences, createRemoval, moveFormula } from './references.ts'
+import { unpackSheet } from './unpack-sheet.ts'
 import { readXls, readXlsSheet, saveXls } from './xls.ts'
 import { readXlsx, readXlsxSheet, saveXlsx } from './xlsx.ts'
 
@@ -17,18 +18,18 @@ function cellsOf(sheet: PackedSheet) {
   )
 }
 
-const texts = (...cells: [row: number, column: number, text: string][]) =>
-  new Map(cells.map(([row, column, text]) => [row, new Map([[column, text]])]))
+const valuesOf = (...cells: [row: number, column: number, value: string | number][]) =>
+  new Map(cells.map(([row, column, value]) => [row, new Map([[column, value]])]))
 
-test('the values of each sheet as they are stored', async () => {
+test('the values of each sheet in their formats', async () => {
   const file = bytesOf(await makeWorkbook())
   const { firstSheet, ...opened } = await readXlsx(file)
   expect(opened).toEqual({ sheetNames: ['Sales', '2024'], editing: 'all' })
   expect(cellsOf(firstSheet)).toEqual([
     ['Customer', 'Amount', 'Total'],
-    ['Harbor & Söhne', '1234.5', '2469'],
-    ['東京', '20', '40'],
-    ['001', '30', '60'],
+    ['Harbor & Söhne', '1,234.50', '2469'],
+    ['東京', '20.00', '40'],
+    ['001', '30.00', '60'],
     ['', '2', '2569'],
   ])
   // Its used range begins at B3.
@@ -55,52 +56,47 @@ test('a small workbook that unpacks to a huge one is refused', async () => {
 
 test('saving changes the cells that were changed, and nothing else', async () => {
   const file = await makeWorkbook()
-  const changes = texts([1, 1, '99.5'], [2, 0, '<大阪>'], [3, 0, '002'], [6, 4, '1e5 '])
+  const changes = valuesOf([1, 1, 99.5], [2, 0, '<大阪>'], [3, 0, '002'], [6, 4, '1e5 '])
   const saved = await readParts(
-    await saveXlsx(bytesOf(file), [{ index: 0, texts: changes, deletedRows: [] }]),
+    await saveXlsx(bytesOf(file), [{ index: 0, values: changes, deletedRows: [] }]),
   )
   const before = await readParts(file)
-  const [header, first, second, third, last] = SALES_ROWS.map((row) => row.replace(' spans="1:3"', ''))
   const inline = (text: string) => `t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>`
-  const rows = [
-    SALES_ROWS[0],
-    first?.replace('<v>1234.5</v>', '<v>99.5</v>').replace(' t="shared" ref="C2:C4" si="0"', ''),
-    second
-      ?.replace('t="s"><v>4</v></c>', inline('&lt;大阪&gt;'))
-      .replace('<f t="shared" si="0"/>', '<f>B3*$B$5</f>'),
-    third
-      ?.replace('t="inlineStr"><is><t>001</t></is></c>', inline('002'))
-      .replace('<f t="shared" si="0"/>', '<f>B4*$B$5</f>'),
-    last,
-    `<row r="7"><c r="E7" ${inline('1e5 ')}</row>`,
-  ]
-  expect(header).toBeDefined()
-  expect(saved[SHEET]).toBe(
-    before[SHEET]?.replace(SALES_ROWS.join(''), rows.join('')).replace('A1:C5', 'A1:E7'),
-  )
-  const others = Object.keys(before).filter((path) => saved[path] !== before[path] && path !== SHEET)
-  // The program that opens it next is to calculate anew, in whatever order.
-  expect(others).toEqual([
-    '[Content_Types].xml',
-    'xl/workbook.xml',
-    'xl/_rels/workbook.xml.rels',
-    'xl/calcChain.xml',
-  ])
-  expect(saved['xl/workbook.xml']).toContain('<calcPr calcId="191029" fullCalcOnLoad="1"/>')
+  const rows = SALES_ROWS.join('')
+    .replace('<v>1234.5</v>', '<v>99.5</v>')
+    .replace('t="s"><v>4</v></c>', inline('&lt;大阪&gt;'))
+    .replace('t="inlineStr"><is><t>001</t></is></c>', inline('002'))
+    .concat(`<row r="7"><c r="E7" ${inline('1e5 ')}</row>`)
+  expect(saved).toEqual({
+    ...before,
+    [SHEET]: before[SHEET]?.replace(SALES_ROWS.join(''), rows).replace('A1:C5', 'A1:E7'),
+    // The program that opens it next is to calculate anew.
+    'xl/workbook.xml': before['xl/workbook.xml']?.replace('"191029"', '"191029" fullCalcOnLoad="1"'),
+  })
+  expect(Object.keys(saved)).toEqual(Object.keys(before))
+})
+
+test('the others keep the formula of a cell that is changed', async () => {
+  const changes = [{ index: 0, values: valuesOf([1, 2, 5]), deletedRows: [] }]
+  const saved = await readParts(await saveXlsx(bytesOf(await makeWorkbook()), changes))
+  expect(saved[SHEET]).toContain('<c r="C2"><v>5</v></c>')
+  expect(saved[SHEET]).toContain('<f>B3*$B$5</f>')
+  // It named the cell as one to be calculated.
+  expect(Object.values(saved).join()).not.toContain('calcChain')
 })
 
 test('the name of a table column follows its cell', async () => {
   const formula = '<row r="9"><c r="A9"><f>SUM(Sales[Amount])</f><v>1</v></c></row></sheetData>'
   const file = await makeWorkbook()
   const sheet = (await readParts(file))[SHEET]?.replace('</sheetData>', formula) ?? ''
-  const changes = [{ index: 0, texts: texts([0, 1, 'Sum <€>']), deletedRows: [] }]
+  const changes = [{ index: 0, values: valuesOf([0, 1, 'Sum <€>']), deletedRows: [] }]
   const saved = await readParts(await saveXlsx(bytesOf(await makeWorkbook({ [SHEET]: sheet })), changes))
   expect(saved['xl/tables/table1.xml']).toContain('<tableColumn id="2" name="Sum &lt;€&gt;"/>')
   expect(saved[SHEET]).toContain('<f>SUM(Sales[Sum &lt;€&gt;])</f>')
 })
 
 test('of a deleted row nothing is left that names it, and all else still means the same cells', async () => {
-  const changes = [{ index: 0, texts: texts([4, 1, '3']), deletedRows: [2] }]
+  const changes = [{ index: 0, values: valuesOf([4, 1, 3]), deletedRows: [2] }]
   const file = await saveXlsx(bytesOf(await makeWorkbook()), changes)
   const saved = await readParts(file)
   expect(saved[SHEET]).toContain('<mergeCells><mergeCell ref="D3:E4"/></mergeCells>')
@@ -135,7 +131,7 @@ describe('the older format', () => {
     const { firstSheet, ...opened } = readXls(file)
     expect(opened).toEqual({ sheetNames: ['Sales', '2024'], editing: 'cells' })
     expect(cellsOf(firstSheet)[1]).toEqual(['Harbor', '12.5', 'TRUE'])
-    const changes = new Map([
+    const changes = new Map<number, Map<number, string | number>>([
       [
         0,
         new Map([
@@ -143,13 +139,13 @@ describe('the older format', () => {
           [5, 'new'],
         ]),
       ],
-      [1, new Map([[1, '13']])],
+      [1, new Map([[1, 13]])],
       [2, new Map([[1, '漢字']])],
       [9, new Map([[0, 'end']])],
     ])
     const saved = saveXls(file, [
-      { index: 0, texts: changes, deletedRows: [] },
-      { index: 1, texts: texts([0, 0, '']), deletedRows: [] },
+      { index: 0, values: changes, deletedRows: [] },
+      { index: 1, values: valuesOf([0, 0, '']), deletedRows: [] },
     ])
     const bytes = bytesOf(Buffer.from(saved, 'base64'))
     expect(new Uint8Array(bytes).subarray(0, 2)).toEqual(new Uint8Array([0xd0, 0xcf]))
@@ -157,7 +153,7 @@ describe('the older format', () => {
       [long, 'Amount', '', '', '', 'new'],
       ['Harbor', '13', 'TRUE', '', '', ''],
       ['', '漢字', '', '', '', ''],
-      ['Total', '1', '', '', '', ''],
+      ['Total', '100.00%', '', '', '', ''],
       ...Array(5).fill(Array(6).fill('')),
       ['end', '', '', '', '', ''],
     ])

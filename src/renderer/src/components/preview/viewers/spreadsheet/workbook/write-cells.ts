@@ -1,31 +1,55 @@
-/** Writes texts into the cells of a sheet and leaves everything else of it as it stands, byte by byte. */
-import { cellName, readCellName } from './cell-name.ts'
+/** Writes values into the cells of a sheet and leaves everything else of it as it stands, byte by byte. */
+import { type CellPlace, cellName, readCellName } from './cell-name.ts'
+import { cellsOf, columnStylesOf } from './read-xlsx.ts'
 import { moveFormula } from './references.ts'
+import type { CellValues } from './workbook-request.ts'
 import { attribute, decodeXml, encodeCellText, encodeXml, prefixOf, withoutAttribute } from './xml.ts'
-
-/** By row and column, counted from 0. */
-export type CellTexts = ReadonlyMap<number, ReadonlyMap<number, string>>
 
 export const elements = (name: string) =>
   new RegExp(`<${name}(?=[\\s/>])([^>]*?)(?:/>|>([\\s\\S]*?)</${name}>)`, 'g')
 
-export function writeCells(sheet: string, texts: CellTexts): string {
+/** Rows behind `patternRow` are new, and their cells look like those of that one. */
+export function writeCells(sheet: string, values: CellValues, patternRow?: number): string {
   const prefix = prefixOf(sheet, 'worksheet')
-  const isFormulaShared = new RegExp(`<${prefix}f\\s[^>]*t="shared"`).test(sheet)
-  const { before, rows, after } = splitSheet(isFormulaShared ? unshareFormulas(sheet) : sheet)
-  const written = mergeElements(rows, elements(`${prefix}row`), readRow, texts, (row, cells, found) => {
+  const { before, rows, after } = splitSheet(
+    unshareFormulas(sheet, ({ row, column }) => values.get(row)?.has(column) ?? false),
+  )
+  const findStyle = createStyleFinder(sheet, values, patternRow)
+  const written = mergeElements(rows, elements(`${prefix}row`), readRow, values, (row, cells, found) => {
     const [, tag = ` r="${row + 1}"`, content = ''] = found ?? []
     const merged = mergeElements(
       content,
       elements(`${prefix}c`),
       (cell) => readCellName(attribute(cell, 'r') ?? '')?.column,
       cells,
-      (column, text, cell) => writeCell(prefix, cellName(row, column), text, cell),
+      (column, value, cell) =>
+        writeCell(prefix, cellName(row, column), value, findStyle(row, column, cell?.[1]), cell),
     )
-    // `spans` says how far the row goes, and may be left out.
-    return `<${prefix}row${withoutAttribute(tag, 'spans')}>${merged}</${prefix}row>`
+    return `<${prefix}row${widenRow(tag, cells)}>${merged}</${prefix}row>`
   })
-  return widen(before, texts) + written + after
+  return widen(before, values) + written + after
+}
+
+function createStyleFinder(sheet: string, values: CellValues, patternRow = Number.POSITIVE_INFINITY) {
+  const pattern = new Map<number, string | undefined>()
+  if ([...values.keys()].some((row) => row > patternRow)) {
+    for (const { row, column, tag } of cellsOf(sheet)) {
+      if (row === patternRow) pattern.set(column, attribute(tag, 's'))
+    }
+  }
+  const columns = columnStylesOf(sheet)
+  return (row: number, column: number, tag: string | undefined) => {
+    if (row > patternRow && pattern.has(column)) return pattern.get(column)
+    if (tag !== undefined) return attribute(tag, 's')
+    return columns.find(({ first, last }) => first <= column && column <= last)?.style
+  }
+}
+
+/** `spans` says how far the row goes, and may be left out. */
+function widenRow(tag: string, cells: ReadonlyMap<number, unknown>): string {
+  const [first = 0, last = 0] = attribute(tag, 'spans')?.split(':').map(Number) ?? []
+  const isWide = [...cells.keys()].every((column) => first <= column + 1 && column + 1 <= last)
+  return isWide ? tag : withoutAttribute(tag, 'spans')
 }
 
 const readRow = (tag: string) => {
@@ -69,27 +93,26 @@ function mergeElements<Change>(
   return written + xml.slice(from) + waiting.map((change) => write(...change)).join('')
 }
 
-/** As long as a number keeps all its digits. */
-const NUMBER = /^-?(?:0|[1-9]\d{0,14})(?:\.\d{1,14})?$/
-
-/** What was a text stays one; in other cells a number is a number, or the sums of the sheet would lose it. */
-function writeCell(prefix: string, name: string, text: string, found?: RegExpExecArray): string {
-  const [, tag = '', content = ''] = found ?? []
-  const style = attribute(tag, 's')
-  const type = attribute(tag, 't')
-  const start = `<${prefix}c r="${name}"${style ? ` s="${style}"` : ''}`
-  if (!text) return `${start}/>`
-  const wasText = (type === 's' || type === 'str' || type === 'inlineStr') && !content.includes(`<${prefix}f`)
-  if (!wasText && NUMBER.test(text)) return `${start}><${prefix}v>${text}</${prefix}v></${prefix}c>`
-  if (type === 'b' && /^(?:TRUE|FALSE)$/i.test(text)) {
-    return `${start} t="b"><${prefix}v>${text.toUpperCase() === 'TRUE' ? 1 : 0}</${prefix}v></${prefix}c>`
+function writeCell(
+  prefix: string,
+  name: string,
+  value: string | number,
+  style: string | number | undefined,
+  found?: RegExpExecArray,
+): string {
+  const start = `<${prefix}c r="${name}"${style === undefined ? '' : ` s="${style}"`}`
+  if (value === '') return `${start}/>`
+  if (typeof value === 'number') return `${start}><${prefix}v>${value}</${prefix}v></${prefix}c>`
+  if (attribute(found?.[1] ?? '', 't') === 'b' && /^(?:TRUE|FALSE)$/i.test(value)) {
+    return `${start} t="b"><${prefix}v>${value.toUpperCase() === 'TRUE' ? 1 : 0}</${prefix}v></${prefix}c>`
   }
-  const value = `<${prefix}t xml:space="preserve">${encodeCellText(text)}</${prefix}t>`
-  return `${start} t="inlineStr"><${prefix}is>${value}</${prefix}is></${prefix}c>`
+  const text = `<${prefix}t xml:space="preserve">${encodeCellText(value)}</${prefix}t>`
+  return `${start} t="inlineStr"><${prefix}is>${text}</${prefix}is></${prefix}c>`
 }
 
 /** A formula may stand in one cell for many others, which would be left without it when this one changes. */
-export function unshareFormulas(sheet: string): string {
+export function unshareFormulas(sheet: string, isChanged: (origin: CellPlace) => boolean): string {
+  if (!sheet.includes('t="shared"')) return sheet
   const prefix = prefixOf(sheet, 'worksheet')
   const cells = elements(`${prefix}c`)
   const [formula] = [new RegExp(elements(`${prefix}f`).source)]
@@ -103,8 +126,9 @@ export function unshareFormulas(sheet: string): string {
   }
   for (const [, cell = '', content = ''] of sheet.matchAll(cells)) {
     const shared = readShared(cell, content)
-    if (shared?.text) origins.set(shared.id, shared)
+    if (shared?.text && isChanged(shared)) origins.set(shared.id, shared)
   }
+  if (!origins.size) return sheet
   return sheet.replace(cells, (whole, cell: string, content = '') => {
     const shared = readShared(cell, content)
     const origin = shared && origins.get(shared.id)
@@ -116,15 +140,15 @@ export function unshareFormulas(sheet: string): string {
 }
 
 /** Some programs read no further than the sheet says that it goes. */
-function widen(before: string, texts: CellTexts): string {
+function widen(before: string, values: CellValues): string {
   return before.replace(
     /(dimension\s[^>]*ref=")([A-Z]+\d+)(?::([A-Z]+\d+))?"/,
     (whole, start, first, last = first) => {
       const from = readCellName(first)
       const to = readCellName(last)
       if (!from || !to) return whole
-      const rows = [...texts.keys()]
-      const columns = [...texts.values()].flatMap((cells) => [...cells.keys()])
+      const rows = [...values.keys()]
+      const columns = [...values.values()].flatMap((cells) => [...cells.keys()])
       const least = cellName(Math.min(from.row, ...rows), Math.min(from.column, ...columns))
       return `${start}${least}:${cellName(Math.max(to.row, ...rows), Math.max(to.column, ...columns))}"`
     },

@@ -3,7 +3,7 @@
  * package keeps what it does not know.
  */
 import type { CellPlace } from './cell-name.ts'
-import type { ChangedSheet } from './workbook-request.ts'
+import type { CellValues, ChangedSheet } from './workbook-request.ts'
 
 const BEGIN = 0x809
 const END = 0x0a
@@ -33,7 +33,6 @@ const PLACES = new Set([0x20b, 0xd7, 0xff])
 
 const USUAL_FORMAT = 15
 const LONGEST_RECORD = 8224
-const VALID_NUMBER = /^-?(?:0|[1-9]\d{0,14})(?:\.\d{1,14})?$/
 
 interface Record {
   type: number
@@ -51,7 +50,7 @@ interface Cell extends CellPlace {
 }
 
 interface ChangedCell extends CellPlace {
-  text: string
+  value: string | number
 }
 
 /** Only what is written since 1997, and not locked by a password. */
@@ -70,7 +69,7 @@ export function writeXlsCells(stream: Uint8Array, changed: ChangedSheet[]): Uint
     const part = records.slice(at, end)
     const index = places.findIndex(({ data }) => data.getUint32(0, true) === records[at]?.offset)
     const change = changed.find((sheet) => sheet.index === index)
-    written.push(...(change ? writeSheet(part, change.texts, texts) : part))
+    written.push(...(change ? writeSheet(part, change, texts) : part))
     at = end
   }
   return joinRecords(addTexts(written, texts))
@@ -100,9 +99,9 @@ function findEnd(records: Record[], from: number): number {
   return records.length
 }
 
-function writeSheet(records: Record[], changes: ChangedSheet['texts'], texts: string[]): Record[] {
-  const waiting = [...changes]
-    .flatMap(([row, cells]) => [...cells].map(([column, text]) => ({ row, column, text })))
+function writeSheet(records: Record[], { values, patternRow }: ChangedSheet, texts: string[]): Record[] {
+  const waiting = [...values]
+    .flatMap(([row, cells]) => [...cells].map(([column, value]) => ({ row, column, value })))
     .sort(compare)
   // Charts, which come behind the cells, hold copies of some.
   const chart = records.findIndex(({ type }, at) => at > 0 && type === BEGIN)
@@ -111,16 +110,20 @@ function writeSheet(records: Record[], changes: ChangedSheet['texts'], texts: st
     ({ type }) => CELLS.has(type) || MANY_CELLS.has(type) || type === ROW || type === DIMENSIONS,
   )
   const written: Record[] = []
+  /** By column, how the cells of new rows look. */
+  const pattern = new Map<number, number>()
   const writeBefore = (place: CellPlace) => {
     for (let next = waiting[0]; next && compare(next, place) < 0; next = waiting[0]) {
       waiting.shift()
-      written.push(createCell(next, USUAL_FORMAT, texts))
+      const isNew = patternRow !== undefined && next.row > patternRow
+      written.push(createCell(next, (isNew && pattern.get(next.column)) || USUAL_FORMAT, texts))
     }
   }
   for (let at = 0; at < own.length; ) {
     const cells = readCells(own, at)
-    if (!cells.length) written.push(widen(own[at] as Record, changes))
+    if (!cells.length) written.push(widen(own[at] as Record, values))
     for (const cell of cells) {
+      if (cell.row === patternRow) pattern.set(cell.column, formatOf(cell))
       writeBefore(cell)
       const [change] = waiting
       if (change && compare(change, cell) === 0) {
@@ -134,15 +137,18 @@ function writeSheet(records: Record[], changes: ChangedSheet['texts'], texts: st
   return chart < 0 ? written : [...written, ...records.slice(chart)]
 }
 
-function replaceCell({ row, records }: Cell, change: ChangedCell, texts: string[]): Record {
+function replaceCell(cell: Cell, change: ChangedCell, texts: string[]): Record {
+  const { row, records } = cell
   if (records.some(({ type }) => FORMULA_OF_MANY.has(type))) {
     throw new Error(`The formula in row ${row + 1} stands for several cells and cannot be replaced here.`)
   }
-  return createCell(change, records[0]?.data.getUint16(4, true) ?? USUAL_FORMAT, texts)
+  return createCell(change, formatOf(cell), texts)
 }
 
+const formatOf = ({ records: [first] }: Cell) => first?.data.getUint16(4, true) ?? USUAL_FORMAT
+
 /** How far the sheet and its rows go. */
-function widen(record: Record, changes: ChangedSheet['texts']): Record {
+function widen(record: Record, changes: CellValues): Record {
   const { type, data } = record
   if (type !== DIMENSIONS && type !== ROW) return record
   const copy = new DataView(copyOf(data))
@@ -197,19 +203,19 @@ function readCells(records: Record[], at: number): Cell[] {
   return [{ row: data.getUint16(0, true), column: data.getUint16(2, true), records: records.slice(at, end) }]
 }
 
-function createCell({ row, column, text }: ChangedCell, format: number, texts: string[]): Record {
-  const isNumber = VALID_NUMBER.test(text)
-  const data = new DataView(new ArrayBuffer(!text ? 6 : isNumber ? 14 : 10))
+function createCell({ row, column, value }: ChangedCell, format: number, texts: string[]): Record {
+  const isNumber = typeof value === 'number'
+  const data = new DataView(new ArrayBuffer(value === '' ? 6 : isNumber ? 14 : 10))
   data.setUint16(0, row, true)
   data.setUint16(2, column, true)
   data.setUint16(4, format, true)
-  if (!text) return { type: BLANK, data, offset: NEW }
+  if (value === '') return { type: BLANK, data, offset: NEW }
   if (isNumber) {
-    data.setFloat64(6, Number(text), true)
+    data.setFloat64(6, value, true)
     return { type: NUMBER, data, offset: NEW }
   }
   // Its place among the new texts, until it is known how many there are already.
-  data.setUint32(6, texts.push(text) - 1, true)
+  data.setUint32(6, texts.push(value) - 1, true)
   return { type: SHARED_TEXT, data, offset: NEW_TEXT }
 }
 

@@ -39,22 +39,34 @@ function readBook(bytes: ArrayBuffer, index: number): WorkBook & { cfb?: ReturnT
     sheets: index,
     bookFiles: true,
     cellText: false,
+    cellNF: true,
     cellHTML: false,
   })
 }
 
-function packSheet({ SheetNames, Sheets }: WorkBook, index: number): PackedSheet {
+/** By their codes, which the package gives for them: they depend on the country. */
+const LOCAL_FORMATS = new Map([
+  ['m/d/yy', 14],
+  ['m/d/yy h:mm', 22],
+])
+
+function packSheet({ SheetNames, Sheets, Workbook }: WorkBook, index: number): PackedSheet {
   const packer = createPacker()
   // Sparse lists: a cell far away does not fill them.
   Sheets[SheetNames[index] ?? '']?.['!data']?.forEach((row, rowIndex) => {
     row?.forEach((cell, column) => {
       if (cell?.v === undefined) return
-      const { t, v } = cell
+      const { t, v, f, z = 0 } = cell
       const text = t === 'e' ? (ERRORS[Number(v)] ?? '#N/A') : t === 'b' ? String(v).toUpperCase() : String(v)
-      packer.addCell(rowIndex, column, packer.addText(text))
+      const kind = {
+        format: LOCAL_FORMATS.get(String(z)) ?? z,
+        isText: t !== 'n',
+        keepsText: t === 's' && !f,
+      }
+      packer.addCell(rowIndex, column, packer.addText(text), kind)
     })
   })
-  return packer.pack()
+  return packer.pack([], Workbook?.WBProps?.date1904)
 }
 
 export function saveXls(bytes: ArrayBuffer, sheets: ChangedSheet[]): string {

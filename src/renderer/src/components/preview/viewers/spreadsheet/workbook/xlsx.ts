@@ -1,7 +1,7 @@
-import { openArchive } from './archive.ts'
+import { type Archive, openArchive } from './archive.ts'
 import { deleteRows } from './delete-rows.ts'
 import { createPacker, type PackedSheet } from './packed-sheet.ts'
-import { findParts, readSheet } from './read-xlsx.ts'
+import { findParts, readSheet, type SheetPart, type WorkbookParts } from './read-xlsx.ts'
 import { renameTableColumns } from './tables.ts'
 import type { ChangedSheet, OpenedWorkbook } from './workbook-request.ts'
 import { writeCells } from './write-cells.ts'
@@ -36,24 +36,31 @@ export async function readXlsxSheet(bytes: ArrayBuffer, index: number): Promise<
 
 export async function saveXlsx(bytes: ArrayBuffer, sheets: ChangedSheet[]): Promise<string> {
   const { archive, parts, sheetAt } = await openXlsx(bytes)
-  for (const { index, texts } of sheets) {
-    const sheet = sheetAt(index)
-    if (!texts.size) continue
-    archive.write(sheet.path, writeCells(await archive.read(sheet.path), texts))
-    await renameTableColumns(archive, sheet, texts)
+  let isFormulaGone = false
+  for (const { index, values, patternRow } of sheets) {
+    const { path } = sheetAt(index)
+    if (!values.size) continue
+    const before = await archive.read(path)
+    const after = writeCells(before, values, patternRow)
+    archive.write(path, after)
+    isFormulaGone ||= countFormulas(after) < countFormulas(before)
+    await renameTableColumns(archive, path, values)
   }
   for (const { index, deletedRows } of sheets) {
-    if (deletedRows.length) await deleteRows(archive, sheetAt(index), deletedRows)
+    if (!deletedRows.length) continue
+    await deleteRows(archive, sheetAt(index), deletedRows)
+    isFormulaGone = true
   }
-  await calculateOnOpening(archive, parts.path)
+  await calculateOnOpening(archive, parts, isFormulaGone)
   return archive.pack()
 }
 
-/**
- * The results that the file holds are those of the old values. The order in which they were calculated goes too: it may
- * name cells that have no formula any more.
- */
-async function calculateOnOpening(archive: Awaited<ReturnType<typeof openArchive>>, path: string) {
+const countFormulas = (sheet: string) => sheet.match(/<(?:\w+:)?f[\s/>]/g)?.length ?? 0
+
+/** The results that the file holds are those of the old values. */
+async function calculateOnOpening(archive: Archive, { path, sheets }: WorkbookParts, isFormulaGone: boolean) {
+  const chain = (await archive.relations(path)).find(({ type }) => type === 'calcChain')
+  if (!chain && !isFormulaGone && !(await hasFormulas(archive, sheets))) return
   const xml = await archive.read(path)
   const settings = /<(\w+:)?calcPr(?=[\s/>])([^>]*?)(\/?>)/.exec(xml)
   const next = settings
@@ -66,11 +73,18 @@ async function calculateOnOpening(archive: Awaited<ReturnType<typeof openArchive
         (before, prefix = '') => `${before}<${prefix}calcPr fullCalcOnLoad="1"/>`,
       )
   archive.write(path, next)
+  if (chain && isFormulaGone) await removeOrder(archive, path, chain.path)
+}
 
-  const chain = (await archive.relations(path)).find(({ type }) => type === 'calcChain')
-  if (!chain) return
-  archive.remove(chain.path)
-  const relations = path.replace(/([^/]+)$/, '_rels/$1.rels')
+async function hasFormulas(archive: Archive, sheets: SheetPart[]): Promise<boolean> {
+  for (const { path } of sheets) if (countFormulas(await archive.read(path))) return true
+  return false
+}
+
+/** The order in which formulas were calculated names cells that have none any more. It may be missing. */
+async function removeOrder(archive: Archive, workbookPath: string, path: string) {
+  archive.remove(path)
+  const relations = workbookPath.replace(/([^/]+)$/, '_rels/$1.rels')
   const types = '[Content_Types].xml'
   archive.write(
     relations,
