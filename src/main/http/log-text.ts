@@ -1,13 +1,24 @@
 /** Keeps keys out of logs and messages: some providers take theirs in the address, some repeat it in a refusal. */
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
 
-/** The address without user info and with the values of its query hidden. */
+/** The address without user info, and with the values of its query and whatever looks like a key hidden. */
 export function loggableUrl(url: string): string {
-  return url
+  const address = url
     .trim()
     .replace(/^(\w+:\/\/)[^/?#]*@/, '$1')
     .replace(/([?&][^=&#]*=)[^&#]*/g, '$1***')
+  return hideSecrets(address, findKeys(address))
 }
+
+/**
+ * Some services give their users an address with a key in its path, and some users paste a key where the address
+ * belongs. Within its words a key goes from small letters to capitals and digits and back; a model's name hardly does.
+ */
+const findKeys = (address: string) =>
+  (address.match(/[\w~-]{16,}/g) ?? []).filter((word) => {
+    const changes = word.match(/[a-z](?=[A-Z\d])|[A-Z](?=[a-z\d])|\d(?=[A-Za-z])/g)
+    return changes && changes.length > 6
+  })
 
 const CREDENTIAL_NAME = /auth|key|token|secret|cookie|pass|pwd|cred/i
 
@@ -24,6 +35,7 @@ function findSecrets({ url, headers }: Pick<HttpRequest, 'url' | 'headers'>): st
   const secrets = Object.entries(headers)
     .filter(([name]) => CREDENTIAL_NAME.test(name))
     .map(([, value]) => String(value).replace(/^\w+ /, ''))
+  secrets.push(...findKeys(url))
   if (URL.canParse(url)) {
     const address = new URL(url)
     secrets.push(address.password, ...address.searchParams.values())

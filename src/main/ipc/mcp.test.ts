@@ -171,6 +171,14 @@ test('a key among the arguments of a program is in no error, which the model rea
   expect(app.log()).not.toContain('geheim')
 })
 
+test('a list without an end is cut short, and a key that a tool repeats when it fails is hidden', async () => {
+  app = await startApplication()
+  await add({ ...stdio, env: { ENDLESS: 'yes', TEST_KEY: 'geheim-123' } })
+  expect(await app.invoke('McpService.connectServer', 'test')).toEqual({ success: true })
+  expect(await app.invoke('McpService.getTools', 'test')).toHaveLength(100)
+  expect(await callTool('echo')).toMatchObject({ result: { content: [{ text: '*** is missing' }] } })
+})
+
 test('a server that dies says so, and comes back with the next request', async () => {
   app = await startApplication()
   const changed: string[] = []

@@ -35,7 +35,11 @@ export function fetchAllPrompts(client: Client): Promise<McpPromptInfo[]> {
   )
 }
 
-/** Page by page. A server that repeats itself would otherwise keep this going for ever. */
+/** More than any model reads of one server. What goes on beyond it has no end, and would take the host's memory. */
+const MOST_PAGES = 100
+const LARGEST_LIST = 20_000_000
+
+/** Page by page, until a server repeats itself. */
 async function fetchAll<Info>(
   client: Client,
   kind: 'tools' | 'resources' | 'prompts',
@@ -45,17 +49,20 @@ async function fetchAll<Info>(
   const found: Info[] = []
   const cursors = new Set<string>()
   let cursor: string | undefined
+  let length = 0
   do {
     const page: Entry = await client.request(
       { method: `${kind}/list`, ...(cursor && { params: { cursor } }) },
       ResultSchema,
     )
+    length += JSON.stringify(page).length
     const entries = Array.isArray(page[kind]) ? page[kind] : []
     found.push(...entries.flatMap((entry) => read(Object(entry)) ?? []))
     cursor = textOf(page.nextCursor)
-    if (cursor && cursors.has(cursor)) break
-    if (cursor) cursors.add(cursor)
-  } while (cursor)
+    if (!cursor || cursors.has(cursor)) return found
+    cursors.add(cursor)
+  } while (cursors.size < MOST_PAGES && length < LARGEST_LIST)
+  console.warn(`[MCP] A list of ${kind} goes on without an end; its first ${found.length} are used.`)
   return found
 }
 

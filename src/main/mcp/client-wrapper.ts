@@ -96,7 +96,8 @@ export class McpClientWrapper {
     }
     const limits = { signal, timeout: REQUEST_MS, resetTimeoutOnProgress: true }
     try {
-      return await connection.client.request({ method, params }, ResultSchema, limits)
+      const result = await connection.client.request({ method, params }, ResultSchema, limits)
+      return result.isError ? changeTexts(result, this.#hideSecrets) : result
     } catch (error) {
       this.#clean(error)
       // The program has ended in the middle of its work.
@@ -202,4 +203,11 @@ export class McpClientWrapper {
       console.warn(this.#tag, 'Could not be closed:', errorMessage(error))
     }
   }
+}
+
+function changeTexts(value: unknown, change: (text: string) => string): unknown {
+  if (typeof value === 'string') return change(value)
+  if (Array.isArray(value)) return value.map((entry) => changeTexts(entry, change))
+  if (!value || typeof value !== 'object') return value
+  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, changeTexts(part, change)]))
 }

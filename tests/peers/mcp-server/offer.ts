@@ -36,6 +36,10 @@ export function createServer(): Server {
   // A page each, and then the same ones for ever.
   server.setRequestHandler(ListToolsRequestSchema, ({ params }) => {
     const place = Number(params?.cursor ?? 0)
+    if (process.env.ENDLESS) {
+      const name = `tool-${place}`
+      return { tools: [{ name, inputSchema: { type: 'object' } }], nextCursor: String(place + 1) }
+    }
     return { tools: tools.slice(place, place + 1), nextCursor: String(Math.min(place + 1, tools.length)) }
   })
   server.setRequestHandler(
@@ -50,7 +54,10 @@ export function createServer(): Server {
       }
       if (name === 'picture') return { content: [{ type: 'image', data: PICTURE, mimeType: 'image/png' }] }
       if (name === 'echo' && !('text' in input))
-        return { isError: true, content: [{ type: 'text', text: 'text is missing' }] }
+        return {
+          isError: true,
+          content: [{ type: 'text', text: `${process.env.TEST_KEY ?? 'text'} is missing` }],
+        }
       const text = name === 'environment' ? (process.env[String(input.name)] ?? '') : String(input.text)
       return { content: [{ type: 'text', text }] }
     },
