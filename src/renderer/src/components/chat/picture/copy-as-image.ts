@@ -6,6 +6,8 @@ import { drawnProperties } from './drawn-properties.ts'
 import { embedLoadedFonts } from './embed-fonts.ts'
 
 const PIXEL_RATIO = 2
+/** In pixels: the browser draws no higher one. */
+const HIGHEST_PICTURE = 65_535
 /** Above the first message. Below the last one stays the room of the button that asks again. */
 const MARGIN = 24
 
@@ -35,10 +37,10 @@ export async function copyAsImage(): Promise<void> {
     await new Promise(requestAnimationFrame)
     const picture = await draw(column)
     await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
-    toast.success(texts.t('layout.imageCopied', 'Image copied to clipboard', { ns: 'layout' }))
+    toast.success(texts.t('layout.imageCopied', { ns: 'layout' }))
   } catch (error) {
     console.error('Export image failed:', error)
-    toast.error(texts.t('layout.exportImageFailed', 'Export image failed', { ns: 'layout' }), {
+    toast.error(texts.t('layout.exportImageFailed', { ns: 'layout' }), {
       description: errorMessage(error),
     })
   } finally {
@@ -50,9 +52,12 @@ async function draw(column: HTMLElement): Promise<Blob> {
   const { toBlob } = await import('html-to-image')
   const width = column.clientWidth
   const height = column.clientHeight + MARGIN
+  // With fewer pixels than it has here nobody could read it.
+  if (height > HIGHEST_PICTURE) throw new Error(texts.t('layout.tooLongForImage', { ns: 'layout' }))
   const ground = column.closest('.window-page') ?? document.body
   const picture = await toBlob(column, {
-    pixelRatio: PIXEL_RATIO,
+    pixelRatio: Math.min(PIXEL_RATIO, HIGHEST_PICTURE / height),
+    skipAutoScale: true,
     backgroundColor: getComputedStyle(ground).backgroundColor,
     width,
     height,

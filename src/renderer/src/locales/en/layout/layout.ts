@@ -6,6 +6,10 @@ export const layout = {
   pinned: 'Pinned',
   unpinned: 'Unpinned',
   conversationCopied: 'Conversation copied to clipboard',
+  imageCopied: 'Image copied to clipboard',
+  exportImageFailed: 'Export image failed',
+  tooLongForImage:
+    'The conversation is too long for a picture. “Export as Markdown” in its menu saves all of it.',
   autoApproveConfirm: 'Enable auto-approve? All tool calls will execute without confirmation.',
   autoApproveOff: 'Auto-approve OFF',
   autoApproveOn: 'Auto-approve ON (Dangerous)',
