@@ -17,6 +17,8 @@ export interface Line {
   gone: AbortSignal
   /** To be called with whatever the server has to answer soon: its silence then means that it is gone. */
   expectAnswer(): void
+  /** Settles once it is known whether the line still stands: at once, unless there was reason to doubt it. */
+  whenCertain(): Promise<void>
   end(): void
 }
 
@@ -149,9 +151,9 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
       },
     })
     await ready
-    const watch = watchSilence(client, stream, options.keepAliveInterval * 1000, lose)
-    gone.signal.addEventListener('abort', watch.stop)
-    return { client, gone: gone.signal, expectAnswer: watch.expectAnswer, end: () => void client.end() }
+    const { stop, ...watch } = watchSilence(client, stream, options.keepAliveInterval * 1000, lose)
+    gone.signal.addEventListener('abort', stop)
+    return { client, gone: gone.signal, end: () => void client.end(), ...watch }
   } catch (error) {
     // It throws for what it cannot even try, such as port 70000.
     lose(error as Error)
@@ -197,17 +199,23 @@ function orderKeyTypes(known: string[]): ServerHostKeyAlgorithm[] {
 
 function watchSilence(client: Client, stream: Duplex, keepAliveMs: number, lose: (error?: Error) => void) {
   let heardAt = Date.now()
-  let expectedAt = 0
-  let askedAt = 0
-  let patience = SILENCE_MS
+  let isAnswerDue = false
+  /** A question that is still without an answer. */
+  let asked: { until: number; answered: PromiseWithResolvers<void> } | undefined
   let lastTick = Date.now()
+  const endQuestion = () => {
+    asked?.answered.resolve()
+    asked = undefined
+  }
   stream.on('data', () => {
     heardAt = Date.now()
+    isAnswerDue = false
+    endQuestion()
   })
 
-  const ask = (limit: number) => {
-    askedAt = Date.now()
-    patience = limit
+  const ask = (patience: number) => {
+    asked ??= { until: 0, answered: Promise.withResolvers() }
+    asked.until = Date.now() + patience
     try {
       // Every server answers this, if only by saying no.
       client.unforwardIn('127.0.0.1', 0, () => undefined)
@@ -215,26 +223,31 @@ function watchSilence(client: Client, stream: Duplex, keepAliveMs: number, lose:
       lose(error as Error)
     }
   }
+  const hasSlept = () => Date.now() - lastTick > TICK_MS * 3
   const tick = () => {
     const now = Date.now()
-    const hasSlept = now - lastTick > TICK_MS * 3
-    lastTick = now
-    if (hasSlept) {
-      ask(AFTER_SLEEP_MS)
-      setTimeout(tick, AFTER_SLEEP_MS + 100)
-    } else if (askedAt > heardAt) {
-      if (now - askedAt >= patience) lose(new Error('It does not answer any more.'))
+    if (hasSlept()) ask(AFTER_SLEEP_MS)
+    else if (asked) {
+      if (now >= asked.until) lose(new Error('It does not answer any more.'))
     } else {
-      const silence = expectedAt > heardAt ? SILENCE_MS : keepAliveMs
+      const silence = isAnswerDue ? SILENCE_MS : keepAliveMs
       if (silence && now - heardAt >= silence) ask(SILENCE_MS)
     }
+    lastTick = now
   }
   const timer = setInterval(tick, TICK_MS)
   timer.unref()
   return {
-    stop: () => clearInterval(timer),
+    stop() {
+      clearInterval(timer)
+      endQuestion()
+    },
     expectAnswer() {
-      expectedAt = Date.now()
+      isAnswerDue = true
+    },
+    async whenCertain() {
+      if (hasSlept()) tick()
+      await asked?.answered.promise
     },
   }
 }

@@ -1,5 +1,6 @@
 /** Opens lines to the saved connections, and keeps the one for files and commands of each. */
 import type { ChangedHostKey, SshConnection } from '#shared/services/ssh.ts'
+import { findAgentPath } from './agent-path.ts'
 import type { ConnectionList, SavedConnection } from './connection-list.ts'
 import { ConnectionFailure } from './failure.ts'
 import { rememberKey } from './known-hosts.ts'
@@ -107,13 +108,18 @@ async function findJumpHosts(connection: SavedConnection, list: ConnectionList):
       throw new ConnectionFailure('UNREACHABLE', `"${text.trim()}" is no jump host such as "user@host:22".`)
     const [username, port] = [user ?? connection.username, Number(number ?? 22)]
     const own = saved.find((one) => one.host === host && one.port === port && one.username === username)
-    const withoutSecrets = { host, port, username, password: '' }
-    accounts.push(
-      (own && (await list.findConnection(own.id))) ??
-        (connection.authType === 'privateKey'
-          ? { ...connection, ...withoutSecrets }
-          : { ...withoutSecrets, authType: 'agent', privateKeyPath: null, passphrase: '' }),
-    )
+    const account = (own && (await list.findConnection(own.id))) ?? signInOf(connection)
+    if (!account) {
+      const reason = `There is no way to sign in to the jump host: save a connection for ${username}@${host}:${port}.`
+      throw new ConnectionFailure('SIGN_IN_REFUSED', reason)
+    }
+    accounts.push({ ...account, host, port, username })
   }
   return accounts
+}
+
+/** Of a connection that may also be used elsewhere: its key proves who the user is, and tells nobody a secret. */
+function signInOf(connection: SavedConnection): Account | undefined {
+  if (connection.authType === 'privateKey') return { ...connection, password: '' }
+  return findAgentPath() ? { ...connection, authType: 'agent', password: '' } : undefined
 }

@@ -29,10 +29,10 @@ export class Server {
     this.#connect = connect
   }
 
-  line = (): Promise<Line> => this.#open().line
+  line = async (): Promise<Line> => (await this.#openCertain()).line
 
-  disk(): Promise<Disk> {
-    const opened = this.#open()
+  async disk(): Promise<Disk> {
+    const opened = await this.#openCertain()
     opened.disk ??= this.#openDisk(opened)
     return opened.disk
   }
@@ -93,6 +93,13 @@ export class Server {
       (line) => line.end(),
       () => undefined,
     )
+  }
+
+  /** What is begun over a line that is gone already cannot be begun again: it may have been done. */
+  async #openCertain(): Promise<Opened> {
+    const opened = this.#open()
+    await (await opened.line).whenCertain()
+    return this.#open()
   }
 
   #open(): Opened {

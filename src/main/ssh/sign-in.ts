@@ -4,6 +4,7 @@ import { homedir } from 'node:os'
 import type { AnyAuthMethod, AuthenticationType, KeyboardInteractiveCallback, Prompt } from 'ssh2'
 import ssh2 from 'ssh2'
 import { errorMessage } from '#shared/error-message.ts'
+import { findAgentPath } from './agent-path.ts'
 import type { SavedConnection } from './connection-list.ts'
 import { ConnectionFailure } from './failure.ts'
 
@@ -14,8 +15,6 @@ export type Account = Pick<
 
 /** Answers what to try next among what the server takes, or nothing when there is nothing left. */
 export type SignIn = (accepted: AuthenticationType[] | null) => AnyAuthMethod | undefined
-
-const WINDOWS_AGENT = '\\\\.\\pipe\\openssh-ssh-agent'
 
 export async function prepareSignIn(account: Account): Promise<SignIn> {
   const { username } = account
@@ -57,9 +56,9 @@ async function listMethods({ username, authType, ...account }: Account): Promise
 }
 
 function findAgent(): string {
-  const agent = process.platform === 'win32' ? WINDOWS_AGENT : process.env.SSH_AUTH_SOCK
-  if (!agent) throw new ConnectionFailure('SIGN_IN_REFUSED', 'No SSH agent runs on this machine.')
-  return agent
+  const path = findAgentPath()
+  if (!path) throw new ConnectionFailure('SIGN_IN_REFUSED', 'No SSH agent runs on this machine.')
+  return path
 }
 
 async function readPrivateKey({ privateKeyPath, passphrase }: Omit<Account, 'username' | 'authType'>) {

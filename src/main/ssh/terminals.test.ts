@@ -3,7 +3,7 @@ import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { SshSessionInfo } from '#shared/services/ssh.ts'
+import type { SshSessionInfo, TerminalOutput } from '#shared/services/ssh.ts'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 
@@ -12,18 +12,15 @@ let app: Application
 /** What the terminal has printed, and how much in all. */
 let printed: Buffer
 let position: number
+/** What arrives before the answer about what was printed until then. */
+let early: TerminalOutput[] | undefined
 let isDrawing = true
 let statuses: SshSessionInfo['status'][] = []
 
 beforeAll(async () => {
   ;[server, app] = await Promise.all([startSshServer(), startApplication()])
   app.on('SshService.sessionStatus', ({ status }) => statuses.push(status))
-  app.on('SshService.terminalOutput', ({ data, end }) => {
-    expect(end).toBe(position + data.length)
-    position = end
-    printed = Buffer.concat([printed, data])
-    if (isDrawing) app.send('SshService.confirmOutput', { sessionId: 'one', end })
-  })
+  app.on('SshService.terminalOutput', (output) => (early ? early.push(output) : draw(output)))
   const fields = { startupCommand: 'PS1="> "; stty -echo', defaultDirectory: "~/it's here" }
   await app.invoke('SshService.createConnection', {
     id: 'box',
@@ -36,12 +33,21 @@ afterAll(() => Promise.all([server.close(), app.close()]))
 
 const connect = () => app.invoke('SshService.connect', { connectionId: 'box', sessionId: 'one' })
 const type = (data: string) => app.send('SshService.sendInput', { sessionId: 'one', data })
+const draw = ({ data, end }: TerminalOutput) => {
+  expect(end).toBe(position + data.length)
+  position = end
+  printed = Buffer.concat([printed, data])
+  if (isDrawing) app.send('SshService.confirmOutput', { sessionId: 'one', end })
+}
 const watch = async () => {
+  early = []
   const answer = await app.invoke('SshService.watchTerminal', { sessionId: 'one' })
   if (answer.error !== undefined) throw new Error(answer.error)
   printed = Buffer.from(answer.data)
   position = answer.end
   app.send('SshService.confirmOutput', { sessionId: 'one', end: answer.end })
+  early.filter(({ end }) => end > position).forEach(draw)
+  early = undefined
 }
 const text = () => printed.toString()
 

@@ -52,7 +52,7 @@ export interface SshService extends FileOperations<OnServer>, CommandOperations<
   resizeTerminal(args: { sessionId: string; cols: number; rows: number }): void
   /**
    * Answers the last megabyte that the terminal has printed; what it prints from then on arrives as `terminalOutput`,
-   * until `unwatchTerminal`. Each answer and event is confirmed once it has been drawn: a terminal that prints faster
+   * until `unwatchTerminal`; some of it may overtake the answer, and `end` tells where it belongs. Each answer and event is confirmed once it has been drawn: a terminal that prints faster
    * waits, and so can be stopped at once.
    */
   watchTerminal(args: { sessionId: string }): OrFailed<TerminalOutput>

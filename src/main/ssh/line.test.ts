@@ -1,0 +1,51 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { startScriptedSshServer } from '#tests/peers/ssh-server/scripted-ssh-server.ts'
+
+afterEach(() => vi.useRealTimers())
+
+const MINUTE = 60_000
+
+/** Each case: what happens, and how long it may take until the line is given up. */
+test.each([
+  ['an answer is due', 45_000, (expectAnswer: () => void) => expectAnswer()],
+  ['the machine has slept', 15_000, () => vi.setSystemTime(Date.now() + 60 * MINUTE)],
+  ['nobody asks for anything', 2 * MINUTE, () => undefined],
+])('a line over which nothing comes any more is given up when %s', async (_when, limit, happen) => {
+  const home = await mkdtemp(join(tmpdir(), 'zenthari-line-'))
+  vi.stubEnv('HOME', home)
+  const server = await startScriptedSshServer()
+  onTestFinished(async () => {
+    vi.unstubAllEnvs()
+    server.close()
+    await rm(home, { recursive: true })
+  })
+  const { openLine } = await import('./line.ts')
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const account = { host: '127.0.0.1', port: server.port, username: 'maria', password: 'right' }
+  const line = await openLine({
+    accounts: [{ ...account, authType: 'password', privateKeyPath: null, passphrase: '' }],
+    keepAliveInterval: 60,
+    signal: new AbortController().signal,
+    onChangedKey: () => undefined,
+  })
+  /** In steps, so that answers arrive between them. */
+  const pass = async (time: number) => {
+    for (let passed = 0; passed < time && !line.gone.aborted; passed += 5000) {
+      vi.advanceTimersByTime(5000)
+      await new Promise((resolve) => setTimeout(resolve, 20))
+    }
+  }
+  happen(line.expectAnswer)
+  await pass(5 * MINUTE)
+  expect(line.gone.aborted).toBe(false)
+
+  server.fallSilent()
+  happen(line.expectAnswer)
+  const certain = line.whenCertain()
+  await pass(limit)
+  await certain
+  expect(line.gone.reason).toMatchObject({ code: 'CONNECTION_LOST' })
+})

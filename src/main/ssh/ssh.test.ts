@@ -1,0 +1,137 @@
+import { execFileSync } from 'node:child_process'
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { ChangedHostKey, SshConnectionChange } from '#shared/services/ssh.ts'
+import { startScriptedSshServer } from '#tests/peers/ssh-server/scripted-ssh-server.ts'
+import { type Application, startApplication } from '#tests/support/application.ts'
+
+let app: Application
+beforeAll(async () => {
+  app = await startApplication()
+})
+afterAll(() => app.close())
+
+const save = (id: string, port: number, more: SshConnectionChange = {}) => {
+  const fields = { id, name: id, host: '127.0.0.1', port, username: 'maria', ...more }
+  return app.invoke('SshService.createConnection', fields)
+}
+const testIt = (id: string) => app.invoke('SshService.testConnection', { id })
+const startServer = async (script?: Parameters<typeof startScriptedSshServer>[0]) => {
+  const server = await startScriptedSshServer(script)
+  onTestFinished(server.close)
+  return server
+}
+
+test('a password is given once, in the form that the server asks for', async () => {
+  for (const asks of ['password', 'keyboard-interactive'] as const) {
+    const server = await startServer({ asks })
+    await save(asks, server.port, { password: 'wrong' })
+    expect(await testIt(asks)).toMatchObject({ code: 'SIGN_IN_REFUSED' })
+    await app.invoke('SshService.updateConnection', { id: asks, password: 'right' })
+    expect(await testIt(asks)).toEqual({ success: true })
+    expect(server.attempts).toEqual([`${asks} wrong`, `${asks} right`])
+  }
+})
+
+test('a window that asks for many things gives a wrong password once', async () => {
+  const server = await startServer()
+  await save('busy', server.port, { password: 'wrong' })
+  const list = () => app.invoke('SshService.listDir', { connectionId: 'busy', path: '~' })
+  for (const answer of [...(await Promise.all([list(), list()])), await list()]) {
+    expect(answer).toMatchObject({ code: 'SIGN_IN_REFUSED' })
+  }
+  expect(server.attempts).toEqual(['password wrong'])
+})
+
+test('a server with another key than before gets nothing, until the user trusts the new one', async () => {
+  const server = await startServer()
+  const changes: ChangedHostKey[] = []
+  onTestFinished(app.on('SshService.hostKeyChanged', (change) => changes.push(change)))
+  await save('changed', server.port, { password: 'right' })
+  expect(await testIt('changed')).toEqual({ success: true })
+  server.changeKey()
+  server.attempts.length = 0
+  expect(await testIt('changed')).toMatchObject({ code: 'HOST_KEY_CHANGED' })
+  const listed = await app.invoke('SshService.listDir', { connectionId: 'changed', path: '~' })
+  expect(listed).toMatchObject({ code: 'HOST_KEY_CHANGED' })
+  expect(server.attempts).toEqual([])
+  const [change] = changes
+  if (!change) throw new Error('Nobody was told.')
+  expect(changes).toEqual([change, change])
+  const { host, port, before, now } = change
+  expect(change).toMatchObject({ connectionId: 'changed', port: server.port })
+  expect(before).not.toBe(now)
+
+  const trust = (key: string) => app.invoke('SshService.trustHostKey', { host, port, key })
+  expect(await trust('SHA256:other')).toMatchObject({ error: expect.any(String) })
+  expect(await trust(now)).toEqual({ success: true })
+  expect(await testIt('changed')).toEqual({ success: true })
+})
+
+test('the way leads over the jump host, which is checked as well and never gets the password behind it', async () => {
+  const [jump, server] = [await startServer({ password: 'jump' }), await startServer()]
+  await save('jump', jump.port, { username: 'guest', password: 'jump' })
+  const proxyJump = `guest@127.0.0.1:${jump.port}`
+  await save('behind', server.port, { password: 'right', proxyJump })
+  expect(await testIt('behind')).toEqual({ success: true })
+  expect([jump.attempts, jump.led]).toEqual([['password jump'], [`127.0.0.1:${server.port}`]])
+
+  jump.changeKey()
+  jump.attempts.length = 0
+  expect(await testIt('behind')).toMatchObject({ code: 'HOST_KEY_CHANGED' })
+  await app.invoke('SshService.deleteConnection', { id: 'jump' })
+  expect(await testIt('behind')).toMatchObject({ code: 'SIGN_IN_REFUSED' })
+  expect(jump.attempts).toEqual([])
+})
+
+test('what the file has of servers is read as it was meant, and what cannot be read stays in it', async () => {
+  const path = join(app.dataDir, 'ssh.json')
+  const before = await app.invoke('SshService.listConnections')
+  const box = { id: 'box', name: 'Box', host: 'box.example', username: 'maria', port: '2222', mine: true }
+  const strange = [{ id: 'half', name: 'Half', host: 'half.example' }, 'a remark']
+  const content = { ssh: { groups: [], connections: [...strange, box] }, other: 'kept' }
+  await writeFile(path, JSON.stringify(content))
+  const list = () => app.invoke('SshService.listConnections')
+  expect(await list()).toMatchObject([{ id: 'box', port: 2222, authType: 'password' }])
+
+  await writeFile(path, '{ "ssh": ')
+  expect(await list()).toMatchObject([{ id: 'box' }])
+  await app.invoke('SshService.createGroup', { id: 'group', name: 'Group' })
+  await app.invoke('SshService.updateConnection', { id: 'box', groupId: 'group', password: 'secret' })
+  await app.invoke('SshService.deleteGroup', { id: 'group' })
+  const text = await readFile(path, 'utf8')
+  expect(JSON.parse(text)).toEqual({
+    ssh: { groups: [], connections: [...strange, { ...box, groupId: null, updatedAt: expect.any(Number) }] },
+    other: 'kept',
+  })
+  expect(before.length).toBeGreaterThan(0)
+})
+
+test('what cannot be connected says why', async () => {
+  const key = join(app.home, 'key')
+  const withKey = { authType: 'privateKey', privateKeyPath: key } as const
+  const server = await startServer()
+  const cases: [code: string, change: SshConnectionChange][] = [
+    ['SIGN_IN_REFUSED', { password: null }],
+    ['KEY_UNREADABLE', withKey],
+    ['KEY_LOCKED', withKey],
+    ['KEY_LOCKED', { passphrase: 'wrong' }],
+    ['UNREACHABLE', { passphrase: 'right', port: 70_000 }],
+    ['UNREACHABLE', { port: 9 }],
+    ['UNREACHABLE', { port: Number(new URL(app.address).port) }],
+  ]
+  await save('odd', server.port)
+  for (const [index, [code, change]] of cases.entries()) {
+    if (index === 2) execFileSync('ssh-keygen', ['-q', '-t', 'ed25519', '-N', 'right', '-f', key])
+    await app.invoke('SshService.updateConnection', { id: 'odd', ...change })
+    expect(await testIt('odd'), code).toMatchObject({ code, error: expect.any(String) })
+  }
+  await app.invoke('SshService.updateConnection', {
+    id: 'odd',
+    port: server.port,
+    keepAliveInterval: 9_999_999,
+  })
+  expect(await testIt('odd')).toEqual({ success: true })
+  expect(await testIt('none')).toMatchObject({ code: 'NO_CONNECTION' })
+})

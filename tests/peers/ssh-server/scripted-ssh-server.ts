@@ -1,0 +1,94 @@
+/** An SSH server that does what a real one will not do on demand. It has terminals that echo, and leads on to others. */
+import { once } from 'node:events'
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
+import ssh2, { type Connection } from 'ssh2'
+
+export interface ScriptedSshServer {
+  port: number
+  /** How users tried to sign in, with the passwords that they gave. */
+  attempts: string[]
+  /** Where they went on to. */
+  led: string[]
+  /** From now on it shows another key. */
+  changeKey(): void
+  /** Its lines stand, and nothing comes over them any more. */
+  fallSilent(): void
+  close(): void
+}
+
+interface Script {
+  password?: string
+  /** The only form in which it asks for the password. */
+  asks?: 'password' | 'keyboard-interactive'
+}
+
+export async function startScriptedSshServer(script: Script = {}): Promise<ScriptedSshServer> {
+  const attempts: string[] = []
+  const led: string[] = []
+  const sockets = new Set<Socket>()
+  const createService = () =>
+    new ssh2.Server({ hostKeys: [ssh2.utils.generateKeyPairSync('ed25519').private] }, (client) => {
+      client.on('error', () => undefined)
+      checkUsers(client, script, attempts)
+      client.on('tcpip', (accept, _reject, { destIP, destPort }) => {
+        led.push(`${destIP}:${destPort}`)
+        const stream = accept()
+        const onward = connect(destPort, destIP)
+        onward.on('error', () => stream.end())
+        stream.pipe(onward).pipe(stream)
+      })
+      client.on('session', (accept) => {
+        const session = accept()
+        session.on('pty', (accept) => accept?.())
+        session.on('shell', (accept) => {
+          const shell = accept()
+          shell.pipe(shell)
+        })
+      })
+    })
+  let service = createService()
+  const server = createServer((socket) => {
+    sockets.add(socket)
+    service.injectSocket(socket)
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  return {
+    port: (server.address() as AddressInfo).port,
+    attempts,
+    led,
+    changeKey() {
+      service = createService()
+    },
+    fallSilent() {
+      for (const socket of sockets) {
+        socket.pause()
+        // It also asks of its own accord whether anybody is there.
+        socket.write = () => true
+      }
+    },
+    close() {
+      server.close()
+      for (const socket of sockets) socket.destroy()
+    },
+  }
+}
+
+function checkUsers(
+  client: Connection,
+  { password = 'right', asks = 'password' }: Script,
+  attempts: string[],
+) {
+  client.on('authentication', (attempt) => {
+    const check = (given = '') => {
+      attempts.push(`${attempt.method} ${given}`.trim())
+      if (given === password || attempt.method === 'publickey') attempt.accept()
+      else attempt.reject([asks, 'publickey'])
+    }
+    if (attempt.method === 'none') attempt.reject([asks, 'publickey'])
+    else if (attempt.method === 'password') check(attempt.password)
+    else if (attempt.method === 'keyboard-interactive')
+      attempt.prompt([{ prompt: 'Password: ', echo: false }], ([answer]) => check(answer))
+    else check()
+  })
+}
