@@ -177,6 +177,8 @@ const INDEXES = `
   CREATE INDEX IF NOT EXISTS idx_tasks_session ON tasks(session_id);
   CREATE INDEX IF NOT EXISTS idx_tasks_plan ON tasks(plan_id);
   CREATE INDEX IF NOT EXISTS idx_cron_runs_job ON cron_runs(job_id, started_at);
+  CREATE INDEX IF NOT EXISTS idx_cron_runs_started ON cron_runs(started_at);
+  CREATE INDEX IF NOT EXISTS idx_cron_runs_running ON cron_runs(id) WHERE status = 'running';
   CREATE INDEX IF NOT EXISTS idx_ssh_connections_group ON ssh_connections(group_id);
   CREATE INDEX IF NOT EXISTS idx_cron_jobs_session ON cron_jobs(session_id);
 `

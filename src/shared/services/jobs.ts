@@ -1,3 +1,138 @@
-/** Agents that start by themselves at their time. */
-export type CronScheduler = object
-export type CronEvents = object
+/** Agents that start by themselves at their time. The host knows the time, and the page carries the jobs out. */
+import type { Done, Failed, OrFailed } from '../answers.ts'
+
+export interface CronScheduler {
+  addJob(args: NewCronJob): OrFailed<{ success: true; jobId: string; name: string } & Planned>
+  updateJob(args: {
+    jobId: string
+    patch: CronJobPatch
+  }): OrFailed<{ success: true; jobId: string } & Planned>
+  /** Its runs go with it. `restoreJob` takes what this answers, and everything is as it was. */
+  removeJob(args: { jobId: string }): OrFailed<{ success: true; jobId: string; deleted: DeletedJob }>
+  restoreJob(args: DeletedJob): Done | Failed
+  setJobEnabled(args: {
+    jobId: string
+    enabled: boolean
+  }): OrFailed<{ success: true; jobId: string; enabled: boolean } & Planned>
+  /** The code "BUSY" says that it runs already, or that as many run as may be started by hand. */
+  runJobNow(args: { jobId: string }): OrFailed<{ success: true; jobId: string }>
+  /** Newest first. */
+  listJobs(args?: { sessionId?: string }): OrFailed<CronJob[]>
+
+  /** Newest first, at most 200. With `__create` it lists nothing: the run of that id has begun. */
+  listRuns(args?: {
+    jobId?: string
+    sessionId?: string
+    limit?: number
+    __create?: boolean
+    runId?: string
+  }): OrFailed<CronRun[]>
+  /** The run is over, and the job may run again. */
+  markFinished(args: { jobId: string } & Partial<FinishedRun>): Done
+  /**
+   * From now on the page carries out what fires; it does so already with the jobs that it names. What else was under way
+   * ended with an earlier page.
+   */
+  takeOver(args: { running: string[] }): { lost: CronJob[] }
+  /** `days` are the beginnings of days, and one more for the end of the last: answers those on which each job is due. */
+  listDueDays(args: { days: number[] }): OrFailed<{ due: Record<string, number[]> }>
+}
+
+export interface CronEvents {
+  jobFired: CronFiredEvent
+  jobRemoved: { jobId: string; reason: 'delete_after_run' }
+}
+
+export interface CronSchedule {
+  kind: 'at' | 'every' | 'cron'
+  /** Milliseconds since the epoch, or a date and time as text. */
+  at?: number | string
+  /** Milliseconds. */
+  every?: number
+  expr?: string
+  /** In which the expression is read: the IANA name of a time zone. */
+  tz?: string
+}
+
+/** When the job is due next. There is no such time once a one-time job has had its own. */
+interface Planned {
+  nextAt?: number | undefined
+}
+
+export type DeliveryMode = 'desktop' | 'session' | 'none'
+
+interface JobTask {
+  name: string
+  prompt: string
+  /** The agent that carries it out; without one, "CronAgent". */
+  agentId?: string
+  model?: string
+  workingFolder?: string
+  deliveryMode?: DeliveryMode
+  /** The conversation that gets the result. */
+  deliveryTarget?: string
+  /** How many rounds its agent may take. */
+  maxIterations?: number
+}
+
+/** Whose job it is: whoever made it in this conversation, or else the bot. */
+interface JobMaker {
+  sessionId?: string
+  pluginId?: string
+  /** The chat of that bot. */
+  pluginChatId?: string
+}
+
+export interface NewCronJob extends JobTask, JobMaker {
+  schedule: CronSchedule
+  /** By default it is, when it runs once. */
+  deleteAfterRun?: boolean
+}
+
+/** An absent field stays as it is, and null clears it. */
+export type CronJobPatch = {
+  [Name in keyof JobTask]?: JobTask[Name] | null
+} & { schedule?: CronSchedule; enabled?: boolean; deleteAfterRun?: boolean }
+
+export interface CronJob extends JobTask, JobMaker {
+  id: string
+  schedule: { kind: CronSchedule['kind']; at?: number; every?: number; expr?: string; tz?: string }
+  enabled: boolean
+  deleteAfterRun: boolean
+  lastFiredAt?: number
+  fireCount: number
+  createdAt: number
+  updatedAt: number
+  /** It has a time to come. */
+  scheduled: boolean
+  executing: boolean
+  /** Its latest time passed while the application was closed. */
+  missedAt?: number | undefined
+}
+
+export interface CronFiredEvent extends JobTask, JobMaker {
+  jobId: string
+}
+
+export interface CronRun {
+  id: string
+  jobId: string
+  startedAt: number
+  /** Of a run that was cut off, nobody may know it. */
+  finishedAt?: number
+  status: 'running' | 'success' | 'error' | 'aborted'
+  toolCallCount: number
+  outputSummary?: string
+  /** Also what a successful run has to say for itself. */
+  error?: string
+}
+
+type FinishedRun = Omit<CronRun, 'id' | 'jobId'> & { runId: string }
+
+export interface DeletedJob {
+  job: CronJob
+  runs: CronRun[]
+}
+
+/** Stored as the error of a run that ended with the page or the host; the page says it in the user's language. */
+export const CUT_OFF = 'The application was closed or reloaded during this run.'

@@ -1,0 +1,129 @@
+import { flag, type RecordOf, toColumns, toRecord } from '#shared/columns.ts'
+import { type CronJob, type CronRun, CUT_OFF } from '#shared/services/jobs.ts'
+import { findAll, findOne, insert, run, update } from './query.ts'
+
+interface JobRow {
+  id: string
+  name: string
+  schedule_kind: CronJob['schedule']['kind']
+  schedule_at: number | null
+  schedule_every: number | null
+  schedule_expr: string | null
+  schedule_tz: string | null
+  prompt: string
+  agent_id: string | null
+  model: string | null
+  working_folder: string | null
+  session_id: string | null
+  delivery_mode: CronJob['deliveryMode'] | null
+  delivery_target: string | null
+  enabled: number
+  delete_after_run: number
+  max_iterations: number | null
+  last_fired_at: number | null
+  fire_count: number
+  created_at: number
+  updated_at: number
+  plugin_id: string | null
+  plugin_chat_id: string | null
+}
+
+const jobColumns = {
+  id: 'id',
+  name: 'name',
+  kind: 'schedule_kind',
+  at: 'schedule_at',
+  every: 'schedule_every',
+  expr: 'schedule_expr',
+  tz: 'schedule_tz',
+  prompt: 'prompt',
+  agentId: 'agent_id',
+  model: 'model',
+  workingFolder: 'working_folder',
+  sessionId: 'session_id',
+  deliveryMode: 'delivery_mode',
+  deliveryTarget: 'delivery_target',
+  enabled: flag('enabled'),
+  deleteAfterRun: flag('delete_after_run'),
+  maxIterations: 'max_iterations',
+  lastFiredAt: 'last_fired_at',
+  fireCount: 'fire_count',
+  createdAt: 'created_at',
+  updatedAt: 'updated_at',
+  pluginId: 'plugin_id',
+  pluginChatId: 'plugin_chat_id',
+} as const
+
+const runColumns = {
+  id: 'id',
+  jobId: 'job_id',
+  startedAt: 'started_at',
+  finishedAt: 'finished_at',
+  status: 'status',
+  toolCallCount: 'tool_call_count',
+  outputSummary: 'output_summary',
+  error: 'error',
+} as const
+
+/** What is stored of it: its schedule stands in columns of its own. */
+export type StoredJob = RecordOf<JobRow, typeof jobColumns>
+export type JobChange = { [Name in keyof StoredJob]?: StoredJob[Name] | null }
+
+const toJob = (row: JobRow): StoredJob => toRecord(jobColumns, row)
+
+export function listJobs(sessionId?: string): StoredJob[] {
+  const ofSession = sessionId === undefined ? '' : 'WHERE session_id = ?'
+  const values = sessionId === undefined ? [] : [sessionId]
+  return findAll<JobRow>(
+    `SELECT * FROM cron_jobs ${ofSession} ORDER BY created_at DESC, rowid DESC`,
+    ...values,
+  ).map(toJob)
+}
+
+export function findJob(id: string): StoredJob | undefined {
+  const row = findOne<JobRow>('SELECT * FROM cron_jobs WHERE id = ?', id)
+  return row ? toJob(row) : undefined
+}
+
+export function insertJob(job: StoredJob): void {
+  insert('cron_jobs', toColumns(jobColumns, job))
+}
+
+export function updateJob(id: string, change: JobChange): void {
+  update('cron_jobs', id, toColumns(jobColumns, change))
+}
+
+/** Its runs go with it. */
+export function deleteJob(id: string): void {
+  run('DELETE FROM cron_jobs WHERE id = ?', id)
+}
+
+export function countFire(id: string, firedAt: number): void {
+  run('UPDATE cron_jobs SET last_fired_at = ?, fire_count = fire_count + 1 WHERE id = ?', firedAt, id)
+}
+
+export function listRuns(limit: number, jobId?: string, sessionId?: string): CronRun[] {
+  const conditions = [
+    ...(jobId === undefined ? [] : ['job_id = ?']),
+    ...(sessionId === undefined ? [] : ['job_id IN (SELECT id FROM cron_jobs WHERE session_id = ?)']),
+  ]
+  const where = conditions.length ? `WHERE ${conditions.join(' AND ')}` : ''
+  const values = [jobId, sessionId].filter((value) => value !== undefined)
+  const rows = findAll<object>(
+    `SELECT * FROM cron_runs ${where} ORDER BY started_at DESC LIMIT ?`,
+    ...values,
+    limit,
+  )
+  return rows.map((row) => toRecord(runColumns, row) as CronRun)
+}
+
+/** Replaces the row with which the run began. One whose job is gone cannot be stored. */
+export function putRun(record: CronRun): void {
+  run('DELETE FROM cron_runs WHERE id = ?', record.id)
+  insert('cron_runs', toColumns(runColumns, record))
+}
+
+/** When the last host ended, nobody has noted. */
+export function endCutOffRuns(): void {
+  run("UPDATE cron_runs SET status = 'aborted', error = ? WHERE status = 'running'", CUT_OFF)
+}

@@ -1,0 +1,335 @@
+/** The host's own scheduler and database behind the real channel, with a clock that the test sets. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { CronFiredEvent, CronJob, CronSchedule, NewCronJob } from '#shared/services/jobs.ts'
+import { connect } from '#tests/support/application.ts'
+import { createChannel } from '../channel/channel.ts'
+import { startPageServer } from '../channel/server.ts'
+import { insertJob } from '../db/jobs.ts'
+import { registerDbHandlers } from '../ipc/db.ts'
+import { createStopping } from '../stopping.ts'
+import { registerJobHandlers } from './jobs.ts'
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+const DAY = 24 * HOUR
+
+let home: string
+let host: Awaited<ReturnType<typeof startHost>>
+
+beforeEach(async () => {
+  home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
+  vi.stubEnv('HOME', home)
+  setClock('2026-12-01T12:00:00Z')
+  host = await startHost()
+})
+afterEach(async () => {
+  await host.stop()
+  vi.useRealTimers()
+  await rm(home, { recursive: true, force: true })
+})
+
+const setClock = (time: string) =>
+  vi.useFakeTimers({ now: Date.parse(time), toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+
+/** What fired, and when. */
+let fired: [name: string, time: string][]
+
+async function startHost() {
+  const channel = createChannel()
+  const { emit } = channel
+  fired = []
+  channel.emit = (name, payload) => {
+    if (name === 'CronScheduler.jobFired')
+      fired.push([(payload as CronFiredEvent).name, new Date().toISOString()])
+    emit(name, payload)
+  }
+  const { whenStopping, stopServices } = createStopping()
+  const services = { channel, afterStart: () => undefined, whenStopping }
+  registerDbHandlers(services)
+  await registerJobHandlers(services as unknown as Parameters<typeof registerJobHandlers>[0])
+  const server = await startPageServer(channel, { page: { directory: home }, dataDir: home })
+  return {
+    openPage: () => openPage(server.address),
+    hasPage: channel.hasPage,
+    async stop() {
+      server.close()
+      const stopped = stopServices()
+      vi.advanceTimersByTime(0)
+      await stopped
+    },
+  }
+}
+
+/** A page that carries jobs out. */
+async function openPage(address: string) {
+  const { invoke, on, close } = connect(address)
+  const open: CronFiredEvent[] = []
+  on('CronScheduler.jobFired', (event) => open.push(event))
+  const { lost } = await invoke('CronScheduler.takeOver', { running: [] })
+  const add = async (job: Partial<NewCronJob> & { schedule: CronSchedule }) => {
+    const answer = await invoke('CronScheduler.addJob', { name: 'Job', prompt: 'Go', ...job })
+    if (answer.error !== undefined) throw new Error(answer.error)
+    return answer.jobId
+  }
+  const list = async () => (await invoke('CronScheduler.listJobs')) as CronJob[]
+  return {
+    ...{ invoke, on, close, lost, add, list },
+    begin: (jobId: string, runId: string) =>
+      invoke('CronScheduler.listRuns', { __create: true, jobId, runId }),
+    end: (jobId: string, status: 'success' | 'error' = 'success', runId = `run-${jobId}`) =>
+      invoke('CronScheduler.markFinished', { jobId, runId, startedAt: 1, status, toolCallCount: 0 }),
+    /** Each job that fires ends at once. */
+    async pass(time: number) {
+      for (const end = Date.now() + time; Date.now() < end; ) {
+        vi.advanceTimersByTime(Math.min(DAY / 2, end - Date.now()))
+        // Once this is answered, what fired before has arrived.
+        await list()
+        for (const { jobId } of open.splice(0)) await invoke('CronScheduler.markFinished', { jobId })
+      }
+    },
+  }
+}
+
+const BERLIN = { tz: 'Europe/Berlin' }
+
+test.each<[name: string, from: string, schedule: CronSchedule, days: number, fires: string[]]>([
+  [
+    'daily at 8 when summer begins',
+    '2026-03-27T12:00:00Z',
+    { kind: 'cron', expr: '0 8 * * *', ...BERLIN },
+    3,
+    ['2026-03-28T07:00:00.000Z', '2026-03-29T06:00:00.000Z', '2026-03-30T06:00:00.000Z'],
+  ],
+  [
+    'twice a day when an hour comes twice',
+    '2026-10-24T13:00:00Z',
+    { kind: 'cron', expr: '30 2,14 * * *', ...BERLIN },
+    1,
+    ['2026-10-25T00:30:00.000Z'],
+  ],
+  [
+    'at a time that the clock skips',
+    '2026-03-28T12:00:00Z',
+    { kind: 'cron', expr: '30 2 * * *', ...BERLIN },
+    1,
+    ['2026-03-29T01:00:00.000Z'],
+  ],
+  [
+    'every 30 days',
+    '2026-12-01T12:00:00Z',
+    { kind: 'every', every: 30 * DAY },
+    61,
+    ['2026-12-31T12:00:00.000Z', '2027-01-30T12:00:00.000Z'],
+  ],
+  [
+    'once in 40 days',
+    '2026-12-01T12:00:00Z',
+    { kind: 'at', at: '2027-01-10T12:00:00Z' },
+    41,
+    ['2027-01-10T12:00:00.000Z'],
+  ],
+])('%s', async (name, from, schedule, days, fires) => {
+  vi.setSystemTime(from)
+  const page = await host.openPage()
+  await page.add({ name, schedule })
+  await page.pass(days * DAY)
+  expect(fired).toEqual(fires.map((time) => [name, time]))
+})
+
+test('a machine that slept runs once on waking what was due, and a clock that is put right loses no time', async () => {
+  const page = await host.openPage()
+  await page.add({ name: 'hourly', schedule: { kind: 'cron', expr: '0 * * * *' } })
+  await page.add({ name: 'half', schedule: { kind: 'every', every: HOUR / 2 } })
+  await page.add({ name: 'once', schedule: { kind: 'at', at: Date.now() + 2 * HOUR } })
+  // Timers stand still meanwhile.
+  vi.setSystemTime('2026-12-01T20:10:00Z')
+  await page.pass(MINUTE)
+  expect(fired.map(([name]) => name).sort()).toEqual(['half', 'hourly', 'once'])
+  await page.pass(20 * MINUTE)
+  expect(fired.slice(3)).toEqual([['half', '2026-12-01T20:30:00.000Z']])
+
+  vi.setSystemTime('2026-12-01T14:50:00Z')
+  await page.pass(20 * MINUTE)
+  expect(fired.slice(4).sort()).toEqual([
+    ['half', '2026-12-01T15:00:00.000Z'],
+    ['hourly', '2026-12-01T15:00:00.000Z'],
+  ])
+})
+
+test('what was due while the application was closed is told, and periods go on where they were', async () => {
+  let page = await host.openPage()
+  const daily = await page.add({ name: 'daily', schedule: { kind: 'cron', expr: '0 8 * * *' } })
+  await page.add({ name: 'a day', schedule: { kind: 'every', every: DAY } })
+  const once = await page.add({ name: 'once', schedule: { kind: 'at', at: Date.now() + HOUR } })
+  const kept = { deleteAfterRun: false, schedule: { kind: 'at' as const, at: Date.now() + HOUR } }
+  await page.add({ name: 'once, kept', ...kept })
+  // From an older version, which took any name for a time zone. It must not keep the others from their time.
+  const [, , , old] = await page.list()
+  if (old) insertJob({ ...old, ...old.schedule, id: 'odd', name: 'odd', tz: 'Mars/Base' })
+  page.close()
+  await host.stop()
+
+  vi.setSystemTime('2026-12-02T08:30:00Z')
+  host = await startHost()
+  page = await host.openPage()
+  expect(page.lost).toMatchObject([{ id: once, name: 'once', prompt: 'Go' }])
+  const missed = Object.fromEntries((await page.list()).map(({ name, missedAt }) => [name, missedAt]))
+  expect(missed).toEqual({
+    daily: Date.parse('2026-12-02T08:00:00Z'),
+    'once, kept': Date.parse('2026-12-01T13:00:00Z'),
+    'a day': undefined,
+    odd: undefined,
+  })
+  await page.invoke('CronScheduler.runJobNow', { jobId: daily })
+  expect((await page.list()).find(({ id }) => id === daily)).not.toHaveProperty('missedAt')
+  await page.pass(4 * HOUR)
+  expect(fired).toEqual([
+    ['daily', '2026-12-02T08:30:00.000Z'],
+    ['a day', '2026-12-02T12:00:00.000Z'],
+  ])
+})
+
+test('a job that fires before the page listens waits for it, and one that ran in an earlier page is free again', async () => {
+  const first = await host.openPage()
+  const cut = await first.add({ name: 'cut off', schedule: { kind: 'every', every: HOUR } })
+  const once = await first.add({ name: 'once', schedule: { kind: 'at', at: Date.now() + HOUR } })
+  const late = await first.add({ name: 'late', schedule: { kind: 'at', at: Date.now() + HOUR + MINUTE } })
+  vi.advanceTimersByTime(HOUR)
+  for (const id of [cut, once]) await first.begin(id, `run-${id}`)
+  first.close()
+  await vi.waitFor(() => expect(host.hasPage()).toBe(false))
+  vi.advanceTimersByTime(MINUTE)
+  expect(fired.map(([name]) => name)).toEqual(['cut off', 'once'])
+
+  const second = await host.openPage()
+  await second.list()
+  expect(fired.slice(2).map(([name]) => name)).toEqual(['late'])
+  expect(await second.invoke('CronScheduler.listRuns', { jobId: cut })).toMatchObject([{ status: 'aborted' }])
+  const jobs = Object.fromEntries((await second.list()).map((job) => [job.id, job]))
+  expect(jobs[cut]).toMatchObject({ executing: false, enabled: true, scheduled: true })
+  // It is not tried again by itself, nor thrown away with its failure.
+  expect(jobs[once]).toMatchObject({ executing: false, enabled: false, deleteAfterRun: false })
+  expect(jobs[late]).toMatchObject({ executing: true })
+})
+
+test('a one-time job goes with its success, stays with its failure, and lives on when its run gives it a new time', async () => {
+  const page = await host.openPage()
+  const removed: string[] = []
+  page.on('CronScheduler.jobRemoved', ({ jobId }) => removed.push(jobId))
+  const at = () => ({ kind: 'at' as const, at: Date.now() + MINUTE })
+  const [good, bad, again] = [
+    await page.add({ schedule: at() }),
+    await page.add({ schedule: at() }),
+    await page.add({ schedule: at() }),
+  ]
+  vi.advanceTimersByTime(MINUTE)
+  const patch = { schedule: { kind: 'at' as const, at: Date.now() + 10 * MINUTE } }
+  await page.invoke('CronScheduler.updateJob', { jobId: again, patch })
+  await page.invoke('CronScheduler.updateJob', { jobId: good, patch: { name: 'Renamed' } })
+  await page.end(good)
+  await page.end(bad, 'error')
+  await page.end(again)
+  expect(await page.list()).toMatchObject([
+    { id: again, enabled: true, scheduled: true },
+    { id: bad, enabled: false, deleteAfterRun: false },
+  ])
+  expect(removed).toEqual([good])
+  expect(await page.invoke('CronScheduler.listRuns', { jobId: bad })).toMatchObject([{ status: 'error' }])
+  vi.advanceTimersByTime(10 * MINUTE)
+  await page.end(again)
+  expect((await page.list()).map(({ id }) => id)).toEqual([bad])
+})
+
+test('a deleted job comes back with all it had', async () => {
+  const page = await host.openPage()
+  const jobId = await page.add({ schedule: { kind: 'cron', expr: '0 8 * * *', ...BERLIN }, model: 'm' })
+  await page.pass(2 * DAY)
+  await page.end(jobId, 'error')
+  const before = [await page.list(), await page.invoke('CronScheduler.listRuns', { jobId })]
+  const answer = await page.invoke('CronScheduler.removeJob', { jobId })
+  expect(await page.list()).toEqual([])
+  if (answer.error !== undefined) throw new Error(answer.error)
+  await page.invoke('CronScheduler.restoreJob', answer.deleted)
+  expect([await page.list(), await page.invoke('CronScheduler.listRuns', { jobId })]).toEqual(before)
+  const { length } = fired
+  await page.pass(DAY)
+  expect(fired).toHaveLength(length + 1)
+})
+
+test('by hand, no more than two run at once, and what comes due runs all the same', async () => {
+  const page = await host.openPage()
+  const add = () => page.add({ schedule: { kind: 'every', every: HOUR } })
+  const ids = [await add(), await add(), await add()]
+  const start = async (index: number) =>
+    (await page.invoke('CronScheduler.runJobNow', { jobId: ids[index] as string })).error === undefined
+  expect([await start(0), await start(0), await start(1), await start(2)]).toEqual([true, false, true, false])
+  vi.advanceTimersByTime(HOUR)
+  expect((await page.list()).map(({ fireCount }) => fireCount)).toEqual([1, 1, 1])
+})
+
+test.each<[schedule: object, error: string | undefined]>([
+  [{}, 'schedule.kind is required (at | every | cron)'],
+  [{ kind: 'at' }, 'schedule.at must be a valid timestamp (ms) or ISO 8601 string'],
+  [
+    { kind: 'at', at: '2026-12-01T11:59:29Z' },
+    'schedule.at is in the past (2026-12-01T11:59:29.000Z). Use a future timestamp.',
+  ],
+  [{ kind: 'at', at: '2026-12-01T11:59:50Z' }, undefined],
+  [{ kind: 'every', every: 999 }, 'schedule.every must be >= 1000 ms'],
+  [{ kind: 'every', every: '30m' }, 'schedule.every must be >= 1000 ms'],
+  [{ kind: 'cron' }, 'schedule.expr is required for kind=cron'],
+  [{ kind: 'cron', expr: '0 8 * *' }, 'schedule.expr must have 5 or 6 fields'],
+  [
+    { kind: 'cron', expr: '0 99 * * *' },
+    'Failed to schedule job (kind=cron): CronPattern: Invalid value for hour: 99',
+  ],
+  [{ kind: 'cron', expr: '0 0 31 2 *' }, 'Failed to schedule job (kind=cron): It would never be due.'],
+  [
+    { kind: 'cron', expr: '0 8 * * *', tz: 'Mars/Base' },
+    'Failed to schedule job (kind=cron): "Mars/Base" is no time zone. Use an IANA name such as Asia/Shanghai.',
+  ],
+  [{ kind: 'cron', expr: '0 0 8 * * MON-FRI' }, undefined],
+  [{ kind: 'never' }, 'Unknown schedule.kind: "never"'],
+])('the schedule %j', async (schedule, error) => {
+  const page = await host.openPage()
+  const job = { name: 'Job', prompt: 'Go', schedule: schedule as CronSchedule }
+  const answer = await page.invoke('CronScheduler.addJob', job)
+  expect(answer.error).toBe(error)
+  expect(await page.list()).toHaveLength(error ? 0 : 1)
+  // A change that is refused leaves the job as it was.
+  const jobId = await page.add({ schedule: { kind: 'every', every: HOUR } })
+  const [before] = await page.list()
+  const changed = await page.invoke('CronScheduler.updateJob', { jobId, patch: { schedule: job.schedule } })
+  expect(changed.error).toBe(error)
+  if (error) expect(await page.list()).toEqual([before])
+})
+
+test('the calendar marks the days on which a job fires', async () => {
+  const page = await host.openPage()
+  const names: Record<string, string> = {}
+  for (const [name, schedule] of Object.entries<CronSchedule>({
+    weekdays: { kind: 'cron', expr: '0 9 * * MON-FRI' },
+    'every other day': { kind: 'every', every: 2 * DAY },
+    always: { kind: 'cron', expr: '* * * * *' },
+    elsewhere: { kind: 'cron', expr: '0 20 * * 6', tz: 'America/New_York' },
+    once: { kind: 'at', at: Date.parse('2026-12-05T10:00:00Z') },
+  })) {
+    names[await page.add({ name, schedule })] = name
+  }
+  const days = Array.from({ length: 9 }, (_, index) => Date.parse('2026-11-30') + index * DAY)
+  const answer = await page.invoke('CronScheduler.listDueDays', { days })
+  const dates = Object.entries(answer.error === undefined ? answer.due : {}).map(([id, due]) => [
+    names[id],
+    due.map((day) => new Date(day).getDate()),
+  ])
+  expect(Object.fromEntries(dates)).toEqual({
+    weekdays: [2, 3, 4, 7],
+    'every other day': [3, 5, 7],
+    always: [1, 2, 3, 4, 5, 6, 7],
+    elsewhere: [6],
+    once: [5],
+  })
+})

@@ -1,0 +1,213 @@
+/**
+ * Waits for the time of every job, and knows which of them run. The clock is looked at again and again, since timers stand
+ * still while a machine sleeps and hold no longer than 24 days. Whatever was due meanwhile comes once on waking.
+ */
+import { type CronFiredEvent, type CronJob, type CronRun, CUT_OFF } from '#shared/services/jobs.ts'
+import type { Channel } from '../channel/channel.ts'
+import { storeChange } from '../db/changes.ts'
+import type { StoredJob } from '../db/jobs.ts'
+import * as store from '../db/jobs.ts'
+import { GRACE_MS, timesOf } from './schedule.ts'
+
+const LONGEST_WAIT_MS = 30_000
+/** Clocks are put right by seconds. By more, the times that were worked out before are wrong. */
+const SET_BACK_MS = 600_000
+/** What fires at its time is not bound by it. */
+const MOST_STARTED_BY_HAND = 2
+
+interface ActiveRun {
+  fired: CronFiredEvent
+  /** Once its agent has begun. */
+  startedAt?: number
+  runId?: string
+  /** It was the job's only run. */
+  isLast: boolean
+}
+
+export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
+  const armed = new Map<string, { job: StoredJob; dueAt: number }>()
+  const active = new Map<string, ActiveRun>()
+  /** Whose latest time passed before the host was started. */
+  const missed = new Map<string, number>()
+  let lost: CronJob[] = []
+  /** Whether a page carries out what fires. What does so before waits for it. */
+  let isHeard = false
+  let timer: NodeJS.Timeout | undefined
+  let lookedAt = 0
+
+  const look = () => {
+    clearTimeout(timer)
+    const now = Date.now()
+    if (now < lookedAt - SET_BACK_MS) for (const { job } of [...armed.values()]) arm(job)
+    lookedAt = now
+    for (const { job, dueAt } of [...armed.values()]) if (dueAt <= now) fire(job, now)
+    if (!armed.size) return
+    const next = Math.min(...[...armed.values()].map(({ dueAt }) => dueAt))
+    timer = setTimeout(look, Math.min(Math.max(next - Date.now(), 0), LONGEST_WAIT_MS))
+  }
+
+  /** Fails with the reason when nobody can tell its time. */
+  const arm = (job: StoredJob, after = Date.now()) => {
+    armed.delete(job.id)
+    const dueAt = timesOf(job).next(job.kind === 'at' ? after - GRACE_MS : after)
+    if (dueAt !== undefined) armed.set(job.id, { job, dueAt })
+    return dueAt
+  }
+
+  const fire = (job: StoredJob, now: number) => {
+    const { id } = job
+    if (job.kind === 'at' || (job.deleteAfterRun && !active.has(id))) armed.delete(id)
+    else arm(job, now)
+    if (active.has(id)) console.warn(`[CronScheduler] Job ${id} is already running, skipping fire`)
+    else begin(job, job.deleteAfterRun)
+  }
+
+  const begin = (job: StoredJob, isLast: boolean) => {
+    const fired = toFired(job)
+    missed.delete(job.id)
+    active.set(job.id, { fired, isLast })
+    if (isHeard) emit('CronScheduler.jobFired', fired)
+    // A full disk must not keep it from running.
+    void attempt(() => store.countFire(job.id, Date.now()), `The start of job ${job.id} could not be counted`)
+  }
+
+  const finish = async (jobId: string, run?: CronRun) => {
+    const isLast = active.get(jobId)?.isLast
+    // With a job that was deleted meanwhile, its runs are gone too.
+    const put = () => void (run && store.findJob(jobId) && store.putRun(run))
+    await attempt(put, `A run of job ${jobId} could not be stored`)
+    active.delete(jobId)
+    if (!isLast) return
+    if (run && run.status !== 'success') {
+      // With its error, and to be tried again.
+      const kept = { enabled: false, deleteAfterRun: false }
+      await attempt(() => store.updateJob(jobId, kept), `Job ${jobId} could not be switched off`)
+    } else if (await attempt(() => store.deleteJob(jobId), `Failed to delete job ${jobId} after run`)) {
+      emit('CronScheduler.jobRemoved', { jobId, reason: 'delete_after_run' })
+    }
+  }
+
+  const describe = (job: StoredJob): CronJob => {
+    const { kind, at, every, expr, tz, ...fields } = job
+    const schedule = Object.entries({ kind, at, every, expr, tz }).filter(([, value]) => value !== undefined)
+    const { id } = job
+    return {
+      ...fields,
+      schedule: Object.fromEntries(schedule) as unknown as CronJob['schedule'],
+      scheduled: armed.has(id),
+      executing: active.has(id),
+      ...(missed.has(id) && { missedAt: missed.get(id) }),
+    }
+  }
+
+  return {
+    describe,
+
+    /** What was due while the application was closed is not made up for, but it is told. */
+    async load(): Promise<void> {
+      const now = Date.now()
+      const isOver = ({ kind, deleteAfterRun, at = 0 }: StoredJob) =>
+        kind === 'at' && deleteAfterRun && at < now
+      const jobs = store.listJobs()
+      lost = jobs.filter(isOver).map(describe)
+      const stored = storeChange(() => {
+        store.endCutOffRuns()
+        for (const { id } of lost) store.deleteJob(id)
+      })
+      for (const job of jobs.filter((job) => job.enabled && !isOver(job))) {
+        try {
+          arm(job, now)
+          const last = timesOf(job).last(now)
+          const isPending = armed.get(job.id)?.dueAt === last
+          if (last && !isPending && last > Math.max(job.updatedAt, job.lastFiredAt ?? 0))
+            missed.set(job.id, last)
+        } catch (error) {
+          console.warn(`[CronScheduler] Failed to schedule job ${job.id} (${job.kind}):`, error)
+        }
+      }
+      look()
+      await stored
+    },
+
+    /** After every change of the job. Answers when it is due next. */
+    plan(jobId: string): number | undefined {
+      armed.delete(jobId)
+      missed.delete(jobId)
+      const job = store.findJob(jobId)
+      // Its only run is under way, and then it goes.
+      if (!job?.enabled || active.get(jobId)?.isLast) return undefined
+      const dueAt = arm(job)
+      look()
+      return dueAt
+    },
+
+    /** It was given a new time, or is to stay, while its only run is under way. */
+    keep(jobId: string): void {
+      const run = active.get(jobId)
+      if (run) run.isLast = false
+    },
+
+    /** Answers whether it may. */
+    runNow(job: StoredJob): boolean {
+      if (active.has(job.id)) return false
+      if (active.size >= MOST_STARTED_BY_HAND) {
+        console.warn(
+          `[CronScheduler] Concurrency limit reached (${MOST_STARTED_BY_HAND}), skipping job ${job.id}`,
+        )
+        return false
+      }
+      begin(job, false)
+      return true
+    },
+
+    noteStart(jobId: string, runId: string): CronRun {
+      const run = { id: runId, jobId, startedAt: Date.now(), status: 'running' as const, toolCallCount: 0 }
+      const begun = active.get(jobId)
+      if (begun) Object.assign(begun, { runId, startedAt: run.startedAt })
+      return run
+    },
+
+    finish,
+
+    async takeOver(running: string[]): Promise<CronJob[]> {
+      isHeard = true
+      for (const [jobId, { fired, runId, startedAt = 0 }] of [...active]) {
+        if (running.includes(jobId)) continue
+        if (runId === undefined) emit('CronScheduler.jobFired', fired)
+        else {
+          const end = { status: 'aborted' as const, finishedAt: Date.now(), error: CUT_OFF }
+          await finish(jobId, { id: runId, jobId, startedAt, toolCallCount: 0, ...end })
+        }
+      }
+      return lost.splice(0)
+    },
+
+    pageLeft() {
+      isHeard = false
+    },
+
+    stop() {
+      clearTimeout(timer)
+      armed.clear()
+      active.clear()
+    },
+  }
+}
+
+/** Answers whether the change was stored; a failure is logged. */
+async function attempt(change: () => void, failure: string): Promise<boolean> {
+  try {
+    await storeChange(change)
+    return true
+  } catch (error) {
+    console.error(`[CronScheduler] ${failure}:`, error)
+    return false
+  }
+}
+
+function toFired(job: StoredJob): CronFiredEvent {
+  const { id: jobId, name, prompt, agentId, model, workingFolder, sessionId } = job
+  const { deliveryMode, deliveryTarget, maxIterations, pluginId, pluginChatId } = job
+  const task = { name, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget, maxIterations }
+  return { jobId, ...task, sessionId, pluginId, pluginChatId } as CronFiredEvent
+}
