@@ -146,6 +146,8 @@ test('a file that cannot be read or saved as text is left alone', async () => {
 test('the keyboard follows into a file, out of its text, and back to the conversation', async () => {
   const { page } = work
   await writeFile(inFolder('keys.ts'), 'one')
+  // The tree has to make room.
+  await page.setViewportSize({ width: 1100, height: 800 })
   await page.reload()
   await page.getByRole('tab', { name: 'Files' }).press('Enter')
   await composer().focus()
@@ -159,4 +161,5 @@ test('the keyboard follows into a file, out of its text, and back to the convers
   await close.and(page.locator(':focus')).waitFor()
   await close.press('Enter')
   await composer().and(page.locator(':focus')).waitFor()
+  await page.setViewportSize({ width: 1280, height: 800 })
 })

@@ -1,4 +1,5 @@
-import { rm } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ReceivedRequest } from '../peers/model-server/script.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
@@ -86,6 +87,27 @@ test('a team hears its user, and ends as a whole', async () => {
   const asked = model.requests.length
   await page.waitForTimeout(1500)
   expect(model.requests.length).toBe(asked)
+})
+
+test('a key leads through the tabs that are there, beside a file too', async () => {
+  const { page, folder } = window
+  await writeFile(join(folder, 'notes.md'), 'Notes')
+  await page.getByRole('button', { name: 'Close panel' }).click()
+  await page.getByRole('tab', { name: 'Files' }).click()
+  await page.getByRole('treeitem', { name: 'notes.md' }).click()
+  await page.getByRole('heading', { name: 'notes.md' }).waitFor()
+  for (const name of ['Artifacts', 'Context', 'Steps', 'Team', 'Files']) {
+    await page.keyboard.press('Control+Shift+t')
+    const tab = page.getByRole('tab', { name, selected: true })
+    await tab.waitFor()
+    // All of it can be clicked.
+    const [panel, button] = [await panelNamed('Work of the agent').boundingBox(), await tab.boundingBox()]
+    const right = (box: typeof panel) => (box ? box.x + box.width : 0)
+    expect(right(button)).toBeLessThanOrEqual(right(panel))
+  }
+  const width = (await page.getByRole('main').boundingBox())?.width
+  expect(width).toBeGreaterThanOrEqual(500)
+  await page.getByRole('button', { name: 'Close', exact: true }).click()
 })
 
 test('a folder that has gone cannot be opened, and the button says so', async () => {

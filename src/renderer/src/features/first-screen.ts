@@ -3,6 +3,7 @@
  * of its drawings keeps the user waiting for the field in which they write.
  */
 import { followActiveSession } from '../components/layout/follow-session.ts'
+import { keepRoom } from '../components/layout/keep-room.ts'
 import { useChatStore } from '../stores/chat-store.ts'
 import { loadStores } from '../stores/load-stores.ts'
 import { initProviderStore, useProviderStore } from '../stores/provider-store.ts'
@@ -22,6 +23,7 @@ let firstSessions: Promise<void> | undefined
 export function loadFirstScreen(): Promise<unknown> {
   void loadStores()
   followActiveSession()
+  keepRoom()
   initProviderStore()
   firstSessions = useChatStore.getState().loadFromDb(FIRST_SESSIONS)
   const loading = [firstSessions, loadPage(), untilLoaded(useSettingsStore), untilLoaded(useProviderStore)]

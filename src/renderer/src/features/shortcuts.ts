@@ -1,5 +1,6 @@
 /** The keys of the window, in the order in which the dialog of shortcuts shows them. */
 import { togglePalette } from '../components/command-palette/palette-state.ts'
+import { isAnythingOver } from '../components/layout/room.ts'
 import { sessionOnScreen } from '../components/layout/session-on-screen.ts'
 import { deleteAllSessions } from '../components/session-list/delete-session.ts'
 import { importConversations } from '../components/session-list/import-conversations.ts'
@@ -20,6 +21,7 @@ import {
   openSettings,
   scrollToEnd,
   toggleAutoApprove,
+  toggleRightPanel,
   toggleTheme,
 } from '../components/shortcuts/window-keys.ts'
 import { stopStreaming } from '../lib/agent/run-control.ts'
@@ -46,7 +48,8 @@ const ui = useUIStore.getState
 /** What the user sees at work: behind another page it goes on. */
 const isAtWork = () => {
   const session = sessionOnScreen()
-  if (!session) return false
+  // What lies over the conversation is closed first.
+  if (!session || isAnythingOver()) return false
   const isRunning = useAgentStore.getState().runningSessions[session.id] === 'running'
   return isRunning || hasTeamAtWork(useTeamStore.getState(), session.id)
 }
@@ -69,7 +72,7 @@ export const shortcuts: Shortcut[] = [
     group: 'navigation',
     keys: 'Ctrl+Shift+B',
     label: 'toggleRightPanel',
-    run: () => ui().toggleRightPanel(),
+    run: toggleRightPanel,
   },
   { group: 'navigation', keys: 'Ctrl+K', label: 'commandPalette', run: togglePalette },
   { group: 'navigation', keys: 'Ctrl+↑/↓', label: 'prevNextSession', run: selectNeighbour },

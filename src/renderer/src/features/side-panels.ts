@@ -1,4 +1,4 @@
-import type { UIState } from '../stores/ui-store.ts'
+import { hasRightPanel, type UIState } from '../stores/ui-store.ts'
 import { loadOnUse, type View } from './load-on-use.tsx'
 
 interface SidePanel {
@@ -24,8 +24,7 @@ export const sidePanels: SidePanel[] = [
   },
   {
     id: 'right',
-    // Without tools there is nothing to show.
-    isOpen: (ui) => ui.rightPanelOpen && ui.mode !== 'chat',
+    isOpen: (ui) => ui.rightPanelOpen && hasRightPanel(ui),
     component: loadOnUse(async () => (await import('../components/workspace/RightPanel.tsx')).RightPanel),
   },
 ]

@@ -6,7 +6,6 @@
 import { registerAllProviders } from '../base/api/registry.ts'
 import { keepDrafts } from '../components/chat/composer/drafts.ts'
 import { refuseStrayFiles } from '../components/chat/composer/refuse-stray-files.ts'
-import { keepSessionList } from '../components/layout/keep-session-list.ts'
 import { noteFonts } from '../components/layout/note-fonts.ts'
 import { keepWindowTitle } from '../components/layout/window-title.ts'
 import { warmUpMarkdown } from '../components/markdown/warm-up.ts'
@@ -74,7 +73,6 @@ const startSteps: StartStep[] = [
   tellUnsaved,
   tellUnhandledFailures,
   listenForShortcuts,
-  keepSessionList,
   keepWindowTitle,
   warmUpMarkdown,
   noteFonts,

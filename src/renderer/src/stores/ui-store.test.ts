@@ -10,8 +10,7 @@ test.each([
   ['Makefile', undefined, 'fallback', 'code'],
   ['site.html/readme', undefined, 'fallback', 'code'],
   ['main.rs', 'preview', 'fallback', 'preview'],
-] as const)('%s opens beside the chat alone', (filePath, viewMode, viewerType, shownAs) => {
-  useUIStore.setState({ rightPanelOpen: true })
+] as const)('%s opens beside the chat', (filePath, viewMode, viewerType, shownAs) => {
   useUIStore.getState().openFilePreview(filePath, viewMode, '')
   expect(useUIStore.getState()).toMatchObject({
     previewPanelOpen: true,
@@ -22,8 +21,6 @@ test.each([
       viewMode: shownAs,
       sshConnectionId: undefined,
     },
-    leftSidebarOpen: false,
-    rightPanelOpen: false,
   })
 })
 
@@ -54,16 +51,11 @@ test('one full page takes the place of another, and going to the chat closes the
   expect(useUIStore.getState()).toMatchObject({ settingsTab: 'general', chatView: 'home' })
 })
 
-test('the right panel gives way to others and comes back by itself only while creating', () => {
+test('the right panel comes and goes with the mode, and shows a plan that is begun', () => {
   const ui = useUIStore.getState()
   const steps: [step: () => void, isOpen: boolean][] = [
     [() => ui.setMode('tavrin'), true],
-    [() => ui.openMarkdownPreview('Title', 'text'), false],
-    [ui.closePreviewPanel, true],
-    [() => ui.openDevServerPreview('/project', 5173), true],
-    [() => ui.openDetailPanel({ type: 'team' }), false],
     [() => ui.setMode('chat'), false],
-    [ui.closePreviewPanel, false],
     [ui.enterPlanMode, true],
     [ui.exitPlanMode, true],
     [() => ui.setMode('code'), false],

@@ -65,10 +65,11 @@ export interface UIActions {
   setPendingInsertText(text: string | null): void
   openDetailPanel(content: DetailPanelContent): void
   closeDetailPanel(): void
+  /** What it shows is there again with it. */
+  setDetailPanelOpen(open: boolean): void
   openFilePreview(filePath: string, viewMode?: ViewMode, sshConnectionId?: string): void
   openDevServerPreview(projectDir: string, port: number): void
   openMarkdownPreview(title: string, content: string): void
-  /** Gives the right panel back in "tavrin" mode. */
   closePreviewPanel(): void
   setPreviewViewMode(viewMode: ViewMode): void
   setSelectedFiles(paths: string[]): void
@@ -99,6 +100,9 @@ export const isChatHidden = (ui: UIState) => PAGES.some((page) => ui[page])
 
 /** Else the chosen conversation is only the one that the user comes back to. */
 export const showsConversation = (ui: UIState) => !isChatHidden(ui) && ui.chatView === 'session'
+
+/** A conversation in "chat" mode has no tools, and so nothing to show there. */
+export const hasRightPanel = (ui: UIState) => showsConversation(ui) && ui.mode !== 'chat'
 
 export const useUIStore = create<UIState & UIActions>()((set) => ({
   mode: 'chat',
@@ -142,16 +146,14 @@ export const useUIStore = create<UIState & UIActions>()((set) => ({
   setShortcutsOpen: (shortcutsOpen) => set({ shortcutsOpen }),
   setPendingInsertText: (pendingInsertText) => set({ pendingInsertText }),
 
-  openDetailPanel: (detailPanelContent) =>
-    set({ detailPanelOpen: true, detailPanelContent, rightPanelOpen: false }),
+  openDetailPanel: (detailPanelContent) => set({ detailPanelOpen: true, detailPanelContent }),
   closeDetailPanel: () => set({ detailPanelOpen: false, detailPanelContent: null }),
+  setDetailPanelOpen: (detailPanelOpen) => set({ detailPanelOpen }),
 
   openFilePreview: (filePath, viewMode, sshConnectionId) =>
     set({
       previewPanelOpen: true,
       previewPanelState: previewFile(filePath, viewMode, sshConnectionId),
-      leftSidebarOpen: false,
-      rightPanelOpen: false,
     }),
   openDevServerPreview: (projectDir, port) =>
     set({
@@ -164,7 +166,6 @@ export const useUIStore = create<UIState & UIActions>()((set) => ({
         port,
         projectDir,
       },
-      leftSidebarOpen: false,
     }),
   openMarkdownPreview: (markdownTitle, markdownContent) =>
     set({
@@ -177,15 +178,8 @@ export const useUIStore = create<UIState & UIActions>()((set) => ({
         markdownContent,
         markdownTitle,
       },
-      leftSidebarOpen: false,
-      rightPanelOpen: false,
     }),
-  closePreviewPanel: () =>
-    set(({ mode, rightPanelOpen }) => ({
-      previewPanelOpen: false,
-      previewPanelState: null,
-      rightPanelOpen: rightPanelOpen || mode === 'tavrin',
-    })),
+  closePreviewPanel: () => set({ previewPanelOpen: false, previewPanelState: null }),
   setPreviewViewMode: (viewMode) =>
     set(({ previewPanelState }) => ({
       previewPanelState: previewPanelState && { ...previewPanelState, viewMode },

@@ -1,5 +1,5 @@
 import { Keyboard, Moon, PanelLeft, PanelRight, Plus, Settings, Sun, Upload } from 'lucide-react'
-import { useUIStore } from '../../stores/ui-store.ts'
+import { hasRightPanel, useUIStore } from '../../stores/ui-store.ts'
 import { importConversations } from '../session-list/import-conversations.ts'
 import { startConversation } from '../session-list/open-session.ts'
 import { toggleTheme } from '../shortcuts/window-keys.ts'
@@ -40,12 +40,7 @@ export function windowCommands(): Command[] {
       keys: 'Ctrl+B',
       run: ui.toggleLeftSidebar,
     },
-    {
-      label: paletteText('toggleRightPanel'),
-      icon: PanelRight,
-      keys: 'Ctrl+Shift+B',
-      run: ui.toggleRightPanel,
-    },
+    ...(hasRightPanel(ui) ? [panelCommand()] : []),
     {
       label: paletteText('importSessions'),
       icon: Upload,
@@ -54,3 +49,10 @@ export function windowCommands(): Command[] {
     },
   ]
 }
+
+const panelCommand = (): Command => ({
+  label: paletteText('toggleRightPanel'),
+  icon: PanelRight,
+  keys: 'Ctrl+Shift+B',
+  run: useUIStore.getState().toggleRightPanel,
+})

@@ -15,6 +15,7 @@ import { WorkingFolderDialog } from '../folder-dialog/WorkingFolderDialog.tsx'
 import { chooseFolder } from '../folder-dialog/working-folder.ts'
 import { PanelTransition } from '../motion/presets.tsx'
 import { PanelFocus } from './PanelFocus.tsx'
+import { useRoom } from './room.ts'
 import { TopBar } from './TopBar.tsx'
 
 export function ConversationPage() {
@@ -75,6 +76,7 @@ function Conversation({ sessionId }: { sessionId: string }) {
 
 function SidePanels() {
   const open = useUIStore(useShallow((ui) => sidePanels.filter(({ isOpen }) => isOpen(ui))))
+  const over = useRoom(useShallow((room) => room.over))
   // What an answer opens by itself must not push the text aside that is being read.
   const isStreaming = useChatStore((state) => state.streamingMessageId !== null)
   return (
@@ -84,6 +86,7 @@ function SidePanels() {
           key={id}
           disabled={isStreaming && id !== 'right'}
           className="window-panel"
+          data-over={over[id] || undefined}
           tabIndex={-1}
         >
           <PanelFocus />

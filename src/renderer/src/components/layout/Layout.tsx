@@ -6,12 +6,12 @@ import { useUIStore } from '../../stores/ui-store.ts'
 import { PageTransition, PanelTransition } from '../motion/presets.tsx'
 import { SessionListPanel } from '../session-list/SessionListPanel.tsx'
 import { NavRail } from './NavRail.tsx'
+import { useRoom } from './room.ts'
 import { TitleBar } from './TitleBar.tsx'
-import { useNarrowWindow } from './use-narrow-window.ts'
 
 export function Layout() {
   const isListOpen = useUIStore((state) => state.leftSidebarOpen)
-  const liesOver = useNarrowWindow()
+  const liesOver = useRoom(({ over }) => over.list)
   return (
     <div className="window" data-list-over={liesOver || undefined}>
       <TitleBar />

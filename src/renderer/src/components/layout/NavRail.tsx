@@ -5,7 +5,7 @@ import { version } from '../../../../../package.json'
 import { findOpenPage, type Page, pages } from '../../features/pages.ts'
 import { type UIState, useUIStore } from '../../stores/ui-store.ts'
 import { Tooltip } from '../ui/Tooltip.tsx'
-import { isNarrowWindow } from './use-narrow-window.ts'
+import { useRoom } from './room.ts'
 
 /** From the conversations to the full pages and back. */
 export function NavRail() {
@@ -34,7 +34,7 @@ function toggleConversations() {
   const isBack = findOpenPage(ui)?.rail !== undefined
   ui.closePages()
   // Where it lies over the page, the list would hide what the user comes back to.
-  if (wasShown || (isBack && isNarrowWindow())) ui.setLeftSidebarOpen(false)
+  if (isBack ? useRoom.getState().over.list : wasShown) ui.setLeftSidebarOpen(false)
   else ui.setActiveNavItem('chat')
 }
 

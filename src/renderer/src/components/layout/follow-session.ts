@@ -15,8 +15,7 @@ export function followActiveSession(): () => void {
     const isOther = id !== before?.activeSessionId
     if (id && lastId && id !== lastId) {
       ui.closeDetailPanel()
-      // In "tavrin" mode this also brings back the right panel, which the user may have closed.
-      if (ui.previewPanelOpen) ui.closePreviewPanel()
+      ui.closePreviewPanel()
     }
     lastId = id ?? lastId
     const mode = modeOf(now)

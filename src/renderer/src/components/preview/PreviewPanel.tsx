@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useUIStore } from '../../stores/ui-store.ts'
+import { useRoom } from '../layout/room.ts'
 import { ResizeHandle } from '../ui/ResizeHandle.tsx'
 import { FilePreview } from './FilePreview.tsx'
 import './preview.css'
@@ -16,7 +17,9 @@ export function PreviewPanel() {
   // What it showed stays until the panel has moved out of the window.
   const [shown, setShown] = useState(state)
   if (state && state !== shown) setShown(state)
-  const [width, setWidth] = useState(DEFAULT_WIDTH)
+  const [wanted, setWanted] = useState(DEFAULT_WIDTH)
+  const max = useRoom(({ widths }) => Math.min(widths.preview, MAX_WIDTH))
+  const width = Math.min(wanted, max)
   return (
     <div className="preview-panel" style={{ width }}>
       <ResizeHandle
@@ -24,9 +27,9 @@ export function PreviewPanel() {
         pane="right"
         value={width}
         min={MIN_WIDTH}
-        max={MAX_WIDTH}
+        max={max}
         defaultValue={DEFAULT_WIDTH}
-        onValueChange={setWidth}
+        onValueChange={setWanted}
       />
       {shown && <FilePreview {...shown} />}
     </div>

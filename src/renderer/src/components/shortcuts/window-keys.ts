@@ -1,9 +1,9 @@
 /** What the keys of the window do with the window itself. */
 import { toast } from 'sonner'
-import { panelTabs } from '../../features/panel-tabs.ts'
+import { type PanelTab, panelTabs } from '../../features/panel-tabs.ts'
 import { texts } from '../../locales/texts.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
-import { isChatHidden, useUIStore } from '../../stores/ui-store.ts'
+import { hasRightPanel, isChatHidden, useUIStore } from '../../stores/ui-store.ts'
 import { chooseMode } from '../layout/choose-mode.ts'
 import { shownModes } from '../layout/modes.ts'
 import { confirm } from '../ui/confirm.ts'
@@ -21,13 +21,21 @@ export function chooseModeByKey({ key }: KeyboardEvent): void {
   if (mode && !isChatHidden(ui())) chooseMode(mode.value)
 }
 
+export function toggleRightPanel(): void {
+  if (hasRightPanel(ui())) ui().toggleRightPanel()
+}
+
 export function cycleRightPanelTab(): void {
-  const { rightPanelOpen, rightPanelTab, setRightPanelOpen, setRightPanelTab } = ui()
-  if (!rightPanelOpen) setRightPanelOpen(true)
-  else {
-    const next = panelTabs.findIndex(({ id }) => id === rightPanelTab) + 1
-    setRightPanelTab(panelTabs[next % panelTabs.length]?.id ?? 'steps')
+  const { rightPanelOpen, rightPanelTab, setRightPanelTab } = ui()
+  if (!rightPanelOpen) {
+    toggleRightPanel()
+    return
   }
+  // Each tab decides by itself whether it is offered.
+  const isOffered = ({ id }: PanelTab) => document.querySelector(`.workspace-panel [role=tab][id$="-${id}"]`)
+  const last = panelTabs.findIndex(({ id }) => id === rightPanelTab)
+  const next = [...panelTabs.slice(last + 1), ...panelTabs].find(isOffered)
+  if (next) setRightPanelTab(next.id)
 }
 
 export async function toggleAutoApprove(): Promise<void> {

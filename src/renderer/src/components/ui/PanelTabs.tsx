@@ -8,7 +8,7 @@ export interface PanelTabsProps<Value extends string> extends Omit<TabsProps<Val
   tabs: ReactNode
 }
 
-/** Tabs of a panel at the side: the chosen one is raised. In narrow windows they show their icons alone. */
+/** Tabs of a panel at the side: the chosen one is raised. In a narrow panel the others show little more than their icons. */
 export function PanelTabs<Value extends string>({
   label,
   value,

@@ -1,9 +1,9 @@
 /** What the agent of the conversation does and works with, in tabs. */
 import { AnimatePresence } from 'motion/react'
-import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { panelTabs, type PanelTab as Tab } from '../../features/panel-tabs.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
+import { useRoom } from '../layout/room.ts'
 import { FadeIn } from '../motion/presets.tsx'
 import { PanelTab, PanelTabs } from '../ui/PanelTabs.tsx'
 import './workspace.css'
@@ -11,23 +11,11 @@ import './workspace.css'
 export function RightPanel() {
   const { t } = useTranslation('layout')
   const chosen = useUIStore((state) => state.rightPanelTab)
-  // Beside a file it makes room.
-  const isCompact = useUIStore((state) => state.previewPanelOpen)
+  const width = useRoom(({ widths }) => widths.right)
   // A tab stays open when its button goes, such as that of the plan when plan mode is left.
   const { id, component: View } = panelTabs.find((tab) => tab.id === chosen) ?? (panelTabs[0] as Tab)
-  const panel = useRef<HTMLElement>(null)
-  useEffect(() => {
-    // The agent, too, chooses tabs, and perhaps one that is out of sight.
-    const button = panel.current?.querySelector(`[role=tab][id$="-${id}"]`)
-    button?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [id])
   return (
-    <aside
-      ref={panel}
-      aria-label={t('rightPanel.label')}
-      className="workspace-panel"
-      data-compact={isCompact || undefined}
-    >
+    <aside aria-label={t('rightPanel.label')} className="workspace-panel" style={{ width }}>
       <PanelTabs
         className="h-full"
         label={t('rightPanel.label')}

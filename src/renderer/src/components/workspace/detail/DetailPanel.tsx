@@ -3,6 +3,7 @@ import { Bot, FileText, SquareTerminal, X } from 'lucide-react'
 import { AnimatePresence } from 'motion/react'
 import { useTranslation } from 'react-i18next'
 import { type DetailPanelContent, useUIStore } from '../../../stores/ui-store.ts'
+import { useRoom } from '../../layout/room.ts'
 import { FadeIn } from '../../motion/presets.tsx'
 import { IconButton } from '../../ui/Button.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
@@ -14,6 +15,7 @@ import '../workspace.css'
 export function DetailPanel() {
   const { t } = useTranslation('layout')
   const content = useUIStore((state) => state.detailPanelContent)
+  const width = useRoom(({ widths }) => widths.detail)
   const [Icon, title] =
     content?.type === 'subagent'
       ? ([Bot, t('detailPanel.subAgent')] as const)
@@ -21,7 +23,7 @@ export function DetailPanel() {
         ? ([SquareTerminal, t('detailPanel.terminal')] as const)
         : ([FileText, t('detailPanel.details')] as const)
   return (
-    <aside className="workspace-panel" data-wide aria-label={title}>
+    <aside className="workspace-panel" style={{ width }} aria-label={title}>
       <PanelHeader icon={<Icon />} title={title}>
         <IconButton
           label={t('detailPanel.closePanel')}
