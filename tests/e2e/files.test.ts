@@ -123,15 +123,37 @@ test('new entries are made in a folder, and paths go to the message and the clip
 })
 
 test('a folder that cannot be read says so, to the keyboard too', async () => {
-  await show({ 'gone/a.txt': 'a', 'z.txt': 'z' })
-  await rm(inFolder('gone'), { recursive: true })
-  await row('gone').focus()
+  // No path leads to a name that is no valid text.
+  const folder = Buffer.concat([Buffer.from(`${work.folder}/`), Buffer.from([0xc4, 0xe3])])
+  await mkdir(folder)
+  await show({ 'z.txt': 'z' })
+  await row('\ufffd\ufffd').focus()
   await press('Enter')
   await row('There is nothing at this path.').waitFor()
   await press('ArrowDown')
   await expect.poll(focused).toBe('There is nothing at this path.')
   await press('ArrowDown')
   await expect.poll(focused).toBe('z.txt')
+  await rm(folder, { recursive: true })
+})
+
+test('a file that is opened leaves the tree as it is, and what an agent writes shows in it', async () => {
+  await show({ 'sub/a.txt': 'a', 'z.txt': 'z' })
+  await row('sub').click()
+  await row('a.txt').click()
+  await work.page.getByRole('heading', { name: 'a.txt' }).waitFor()
+  work.model.setScript([
+    [{ tool: 'Write', input: { file_path: 'sub/new/b.txt', content: '' } }],
+    [{ tool: 'Write', input: { file_path: 'sub/new/c.txt', content: '' } }],
+    [{ text: 'Written' }],
+  ])
+  await work.send('Write')
+  await row('new').click()
+  await row('c.txt').waitFor()
+  await rm(inFolder('sub/new'), { recursive: true })
+  await row('new').waitFor({ state: 'detached' })
+  expect(await row('a.txt').isVisible()).toBe(true)
+  await work.page.getByRole('button', { name: 'Close', exact: true }).click()
 })
 
 test('names that are no valid text are all shown, and none is said to be deleted', async () => {

@@ -64,8 +64,6 @@ test('its tree lists, makes, renames and deletes files there, and the preview sh
 
   await row('a picture.svg').click()
   await expect.poll(() => page.locator('.picture-view img').evaluate(width)).toBe(30)
-  await openFiles()
-  await row('docs').click()
   await row('page.html').click()
   const picture = page.frameLocator('.preview-frame').locator('img')
   await expect.poll(() => picture.evaluate(width)).toBe(30)
@@ -76,8 +74,6 @@ test('a file that is shown is saved there, and follows the agent and whoever els
   const editor = page.locator('.cm-content')
   const save = page.locator('.preview-content').getByRole('button', { name: 'Save', exact: true })
   const path = inFolder('docs/list.txt')
-  await openFiles()
-  await row('docs').click()
   await row('list.txt').click()
   await editor.getByText('one').click()
   await page.keyboard.type('mine ')
@@ -89,6 +85,12 @@ test('a file that is shown is saved there, and follows the agent and whoever els
   model.setScript([[{ tool: 'Write', input: { ...input, content: 'by the agent' } }], [{ text: 'Written' }]])
   await send('Write')
   await editor.getByText('by the agent').waitFor()
+  model.setScript([
+    [{ tool: 'Write', input: { file_path: 'docs/new.txt', content: '' } }],
+    [{ text: 'Made' }],
+  ])
+  await send('Make another')
+  await row('new.txt').waitFor()
   await page.getByText('Written', { exact: true }).waitFor()
   await writeFile(path, 'by somebody')
   model.setScript([[{ tool: 'OpenPreview', input }], [{ text: 'Opened' }]])

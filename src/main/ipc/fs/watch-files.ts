@@ -2,6 +2,8 @@ import { watch } from 'node:fs'
 
 /** A burst of changes gives one report, this long after the last of them. */
 const QUIET_MS = 300
+/** One that does not end, such as a log in a folder, gives one this long after its first. */
+const LONGEST_MS = 2000
 
 /** There is one watch for each path text, and the first `unwatchFile` ends it for all who have asked for it. */
 export function createFileWatches(report: (path: string) => void) {
@@ -10,9 +12,11 @@ export function createFileWatches(report: (path: string) => void) {
   const watchFile = (path: string) => {
     if (watches.has(path)) return
     let timer: NodeJS.Timeout | undefined
+    let first: number | undefined
     const watcher = watch(path, () => {
+      first ??= Date.now()
       clearTimeout(timer)
-      timer = setTimeout(reportChange, QUIET_MS, path)
+      timer = setTimeout(reportChange, Math.min(QUIET_MS, first + LONGEST_MS - Date.now()), path)
     })
     // The watcher is closed then, and the next to ask for the file gets a new one.
     watcher.on('error', (error) => {

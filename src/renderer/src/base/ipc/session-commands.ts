@@ -6,7 +6,7 @@ import type {
 } from '#shared/services/command-operations.ts'
 import type { OnServer } from '#shared/services/ssh.ts'
 import { ipcClient } from './ipc-client.ts'
-import type { SessionPlace } from './session-files.ts'
+import { type SessionPlace, tellCommandEnded } from './session-files.ts'
 
 interface SessionCommands {
   /** `onOutput` gets what the command prints while it runs. */
@@ -32,6 +32,7 @@ export function sessionCommands({ sshConnectionId, ipc = ipcClient }: SessionPla
         return await ipc.invoke(nameOf('execCommand'), { ...request, ...server })
       } finally {
         stopListening()
+        if (sshConnectionId) tellCommandEnded(sshConnectionId)
       }
     },
     stop: (execId) => ipc.send(nameOf('abortCommand'), { execId }),

@@ -32,7 +32,13 @@ export function sessionFiles({ sshConnectionId, ipc = ipcClient }: SessionPlace)
   }
 }
 
-const CHANGING = new Set<keyof FileOperations>(['writeFile', 'writeFileBinary', 'deletePath', 'movePath'])
+const CHANGING = new Set<keyof FileOperations>([
+  'writeFile',
+  'writeFileBinary',
+  'makeDir',
+  'deletePath',
+  'movePath',
+])
 
 type ChangeListener = (sshConnectionId: string, path: string) => void
 
@@ -43,6 +49,9 @@ export function onServerFileChanged(listener: ChangeListener): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)
 }
+
+/** A command may have changed anything: its path is empty. */
+export const tellCommandEnded = (sshConnectionId: string) => tellChanged(sshConnectionId, { path: '' })
 
 function tellChanged(sshConnectionId: string, { path, from, to }: Record<string, unknown>): void {
   for (const changed of [path, from, to]) {

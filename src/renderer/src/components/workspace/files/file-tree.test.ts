@@ -1,9 +1,27 @@
 import { expect, test } from 'vitest'
 import type { DirEntry } from '#shared/services/file-operations.ts'
-import { type FileTree, listRows, putFolder } from './file-tree.ts'
+import { type FileTree, listRows, putFolder, updateFolder } from './file-tree.ts'
 
 const folder = (name: string): DirEntry => ({ name: name.slice(-1), path: name, type: 'directory' })
 const listing = (wish: number, ...names: string[]) => ({ entries: names.map(folder), isOpen: true, wish })
+
+test('what changes on the disk opens and closes nothing but what is gone', () => {
+  let tree: FileTree = new Map([
+    ['/', listing(1, '/a', '/b')],
+    ['/a', listing(2, '/a/x')],
+    ['/b', { ...listing(3, '/b/y'), isOpen: false }],
+    ['/a/x', listing(4, '/a/x/z')],
+  ])
+  const shown = () => listRows(tree, '/').map(({ path }) => path)
+  tree = updateFolder(tree, '/', ['/a', '/b', '/c'].map(folder))
+  expect(shown()).toEqual(['/a', '/a/x', '/a/x/z', '/b', '/c'])
+  expect(updateFolder(tree, '/', ['/a', '/b', '/c'].map(folder))).toBe(tree)
+  tree = updateFolder(tree, '/', ['/b', '/c'].map(folder))
+  expect([shown(), [...tree.keys()]]).toEqual([
+    ['/b', '/c'],
+    ['/', '/b'],
+  ])
+})
 
 test('of answers that overlap, none undoes what was wished for later', () => {
   let tree: FileTree = new Map()

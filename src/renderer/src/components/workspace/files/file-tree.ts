@@ -42,6 +42,24 @@ export function putFolder(tree: FileTree, path: string, folder: Folder): FileTre
   return next
 }
 
+/** Takes in what has changed on the disk: nothing opens or closes by it, but what is gone. */
+export function updateFolder(tree: FileTree, path: string, entries: DirEntry[]): FileTree {
+  const old = tree.get(path)
+  if (!old) return tree
+  const keyOf = (entry: DirEntry) => `${entry.type} ${entry.path}`
+  const found = new Set(entries.map(keyOf))
+  const gone = old.entries.filter((entry) => !found.has(keyOf(entry)))
+  if (!gone.length && entries.length === old.entries.length && old.failure === undefined) return tree
+  const next = new Map(tree).set(path, { ...old, entries, failure: undefined })
+  const forget = (entry: DirEntry) => {
+    const below = next.get(entry.path)?.entries
+    next.delete(entry.path)
+    below?.forEach(forget)
+  }
+  for (const entry of gone) if (entry.path !== path) forget(entry)
+  return next
+}
+
 export function setOpen(tree: FileTree, path: string, isOpen: boolean, wish: number): FileTree {
   const folder = tree.get(path)
   return folder ? new Map(tree).set(path, { ...folder, isOpen, wish }) : tree

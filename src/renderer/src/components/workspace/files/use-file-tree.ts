@@ -5,9 +5,10 @@ import { unpackFolder } from '#shared/packed-folder.ts'
 import { type SessionPlace, sessionFiles } from '../../../base/ipc/session-files.ts'
 import { sortEntries } from '../../dialogs/folder-entries.ts'
 import { folderFailure } from '../../dialogs/folder-failure.ts'
-import { type FileTree, type Folder, putFolder, setOpen } from './file-tree.ts'
+import { type FileTree, type Folder, putFolder, setOpen, updateFolder } from './file-tree.ts'
+import { type FolderWatch, watchFolders } from './watch-folders.ts'
 
-/** The folders that have been listed. Nothing watches them: each stays as it was until it is asked for again. */
+/** The folders that have been listed, as the disk has them. */
 export function useFileTree(root: string, sshConnectionId: string | undefined) {
   const place = useMemo(() => ({ sshConnectionId }), [sshConnectionId])
   const [tree, setTree] = useState<FileTree>(new Map())
@@ -27,6 +28,17 @@ export function useFileTree(root: string, sshConnectionId: string | undefined) {
   }, [place, root])
 
   useEffect(() => void loadRoot(), [loadRoot])
+
+  const watch = useRef<FolderWatch>(undefined)
+  useEffect(() => {
+    const follow = async (path: string) => {
+      const { entries, failure } = await loadDir(place, path, 0)
+      if (failure === undefined) setTree((known) => updateFolder(known, path, entries))
+    }
+    watch.current = watchFolders(place, (path) => void follow(path))
+    return () => watch.current?.stop()
+  }, [place])
+  useEffect(() => watch.current?.follow(tree.keys()), [tree])
 
   return {
     place,
