@@ -1,5 +1,6 @@
 /** The commands of a server, with the same limits, stops and answers as those of this machine. */
 import { errorMessage } from '#shared/error-message.ts'
+import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { CommandResult, SystemDescription } from '#shared/services/command-operations.ts'
 import type { OnServer } from '#shared/services/ssh.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
@@ -9,7 +10,6 @@ import { createCommands, type RunningOptions } from '../commands/serve-commands.
 import { PYTHON } from '../commands/start-command.ts'
 import type { Host } from '../host.ts'
 import type { Lines } from './lines.ts'
-import { quote } from './quote.ts'
 import { lostWhileRunning } from './run-script.ts'
 import { startScript } from './start-script.ts'
 import { findSystem } from './system.ts'
@@ -53,7 +53,7 @@ async function run(
   const server = lines.server(connectionId)
   const { signal } = options
   const starting = findSystem(server).then(({ env, shellPath }) =>
-    startScript(server, `exec ${quote(shellPath)} -c ${quote(command)}`, {
+    startScript(server, `exec ${quoteForShell(shellPath)} -c ${quoteForShell(command)}`, {
       cwd,
       env: { ...env, ...PYTHON },
     }),

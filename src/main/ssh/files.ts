@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { extname, join, posix } from 'node:path'
 import { Readable } from 'node:stream'
 import type { Served } from '#shared/channel/names.ts'
+import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { FileOperations } from '#shared/services/file-operations.ts'
 import type { OnServer } from '#shared/services/ssh.ts'
 import { answering, doing } from '../answering.ts'
@@ -19,7 +20,6 @@ import { createFolderLists } from './folder-parts.ts'
 import type { Lines } from './lines.ts'
 import { makeFolder } from './make-folder.ts'
 import { putFile } from './put-file.ts'
-import { quote } from './quote.ts'
 import { readFile, sizeOfFile } from './read-file.ts'
 import { runScript } from './run-script.ts'
 import { globFiles, grepFiles } from './search.ts'
@@ -81,7 +81,7 @@ export function createServerFiles(lines: Lines): Operations {
       const [disk, target] = [await server.disk(), await find(path)]
       const found = await disk.lstat(target).catch(unlessMissing)
       // One request for each file would take hours.
-      if (found?.isDirectory()) await runScript(server, `rm -rf -- ${quote(target)}`)
+      if (found?.isDirectory()) await runScript(server, `rm -rf -- ${quoteForShell(target)}`)
       else if (found) await disk.unlink(target)
     }),
     movePath: doing(async ({ from, to, ...place }) => {

@@ -5,13 +5,13 @@
 import { randomBytes } from 'node:crypto'
 import { posix } from 'node:path'
 import type { Stats } from 'ssh2'
+import { quoteForShell } from '#shared/quote-for-shell.ts'
 import { followLinks } from '../real-path.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Disk } from './disk.ts'
 import { isLost } from './failure.ts'
 import { makeFolder } from './make-folder.ts'
 import { writePieces } from './pieces.ts'
-import { quote } from './quote.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
 
@@ -114,7 +114,7 @@ async function overwrite(
   const draft = `/tmp/.zenthari-${randomBytes(6).toString('hex')}`
   try {
     await writeDraft(disk, draft, content, null, { mode: 0o600, onWritten })
-    const [from, to, old] = [draft, target, `${draft}-old`].map(quote)
+    const [from, to, old] = [draft, target, `${draft}-old`].map(quoteForShell)
     await runScript(
       server,
       `trap '' HUP PIPE

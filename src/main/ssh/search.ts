@@ -1,6 +1,7 @@
 /** Searches run on the server: only what they find comes over the line. They answer what those of this machine do. */
 import { posix } from 'node:path'
 import type { Failed } from '#shared/answers.ts'
+import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { GrepAnswer, GrepMatch } from '#shared/services/file-operations.ts'
 import { createIncludeFilter } from '../ipc/fs/include-filter.ts'
 import {
@@ -11,7 +12,6 @@ import {
   takeExcerpt,
 } from '../ipc/fs/searched-files.ts'
 import { unlessMissing } from '../unless-missing.ts'
-import { quote } from './quote.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
 import { findSystem } from './system.ts'
@@ -57,7 +57,7 @@ function findByName(folder: string, rest: string): string {
     /(?:^|[/{,(|])\./.test(rest) ? '' : "-name '.?*' -prune -o",
     rest.endsWith('/') ? '-type d' : '',
   ]
-  return `cd ${quote(folder)} 2>/dev/null && find . ${conditions.join(' ')} -print0 2>/dev/null; :`
+  return `cd ${quoteForShell(folder)} 2>/dev/null && find . ${conditions.join(' ')} -print0 2>/dev/null; :`
 }
 
 interface GrepRequest extends GlobRequest {
@@ -86,10 +86,12 @@ export async function grepFiles(
   const isIncluded = createIncludeFilter(include)
   const { hasPerlGrep } = await findSystem(server)
   const [root, files] = found.isFile()
-    ? [posix.dirname(target), `printf '%s\\0' ${quote(`./${posix.basename(target)}`)}`]
+    ? [posix.dirname(target), `printf '%s\\0' ${quoteForShell(`./${posix.basename(target)}`)}`]
     : [target, listTexts()]
-  const options = hasPerlGrep ? `-P -e ${quote(toPerl(pattern))}` : `-E -e ${quote(toExtended(pattern))}`
-  const script = `cd ${quote(root)} && ${files} | xargs -0 grep -HnIis ${options} /dev/null | cut -b 1-${LONGEST_LINE}; :`
+  const options = hasPerlGrep
+    ? `-P -e ${quoteForShell(toPerl(pattern))}`
+    : `-E -e ${quoteForShell(toExtended(pattern))}`
+  const script = `cd ${quoteForShell(root)} && ${files} | xargs -0 grep -HnIis ${options} /dev/null | cut -b 1-${LONGEST_LINE}; :`
 
   const results: GrepMatch[] = []
   const search = await searchFor(server, script, signal, '\n', (row) => {
@@ -111,8 +113,10 @@ export async function grepFiles(
 const LONGEST_LINE = 20_000
 
 function listTexts(): string {
-  const folders = [...IGNORE_DIRS].map((name) => `-o -name ${quote(name)}`).join(' ')
-  const extensions = [...BINARY_EXTENSIONS].map((extension) => `! -iname ${quote(`*${extension}`)}`).join(' ')
+  const folders = [...IGNORE_DIRS].map((name) => `-o -name ${quoteForShell(name)}`).join(' ')
+  const extensions = [...BINARY_EXTENSIONS]
+    .map((extension) => `! -iname ${quoteForShell(`*${extension}`)}`)
+    .join(' ')
   const blocks = MAX_FILE_BYTES / 512 + 1
   return `find . -type d \\( -name '.?*' ${folders} \\) -prune -o -type f -size -${blocks} ${extensions} -print0 2>/dev/null`
 }

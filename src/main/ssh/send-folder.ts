@@ -4,12 +4,12 @@ import { createReadStream } from 'node:fs'
 import { mkdtemp, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, posix } from 'node:path'
+import { quoteForShell } from '#shared/quote-for-shell.ts'
 import { isLost } from './failure.ts'
 import { makeFolder } from './make-folder.ts'
 import { packFolder } from './pack-folder.ts'
 import { PIECE_BYTES } from './pieces.ts'
 import { putFile } from './put-file.ts'
-import { quote } from './quote.ts'
 import { runScript } from './run-script.ts'
 import type { Upload } from './uploads.ts'
 
@@ -18,7 +18,7 @@ const NO_UNZIP =
 
 export async function sendFolder(upload: Upload): Promise<void> {
   const { server, disk, localPath, target, isNew, signal } = upload
-  await runScript(server, `command -v unzip >/dev/null || { echo ${quote(NO_UNZIP)} >&2; exit 1; }`, {
+  await runScript(server, `command -v unzip >/dev/null || { echo ${quoteForShell(NO_UNZIP)} >&2; exit 1; }`, {
     signal,
   })
   const own = await mkdtemp(join(tmpdir(), 'quorvane-uploads-'))
@@ -26,7 +26,10 @@ export async function sendFolder(upload: Upload): Promise<void> {
   const archive = posix.join(there, `${randomBytes(6).toString('hex')}.zip`)
   const draft = `${archive}-unpacked`
   const clean = () =>
-    runScript(server, `rm -rf ${quote(archive)} ${quote(draft)}; rmdir ${quote(there)} 2>/dev/null; :`)
+    runScript(
+      server,
+      `rm -rf ${quoteForShell(archive)} ${quoteForShell(draft)}; rmdir ${quoteForShell(there)} 2>/dev/null; :`,
+    )
   try {
     const local = join(own, 'folder.zip')
     const tellPacked = upload.begin('compress')
@@ -61,13 +64,13 @@ export async function sendFolder(upload: Upload): Promise<void> {
 /** Nothing of it is there before all of it is. A warning of the program, such as that nothing was packed, is no failure. */
 const unpackAnew = (archive: string, draft: string, target: string) => `
   trap '' HUP
-  mkdir ${quote(draft)} && unzip -qo ${quote(archive)} -d ${quote(draft)}
+  mkdir ${quoteForShell(draft)} && unzip -qo ${quoteForShell(archive)} -d ${quoteForShell(draft)}
   [ $? -le 1 ] || exit 1
-  [ -e ${quote(target)} ] && { echo ${quote(`${target} exists already.`)} >&2; exit 1; }
-  mv ${quote(draft)} ${quote(target)}`
+  [ -e ${quoteForShell(target)} ] && { echo ${quoteForShell(`${target} exists already.`)} >&2; exit 1; }
+  mv ${quoteForShell(draft)} ${quoteForShell(target)}`
 
 /** What the folder there has beyond this one stays. */
 const unpackOver = (archive: string, target: string) => `
   trap '' HUP
-  unzip -qo ${quote(archive)} -d ${quote(target)}
+  unzip -qo ${quoteForShell(archive)} -d ${quoteForShell(target)}
   [ $? -le 1 ]`

@@ -5,9 +5,10 @@
 import { Transform, type TransformCallback } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { ClientChannel } from 'ssh2'
+import { quoteForShell } from '#shared/quote-for-shell.ts'
 import { markCommand } from '../commands/marks.ts'
 import type { Ending, FollowedProcess, StartedCommand } from '../commands/start-command.ts'
-import { quote, quoteFolder } from './quote.ts'
+import { quoteFolder } from './quote-folder.ts'
 import type { Server } from './server.ts'
 
 interface ScriptOptions {
@@ -37,7 +38,7 @@ export async function startScript(
   const ended = follow(channel, child).finally(() => server.leaveCommand(channel))
   channel.end(
     [
-      ...Object.entries(marked).map(([name, value]) => `export ${name}=${quote(value ?? '')}`),
+      ...Object.entries(marked).map(([name, value]) => `export ${name}=${quoteForShell(value ?? '')}`),
       ...(cwd ? [`cd ${quoteFolder(cwd)} 2>/dev/null || { echo zenthari-nowhere; exit; }`] : []),
       'echo zenthari-$$',
       script,
@@ -132,7 +133,7 @@ async function endScript(server: Server, leader: string, mark: string, grace: nu
   const closed = new Promise((resolve) => channel.once('close', resolve))
   channel.resume().stderr.resume()
   channel.end(`
-    left() { grep -ls ${quote(mark)} /proc/[0-9]*/environ | cut -d / -f 3; kill -0 -- -${leader} && echo -${leader}; }
+    left() { grep -ls ${quoteForShell(mark)} /proc/[0-9]*/environ | cut -d / -f 3; kill -0 -- -${leader} && echo -${leader}; }
     end() { signal=$1; shift; [ "$1" ] && kill -s "$signal" -- "$@"; }
     end TERM $(left)
     for moment in ${'. '.repeat(Math.ceil(grace / 50))}; do [ "$(left)" ] || exit; sleep 0.05; done

@@ -9,7 +9,7 @@ import type { SavedConnection } from './connection-list.ts'
 import { ConnectionFailure } from './failure.ts'
 import { KeptOutput } from './kept-output.ts'
 import type { Line } from './line.ts'
-import { quoteFolder } from './quote.ts'
+import { quoteFolder } from './quote-folder.ts'
 
 interface TerminalOptions {
   id: string

@@ -2,11 +2,11 @@
 import { randomBytes } from 'node:crypto'
 import { chmod, mkdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join, posix } from 'node:path'
+import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { OnServer } from '#shared/services/ssh.ts'
 import { realPath } from '../real-path.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Lines } from './lines.ts'
-import { quote } from './quote.ts'
 import { readFile, sizeOfFile } from './read-file.ts'
 import { runScript } from './run-script.ts'
 
@@ -54,8 +54,8 @@ export async function zipDir(
   try {
     await runScript(
       server,
-      `command -v zip >/dev/null || { echo ${quote(NO_ZIP)} >&2; exit 1; }
-      cd ${quote(posix.dirname(folder))} && zip -qr ${quote(outputPath)} ${quote(`./${name}`)} >&2`,
+      `command -v zip >/dev/null || { echo ${quoteForShell(NO_ZIP)} >&2; exit 1; }
+      cd ${quoteForShell(posix.dirname(folder))} && zip -qr ${quoteForShell(outputPath)} ${quoteForShell(`./${name}`)} >&2`,
       { signal },
     )
   } catch (error) {
@@ -84,8 +84,8 @@ export async function installPublicKey(
     lines.server(connectionId),
     `umask 077
     mkdir -p ~/.ssh && chmod 700 ~/.ssh && cd ~/.ssh && touch authorized_keys && chmod 600 authorized_keys || exit
-    grep -qxF -e ${quote(key)} authorized_keys && exit
+    grep -qxF -e ${quoteForShell(key)} authorized_keys && exit
     if [ "$(tail -c 1 authorized_keys)" ]; then echo >>authorized_keys; fi
-    printf '%s\\n' ${quote(key)} >>authorized_keys`,
+    printf '%s\\n' ${quoteForShell(key)} >>authorized_keys`,
   )
 }

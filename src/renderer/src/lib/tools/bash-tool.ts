@@ -3,6 +3,7 @@ import type { CommandResult } from '#shared/services/command-operations.ts'
 import { sessionCommands } from '../../base/ipc/session-commands.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { detach, isDetached, tellDetached } from './detached-command.ts'
 import { createLiveOutput } from './live-output.ts'
 import { isLikelyLongRunningCommand } from './long-running-command.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
@@ -51,25 +52,17 @@ export const bashHandler: ToolHandler = {
     const line = command.replace(/\s*(?<!&)&\s*$/, '')
     const isBackground =
       !input.force_foreground && (input.run_in_background === true || isLikelyLongRunningCommand(line))
-    if (isBackground && context.sshConnectionId && !isDetached(command)) {
-      return JSON.stringify({ exitCode: 1, stderr: NO_BACKGROUND_THERE })
+    if (!isBackground || (context.sshConnectionId && isDetached(command))) {
+      return JSON.stringify(await runToEnd(command, readTimeout(input.timeout), context))
     }
-    const answer =
-      isBackground && !context.sshConnectionId
-        ? await startInBackground(line, input.description, context)
-        : await runToEnd(command, readTimeout(input.timeout), context)
+    const answer = context.sshConnectionId
+      ? tellDetached(await runToEnd(detach(line), DEFAULT_BASH_TIMEOUT_MS, context))
+      : await startInBackground(line, input.description, context)
     return JSON.stringify(answer)
   },
 
   requiresApproval: (_input, { bot }) => !bot?.permissions.allowShell,
 }
-
-/** The host looks after what goes on in the background, and only on its own machine. */
-const NO_BACKGROUND_THERE =
-  'Not started: this session works on a server, where nothing runs in the background by itself. Detach the command with "nohup COMMAND > FILE 2>&1 &" and read FILE for its output, or run it with force_foreground and a timeout.'
-
-/** A command that sees to it by itself. */
-const isDetached = (command: string) => /\b(?:nohup|setsid)\b|&\s*$/.test(command)
 
 function readTimeout(input: unknown): number {
   const timeout = Number(input)

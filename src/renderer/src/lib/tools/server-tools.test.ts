@@ -104,13 +104,19 @@ test('a command of the server shows its output while it runs, and ends when it i
   expect(await answer).toEqual({ exitCode: 1, stdout: 'up\n', stderr: '\n[Stopped by the user]' })
 })
 
-test('what goes on in the background is started neither here nor there, unless it sees to itself', async () => {
-  const command = 'npm start > started'
-  for (const input of [{ command }, { command: 'echo > started', run_in_background: true }]) {
-    expect(await run('Bash', input)).toEqual({ exitCode: 1, stderr: expect.stringContaining('nohup') })
-  }
-  expect(await run('Read', { file_path: 'started' })).toEqual({ error: expect.stringContaining('ENOENT') })
-  const detached = { command: 'nohup echo up > started 2>&1 &', run_in_background: true }
-  expect(await run('Bash', detached)).toMatchObject({ exitCode: 0 })
+test('what goes on in the background says how it began, and where it can be read and ended', async () => {
+  const inBackground = (command: string) => run('Bash', { command, run_in_background: true })
+  expect(await inBackground("echo it\\'s taken; exit 3")).toMatchObject({
+    exitCode: 3,
+    stdout: "it's taken\n",
+  })
+  const { stdout, note } = await inBackground('echo up; sleep 1; echo on; sleep 60 & wait')
+  expect(stdout).toBe('up\n')
+  const [, log = '', end = ''] = note.match(/is in (\S+); "(.+)" ends it/) ?? []
+  await expect.poll(() => readFile(log, 'utf8')).toBe('up\non\n')
+  const rest = `${end}; sleep 0.2; rm ${log}; pgrep -f 'sleep 6[0]'`
+  expect(await run('Bash', { command: rest })).toMatchObject({ exitCode: 1, stdout: '' })
+  const detached = 'nohup sh -c "sleep 0.1; echo up" > started 2>&1 &'
+  expect(await run('Bash', { command: detached })).toMatchObject({ exitCode: 0 })
   await expect.poll(() => readFile(join(server.session.workingFolder, 'started'), 'utf8')).toBe('up\n')
 })

@@ -1,0 +1,37 @@
+/**
+ * What goes on in the background of a server. The host looks after such commands on its own machine only: there they see
+ * to themselves, and the agent is told how to read and to end them.
+ */
+
+import { quoteForShell } from '#shared/quote-for-shell.ts'
+import type { CommandResult } from '#shared/services/command-operations.ts'
+
+/** A command that sees to it by itself. */
+export const isDetached = (command: string) => /\b(?:nohup|setsid)\b/.test(command)
+
+/**
+ * Prints how it began: most of what cannot work ends within a second, such as a server whose port is taken. What still
+ * runs then is named behind, in the place of the errors. It has a process group of its own, by which all of it ends.
+ */
+export const detach = (command: string): string => `
+  set -m 2>/dev/null
+  log=$(mktemp /tmp/zenthari-XXXXXX) || exit
+  nohup "\${BASH:-sh}" -c ${quoteForShell(command)} >"$log" 2>&1 </dev/null &
+  process=$!
+  set +m
+  sleep 1
+  cat "$log"
+  if kill -0 $process 2>/dev/null; then
+    kill -0 -- -$process 2>/dev/null && process="-- -$process"
+    echo "$log $process" >&2
+  else
+    rm "$log"
+    wait $process
+  fi`
+
+export function tellDetached({ stderr, ...result }: CommandResult): object {
+  const [, log, process] = stderr.match(/^(\/\S+) (.+)\n$/) ?? []
+  if (!log) return { ...result, stderr }
+  const note = `It goes on in the background of the server. What it prints is in ${log}; "kill ${process}" ends it.`
+  return { stdout: result.stdout, note }
+}
