@@ -9,7 +9,6 @@ import { quoteForShell } from '#shared/quote-for-shell.ts'
 import { followLinks } from '../real-path.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Disk } from './disk.ts'
-import { isLost } from './failure.ts'
 import { makeFolder } from './make-folder.ts'
 import { writePieces } from './pieces.ts'
 import { runScript } from './run-script.ts'
@@ -85,17 +84,8 @@ async function putNew(disk: Disk, draft: string, target: string): Promise<void> 
   }
 }
 
-/** Without the line, that takes a new one, and whoever waits for an answer need not wait for it. */
-async function removeDraft(server: Server, draft: string, error: unknown): Promise<void> {
-  const removed = server
-    .disk()
-    .then((disk) => disk.unlink(draft))
-    .catch((failure) => {
-      if (failure.code !== 'ENOENT')
-        console.error('[SSH]', `${draft} is left on the server:`, String(failure))
-    })
-  if (!isLost(error)) await removed
-}
+const removeDraft = (server: Server, draft: string, error: unknown) =>
+  server.cleanUp(error, async () => (await server.disk()).unlink(draft).catch(unlessMissing))
 
 /** The folder takes no new files, or the file belongs to somebody else. */
 const isRefused = (error: unknown) => (error as NodeJS.ErrnoException).code === 'EACCES'

@@ -5,7 +5,6 @@ import { mkdtemp, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, posix } from 'node:path'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
-import { isLost } from './failure.ts'
 import { makeFolder } from './make-folder.ts'
 import { packFolder } from './pack-folder.ts'
 import { PIECE_BYTES } from './pieces.ts'
@@ -50,11 +49,7 @@ export async function sendFolder(upload: Upload): Promise<void> {
     upload.begin('cleanup')
     await clean()
   } catch (error) {
-    const cleaned = clean().catch((failure) =>
-      console.error('[SSH]', `${there} is left on the server:`, failure),
-    )
-    // That takes a new line, and whoever waits for an answer need not wait for it.
-    if (!isLost(error)) await cleaned
+    await server.cleanUp(error, clean)
     throw error
   } finally {
     await rm(own, { recursive: true, force: true })

@@ -2,6 +2,7 @@
  * What all files and commands of a saved connection share: one line, opened by the first request and again by the next
  * one when it is lost, with one channel for files and a few for commands.
  */
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { ClientChannel, SFTPWrapper } from 'ssh2'
 import { Disk } from './disk.ts'
 import { ConnectionFailure, isLost } from './failure.ts'
@@ -17,6 +18,10 @@ const MOST_COMMANDS = 8
 /** Some lock out whoever gives a wrong password too often, and a window asks for many things at once. */
 const REFUSED_FOR_MS = 30_000
 
+const BACK_SOON_MS = 2000
+/** How long a server may refuse a channel to which it has no others. */
+const REFUSING_MS = 3000
+
 export class Server {
   readonly #connect: () => Promise<Line>
   #opened: Opened | undefined
@@ -24,6 +29,7 @@ export class Server {
   #running = 0
   readonly #left = new Set<ClientChannel>()
   readonly #waiting: (() => void)[] = []
+  readonly #uncleaned: (() => Promise<unknown>)[] = []
 
   constructor(connect: () => Promise<Line>) {
     this.#connect = connect
@@ -55,10 +61,24 @@ export class Server {
     // The oldest of them loses its output.
     if (this.#running + this.#left.size > MOST_COMMANDS) this.#left.values().next().value?.close()
     try {
-      return await openChannel(line, command)
+      return await this.#openChannel(line, command)
     } catch (error) {
       this.#makeRoom()
       throw error
+    }
+  }
+
+  /** A server may take fewer than usual, and counts one for a moment after its end. */
+  async #openChannel(line: Line, command: string): Promise<ClientChannel> {
+    const patientUntil = performance.now() + REFUSING_MS
+    for (let pause = 10; ; pause = Math.min(pause * 2, 500)) {
+      try {
+        return await ask<ClientChannel>(line, (done) => line.client.exec(command, done))
+      } catch (error) {
+        const isFull = error instanceof Error && 'reason' in error
+        if (!isFull || (this.#running <= 1 && performance.now() > patientUntil)) throw error
+        await sleep(pause)
+      }
     }
   }
 
@@ -77,7 +97,19 @@ export class Server {
   }
 
   /** For what ends a command, and must not wait until one has ended. */
-  startAtOnce = async (command: string): Promise<ClientChannel> => openChannel(await this.line(), command)
+  startAtOnce = async (command: string): Promise<ClientChannel> =>
+    this.#openChannel(await this.line(), command)
+
+  /**
+   * For what was left on the server when something failed. Without a line it waits for the next one, and whoever waits
+   * for an answer need not wait for that.
+   */
+  async cleanUp(error: unknown, clean: () => Promise<unknown>): Promise<void> {
+    if (!isLost(error)) return this.#clean(clean)
+    this.#uncleaned.push(clean)
+    // What only starts anew is back by then; else the next request finds it.
+    setTimeout(() => this.disk().catch(() => undefined), BACK_SOON_MS).unref()
+  }
 
   /** The user may have changed the password. */
   tryAgain(): void {
@@ -128,6 +160,14 @@ export class Server {
     }
   }
 
+  async #clean(clean: () => Promise<unknown>): Promise<void> {
+    try {
+      await clean()
+    } catch (error) {
+      console.error('[SSH] Something is left on the server:', error)
+    }
+  }
+
   async #openDisk(opened: Opened): Promise<Disk> {
     try {
       const line = await opened.line
@@ -136,6 +176,7 @@ export class Server {
       sftp.once('close', () => {
         delete opened.disk
       })
+      for (const clean of this.#uncleaned.splice(0)) void this.#clean(clean)
       return new Disk(line, sftp)
     } catch (error) {
       delete opened.disk
@@ -143,9 +184,6 @@ export class Server {
     }
   }
 }
-
-const openChannel = (line: Line, command: string) =>
-  ask<ClientChannel>(line, (done) => line.client.exec(command, done))
 
 type Done<Value> = (error: Error | undefined, value: Value) => void
 

@@ -29,7 +29,8 @@ export async function startScript(
   script: string,
   { cwd, env = {} }: ScriptOptions = {},
 ): Promise<StartedCommand<FollowedProcess>> {
-  const { mark, env: marked } = markCommand(env)
+  // At the first level below an SSH server, bash reads what is meant for terminals, greetings included.
+  const { mark, env: marked } = markCommand({ ...env, SHLVL: '1' })
   const channel = await server.startCommand(SHELL)
   const leader = Promise.withResolvers<string>()
   const stdout = channel.pipe(new TextOutput(leader))

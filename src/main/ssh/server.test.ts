@@ -1,0 +1,108 @@
+/** What is asked of a server when it has much to do, and when the line is lost. */
+import { execFileSync } from 'node:child_process'
+import { chmod, mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { unpackFolder } from '#shared/packed-folder.ts'
+import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
+import { type Application, startApplication } from '#tests/support/application.ts'
+
+const connectionId = 'box'
+let server: SshServer
+let app: Application
+
+beforeAll(async () => {
+  server = await startSshServer()
+  await writeFile(join(server.home, '.profile'), 'export PATH="$HOME/tools:$PATH"')
+  // Some people greet themselves there, and spoil their copies by `scp`.
+  await writeFile(join(server.home, '.bashrc'), 'echo welcome')
+  await mkdir(join(server.home, 'tools'))
+  await writeFile(join(server.home, 'tools/mine'), '#!/bin/sh\necho found', { mode: 0o755 })
+  app = await startApplication({ files: server.files })
+})
+afterAll(() => Promise.all([server.close(), app.close()]))
+
+const there = (name = '') => join(server.session.workingFolder, name)
+const run = (command: string, execId?: string) =>
+  app.invoke('SshService.execCommand', { connectionId, command, cwd: '~/app', ...(execId && { execId }) })
+
+test('programs of the user are found, and more commands than the server takes wait for each other', async () => {
+  const answers = Array.from({ length: 25 }, (_, index) => run(`mine; sleep 0.1; echo ${index}`))
+  expect((await Promise.all(answers)).map(({ stdout }) => stdout)).toEqual(
+    Array.from(answers, (_, index) => `found\n${index}\n`),
+  )
+  // Each leaves something behind that keeps its channel.
+  for (let round = 0; round < 12; round++) {
+    expect(await run('sleep 20 & echo started')).toMatchObject({ exitCode: 0, stdout: 'started\n' })
+  }
+})
+
+test('a command that prints without end costs no memory, and is stopped with all that it has started', async () => {
+  const running = run('setsid sleep 4321 & (sleep 4321; :) & yes', 'yes')
+  await new Promise<void>((resolve) => {
+    const stopListening = app.on('SshService.commandOutput', () => {
+      stopListening()
+      resolve()
+    })
+  })
+  await new Promise((resolve) => setTimeout(resolve, 2000))
+  const memory = execFileSync('ps', ['-o', 'rss=', '-p', String(app.process.pid)])
+  expect(Number(memory)).toBeLessThan(400_000)
+  app.send('SshService.abortCommand', { execId: 'yes' })
+  const { stdout, stderr } = await running
+  expect([stdout.length, stderr]).toEqual([50_000, '\n[Stopped by the user]'])
+  expect(await run('pgrep -fc "sleep 432[1]"')).toMatchObject({ stdout: '0\n' })
+})
+
+test('a line that is lost in the middle makes nothing look done, and the next request has a new one', async () => {
+  const running = run('echo begun; touch begun; sleep 60; echo done')
+  await expect.poll(() => readdir(there())).toContain('begun')
+  await server.restart()
+  expect(await running).toMatchObject({
+    exitCode: 1,
+    stdout: 'begun\n',
+    stderr: expect.stringContaining('may still run'),
+  })
+
+  await writeFile(there('text'), 'old')
+  const content = 'new'.repeat(20_000_000)
+  const written = app.invoke('SshService.writeFile', { connectionId, path: '~/app/text', content })
+  await expect.poll(async () => (await readdir(there())).length).toBe(3)
+  await server.restart()
+  expect(await written).toMatchObject({ code: 'CONNECTION_LOST' })
+  expect(await readFile(there('text'), 'utf8')).toBe('old')
+  await expect.poll(() => readdir(there())).toEqual(['begun', 'text'])
+
+  // It notices only now that the line is gone.
+  await server.restart()
+  const answer = await app.invoke('SshService.readText', { connectionId, path: '~/app/text' })
+  expect(answer).toEqual({ content: 'old' })
+})
+
+test('a large folder comes in parts, and each entry once', async () => {
+  await mkdir(there('many'))
+  execFileSync('sh', ['-c', 'seq 1 5000 | xargs touch'], { cwd: there('many') })
+  const names: string[] = []
+  let hasMore: boolean | undefined = true
+  while (hasMore) {
+    const request = { connectionId, path: '~/app/many', from: names.length, most: 2000 }
+    const answer = await app.invoke('SshService.listDir', request)
+    if (answer.error !== undefined) throw new Error(answer.error)
+    expect(answer.start).toBe(there('many/'))
+    names.push(...unpackFolder(answer).map(({ name }) => name))
+    hasMore = answer.hasMore
+    // Whoever comes back after the line was lost goes on where they were.
+    if (names.length === 2000) await server.restart()
+  }
+  expect(names.toSorted()).toEqual(Array.from({ length: 5000 }, (_, index) => String(index + 1)).toSorted())
+})
+
+test('a file that belongs to others stays theirs', async () => {
+  await writeFile(there('theirs'), 'old')
+  execFileSync('chown', ['12:12', there('theirs')])
+  await chmod(there('theirs'), 0o664)
+  const change = { connectionId, path: there('theirs'), content: 'new' }
+  expect(await app.invoke('SshService.writeFile', change)).toEqual({ success: true })
+  const found = execFileSync('stat', ['-c', '%u:%g %a', there('theirs')]).toString()
+  expect([found, await readFile(there('theirs'), 'utf8')]).toEqual(['12:12 664\n', 'new'])
+})
