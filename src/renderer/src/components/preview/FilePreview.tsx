@@ -1,4 +1,4 @@
-import { type KeyboardEvent, Suspense } from 'react'
+import { type ComponentType, type KeyboardEvent, Suspense } from 'react'
 import { useTranslation } from 'react-i18next'
 import { findViewer } from '../../features/viewers.ts'
 import type { PreviewPanelState } from '../../stores/ui/preview.ts'
@@ -7,12 +7,18 @@ import { Spinner } from '../ui/Spinner.tsx'
 import { FileNotices } from './FileNotices.tsx'
 import { keyOf } from './file-name.ts'
 import { happen, type OpenFile } from './open-files.ts'
-import { PreviewHeader } from './PreviewHeader.tsx'
+import { type FileHeaderProps, PreviewHeader } from './PreviewHeader.tsx'
+import './preview.css'
 import { saveFile } from './save-file.ts'
 import { reloadFile } from './show-file.ts'
 import { useFileWatcher } from './use-file-watcher.ts'
 
-export function FilePreview(state: PreviewPanelState) {
+interface FilePreviewProps extends PreviewPanelState {
+  /** Above the file, where it does not stand beside a conversation. */
+  header?: ComponentType<FileHeaderProps>
+}
+
+export function FilePreview({ header: Header = PreviewHeader, ...state }: FilePreviewProps) {
   const viewer = findViewer(state.viewerType)
   const file = useFileWatcher(state, viewer?.readsBytes?.(state.filePath) ?? false)
   const saveByKey = (event: KeyboardEvent) => {
@@ -23,7 +29,7 @@ export function FilePreview(state: PreviewPanelState) {
   }
   return (
     <aside className="preview-content" onKeyDown={saveByKey}>
-      <PreviewHeader state={state} file={file} />
+      <Header state={state} file={file} />
       {file && <FileNotices file={file} />}
       <div className="preview-body">
         <FileView state={state} file={file} />

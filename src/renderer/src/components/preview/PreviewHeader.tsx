@@ -1,5 +1,4 @@
 import { CodeXml, Eye, RefreshCw, Save, X } from 'lucide-react'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { PreviewPanelState, ViewerType } from '../../stores/ui/preview.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -9,19 +8,20 @@ import { SegmentedControl } from '../ui/RadioGroup.tsx'
 import { shortName } from './file-name.ts'
 import { leavePreview } from './leave-file.ts'
 import type { OpenFile } from './open-files.ts'
-import { saveFile } from './save-file.ts'
 import { reloadFile } from './show-file.ts'
+import { useSaveFile } from './use-save-file.ts'
 
 const WITH_TWO_VIEWS: ViewerType[] = ['html', 'markdown']
 
-export function PreviewHeader({ state, file }: { state: PreviewPanelState; file: OpenFile | undefined }) {
+export interface FileHeaderProps {
+  state: PreviewPanelState
+  /** Nothing until the first look at it has begun. */
+  file: OpenFile | undefined
+}
+
+export function PreviewHeader({ state, file }: FileHeaderProps) {
   const { t } = useTranslation('layout')
-  const [isSaving, setSaving] = useState(false)
-  const save = async (changed: OpenFile) => {
-    setSaving(true)
-    await saveFile(changed)
-    setSaving(false)
-  }
+  const { isSaving, save } = useSaveFile()
   return (
     <PanelHeader
       title={

@@ -4,7 +4,6 @@ import { useUIStore } from '../../stores/ui-store.ts'
 import { useRoom } from '../layout/room.ts'
 import { ResizeHandle } from '../ui/ResizeHandle.tsx'
 import { FilePreview } from './FilePreview.tsx'
-import './preview.css'
 
 const DEFAULT_WIDTH = 480
 const MIN_WIDTH = 320

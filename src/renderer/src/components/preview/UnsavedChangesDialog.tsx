@@ -5,7 +5,7 @@ import { Button } from '../ui/Button.tsx'
 import { Dialog } from '../ui/Dialog.tsx'
 import { keyOf, shortName } from './file-name.ts'
 import { isShown } from './leave-file.ts'
-import { markLeaving, type OpenFile, useOpenFiles } from './open-files.ts'
+import { type OpenFile, stayInFile, useOpenFiles } from './open-files.ts'
 import { saveFile } from './save-file.ts'
 import { discardEdits } from './show-file.ts'
 
@@ -18,9 +18,10 @@ export function UnsavedChangesDialog() {
   const previewPanelOpen = useUIStore((state) => state.previewPanelOpen)
   const previewPanelState = useUIStore((state) => state.previewPanelState)
   const panel = { previewPanelOpen, previewPanelState }
-  const { openFilePreview, closePreviewPanel } = useUIStore.getState()
+  // It may also have a tab of its own, elsewhere in the window.
+  const isSeen = (file: OpenFile) => file.views > 0 || isShown(file, panel)
   const left = useOpenFiles((files) =>
-    Object.values(files).find((file) => file.isModified && (file.isLeaving || !isShown(file, panel))),
+    Object.values(files).find((file) => file.isModified && (file.leave || !isSeen(file))),
   )
   // While the dialog fades out it goes on naming the file.
   const [shown, setShown] = useState(left)
@@ -28,23 +29,21 @@ export function UnsavedChangesDialog() {
   const [isSaving, setSaving] = useState(false)
 
   const stay = (file: OpenFile) => {
-    markLeaving(file, false)
-    if (!isShown(file, panel)) openFilePreview(file.filePath, 'code', file.sshConnectionId)
-  }
-  const leave = (file: OpenFile) => {
-    if (isShown(file, useUIStore.getState())) closePreviewPanel()
+    stayInFile(file)
+    if (isSeen(file)) return
+    useUIStore.getState().openFilePreview(file.filePath, 'code', file.sshConnectionId)
   }
   const discard = (file: OpenFile) => {
-    leave(file)
+    file.leave?.()
     discardEdits(file)
   }
   const save = async (file: OpenFile) => {
     setSaving(true)
     const isSaved = await saveFile(file)
     setSaving(false)
-    if (isSaved) leave(file)
-    // The question may only go when the edits are safe.
-    else if (isShown(file, useUIStore.getState())) markLeaving(file, false)
+    if (isSaved) file.leave?.()
+    // Where nobody sees the file, the question stays until the edits are safe.
+    else stayInFile(file)
   }
 
   return (

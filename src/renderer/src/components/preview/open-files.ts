@@ -11,8 +11,8 @@ export interface OpenFile extends FileName, FileState {
   readsBytes: boolean
   /** How many views show it. */
   views: number
-  /** The user is being asked what becomes of their edits. */
-  isLeaving?: boolean
+  /** Closes its view, as soon as the user has said what becomes of their edits. */
+  leave?: (() => void) | undefined
 }
 
 export const useOpenFiles = create<Record<string, OpenFile>>()(() => ({}))
@@ -32,9 +32,16 @@ export function countView(name: FileName, readsBytes: boolean, change: 1 | -1): 
   return views
 }
 
-export function markLeaving(name: FileName, isLeaving: boolean): void {
+/** Has the user asked about their edits, if there are any, before `leave` closes the file's view. */
+export function leaveFile(name: FileName, leave: () => void): void {
   const file = findFile(name)
-  if (file) useOpenFiles.setState({ [keyOf(name)]: { ...file, isLeaving } })
+  if (file?.isModified) useOpenFiles.setState({ [keyOf(name)]: { ...file, leave } })
+  else leave()
+}
+
+export function stayInFile(name: FileName): void {
+  const file = findFile(name)
+  if (file) useOpenFiles.setState({ [keyOf(name)]: { ...file, leave: undefined } })
 }
 
 /** Lets go of a file that nobody looks at and that holds nothing of the user's. */

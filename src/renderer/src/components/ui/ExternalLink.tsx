@@ -1,5 +1,5 @@
 import type { MouseEvent, ReactNode } from 'react'
-import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { openOutside } from './open-outside.ts'
 import { readOutsideAddress } from './outside-address.ts'
 
 /**
@@ -14,9 +14,7 @@ export function ExternalLink({ href, children }: { href: string | undefined; chi
     // The right button opens the menu from which the address can be copied.
     if (event.button === 2) return
     event.preventDefault()
-    ipcClient.invoke('ShellService.openUrl', address).catch((error) => {
-      console.error('[Link] The address could not be opened:', error)
-    })
+    openOutside(address)
   }
   return (
     // Dropped onto the window, a dragged link would replace the page.

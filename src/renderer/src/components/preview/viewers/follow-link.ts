@@ -1,6 +1,5 @@
 import type { MouseEvent } from 'react'
-import { ipcClient } from '../../../base/ipc/ipc-client.ts'
-import { readOutsideAddress } from '../../ui/outside-address.ts'
+import { openOutside } from '../../ui/open-outside.ts'
 import { PLACE_PREFIX } from './clean-document.ts'
 
 /** For clicks in markup that somebody else wrote: the window itself follows no link in it. */
@@ -14,9 +13,5 @@ export function followLink(event: MouseEvent<HTMLElement>): void {
     event.currentTarget.querySelector(`#${place}`)?.scrollIntoView()
     return
   }
-  const address = readOutsideAddress(target)
-  if (!address) return
-  ipcClient.invoke('ShellService.openUrl', address).catch((error) => {
-    console.error('[Preview] The address could not be opened:', error)
-  })
+  openOutside(target)
 }
