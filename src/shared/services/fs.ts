@@ -12,7 +12,8 @@ export interface FsService extends FileOperations {
   watchFile(args: { path: string }): Done | Failed
   unwatchFile(args: { path: string }): Done
   selectFolder(): Picked
-  selectFile(args?: { filters?: FileFilter[] }): Picked
+  /** `defaultPath` is the folder to start in. */
+  selectFile(args?: { filters?: FileFilter[]; defaultPath?: string }): Picked
   selectSaveFile(args?: { defaultPath?: string; filters?: FileFilter[] }): Picked
   saveImage(args: {
     dataUrl: string

@@ -59,8 +59,8 @@ export function registerFsHandlers({ channel, desktop }: Host): void {
     },
 
     selectFolder: async () => picked(await desktop.pickPath({ kind: 'folder' })),
-    selectFile: async ({ filters = DOCUMENTS } = {}) =>
-      picked(await desktop.pickPath({ kind: 'open', filters })),
+    selectFile: async (proposal) =>
+      picked(await desktop.pickPath({ kind: 'open', filters: DOCUMENTS, ...proposal })),
     selectSaveFile: async (proposal) => picked(await desktop.pickPath({ kind: 'save', ...proposal })),
     saveImage: answering(async ({ dataUrl, defaultName }) => {
       const filters = [{ name: 'PNG Image', extensions: ['png'] }]

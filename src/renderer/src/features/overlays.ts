@@ -7,6 +7,7 @@ import { NotifyToastContainer } from '../components/notices/NotifyToastContainer
 import { UnsavedChangesDialog } from '../components/preview/UnsavedChangesDialog.tsx'
 import { SettingsDialog } from '../components/settings/quick/SettingsDialog.tsx'
 import { KeyboardShortcutsDialog } from '../components/shortcuts/KeyboardShortcutsDialog.tsx'
+import { ChangedKeyDialog } from '../components/ssh/connections/ChangedKeyDialog.tsx'
 import { ConfirmDialogProvider } from '../components/ui/ConfirmDialogProvider.tsx'
 
 /** Dialogs and notices that can show over any page. Each is always there and decides by itself when to show. */
@@ -14,6 +15,7 @@ export const overlays: { id: string; component: ComponentType }[] = [
   { id: 'approval', component: ApprovalDialog },
   { id: 'quick-settings', component: SettingsDialog },
   { id: 'unsaved-changes', component: UnsavedChangesDialog },
+  { id: 'changed-key', component: ChangedKeyDialog },
   { id: 'confirm', component: ConfirmDialogProvider },
   { id: 'commands', component: CommandPalette },
   { id: 'account', component: LoginDialog },

@@ -1,6 +1,8 @@
-import { type LucideIcon, Settings } from 'lucide-react'
+import { type LucideIcon, Monitor, Settings } from 'lucide-react'
 import { ChatHomePage } from '../components/chat/home/ChatHomePage.tsx'
 import type { navRail } from '../locales/en/layout/nav-rail.ts'
+import { useSettingsStore } from '../stores/settings-store.ts'
+import { useSshStore } from '../stores/ssh-store.ts'
 import { type UIState, useUIStore } from '../stores/ui-store.ts'
 import { loadOnUse, type View } from './load-on-use.tsx'
 
@@ -27,6 +29,18 @@ export interface Page {
  */
 export const pages: Page[] = [
   {
+    id: 'ssh',
+    isOpen: (ui) => ui.sshPageOpen,
+    component: loadOnUse(async () => (await import('../components/ssh/SshPage.tsx')).SshPage),
+    staysAlive: true,
+    rail: {
+      label: 'ssh',
+      icon: Monitor,
+      open: () => useUIStore.getState().openSshPage(),
+      useIsShown: useIsSshOffered,
+    },
+  },
+  {
     id: 'settings',
     isOpen: (ui) => ui.settingsPageOpen,
     component: loadOnUse(
@@ -43,5 +57,13 @@ export const pages: Page[] = [
     ),
   },
 ]
+
+/** The folder dialog leads there too; whoever has opened something finds the way back to it. */
+function useIsSshOffered(): boolean {
+  const isDeveloper = useSettingsStore((state) => state.devMode)
+  const isOpen = useUIStore((ui) => ui.sshPageOpen)
+  const hasTabs = useSshStore(({ openTabs }) => openTabs.length > 0)
+  return isDeveloper || isOpen || hasTabs
+}
 
 export const findOpenPage = (ui: UIState) => pages.find(({ isOpen }) => isOpen(ui))

@@ -34,6 +34,7 @@ import { useAgentStore } from '../stores/agent-store.ts'
 import { useAuthStore } from '../stores/auth-store.ts'
 import { usePlanStore } from '../stores/plan-store.ts'
 import { followQuota } from '../stores/quota-store.ts'
+import { followServers } from '../stores/ssh-store.ts'
 import { loadOtherSessions } from './first-screen.ts'
 import { preloadViews } from './preload-views.ts'
 import { runSteps } from './run-steps.ts'
@@ -63,6 +64,7 @@ const startSteps: StartStep[] = [
   () => void usePlanStore.getState().loadPlansFromDb(),
   watchGlobalMemory,
   followQuota,
+  followServers,
   offerWebSearchWhileOn,
   offerMcpTools,
   tellDamagedFiles,

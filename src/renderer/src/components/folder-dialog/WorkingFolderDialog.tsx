@@ -11,6 +11,7 @@ import { Spinner } from '../ui/Spinner.tsx'
 import { FolderSign } from './FolderSign.tsx'
 import './folder-dialog.css'
 import { useDesktopFolders } from './use-desktop-folders.ts'
+import { useMachineName } from './use-machine-name.ts'
 import { findRecentFolders, isSamePath, type WorkingFolder } from './working-folder.ts'
 
 export interface WorkingFolderDialogProps {
@@ -40,11 +41,13 @@ export function WorkingFolderDialog({ open, onOpenChange, chosen, onChoose }: Wo
 
 function CurrentFolder({ folder }: { folder: WorkingFolder | undefined }) {
   const { t } = useTranslation('chat', { keyPrefix: 'composer' })
+  const machine = useMachineName(folder?.sshConnectionId)
   return (
     <section className="folder-current">
       <h3>{t('currentFolder')}</h3>
       <p>
         <FolderSign sshConnectionId={folder?.sshConnectionId} isOpen />
+        {machine && <span className="folder-machine">{machine}:</span>}
         {folder ? (
           <span className="path" title={folder.path}>
             <bdi>{folder.path}</bdi>

@@ -1,8 +1,12 @@
 import { fileExplorer } from './ssh/file-explorer.ts'
+import { folders } from './ssh/folders.ts'
 import { form } from './ssh/form.ts'
 import { groupDialog } from './ssh/group-dialog.ts'
+import { hostKey } from './ssh/host-key.ts'
 import { list } from './ssh/list.ts'
+import { reason } from './ssh/reason.ts'
 import { terminal } from './ssh/terminal.ts'
+import { uploads } from './ssh/uploads.ts'
 
 export const enSsh = {
   title: 'SSH Management',
@@ -27,6 +31,7 @@ export const enSsh = {
   ungrouped: 'Ungrouped',
   selectConnection: 'Select a connection',
   selectConnectionDesc: 'Choose a connection from the list to view details or connect',
+  deleteGroup: 'Delete Group',
   confirmDelete: 'Are you sure you want to delete this connection?',
   confirmDeleteGroup: 'Are you sure you want to delete this group? Connections will be moved to ungrouped.',
   testing: 'Testing...',
@@ -39,5 +44,9 @@ export const enSsh = {
   groupDialog,
   terminal,
   fileExplorer,
+  folders,
   list,
+  hostKey,
+  reason,
+  uploads,
 }

@@ -1,9 +1,13 @@
 import type { enSsh } from '../en/ssh.ts'
 import { fileExplorer } from './ssh/file-explorer.ts'
+import { folders } from './ssh/folders.ts'
 import { form } from './ssh/form.ts'
 import { groupDialog } from './ssh/group-dialog.ts'
+import { hostKey } from './ssh/host-key.ts'
 import { list } from './ssh/list.ts'
+import { reason } from './ssh/reason.ts'
 import { terminal } from './ssh/terminal.ts'
+import { uploads } from './ssh/uploads.ts'
 
 export const zhSsh: typeof enSsh = {
   title: 'SSH 管理',
@@ -28,6 +32,7 @@ export const zhSsh: typeof enSsh = {
   ungrouped: '未分组',
   selectConnection: '选择连接',
   selectConnectionDesc: '从左侧列表选择一个连接以查看详情或连接',
+  deleteGroup: '删除分组',
   confirmDelete: '确定要删除此连接吗？',
   confirmDeleteGroup: '确定要删除此分组吗？连接将移至未分组。',
   testing: '测试中...',
@@ -40,5 +45,9 @@ export const zhSsh: typeof enSsh = {
   groupDialog,
   terminal,
   fileExplorer,
+  folders,
   list,
+  hostKey,
+  reason,
+  uploads,
 }

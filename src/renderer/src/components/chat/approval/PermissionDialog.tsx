@@ -4,6 +4,7 @@ import { Fragment, type ReactNode, useEffect, useLayoutEffect, useRef, useState 
 import { useTranslation } from 'react-i18next'
 import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
+import { useMachineName } from '../../folder-dialog/use-machine-name.ts'
 import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
@@ -193,14 +194,7 @@ function Question({
             {meta && <Badge tone={RISKS[meta.risk].badge}>{t(RISKS[meta.risk].label)}</Badge>}
           </div>
           {summary && <pre className="approval-subject">{showHidden(summary)}</pre>}
-          {workingFolder && TOOLS_OF_FOLDER.has(name) && (
-            <p className="approval-folder">
-              <FolderSign sshConnectionId={workingFolder.sshConnectionId} />
-              <span className="path" title={workingFolder.path}>
-                <bdi>{workingFolder.path}</bdi>
-              </span>
-            </p>
-          )}
+          {workingFolder && TOOLS_OF_FOLDER.has(name) && <ApprovalFolder {...workingFolder} />}
         </div>
       </AlertDialog.Description>
       {summary ? (
@@ -211,6 +205,20 @@ function Question({
         <FullInput input={input} />
       )}
     </div>
+  )
+}
+
+/** On a server others may depend on what a command does there. */
+function ApprovalFolder({ path, sshConnectionId }: WorkingFolder) {
+  const machine = useMachineName(sshConnectionId)
+  return (
+    <p className="approval-folder">
+      <FolderSign sshConnectionId={sshConnectionId} />
+      {machine && <b>{machine}:</b>}
+      <span className="path" title={path}>
+        <bdi>{path}</bdi>
+      </span>
+    </p>
   )
 }
 

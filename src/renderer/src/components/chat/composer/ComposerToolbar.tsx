@@ -7,6 +7,7 @@ import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { nameOf } from '../../dialogs/local-paths.ts'
 import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
+import { useMachineName } from '../../folder-dialog/use-machine-name.ts'
 import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { ModelSwitcher } from '../../models/ModelSwitcher.tsx'
 import { Toolbar } from '../../ui/Toolbar.tsx'
@@ -87,7 +88,9 @@ function PlanModeToggle({ disabled }: { disabled: boolean }) {
 
 function FolderButton({ folder, onClick }: { folder: WorkingFolder | undefined; onClick(): void }) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
-  const hint = folder ? `${t('selectFolder')}: ${folder.path}` : t('selectFolder')
+  const machine = useMachineName(folder?.sshConnectionId)
+  const on = machine ? `${machine}: ` : ''
+  const hint = folder ? `${t('selectFolder')}: ${on}${folder.path}` : t('selectFolder')
   return (
     <ToolButton
       hint={hint}
@@ -96,7 +99,7 @@ function FolderButton({ folder, onClick }: { folder: WorkingFolder | undefined; 
       className="composer-folder"
       onClick={onClick}
     >
-      {folder && (nameOf(folder.path) || folder.path)}
+      {folder && on + (nameOf(folder.path) || folder.path)}
     </ToolButton>
   )
 }

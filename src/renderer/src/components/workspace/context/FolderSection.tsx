@@ -5,6 +5,7 @@ import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { texts } from '../../../locales/texts.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
+import { useMachineName } from '../../folder-dialog/use-machine-name.ts'
 import { setSessionFolder, type WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { Button } from '../../ui/Button.tsx'
 import { ListRow } from '../../ui/ListRow.tsx'
@@ -59,12 +60,16 @@ async function chooseFolder(): Promise<void> {
 function FolderPath({ path, sshConnectionId }: WorkingFolder) {
   const { t } = useTranslation('tavrin')
   const { copied, copy } = useCopyText(COPIED_MS)
+  const machine = useMachineName(sshConnectionId)
   return (
     <ListRow
       className="-mx-2"
       title={
-        <span className="path block" title={t('context.clickToCopy')}>
-          <bdi>{path}</bdi>
+        <span className="flex gap-1" title={t('context.clickToCopy')}>
+          {machine && <span className="shrink-0">{machine}:</span>}
+          <span className="path">
+            <bdi>{path}</bdi>
+          </span>
         </span>
       }
       icon={<FolderSign sshConnectionId={sshConnectionId} />}

@@ -1,12 +1,14 @@
 /** The rows of the working folder, with their keys and their menu. */
 import { type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react'
+import { toast } from 'sonner'
+import type { DirEntry } from '#shared/services/file-operations.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { addTyped, findByTyping } from '../../dialogs/folder-entries.ts'
 import { ContextMenu } from '../../ui/Menu.tsx'
 import { isComposing } from '../../ui/typing-keys.ts'
 import { type Edit, fieldOf, fileEdits } from './file-edits.ts'
-import { fileMenu } from './file-menu.tsx'
-import { type EntryRow, isIgnored, listRows, type TreeRow } from './file-tree.ts'
+import { type FileActions, fileMenu } from './file-menu.tsx'
+import { type EntryRow, listRows, rootRow, type TreeRow } from './file-tree.ts'
 import { InlineInput } from './InlineInput.tsx'
 import { TreeItem } from './TreeItem.tsx'
 import { neighbourOf, walkTree } from './tree-keys.ts'
@@ -19,27 +21,43 @@ interface FileTreeProps {
   label: string
   root: string
   files: ReturnType<typeof useFileTree>
+  /** The path of the entry that was chosen last, where it is shown. */
+  current?: string | undefined
+  onChoose?(entry: DirEntry): void
+  /** For a tree that does not stand beside a conversation: there a file opens in the preview. */
+  onOpenFile?: ((entry: DirEntry) => void) | undefined
+  moreActions?: FileActions['more']
 }
 
-export function FileTree({ label, root, files }: FileTreeProps) {
-  const { place, tree, toggle } = files
+export function FileTree({ label, root, files, current, onChoose, onOpenFile, moreActions }: FileTreeProps) {
+  const { place, tree, toggle, loadMore } = files
   const [edit, setEdit] = useState<Edit>()
   const [menuRow, setMenuRow] = useState<EntryRow>()
   const afterMenu = useRef<() => void>(undefined)
   const typed = useRef({ text: '', at: 0 })
-  const { copied, copy } = useCopyPath(tree, root)
+  const { copied, copy } = useCopyPath(tree, root, !onOpenFile)
 
   const newItemParent = edit?.newItemParent
-  const rows = useMemo(() => listRows(tree, root, newItemParent), [tree, root, newItemParent])
-  const { area, first, height, shown, rowsInSight, focusRow, onFocus } = useTreeRows(rows)
+  const [showsAll, isRemote] = [onOpenFile !== undefined, place.sshConnectionId !== undefined]
+  const rows = useMemo(
+    () => listRows({ tree, root, newItemParent, showsAll, isRemote }),
+    [tree, root, newItemParent, showsAll, isRemote],
+  )
+  const { area, first, height, shown, rowsInSight, focusRow, onFocus } = useTreeRows(rows, current)
   const { isFolding, drawn, fold } = useFolding(shown)
   const edits = fileEdits({ files, edit, setEdit, focusRow })
 
   const choose = (row: EntryRow) => {
     const { entry } = row
-    if (entry.type === 'file')
+    onChoose?.(entry)
+    if (entry.type === 'file' && onOpenFile) onOpenFile(entry)
+    else if (entry.type === 'file')
       useUIStore.getState().openFilePreview(entry.path, undefined, place.sshConnectionId)
-    else if (!isIgnored(entry)) void fold(row, () => toggle(entry.path))
+    else if (!row.isIgnored) void fold(row, () => toggle(entry.path))
+  }
+  const addMore = async ({ parent }: TreeRow) => {
+    const problem = await loadMore(parent)
+    if (problem) toast.error(problem)
   }
   const remove = (row: EntryRow) => {
     // The dialog gives the focus back to the newest place that is left: the tree, when the row has gone.
@@ -50,6 +68,7 @@ export function FileTree({ label, root, files }: FileTreeProps) {
 
   const click = ({ target }: MouseEvent) => {
     const row = rows[findIndex(target)]
+    if (row?.note === 'more') void addMore(row)
     if (!row?.entry || target instanceof HTMLInputElement) return
     if (target instanceof Element && target.closest('button')) void copy(row)
     else choose(row)
@@ -61,6 +80,7 @@ export function FileTree({ label, root, files }: FileTreeProps) {
     if (!row || isCommand || isComposing(event) || event.target instanceof HTMLInputElement) return
     const way = walkTree(rows, index, event.key, Math.max(rowsInSight - 1, 1))
     if (typeof way === 'number') focusIndex(way)
+    else if (row.note === 'more' && event.key === 'Enter') void addMore(row)
     else if (!row.entry) return
     else if (way === 'toggle' || event.key === 'Enter') choose(row)
     else if (event.key === 'F2') edits.rename(row)
@@ -75,19 +95,23 @@ export function FileTree({ label, root, files }: FileTreeProps) {
 
   const openMenu = (event: MouseEvent) => {
     const row = rows[findIndex(event.target)]
-    if (row?.entry && !(event.target instanceof HTMLInputElement)) setMenuRow(row)
-    else event.preventDefault()
+    if (event.target instanceof HTMLInputElement) return event.preventDefault()
+    // Beside the entries it is about the folder that one sees there.
+    const folder = rows.find(({ entry, path }) => entry && path === row?.parent)
+    setMenuRow((row?.entry && row) || (folder?.entry && folder) || rootRow(root))
   }
   const runLater = (action: () => void) => {
     afterMenu.current = action
   }
   const isEdited = (row: TreeRow) =>
-    row.entry ? edit?.renaming && rowKey(edit.renaming) === rowKey(row) : row.failure === undefined
+    row.entry ? edit?.renaming && rowKey(edit.renaming) === rowKey(row) : row.note === 'field'
 
   return (
     // One menu for all rows. It acts when it is gone: until then it would take the focus from a field.
     <ContextMenu
-      entries={() => (menuRow ? fileMenu(menuRow, { ...edits, copy, remove }, runLater) : [])}
+      entries={() =>
+        menuRow ? fileMenu(menuRow, { ...edits, copy, remove, more: moreActions }, runLater) : []
+      }
       onCloseAutoFocus={(event) => {
         setMenuRow(undefined)
         if (!afterMenu.current) return
@@ -117,6 +141,7 @@ export function FileTree({ label, root, files }: FileTreeProps) {
               top={top}
               isFirst={index === first}
               hasMenu={menuRow !== undefined && rowKey(menuRow) === rowKey(row)}
+              isCurrent={row.entry !== undefined && row.path === current}
               isCopied={row.path === copied}
               isNewFolder={edit?.newItemType === 'directory'}
               field={

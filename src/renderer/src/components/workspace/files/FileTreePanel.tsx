@@ -1,8 +1,8 @@
 import { RefreshCw, TriangleAlert } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { folderFailure } from '../../dialogs/folder-failure.ts'
 import { nameOf } from '../../dialogs/local-paths.ts'
 import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
-import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { Notice } from '../../ui/Notice.tsx'
 import { PanelCaption } from '../../ui/PanelHeader.tsx'
@@ -11,19 +11,17 @@ import { FileTree } from './FileTree.tsx'
 import { useFileTree } from './use-file-tree.ts'
 import './files.css'
 
-export function FileTreePanel({ path: root, sshConnectionId }: WorkingFolder) {
+/** A folder of this machine. */
+export function FileTreePanel({ root }: { root: string }) {
   const { t } = useTranslation(['tavrin', 'common'])
-  const files = useFileTree(root, sshConnectionId)
-  const { tree, failure, isLoading, loadRoot } = files
+  const files = useFileTree(root, undefined)
+  const { tree, failed, isLoading, loadRoot } = files
   const name = nameOf(root) || root
   const entries = tree.get(root)?.entries ?? []
   const folders = entries.filter(({ type }) => type === 'directory').length
   return (
     <div className="file-tree">
-      <PanelCaption
-        icon={<FolderSign sshConnectionId={sshConnectionId} isOpen />}
-        title={<span title={root}>{name}</span>}
-      >
+      <PanelCaption icon={<FolderSign isOpen />} title={<span title={root}>{name}</span>}>
         <IconButton
           size="sm"
           label={t('common:action.refresh')}
@@ -32,9 +30,9 @@ export function FileTreePanel({ path: root, sshConnectionId }: WorkingFolder) {
           onClick={() => isLoading || void loadRoot()}
         />
       </PanelCaption>
-      {failure && (
+      {failed && (
         <Notice tone="danger" icon={<TriangleAlert aria-hidden />}>
-          {failure}
+          {folderFailure(failed)}
         </Notice>
       )}
       {isLoading && !entries.length ? (

@@ -1,7 +1,12 @@
 import { FolderPlus } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useChatStore } from '../../../stores/chat-store.ts'
+import { nameOf } from '../../dialogs/local-paths.ts'
+import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
+import { useMachineName } from '../../folder-dialog/use-machine-name.ts'
+import { RemoteFiles } from '../../ssh/RemoteFiles.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
+import { PanelCaption } from '../../ui/PanelHeader.tsx'
 import { FileTreePanel } from './FileTreePanel.tsx'
 
 /** The working folder of the conversation on screen, wherever it is. */
@@ -9,9 +14,24 @@ export function FilesPanel() {
   const { t } = useTranslation('tavrin')
   const folder = useChatStore((state) => state.getActiveSession()?.workingFolder)
   const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)
-  // Without a name, a server gives the folder that one gets into there.
-  const path = folder || (sshConnectionId && '.')
-  if (!path) return <EmptyState icon={<FolderPlus aria-hidden />} title={t('fileTree.selectFolder')} />
   // Each folder has a tree of its own, so that none is ever shown under the name of another.
-  return <FileTreePanel key={`${sshConnectionId}\n${path}`} path={path} sshConnectionId={sshConnectionId} />
+  // Without a name, a server gives the folder that one gets into there.
+  const key = `${sshConnectionId}\n${folder}`
+  if (sshConnectionId) return <ServerFolder key={key} root={folder || '.'} connectionId={sshConnectionId} />
+  if (folder) return <FileTreePanel key={key} root={folder} />
+  return <EmptyState icon={<FolderPlus aria-hidden />} title={t('fileTree.selectFolder')} />
+}
+
+function ServerFolder({ root, connectionId }: { root: string; connectionId: string }) {
+  const machine = useMachineName(connectionId)
+  const name = nameOf(root) || root
+  return (
+    <div className="file-tree">
+      <PanelCaption
+        icon={<FolderSign sshConnectionId={connectionId} />}
+        title={<span title={root}>{machine ? `${machine}: ${name}` : name}</span>}
+      />
+      <RemoteFiles root={root} connectionId={connectionId} />
+    </div>
+  )
 }

@@ -1,11 +1,26 @@
-import { Check, ChevronRight, Copy, File, Folder, FolderOpen, TriangleAlert } from 'lucide-react'
+import {
+  Check,
+  ChevronRight,
+  Copy,
+  File,
+  Folder,
+  FolderOpen,
+  LoaderCircle,
+  TriangleAlert,
+} from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../../ui/Button.tsx'
 import { iconOf } from './file-icons.ts'
-import { isIgnored, type TreeRow } from './file-tree.ts'
+import type { NoteRow, TreeRow } from './file-tree.ts'
 
 const INDENT = 14
+
+const NOTES = {
+  loading: 'ssh:fileExplorer.loading',
+  more: 'ssh:fileExplorer.loadMore',
+  empty: 'ssh:fileExplorer.empty',
+} as const
 
 interface TreeItemProps {
   row: TreeRow
@@ -17,6 +32,7 @@ interface TreeItemProps {
   isFirst: boolean
   /** Its menu is open. */
   hasMenu: boolean
+  isCurrent: boolean
   /** Its path has just been copied. */
   isCopied: boolean
   /** In place of the name, while that is being typed. */
@@ -32,19 +48,23 @@ export const TreeItem = memo(function TreeItem({
   top,
   isFirst,
   hasMenu,
+  isCurrent,
   isCopied,
   field,
   isNewFolder,
 }: TreeItemProps) {
-  const { t } = useTranslation('tavrin')
-  const { entry, depth, position, siblings, isOpen, failure } = row
+  const { t } = useTranslation(['tavrin', 'ssh'])
+  const { entry, depth, position, siblings, isOpen, note } = row
   const isFolder = entry ? entry.type === 'directory' : isNewFolder
-  const canOpen = entry?.type === 'directory' && !isIgnored(entry)
+  const canOpen = entry?.type === 'directory' && !row.isIgnored
+  const words = note && note !== 'field' && note !== 'failure' ? t(NOTES[note]) : undefined
+  const name = entry?.name ?? row.failure ?? words
   return (
     <div
       role="treeitem"
       tabIndex={isFirst ? 0 : -1}
-      aria-label={entry?.name ?? failure}
+      aria-label={name}
+      aria-current={isCurrent || undefined}
       aria-level={depth + 1}
       aria-posinset={position}
       aria-setsize={siblings}
@@ -53,15 +73,16 @@ export const TreeItem = memo(function TreeItem({
       data-index={index}
       inert={index < 0}
       data-has-menu={hasMenu || undefined}
-      data-kind={failure ? 'failure' : isFolder ? 'folder' : 'file'}
-      data-ignored={(entry && isIgnored(entry)) || undefined}
+      data-kind={note && note !== 'field' ? note : isFolder ? 'folder' : 'file'}
+      data-current={isCurrent || undefined}
+      data-ignored={row.isIgnored || undefined}
       className="ui-row file-row"
       style={{ top }}
     >
       <div className="ui-row-main" style={{ paddingLeft: 4 + depth * INDENT }}>
         {canOpen ? <ChevronRight aria-hidden data-open={isOpen || undefined} /> : <span />}
-        <EntryIcon name={entry?.name} isFolder={isFolder} isOpen={isOpen} failure={failure} />
-        {field || <span className="truncate">{entry?.name ?? failure}</span>}
+        <EntryIcon name={entry?.name} isFolder={isFolder} isOpen={isOpen} note={note} />
+        {field || <span className="truncate">{name}</span>}
       </div>
       {row.entry && !isFolder && !field && (
         <Button
@@ -83,11 +104,14 @@ interface EntryIconProps {
   name: string | undefined
   isFolder: boolean
   isOpen: boolean | undefined
-  failure: string | undefined
+  note: NoteRow['note'] | undefined
 }
 
-function EntryIcon({ name, isFolder, isOpen, failure }: EntryIconProps) {
-  if (failure) return <TriangleAlert aria-hidden className="text-danger" />
+function EntryIcon({ name, isFolder, isOpen, note }: EntryIconProps) {
+  if (note === 'failure') return <TriangleAlert aria-hidden className="text-danger" />
+  if (note === 'loading') return <LoaderCircle aria-hidden className="ui-spinner" />
+  // What has no icon stands where the names do.
+  if (note && note !== 'field') return <span className="w-3.5 shrink-0" />
   if (isFolder) return isOpen ? <FolderOpen aria-hidden /> : <Folder aria-hidden />
   const { icon: Icon, colour } = name === undefined ? { icon: File } : iconOf(name)
   return <Icon aria-hidden className={colour} />

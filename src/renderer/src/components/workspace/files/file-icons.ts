@@ -1,4 +1,14 @@
-import { File, FileBraces, FileCode, FileImage, FileText, type LucideIcon } from 'lucide-react'
+import {
+  File,
+  FileArchive,
+  FileBraces,
+  FileCode,
+  FileImage,
+  FileSpreadsheet,
+  FileTerminal,
+  FileText,
+  type LucideIcon,
+} from 'lucide-react'
 
 interface FileIcon {
   icon: LucideIcon
@@ -18,7 +28,10 @@ const EXT_ICONS = new Map([
   ...group('.rs .html', FileCode, 'text-code-number'),
   ...group('.go', FileCode, 'text-code-type'),
   ...group('.json', FileBraces, 'text-warning'),
-  ...group('.md .txt', FileText),
+  ...group('.md .txt .log .conf .cfg .ini .toml .env', FileText),
+  ...group('.sh .bash .zsh', FileTerminal),
+  ...group('.zip .tar .gz .tgz .bz2 .xz .7z .rar', FileArchive),
+  ...group('.csv .tsv .xls .xlsx', FileSpreadsheet),
   ...group('.yaml .yml', FileText, 'text-code-keyword'),
   ...group('.css', FileCode, 'text-agent'),
   ...group('.svg .png .jpg .gif', FileImage, 'text-code-string'),

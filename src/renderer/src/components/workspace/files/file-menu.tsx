@@ -2,20 +2,25 @@ import { Copy, FilePlus, FolderPlus, type LucideIcon, Pencil, Trash2 } from 'luc
 import type { DirEntry } from '#shared/services/file-operations.ts'
 import { texts } from '../../../locales/texts.ts'
 import type { MenuEntries } from '../../ui/menu-entries.ts'
-import { type EntryRow, isIgnored } from './file-tree.ts'
+import type { EntryRow } from './file-tree.ts'
 
 export interface FileActions {
   create(folder: EntryRow, type: DirEntry['type']): void
   rename(row: EntryRow): void
   copy(row: EntryRow): void
   remove(row: EntryRow): void
+  /** What else can be done where the files are. It stands first. */
+  more?: ((row: EntryRow, run: Run) => MenuEntries) | undefined
 }
 
-/** What can be done with one entry of the tree. Each action is handed to `run`, which chooses the moment. */
+/** Chooses the moment for an action. */
+export type Run = (action: () => void) => void
+
+/** What can be done with one entry of the tree. */
 export function fileMenu(
   row: EntryRow,
-  { create, rename, copy, remove }: FileActions,
-  run: (action: () => void) => void,
+  { create, rename, copy, remove, more }: FileActions,
+  run: Run,
 ): MenuEntries {
   const t = texts.getFixedT(null, ['tavrin', 'common'])
   const command = (label: string, Icon: LucideIcon, action: () => void) => ({
@@ -23,10 +28,15 @@ export function fileMenu(
     icon: <Icon aria-hidden />,
     onSelect: () => run(action),
   })
-  const canCreate = row.entry.type === 'directory' && !isIgnored(row.entry)
-  return [
+  const canCreate = row.entry.type === 'directory' && !row.isIgnored
+  const first = [
+    ...(more?.(row, run) ?? []),
     canCreate && command(t('fileTree.newFile'), FilePlus, () => create(row, 'file')),
     canCreate && command(t('fileTree.newFolder'), FolderPlus, () => create(row, 'directory')),
+  ]
+  if (row.depth < 0) return first
+  return [
+    ...first,
     canCreate && { type: 'rule' },
     { ...command(t('common:action.rename'), Pencil, () => rename(row)), shortcut: 'F2' },
     command(t('common:action.copyPath'), Copy, () => copy(row)),

@@ -12,11 +12,11 @@ test('what changes on the disk opens and closes nothing but what is gone', () =>
     ['/b', { ...listing(3, '/b/y'), isOpen: false }],
     ['/a/x', listing(4, '/a/x/z')],
   ])
-  const shown = () => listRows(tree, '/').map(({ path }) => path)
-  tree = updateFolder(tree, '/', ['/a', '/b', '/c'].map(folder))
+  const shown = () => listRows({ tree, root: '/' }).map(({ path }) => path)
+  tree = updateFolder(tree, '/', { entries: ['/a', '/b', '/c'].map(folder) })
   expect(shown()).toEqual(['/a', '/a/x', '/a/x/z', '/b', '/c'])
-  expect(updateFolder(tree, '/', ['/a', '/b', '/c'].map(folder))).toBe(tree)
-  tree = updateFolder(tree, '/', ['/b', '/c'].map(folder))
+  expect(updateFolder(tree, '/', { entries: ['/a', '/b', '/c'].map(folder) })).toBe(tree)
+  tree = updateFolder(tree, '/', { entries: ['/b', '/c'].map(folder) })
   expect([shown(), [...tree.keys()]]).toEqual([
     ['/b', '/c'],
     ['/', '/b'],
@@ -35,5 +35,5 @@ test('of answers that overlap, none undoes what was wished for later', () => {
     ['/', listing(1, '/a')],
   ]
   for (const [path, answer] of answers) tree = putFolder(tree, path, answer)
-  expect(listRows(tree, '/').map(({ path }) => path)).toEqual(['/a', '/b', '/b/z', '/c'])
+  expect(listRows({ tree, root: '/' }).map(({ path }) => path)).toEqual(['/a', '/b', '/b/z', '/c'])
 })

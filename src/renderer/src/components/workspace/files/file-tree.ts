@@ -11,6 +11,10 @@ export interface Folder {
   isOpen: boolean
   /** Counts up with everything that the user does: of two answers that overlap, the later wish holds. */
   wish: number
+  /** Of a server: not all entries are here yet. */
+  hasMore?: boolean | undefined
+  /** Whoever opens it on a slow line sees that something is being done. */
+  isLoading?: boolean | undefined
 }
 
 export type FileTree = ReadonlyMap<string, Folder>
@@ -23,7 +27,7 @@ const IGNORED_DIRS = new Set(
   ).split(' '),
 )
 
-export const isIgnored = ({ name, type }: DirEntry) => type === 'directory' && IGNORED_DIRS.has(name)
+const isIgnored = ({ name, type }: DirEntry) => type === 'directory' && IGNORED_DIRS.has(name)
 
 /** Takes a listing in. The folders below begin closed, but for those that were opened since it was asked for. */
 export function putFolder(tree: FileTree, path: string, folder: Folder): FileTree {
@@ -43,14 +47,18 @@ export function putFolder(tree: FileTree, path: string, folder: Folder): FileTre
 }
 
 /** Takes in what has changed on the disk: nothing opens or closes by it, but what is gone. */
-export function updateFolder(tree: FileTree, path: string, entries: DirEntry[]): FileTree {
+export function updateFolder(
+  tree: FileTree,
+  path: string,
+  { entries, hasMore }: Pick<Folder, 'entries' | 'hasMore'>,
+): FileTree {
   const old = tree.get(path)
   if (!old) return tree
   const keyOf = (entry: DirEntry) => `${entry.type} ${entry.path}`
   const found = new Set(entries.map(keyOf))
   const gone = old.entries.filter((entry) => !found.has(keyOf(entry)))
   if (!gone.length && entries.length === old.entries.length && old.failure === undefined) return tree
-  const next = new Map(tree).set(path, { ...old, entries, failure: undefined })
+  const next = new Map(tree).set(path, { ...old, entries, hasMore, failure: undefined })
   const forget = (entry: DirEntry) => {
     const below = next.get(entry.path)?.entries
     next.delete(entry.path)
@@ -63,6 +71,15 @@ export function updateFolder(tree: FileTree, path: string, entries: DirEntry[]):
 export function setOpen(tree: FileTree, path: string, isOpen: boolean, wish: number): FileTree {
   const folder = tree.get(path)
   return folder ? new Map(tree).set(path, { ...folder, isOpen, wish }) : tree
+}
+
+/** Those that show within an open one, each behind the one that it lies in. */
+export function findOpenFolders(tree: FileTree, path: string): string[] {
+  const { entries = [], isOpen } = tree.get(path) ?? {}
+  if (!isOpen) return []
+  return entries.flatMap(({ path: inner, type }) =>
+    type === 'directory' && tree.get(inner)?.isOpen ? [inner, ...findOpenFolders(tree, inner)] : [],
+  )
 }
 
 interface RowPlace {
@@ -80,26 +97,74 @@ interface RowPlace {
 export interface EntryRow extends RowPlace {
   entry: DirEntry
   isOpen: boolean
+  isIgnored: boolean
+  note?: undefined
   failure?: undefined
 }
 
-/** Besides the entries there is the field for the name of a new one, and the reason why a folder shows none. */
-export type TreeRow = EntryRow | (RowPlace & { entry?: undefined; isOpen?: undefined; failure?: string })
+/** It has no row in the tree, but a menu. */
+export const rootRow = (path: string): EntryRow => ({
+  path,
+  parent: path,
+  depth: -1,
+  position: 1,
+  siblings: 1,
+  entry: { name: '', path, type: 'directory' },
+  isOpen: true,
+  isIgnored: false,
+})
 
-export function listRows(tree: FileTree, root: string, newItemParent?: string): TreeRow[] {
+/** "field": for the name of a new entry. "failure": why a folder shows none. The others are told of servers only. */
+export type NoteRow = RowPlace & {
+  entry?: undefined
+  isOpen?: undefined
+  isIgnored?: undefined
+  note: 'field' | 'failure' | 'loading' | 'more' | 'empty'
+  failure?: string
+}
+
+export type TreeRow = EntryRow | NoteRow
+
+interface ShownTree {
+  tree: FileTree
+  root: string
+  newItemParent?: string | undefined
+  /** Nothing is passed over: one looks around here, and does not work on what is one's own. */
+  showsAll?: boolean | undefined
+  /** On a server a folder may take its time, and come in parts. */
+  isRemote?: boolean | undefined
+}
+
+export function listRows({ tree, root, newItemParent, showsAll, isRemote }: ShownTree): TreeRow[] {
   const rows: TreeRow[] = []
   const add = (parent: string, depth: number) => {
-    const { entries, failure } = tree.get(parent) ?? { entries: [] }
-    const lines = newItemParent === parent ? 1 : 0
+    const { entries, failure, hasMore, isLoading } = tree.get(parent) ?? { entries: [] }
+    const hasField = newItemParent === parent
+    const lines = hasField ? 1 : 0
     const siblings = entries.length + lines
-    if (lines) rows.push({ path: parent, parent, depth, position: 1, siblings })
-    if (failure) rows.push({ path: parent, parent, depth, position: 1, siblings: 1, failure })
+    const addNote = (note: NoteRow['note'], more?: { failure: string }) =>
+      rows.push({
+        path: parent,
+        parent,
+        depth,
+        position: siblings || 1,
+        siblings: siblings || 1,
+        note,
+        ...more,
+      })
+    if (hasField) rows.push({ path: parent, parent, depth, position: 1, siblings, note: 'field' })
+    if (failure) addNote('failure', { failure })
     entries.forEach((entry, index) => {
       const { path } = entry
       const isOpen = entry.type === 'directory' && (tree.get(path)?.isOpen ?? false)
-      rows.push({ path, parent, depth, position: index + lines + 1, siblings, entry, isOpen })
+      const place = { path, parent, depth, position: index + lines + 1, siblings }
+      rows.push({ ...place, entry, isOpen, isIgnored: !showsAll && isIgnored(entry) })
       if (isOpen) add(path, depth + 1)
     })
+    if (!isRemote || failure) return
+    if (isLoading) addNote('loading')
+    else if (hasMore) addNote('more')
+    else if (!siblings && tree.has(parent)) addNote('empty')
   }
   add(root, 0)
   return rows

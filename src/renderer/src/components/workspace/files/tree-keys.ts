@@ -1,4 +1,4 @@
-import { type EntryRow, isIgnored, type TreeRow } from './file-tree.ts'
+import type { EntryRow, TreeRow } from './file-tree.ts'
 
 /** Where a key leads from a row, as trees have it everywhere; "toggle" opens or closes the folder. */
 export function walkTree(
@@ -23,7 +23,7 @@ export function walkTree(
     case 'End':
       return last
     case 'ArrowRight':
-      if (row?.entry?.type !== 'directory' || isIgnored(row.entry)) return index
+      if (row?.entry?.type !== 'directory' || row.isIgnored) return index
       if (!row.isOpen) return 'toggle'
       return rows[index + 1]?.parent === row.path ? index + 1 : index
     case 'ArrowLeft': {

@@ -5,13 +5,13 @@ import type { EntryRow, FileTree } from './file-tree.ts'
 const SHOWN_MS = 1200
 
 /** The path within the working folder goes to the message that is being written, the whole one to the clipboard. */
-export function useCopyPath(tree: FileTree, root: string) {
+export function useCopyPath(tree: FileTree, root: string, isBesideMessage: boolean) {
   const { copied, copy } = useCopyText(SHOWN_MS)
 
   const copyPath = ({ path }: EntryRow) => {
     const [first] = tree.get(root)?.entries ?? []
     const start = first ? first.path.length - first.name.length : 0
-    useUIStore.getState().setPendingInsertText(path.slice(start))
+    if (isBesideMessage) useUIStore.getState().setPendingInsertText(path.slice(start))
     return copy(path)
   }
   return { copied, copy: copyPath }

@@ -1,49 +1,89 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { Failed } from '#shared/answers.ts'
-import { errorMessage } from '#shared/error-message.ts'
-import { unpackFolder } from '#shared/packed-folder.ts'
-import { type SessionPlace, sessionFiles } from '../../../base/ipc/session-files.ts'
-import { sortEntries } from '../../dialogs/folder-entries.ts'
+import type { DirEntry } from '#shared/services/file-operations.ts'
 import { folderFailure } from '../../dialogs/folder-failure.ts'
-import { type FileTree, type Folder, putFolder, setOpen, updateFolder } from './file-tree.ts'
+import { type FileTree, type Folder, findOpenFolders, putFolder, setOpen, updateFolder } from './file-tree.ts'
+import { listFolder, MOST_UNASKED } from './list-folder.ts'
 import { type FolderWatch, watchFolders } from './watch-folders.ts'
+
+type Listed = Folder & { failed?: Failed }
 
 /** The folders that have been listed, as the disk has them. */
 export function useFileTree(root: string, sshConnectionId: string | undefined) {
   const place = useMemo(() => ({ sshConnectionId }), [sshConnectionId])
   const [tree, setTree] = useState<FileTree>(new Map())
-  const [failure, setFailure] = useState<string>()
+  const latest = useRef(tree)
+  latest.current = tree
+  /** Why the root cannot be listed. */
+  const [failed, setFailed] = useState<Failed>()
   const [isLoading, setLoading] = useState(false)
   const wishes = useRef(0)
 
+  const put = useCallback(
+    (path: string, folder: Folder) => setTree((known) => putFolder(known, path, folder)),
+    [],
+  )
+  /** `onPart` gets what is there of a large folder of a server while the rest is on its way. */
+  const list = useCallback(
+    async (
+      path: string,
+      { wish = 0, known, most = MOST_UNASKED, onPart }: ListOptions = {},
+    ): Promise<Listed> => {
+      let folder: Folder = { entries: [], isOpen: true, wish }
+      for await (const part of listFolder(place, path, known, most)) {
+        if (part.error !== undefined) {
+          // What is there is worth more than the reason why the rest is not, which can be asked for again.
+          if (onPart && folder.entries.length) break
+          return { ...folder, failure: folderFailure(part), failed: part }
+        }
+        folder = { ...part, isOpen: true, wish, isLoading: part.hasMore }
+        onPart?.(folder)
+      }
+      return { ...folder, isLoading: false }
+    },
+    [place],
+  )
+  const open = useCallback(
+    (path: string, wish: number) => list(path, { wish, onPart: (folder) => put(path, folder) }),
+    [list, put],
+  )
+  /** Of a folder that is listed already. One that cannot be listed any more stays as it was. */
+  const look = useCallback(
+    async (path: string) => {
+      const most = Math.max(latest.current.get(path)?.entries.length ?? 0, MOST_UNASKED)
+      const folder = await list(path, { most })
+      if (!folder.failed) setTree((known) => updateFolder(known, path, folder))
+      return folder
+    },
+    [list],
+  )
   const loadRoot = useCallback(async () => {
     setLoading(true)
-    setFailure(undefined)
-    const wish = ++wishes.current
-    const folder = await loadDir(place, root, wish)
-    if (folder.failure === undefined) setTree((known) => putFolder(known, root, folder))
-    setFailure(folder.failure)
+    setFailed(undefined)
+    const isKnown = latest.current.has(root)
+    const [folder] = await Promise.all([
+      isKnown ? look(root) : open(root, ++wishes.current),
+      ...findOpenFolders(latest.current, root).map(look),
+    ])
+    if (!isKnown && !folder.failed) put(root, folder)
+    setFailed(folder.failed)
     setLoading(false)
     return folder.entries
-  }, [place, root])
+  }, [look, open, put, root])
 
   useEffect(() => void loadRoot(), [loadRoot])
 
   const watch = useRef<FolderWatch>(undefined)
   useEffect(() => {
-    const follow = async (path: string) => {
-      const { entries, failure } = await loadDir(place, path, 0)
-      if (failure === undefined) setTree((known) => updateFolder(known, path, entries))
-    }
-    watch.current = watchFolders(place, (path) => void follow(path))
+    watch.current = watchFolders(place, (path) => void look(path))
     return () => watch.current?.stop()
-  }, [place])
+  }, [place, look])
   useEffect(() => watch.current?.follow(tree.keys()), [tree])
 
   return {
     place,
     tree,
-    failure,
+    failed,
     isLoading,
     loadRoot,
 
@@ -51,34 +91,45 @@ export function useFileTree(root: string, sshConnectionId: string | undefined) {
     async toggle(path: string) {
       const wish = ++wishes.current
       const known = tree.get(path)
-      if (known) return setTree((current) => setOpen(current, path, !known.isOpen, wish))
-      const folder = await loadDir(place, path, wish)
-      setTree((current) => putFolder(current, path, folder))
+      if (known && (known.isOpen || !known.failure))
+        return setTree((current) => setOpen(current, path, !known.isOpen, wish))
+      const listed = open(path, wish).then((folder) => put(path, folder))
+      if (!place.sshConnectionId) return listed
+      // A slow line must not look like a click that was not heard.
+      put(path, { entries: [], isOpen: true, wish, isLoading: true })
     },
 
     /** Answers why it stays closed, if it does. */
     async expand(path: string): Promise<string | undefined> {
       const wish = ++wishes.current
-      if (tree.has(path)) return void setTree((current) => setOpen(current, path, true, wish))
-      const folder = await loadDir(place, path, wish)
-      if (folder.failure === undefined) setTree((current) => putFolder(current, path, folder))
+      if (latest.current.has(path)) return void setTree((current) => setOpen(current, path, true, wish))
+      const folder = await open(path, wish)
+      if (folder.failure === undefined) put(path, folder)
       return folder.failure
     },
 
-    /** After a change in it; answers what is there now. A folder that cannot be listed any more stays as it was. */
+    /** Of a folder on a server. Answers what stands against it. */
+    async loadMore(path: string): Promise<string | undefined> {
+      const before = tree.get(path)
+      if (!before || before.isLoading) return undefined
+      const { entries: known, wish } = before
+      put(path, { ...before, isLoading: true })
+      const folder = await list(path, { wish, known, most: known.length + MOST_UNASKED })
+      put(path, folder.failure === undefined ? folder : before)
+      return folder.failure
+    },
+
+    /** After a change in it; answers what is there now. */
     async refreshDir(path: string) {
-      if (path === root) return loadRoot()
-      const folder = await loadDir(place, path, ++wishes.current)
-      if (folder.failure === undefined) setTree((current) => putFolder(current, path, folder))
-      return folder.entries
+      return path === root ? loadRoot() : (await look(path)).entries
     },
   }
 }
 
-async function loadDir(place: SessionPlace, path: string, wish: number): Promise<Folder> {
-  const answer = await sessionFiles(place)('listDir', { path, followsLinks: true }).catch(
-    (error): Failed => ({ error: errorMessage(error) }),
-  )
-  if (answer.error !== undefined) return { entries: [], failure: folderFailure(answer), isOpen: true, wish }
-  return { entries: await sortEntries(unpackFolder(answer), new Intl.Collator()), isOpen: true, wish }
+interface ListOptions {
+  wish?: number
+  /** What is there already. */
+  known?: DirEntry[]
+  most?: number
+  onPart?(folder: Folder): void
 }

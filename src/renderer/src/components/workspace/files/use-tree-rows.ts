@@ -15,7 +15,8 @@ export interface DrawnRow {
   top: number
 }
 
-export function useTreeRows(rows: TreeRow[]) {
+/** `current` is the key of a row that comes into sight whenever it is another one. */
+export function useTreeRows(rows: TreeRow[], current: string | undefined) {
   const area = useRef<HTMLDivElement>(null)
   const [focusedKey, setFocusedKey] = useState<string>()
   const focused = useMemo(() => rows.findIndex((row) => rowKey(row) === focusedKey), [rows, focusedKey])
@@ -27,6 +28,16 @@ export function useTreeRows(rows: TreeRow[]) {
     .slice(firstRow, lastRow + 1)
     .map((row, place): DrawnRow => ({ row, index: firstRow + place, top: (firstRow + place) * ROW }))
   const entrance = rows[first] && { row: rows[first], index: first, top: first * ROW }
+
+  const shownAt = useRef<string>(undefined)
+  useLayoutEffect(() => {
+    const place = current === shownAt.current ? -1 : rows.findIndex((row) => rowKey(row) === current)
+    const { current: element } = area
+    if (!element || place < 0) return
+    shownAt.current = current
+    const above = place * ROW - element.scrollTop
+    if (above < 0 || above > element.clientHeight - ROW) element.scrollTop += above - element.clientHeight / 2
+  }, [rows, current])
 
   const takeFocus = () => area.current?.querySelector<HTMLElement>(`[data-index="${first}"]`)?.focus()
   const isWanted = useRef(false)
@@ -73,7 +84,7 @@ export function findIndex(target: EventTarget): number {
  * The path of an entry. Names that are no valid text on the disk can all look the same, and have their place before
  * it; paths begin with a separator or a drive.
  */
-export function rowKey({ entry, path, position }: TreeRow): string {
-  if (!entry) return `in ${path}`
+export function rowKey({ entry, path, position, note }: TreeRow): string {
+  if (!entry) return `${note} ${path}`
   return entry.name.includes('\ufffd') ? `${position} ${path}` : path
 }

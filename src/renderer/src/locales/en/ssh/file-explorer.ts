@@ -5,6 +5,8 @@ export const fileExplorer = {
   uploadFile: 'Upload File...',
   uploadFolder: 'Upload Folder...',
   download: 'Download...',
+  downloading: 'Downloading {{name}}...',
+  zipping: 'Zipping...',
   downloaded: 'Downloaded',
   rename: 'Rename',
   delete: 'Delete',

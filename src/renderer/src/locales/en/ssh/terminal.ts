@@ -3,6 +3,8 @@ export const terminal = {
   newTab: 'New Terminal',
   closeTab: 'Close',
   search: 'Search',
+  findPrevious: 'Previous',
+  findNext: 'Next',
   clear: 'Clear',
   disconnectedMessage: 'SSH session disconnected',
   errorMessage: 'Connection error',

@@ -7,6 +7,8 @@ export const fileExplorer: typeof en.fileExplorer = {
   uploadFile: '上传文件...',
   uploadFolder: '上传文件夹...',
   download: '下载...',
+  downloading: '正在下载 {{name}}...',
+  zipping: '正在打包...',
   downloaded: '已下载',
   rename: '重命名',
   delete: '删除',

@@ -5,6 +5,8 @@ export const terminal: typeof en.terminal = {
   newTab: '新终端',
   closeTab: '关闭',
   search: '搜索',
+  findPrevious: '上一个',
+  findNext: '下一个',
   clear: '清屏',
   disconnectedMessage: 'SSH 会话已断开',
   errorMessage: '连接错误',

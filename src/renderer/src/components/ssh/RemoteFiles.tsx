@@ -1,0 +1,179 @@
+import { ArrowUp, RefreshCw, RotateCw, Unplug } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { DirEntry } from '#shared/services/file-operations.ts'
+import { sessionFiles } from '../../base/ipc/session-files.ts'
+import { isKeyTrusted } from '../../stores/ssh/changed-keys.ts'
+import { useSshStore } from '../../stores/ssh-store.ts'
+import { parentOf } from '../dialogs/local-paths.ts'
+import { Button, IconButton } from '../ui/Button.tsx'
+import { EmptyState } from '../ui/EmptyState.tsx'
+import { Notice } from '../ui/Notice.tsx'
+import { Spinner } from '../ui/Spinner.tsx'
+import { FileTree } from '../workspace/files/FileTree.tsx'
+import { useFileTree } from '../workspace/files/use-file-tree.ts'
+import '../workspace/files/files.css'
+import { addressOf } from './connections/address.ts'
+import { explainFailure, isConnectionFailure } from './explain-failure.ts'
+import { remoteMenu } from './remote-menu.tsx'
+import './remote-files.css'
+
+interface RemoteFilesProps {
+  connectionId: string
+  root: string
+  /** Opened down to this folder at first. */
+  start?: string | undefined
+  onOpenFile?: (entry: DirEntry) => void
+}
+
+/** The files of a server, with a line above them that says where one is. */
+export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFilesProps) {
+  const { t } = useTranslation('ssh')
+  const files = useFileTree(root, connectionId)
+  const { tree, failed, isLoading, loadRoot } = files
+  const [current, setCurrent] = useState(root)
+  useStart(files, root, start, setCurrent)
+  useUploaded(files, connectionId)
+  useTrustedKey(files, connectionId)
+  const parent = parentOf(current)
+  const isBelow = current !== root && current.startsWith(root.replace(/\/?$/, '/'))
+  const isListed = tree.has(root)
+  return (
+    <>
+      <div className="remote-path">
+        <IconButton
+          size="sm"
+          label={t('fileExplorer.goUp')}
+          icon={<ArrowUp />}
+          aria-disabled={!isBelow}
+          onClick={() => isBelow && parent && setCurrent(parent)}
+        />
+        <span className="path" title={current}>
+          <bdi>{current}</bdi>
+        </span>
+        <IconButton
+          size="sm"
+          label={t('fileExplorer.refresh')}
+          icon={<RefreshCw className={isLoading ? 'ui-spinner' : undefined} />}
+          aria-disabled={isLoading}
+          onClick={() => isLoading || void loadRoot()}
+        />
+      </div>
+      {failed && isListed && (
+        <Notice tone="danger" icon={<Unplug aria-hidden />} className="remote-notice">
+          {explainFailure(failed)}
+        </Notice>
+      )}
+      {isListed ? (
+        <FileTree
+          label={t('fileExplorer.title')}
+          root={root}
+          files={files}
+          current={current}
+          onChoose={({ path }) => setCurrent(path)}
+          onOpenFile={onOpenFile}
+          moreActions={(row, run) =>
+            remoteMenu(row, { connectionId, files, run, choose: setCurrent, onOpenFile })
+          }
+        />
+      ) : (
+        <FirstLook connectionId={connectionId} failed={failed} onRetry={() => void loadRoot()} />
+      )}
+    </>
+  )
+}
+
+type Files = ReturnType<typeof useFileTree>
+
+/** Until there is a first list: what is being done, or why there is none. */
+function FirstLook({
+  connectionId,
+  failed,
+  onRetry,
+}: {
+  connectionId: string
+  failed: Files['failed']
+  onRetry(): void
+}) {
+  const { t } = useTranslation(['ssh', 'common'])
+  const connection = useSshStore(({ connections }) => connections.find(({ id }) => id === connectionId))
+  if (!failed) {
+    return (
+      <EmptyState
+        className="remote-first-look"
+        icon={<Spinner className="size-6" />}
+        title={t('connecting')}
+        description={connection && addressOf(connection)}
+      />
+    )
+  }
+  const isUnconnected = isConnectionFailure(failed.code)
+  return (
+    <div role="alert" className="remote-first-look">
+      <EmptyState
+        icon={<Unplug aria-hidden className="text-danger!" />}
+        title={t(isUnconnected ? 'connectionFailed' : 'fileExplorer.error')}
+        description={<span className="wrap-anywhere">{explainFailure(failed)}</span>}
+        action={
+          <Button icon={<RotateCw aria-hidden />} onClick={onRetry}>
+            {t(isUnconnected ? 'terminal.reconnect' : 'common:action.retry')}
+          </Button>
+        }
+      />
+    </div>
+  )
+}
+
+function useStart(
+  files: Files,
+  root: string,
+  start: string | undefined,
+  choose: (path: string) => void,
+): void {
+  const { place, expand } = files
+  const isReady = files.tree.has(root)
+  const latest = useRef({ place, expand, choose })
+  latest.current = { place, expand, choose }
+  useEffect(() => {
+    if (!isReady || !start) return
+    const open = async () => {
+      const answer = await sessionFiles(latest.current.place)('realPath', { path: start })
+      if (answer.error !== undefined) return
+      const way: string[] = []
+      for (let path: string | undefined = answer.path; path && path !== root; path = parentOf(path))
+        way.unshift(path)
+      // A folder that cannot be looked into ends it.
+      for (const path of way) if (await latest.current.expand(path)) return
+      latest.current.choose(answer.path)
+    }
+    open().catch((error) => console.error('[SSH] The folder to begin with could not be opened:', error))
+  }, [isReady, root, start])
+}
+
+/** What has been uploaded appears in its folder. */
+function useUploaded({ tree, refreshDir }: Files, connectionId: string): void {
+  const latest = useRef({ tree, refreshDir })
+  latest.current = { tree, refreshDir }
+  useEffect(
+    () =>
+      useSshStore.subscribe(({ uploadTasks }, before) => {
+        if (uploadTasks === before.uploadTasks) return
+        for (const { taskId, stage, remoteDir, ...task } of Object.values(uploadTasks)) {
+          const isNew = stage === 'done' && before.uploadTasks[taskId]?.stage !== 'done'
+          if (isNew && task.connectionId === connectionId && latest.current.tree.has(remoteDir))
+            void latest.current.refreshDir(remoteDir)
+        }
+      }),
+    [connectionId],
+  )
+}
+
+function useTrustedKey({ failed, loadRoot }: Files, connectionId: string): void {
+  useEffect(() => {
+    if (failed?.code !== 'HOST_KEY_CHANGED') return
+    const goOn = async () => {
+      if (await isKeyTrusted(connectionId)) await loadRoot()
+    }
+    void goOn()
+  }, [failed, loadRoot, connectionId])
+}

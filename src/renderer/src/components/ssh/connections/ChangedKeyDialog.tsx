@@ -1,0 +1,68 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { errorMessage } from '#shared/error-message.ts'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { answerAboutKey, useKeyQuestions } from '../../../stores/ssh/changed-keys.ts'
+import { useSshStore } from '../../../stores/ssh-store.ts'
+import { Button } from '../../ui/Button.tsx'
+import { Dialog } from '../../ui/Dialog.tsx'
+import './changed-key.css'
+
+/** A server shows another key than before: nothing goes there until the user has compared both. */
+export function ChangedKeyDialog() {
+  const { t } = useTranslation(['ssh', 'common'])
+  const open = useKeyQuestions(({ questions }) => questions[0])
+  // While the dialog fades out it goes on showing what it asked.
+  const [shown, setShown] = useState(open)
+  if (open && open !== shown) setShown(open)
+  const [isSaving, setSaving] = useState(false)
+  // Of a jump host on the way only the address is known.
+  const name = useSshStore(
+    ({ connections }) =>
+      connections.find(({ id, host }) => id === shown?.connectionId && host === shown.host)?.name,
+  )
+  const refuse = () => open && answerAboutKey(open, false)
+  const trust = async () => {
+    if (!open) return
+    const { host, port, now: key } = open
+    setSaving(true)
+    try {
+      const { error } = await ipcClient.invoke('SshService.trustHostKey', { host, port, key })
+      if (error === undefined) answerAboutKey(open, true)
+      else toast.error(error)
+    } catch (error) {
+      toast.error(errorMessage(error))
+    } finally {
+      setSaving(false)
+    }
+  }
+  return (
+    <Dialog
+      open={open !== undefined}
+      onOpenChange={refuse}
+      title={t('hostKey.title', { name: name ?? shown?.host })}
+      footer={
+        <>
+          {/* Has the focus, so that Enter trusts nobody. */}
+          <Button onClick={refuse}>{t('common:action.cancel')}</Button>
+          <Button variant="destructive" busy={isSaving} onClick={() => void trust()}>
+            {t('hostKey.trust')}
+          </Button>
+        </>
+      }
+    >
+      {shown && (
+        <>
+          <p className="text-ink-soft">{t('hostKey.description', { host: shown.host })}</p>
+          <dl className="changed-key">
+            <dt>{t('hostKey.before')}</dt>
+            <dd>{shown.before}</dd>
+            <dt>{t('hostKey.now')}</dt>
+            <dd>{shown.now}</dd>
+          </dl>
+        </>
+      )}
+    </Dialog>
+  )
+}

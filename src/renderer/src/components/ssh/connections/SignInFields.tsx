@@ -1,0 +1,127 @@
+import { Copy } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { errorMessage } from '#shared/error-message.ts'
+import type { SshConnection } from '#shared/services/ssh.ts'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { Button } from '../../ui/Button.tsx'
+import { Field } from '../../ui/Field.tsx'
+import { Input } from '../../ui/Input.tsx'
+import { PasswordInput } from '../../ui/PasswordInput.tsx'
+import { Tooltip } from '../../ui/Tooltip.tsx'
+import { explainFailure } from '../explain-failure.ts'
+import type { DraftProps } from './ConnectionForm.tsx'
+import { findKeyFolder, findPublicKey } from './public-key.ts'
+
+export function PasswordField({
+  connection,
+  draft,
+  onChange,
+}: DraftProps & { connection: SshConnection | null }) {
+  const { t } = useTranslation('ssh', { keyPrefix: 'form' })
+  const { isBusy, attempt } = useAttempt()
+
+  /** With what is saved, not with what stands in the form. */
+  const install = (connectionId: string) =>
+    attempt(async () => {
+      const key = await findPublicKey(draft.privateKeyPath)
+      if (!key) return void toast.error(t('publicKeyLoadFailed'))
+      const request = { connectionId, publicKey: key.text }
+      const answer = await ipcClient.invoke('SshService.installPublicKey', request)
+      if (answer.error !== undefined) return void toast.error(explainFailure(answer))
+      toast.success(t('publicKeyInstalled'))
+      onChange({ authType: 'privateKey', privateKeyPath: draft.privateKeyPath || key.privateKeyPath })
+    })
+
+  return (
+    <Field label={t('password')}>
+      {(control) => (
+        <div className="machine-form-row">
+          <PasswordInput
+            {...control}
+            value={draft.password}
+            placeholder={connection ? '••••••••' : t('passwordPlaceholder')}
+            onChange={({ target }) => onChange({ password: target.value })}
+          />
+          <Tooltip content={connection ? t('installWithSaved') : t('saveBeforeInstallKey')}>
+            <Button
+              busy={isBusy}
+              aria-disabled={!connection}
+              onClick={() => connection && void install(connection.id)}
+            >
+              {t('installPublicKey')}
+            </Button>
+          </Tooltip>
+        </div>
+      )}
+    </Field>
+  )
+}
+
+export function PrivateKeyFields({ draft, onChange }: DraftProps) {
+  const { t } = useTranslation('ssh', { keyPrefix: 'form' })
+  const { isBusy, attempt } = useAttempt()
+
+  const browse = () =>
+    attempt(async () => {
+      // Keys have no extension of their own.
+      const proposal = { filters: [], defaultPath: await findKeyFolder() }
+      const { path } = await ipcClient.invoke('FsService.selectFile', proposal)
+      if (path) onChange({ privateKeyPath: path })
+    })
+  const copy = () =>
+    attempt(async () => {
+      const key = await findPublicKey(draft.privateKeyPath)
+      if (!key) return void toast.error(t('publicKeyLoadFailed'))
+      await navigator.clipboard.writeText(key.text)
+      toast.success(t('publicKeyCopied'))
+      if (!draft.privateKeyPath) onChange({ privateKeyPath: key.privateKeyPath })
+    })
+
+  return (
+    <>
+      <Field label={t('privateKey')}>
+        {(control) => (
+          <div className="machine-form-row">
+            <Input
+              {...control}
+              readOnly
+              value={draft.privateKeyPath}
+              placeholder={t('privateKeyPlaceholder')}
+            />
+            <Button onClick={() => void browse()}>{t('selectKeyFile')}</Button>
+            <Button variant="ghost" icon={<Copy aria-hidden />} busy={isBusy} onClick={() => void copy()}>
+              {t('autoLoadPublicKey')}
+            </Button>
+          </div>
+        )}
+      </Field>
+      <Field label={t('passphrase')}>
+        {(control) => (
+          <PasswordInput
+            {...control}
+            value={draft.passphrase}
+            placeholder={t('passphrasePlaceholder')}
+            onChange={({ target }) => onChange({ passphrase: target.value })}
+          />
+        )}
+      </Field>
+    </>
+  )
+}
+
+function useAttempt() {
+  const [isBusy, setBusy] = useState(false)
+  const attempt = async (action: () => Promise<void>) => {
+    setBusy(true)
+    try {
+      await action()
+    } catch (error) {
+      toast.error(errorMessage(error))
+    } finally {
+      setBusy(false)
+    }
+  }
+  return { isBusy, attempt }
+}

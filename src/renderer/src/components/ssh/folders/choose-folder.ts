@@ -1,0 +1,36 @@
+import type { OrFailed } from '#shared/answers.ts'
+import { sessionFiles } from '../../../base/ipc/session-files.ts'
+import { texts } from '../../../locales/texts.ts'
+import { isKeyTrusted } from '../../../stores/ssh/changed-keys.ts'
+import { confirm } from '../../ui/confirm.ts'
+
+/** Proposed where the connection has no folder of its own, and made when it is first chosen. */
+export const USUAL_FOLDER = '~/workspace'
+
+/** The whole path of a folder that agents can work in; none when the user would rather not have it made. */
+export async function chooseFolder(
+  connectionId: string,
+  typed: string,
+): Promise<OrFailed<{ path: string | undefined }>> {
+  const files = sessionFiles({ sshConnectionId: connectionId })
+  const found = await files('realPath', { path: typed })
+  if (found.error !== undefined) {
+    const isTrusted = found.code === 'HOST_KEY_CHANGED' && (await isKeyTrusted(connectionId))
+    return isTrusted ? chooseFolder(connectionId, typed) : found
+  }
+  const { path } = found
+  const listed = await files('listDir', { path, most: 1 })
+  if (listed.error === undefined) return { path }
+  if (listed.code !== 'ENOENT') return listed
+  const t = texts.getFixedT(null, 'ssh', 'folders')
+  const isWanted =
+    typed === USUAL_FOLDER ||
+    (await confirm({
+      title: t('createTitle'),
+      description: t('createQuestion', { path }),
+      confirmLabel: t('create'),
+    }))
+  if (!isWanted) return { path: undefined }
+  const made = await files('makeDir', { path })
+  return made.error === undefined ? { path } : made
+}

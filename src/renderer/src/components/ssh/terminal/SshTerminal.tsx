@@ -1,0 +1,150 @@
+import { RotateCw, Unplug } from 'lucide-react'
+import { type RefObject, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { SshSessionInfo } from '#shared/services/ssh.ts'
+import { useSshStore } from '../../../stores/ssh-store.ts'
+import { Button } from '../../ui/Button.tsx'
+import { Spinner } from '../../ui/Spinner.tsx'
+import { useTheme } from '../../ui/ThemeProvider.tsx'
+import { explainFailure } from '../explain-failure.ts'
+import { reconnect } from './open-terminal.ts'
+import { TerminalSearch } from './TerminalSearch.tsx'
+import './terminal.css'
+import type { TerminalFind, TerminalWidget } from './terminal-widget.ts'
+
+/** What the buttons beside the tabs do with the terminal that is shown. */
+export interface TerminalHandle {
+  search(): void
+  clear(): void
+}
+
+interface SshTerminalProps {
+  sessionId: string
+  /** Behind another tab it goes on. */
+  isShown: boolean
+  handle: RefObject<TerminalHandle | null> | undefined
+}
+
+export function SshTerminal({ sessionId, isShown, handle }: SshTerminalProps) {
+  const { t } = useTranslation('ssh')
+  const session = useSshStore((state) => state.sessions[sessionId])
+  const place = useRef<HTMLDivElement>(null)
+  const [found, setFound] = useState<TerminalFind>({ at: 0, count: 0 })
+  const [isSearching, setSearching] = useState(false)
+  // Once there, it keeps what was printed, whatever becomes of the line.
+  const [hasBegun, setBegun] = useState(false)
+  const status = session?.status
+  if (!hasBegun && status && status !== 'connecting') setBegun(true)
+  const widget = useWidget(place, sessionId, hasBegun, {
+    onFind: setFound,
+    onSearch: () => setSearching(true),
+  })
+
+  useEffect(() => {
+    const { activeElement } = document
+    // Whoever writes elsewhere meanwhile goes on there.
+    const isFree = !activeElement?.matches('input, textarea, [contenteditable]')
+    if (isShown && status === 'connected' && isFree) widget?.focus()
+  }, [widget, isShown, status])
+
+  useImperativeHandle(handle, () => ({ search: () => setSearching(true), clear: () => widget?.clear() }), [
+    widget,
+  ])
+
+  const closeSearch = () => {
+    setSearching(false)
+    widget?.find('')
+    widget?.focus()
+  }
+  if (!hasBegun) {
+    return (
+      <div className="terminal-still" role="status">
+        <Spinner />
+        {t('connecting')}
+      </div>
+    )
+  }
+  return (
+    <>
+      <div className="terminal-page" data-gone={status !== 'connected' || undefined}>
+        <div ref={place} className="terminal-place" />
+        {isSearching && (
+          <TerminalSearch
+            found={found}
+            onFind={(text, way) => widget?.find(text, way)}
+            onClose={closeSearch}
+          />
+        )}
+      </div>
+      {session && session.status !== 'connected' && (
+        <CutOff session={session} onReconnect={() => void reconnect(sessionId, widget?.size)} />
+      )}
+    </>
+  )
+}
+
+function useWidget(
+  place: RefObject<HTMLDivElement | null>,
+  sessionId: string,
+  hasBegun: boolean,
+  listeners: { onFind(found: TerminalFind): void; onSearch(): void },
+): TerminalWidget | undefined {
+  const [widget, setWidget] = useState<TerminalWidget>()
+  const { resolvedTheme } = useTheme()
+  const latest = useRef(listeners)
+  latest.current = listeners
+
+  useEffect(() => {
+    const { current: element } = place
+    if (!element || !hasBegun) return
+    let made: TerminalWidget | undefined
+    let isOver = false
+    const make = async () => {
+      const { createTerminal } = await import('./terminal-widget.ts')
+      if (isOver) return
+      made = await createTerminal(element, {
+        sessionId,
+        onFind: (found) => latest.current.onFind(found),
+        onSearch: () => latest.current.onSearch(),
+      })
+      if (isOver) made.dispose()
+      else setWidget(made)
+    }
+    void make()
+    return () => {
+      isOver = true
+      made?.dispose()
+    }
+  }, [place, sessionId, hasBegun])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the colours are read from the page, which has changed
+  useEffect(() => widget?.recolour(), [widget, resolvedTheme])
+  return widget
+}
+
+/** Below the terminal and not over it: what was printed last is what the user wants to read now. */
+function CutOff({ session, onReconnect }: { session: SshSessionInfo; onReconnect(): void }) {
+  const { t } = useTranslation('ssh')
+  const { status, error = '', code } = session
+  // The reason stays while it is tried again.
+  const [reason, setReason] = useState('')
+  const next = error && explainFailure({ error, code })
+  if (next && next !== reason) setReason(next)
+  return (
+    <div className="terminal-cut-off" data-tone="danger" role="alert">
+      <Unplug aria-hidden />
+      <div>
+        <b>{t('terminal.errorMessage')}</b>
+        <small>{reason}</small>
+      </div>
+      <Button
+        variant="primary"
+        icon={<RotateCw aria-hidden />}
+        busy={status === 'connecting'}
+        onClick={onReconnect}
+      >
+        {t('terminal.reconnect')}
+      </Button>
+    </div>
+  )
+}

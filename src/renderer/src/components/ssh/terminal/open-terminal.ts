@@ -1,0 +1,65 @@
+/** What the buttons for terminals do. */
+import { nanoid } from 'nanoid'
+import { toast } from 'sonner'
+import type { SshConnection } from '#shared/services/ssh.ts'
+import { texts } from '../../../locales/texts.ts'
+import { isKeyTrusted } from '../../../stores/ssh/changed-keys.ts'
+import { titleTerminal } from '../../../stores/ssh/tabs.ts'
+import { useSshStore } from '../../../stores/ssh-store.ts'
+import { explainFailure } from '../explain-failure.ts'
+
+const store = useSshStore.getState
+
+/** Shows every terminal of the connection, also those whose tabs were closed, or else begins one. */
+export function openConnection(connectionId: string): void {
+  const connection = store().connections.find(({ id }) => id === connectionId)
+  if (!connection) return
+  const terminals = Object.values(store().sessions).filter((session) => session.connectionId === connectionId)
+  if (!terminals.length) return void openTerminal(connection)
+  for (const { sessionId } of terminals) {
+    if (!store().openTabs.some(({ id }) => id === sessionId)) addTab(connection, sessionId)
+  }
+  const first = terminals.find(({ status }) => status === 'connected') ?? terminals[0]
+  if (!first) return
+  store().setActiveTab(first.sessionId)
+  if (first.status === 'error') void reconnect(first.sessionId)
+}
+
+export async function openTerminal(connection: SshConnection): Promise<void> {
+  const sessionId = `ssh-${nanoid()}`
+  addTab(connection, sessionId)
+  const failure = await connect({ sessionId, connectionId: connection.id })
+  // Whoever has closed the tab meanwhile knows that nothing comes of it.
+  if (!failure || !store().openTabs.some(({ id }) => id === sessionId)) return
+  store().closeTab(sessionId)
+  toast.error(texts.t('connectionFailed', { ns: 'ssh' }), { description: failure })
+}
+
+/** Goes on in the same tab, below what was printed before. Why it fails stands there too. */
+export async function reconnect(sessionId: string, size?: { cols: number; rows: number }): Promise<void> {
+  const session = store().sessions[sessionId]
+  if (session) await connect({ sessionId, connectionId: session.connectionId, ...size })
+}
+
+export function disconnectAll(connectionId: string): void {
+  for (const session of Object.values(store().sessions)) {
+    if (session.connectionId === connectionId) void store().disconnect(session.sessionId)
+  }
+}
+
+function addTab({ id: connectionId, name }: SshConnection, sessionId: string): void {
+  const title = titleTerminal(store().openTabs, name)
+  store().openTab({ type: 'terminal', id: sessionId, connectionId, title })
+}
+
+/** Answers what stands against it. Once the user trusts a changed key, it tries again. */
+async function connect(
+  terminal: Parameters<ReturnType<typeof store>['connect']>[0],
+): Promise<string | undefined> {
+  const answer = await store().connect(terminal)
+  if (answer.error === undefined) return undefined
+  const isOpen = () => store().openTabs.some(({ id }) => id === terminal.sessionId)
+  if (answer.code === 'HOST_KEY_CHANGED' && (await isKeyTrusted(terminal.connectionId)) && isOpen())
+    return connect(terminal)
+  return explainFailure(answer)
+}

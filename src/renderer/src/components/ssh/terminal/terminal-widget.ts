@@ -1,0 +1,180 @@
+/**
+ * The widget of a terminal, joined to the one that the host keeps. Loaded with the first terminal. What arrives goes
+ * straight to it, and the host hears how much has been drawn: a program that prints faster waits for it.
+ */
+import { FitAddon } from '@xterm/addon-fit'
+import { SearchAddon } from '@xterm/addon-search'
+import { Unicode11Addon } from '@xterm/addon-unicode11'
+import { WebLinksAddon } from '@xterm/addon-web-links'
+import { Terminal } from '@xterm/xterm'
+import '@xterm/xterm/css/xterm.css'
+import type { TerminalOutput } from '#shared/services/ssh.ts'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { openOutside } from '../../ui/open-outside.ts'
+import { handleTerminalKey } from './terminal-keys.ts'
+import { readPalette, searchColours } from './terminal-palette.ts'
+
+export interface TerminalFind {
+  /** From 1; 0 when the text is not there. */
+  at: number
+  count: number
+}
+
+export interface TerminalWidget {
+  readonly size: { cols: number; rows: number }
+  focus(): void
+  clear(): void
+  /** For the next or, backwards, the one before; an empty text ends the search. */
+  find(text: string, way?: 'next' | 'previous'): void
+  /** Takes the colours of the page anew. */
+  recolour(): void
+  dispose(): void
+}
+
+interface WidgetOptions {
+  sessionId: string
+  onFind(found: TerminalFind): void
+  /** The user wants to search. */
+  onSearch(): void
+}
+
+export async function createTerminal(
+  place: HTMLElement,
+  { sessionId, onFind, onSearch }: WidgetOptions,
+): Promise<TerminalWidget> {
+  const style = getComputedStyle(place)
+  const [fontSize, fontFamily] = [Number.parseFloat(style.fontSize), style.fontFamily]
+  // Cells are measured once: a font that came later would not fit into them.
+  await Promise.all(
+    ['', 'bold '].map((weight) => document.fonts.load(`${weight}${fontSize}px ${fontFamily}`)),
+  )
+
+  const terminal = new Terminal({
+    allowProposedApi: true,
+    cursorBlink: true,
+    fontFamily,
+    fontSize,
+    lineHeight: 1.25,
+    // Programs choose colours for a ground that they do not know.
+    minimumContrastRatio: 4.5,
+    scrollback: 10_000,
+    theme: readPalette(place),
+    // Links that programs name themselves.
+    linkHandler: { activate: (_, address) => openOutside(address) },
+  })
+  const fit = new FitAddon()
+  const search = new SearchAddon()
+  terminal.loadAddon(fit)
+  terminal.loadAddon(search)
+  terminal.loadAddon(new WebLinksAddon((_, address) => openOutside(address)))
+  terminal.loadAddon(new Unicode11Addon())
+  terminal.unicode.activeVersion = '11'
+  terminal.open(place)
+  terminal.attachCustomKeyEventHandler((press) => handleTerminalKey(press, terminal, onSearch))
+  search.onDidChangeResults(({ resultIndex, resultCount }) =>
+    onFind({ at: resultIndex + 1, count: resultCount }),
+  )
+
+  const output = followOutput(terminal, sessionId)
+  const send = (data: string | Uint8Array) => {
+    if (output.isCaughtUp()) ipcClient.send('SshService.sendInput', { sessionId, data })
+  }
+  terminal.onData(send)
+  terminal.onBinary((data) => send(Uint8Array.from(data, (letter) => letter.charCodeAt(0))))
+
+  const tellSize = () =>
+    ipcClient.send('SshService.resizeTerminal', { sessionId, cols: terminal.cols, rows: terminal.rows })
+  terminal.onResize(tellSize)
+  const observer = new ResizeObserver(() => {
+    // Behind another tab it has no size, and keeps the one it had.
+    if (place.clientHeight) fit.fit()
+  })
+  observer.observe(place)
+  fit.fit()
+  tellSize()
+
+  const decorations = { decorations: searchColours(place) }
+  return {
+    get size() {
+      return { cols: terminal.cols, rows: terminal.rows }
+    },
+    focus: () => terminal.focus(),
+    clear: () => terminal.clear(),
+    find(text, way) {
+      if (!text) return search.clearDecorations()
+      // With each letter it begins at the end again, where the newest lines are.
+      if (!way) terminal.clearSelection()
+      if (way === 'next') search.findNext(text, decorations)
+      else search.findPrevious(text, decorations)
+    },
+    recolour() {
+      terminal.options.theme = readPalette(place)
+      decorations.decorations = searchColours(place)
+    },
+    dispose() {
+      observer.disconnect()
+      output.end()
+      terminal.dispose()
+    },
+  }
+}
+
+/** Every byte once and in order, through a tab that is opened again and a channel that breaks. */
+function followOutput(terminal: Terminal, sessionId: string) {
+  /** Of all that was ever printed, how much has come here. */
+  let taken = 0
+  let isCaughtUp = false
+  let early: TerminalOutput[] | undefined = []
+  let isOver = false
+
+  const draw = ({ data, end }: TerminalOutput, drawn?: () => void) => {
+    const isNew = end - taken
+    if (isNew <= 0) return drawn?.()
+    // More than the host has kept: what stands here does not lead to it.
+    if (taken && isNew > data.length) terminal.reset()
+    taken = end
+    terminal.write(data.subarray(Math.max(0, data.length - isNew)), () => {
+      if (!isOver) ipcClient.send('SshService.confirmOutput', { sessionId, end })
+      drawn?.()
+    })
+  }
+  const watch = async () => {
+    isCaughtUp = false
+    early = []
+    const answer = await ipcClient.invoke('SshService.watchTerminal', { sessionId })
+    const held = early ?? []
+    early = undefined
+    if (isOver) return
+    if (answer.error === undefined) {
+      // What old programs have asked the terminal must not be answered to whatever runs there now.
+      draw(answer, () => {
+        isCaughtUp = true
+      })
+    } else isCaughtUp = true
+    for (const output of held) draw(output)
+  }
+  const begin = () => {
+    watch().catch((error) => {
+      // With a broken channel it begins anew; see below.
+      console.error('[SSH] A terminal cannot be followed:', error)
+    })
+  }
+  const stopListening = ipcClient.on('SshService.terminalOutput', ({ sessionId: id, ...output }) => {
+    if (id !== sessionId) return
+    if (early) early.push(output)
+    else draw(output)
+  })
+  const stopFollowing = ipcClient.onStatus((status) => {
+    if (status === 'open') begin()
+  })
+  begin()
+  return {
+    isCaughtUp: () => isCaughtUp,
+    end() {
+      isOver = true
+      stopListening()
+      stopFollowing()
+      ipcClient.send('SshService.unwatchTerminal', { sessionId })
+    },
+  }
+}

@@ -1,0 +1,10 @@
+/** By the code of a failure; the host says the rest itself. */
+export const reason = {
+  NO_CONNECTION: 'This connection has been deleted.',
+  UNREACHABLE: '{{error}}',
+  HOST_KEY_CHANGED: '{{error}}',
+  KEY_UNREADABLE: '{{error}}',
+  KEY_LOCKED: '{{error}}',
+  SIGN_IN_REFUSED: '{{error}}',
+  CONNECTION_LOST: '{{error}}',
+}

@@ -1,0 +1,213 @@
+/**
+ * The saved connections to other machines, the terminals there, and what is on its way to them. The host keeps all of
+ * it; here it begins empty and is loaded when somebody first asks, except for what the host tells by itself.
+ */
+import { nanoid } from 'nanoid'
+import { create } from 'zustand'
+import type { Done, Failed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import type {
+  SshConnection,
+  SshConnectionChange,
+  SshGroup,
+  SshSessionInfo,
+  SshUploadEvent,
+} from '#shared/services/ssh.ts'
+import { ipcClient } from '../base/ipc/ipc-client.ts'
+import { askAboutKey, forgetRefusedKeys } from './ssh/changed-keys.ts'
+import { closeTab, openTab, type SshTab, type SshTabs } from './ssh/tabs.ts'
+
+export interface SshUploadTask extends SshUploadEvent {
+  updatedAt: number
+}
+
+interface SshState extends SshTabs {
+  groups: SshGroup[]
+  connections: SshConnection[]
+  /** The terminals, whether they have a tab or not. */
+  sessions: Record<string, SshSessionInfo>
+  /** Until then nobody knows whether there are any connections. */
+  _loaded: boolean
+  fileExplorerOpen: boolean
+  uploadTasks: Record<string, SshUploadTask>
+}
+
+type NewConnection = { name: string; host: string; username: string } & SshConnectionChange
+
+/** Those that change groups and connections fail with the host's reason; nothing has changed then. */
+interface SshActions {
+  loadAll(): Promise<void>
+  createGroup(name: string): Promise<void>
+  updateGroup(id: string, name: string): Promise<void>
+  deleteGroup(id: string): Promise<void>
+  createConnection(fields: NewConnection): Promise<void>
+  updateConnection(id: string, fields: SshConnectionChange): Promise<void>
+  deleteConnection(id: string): Promise<void>
+  testConnection(id: string): Promise<Done | Failed>
+
+  /** Opens a terminal, or brings back one that was lost. What stands against it is also kept with the session. */
+  connect(session: TerminalRequest): Promise<Done | Failed>
+  disconnect(sessionId: string): Promise<void>
+  openTab(tab: SshTab): void
+  /** Its terminal goes on; one that is not there (yet, or any more) is given up. */
+  closeTab(id: string): void
+  setActiveTab(id: string | null): void
+  toggleFileExplorer(): void
+
+  startUpload(upload: UploadRequest): Promise<Done | Failed>
+  cancelUpload(taskId: string): Promise<void>
+  clearUploadTask(taskId: string): void
+}
+
+interface TerminalRequest {
+  sessionId: string
+  connectionId: string
+  cols?: number
+  rows?: number
+}
+
+interface UploadRequest {
+  connectionId: string
+  localPath: string
+  remoteDir: string
+  replaces?: boolean
+}
+
+export const useSshStore = create<SshState & SshActions>()((set, get) => {
+  const last = (items: { sortOrder: number }[]) => Math.max(0, ...items.map(({ sortOrder }) => sortOrder))
+  const change = async (request: Promise<Done | Failed>) => {
+    const answer = await request
+    if (answer.error !== undefined) throw new Error(answer.error)
+    await get().loadAll()
+  }
+
+  return {
+    groups: [],
+    connections: [],
+    sessions: {},
+    _loaded: false,
+    openTabs: [],
+    activeTabId: null,
+    fileExplorerOpen: true,
+    uploadTasks: {},
+
+    async loadAll() {
+      try {
+        const [groups, connections, sessions] = await Promise.all([
+          ipcClient.invoke('SshService.listGroups'),
+          ipcClient.invoke('SshService.listConnections'),
+          ipcClient.invoke('SshService.listSessions'),
+        ])
+        const byId = Object.fromEntries(sessions.map((session) => [session.sessionId, session]))
+        // Of those that it knows already, the events tell what is newer.
+        set((state) => ({ groups, connections, sessions: { ...byId, ...state.sessions }, _loaded: true }))
+      } catch (error) {
+        console.error('[SshStore] Failed to load:', error)
+        set({ _loaded: true })
+      }
+    },
+
+    createGroup: (name) =>
+      change(
+        ipcClient.invoke('SshService.createGroup', {
+          id: `sshg-${nanoid()}`,
+          name,
+          sortOrder: last(get().groups) + 1,
+        }),
+      ),
+    updateGroup: (id, name) => change(ipcClient.invoke('SshService.updateGroup', { id, name })),
+    deleteGroup: (id) => change(ipcClient.invoke('SshService.deleteGroup', { id })),
+    createConnection: (fields) =>
+      change(
+        ipcClient.invoke('SshService.createConnection', {
+          id: `sshc-${nanoid()}`,
+          sortOrder: last(get().connections) + 1,
+          ...fields,
+        }),
+      ),
+    updateConnection: (id, fields) =>
+      change(ipcClient.invoke('SshService.updateConnection', { id, ...fields })),
+    deleteConnection: (id) => change(ipcClient.invoke('SshService.deleteConnection', { id })),
+    testConnection(id) {
+      forgetRefusedKeys()
+      return ipcClient.invoke('SshService.testConnection', { id }).catch(asFailure)
+    },
+
+    async connect(terminal) {
+      const { sessionId, connectionId } = terminal
+      forgetRefusedKeys()
+      noteSession({ sessionId, connectionId, status: 'connecting' })
+      const answer = await ipcClient.invoke('SshService.connect', terminal).catch(asFailure)
+      // The host tells of it as well, unless it could not be asked. A tab that was closed meanwhile has no session.
+      if (answer.error !== undefined && get().sessions[sessionId]?.status === 'connecting') {
+        noteSession({ sessionId, connectionId, status: 'error', error: answer.error })
+      }
+      return answer
+    },
+    async disconnect(sessionId) {
+      await ipcClient.invoke('SshService.disconnect', { sessionId }).catch(asFailure)
+      endSession(sessionId)
+    },
+
+    openTab: (tab) => set((state) => openTab(state, tab)),
+    closeTab(id) {
+      set((state) => closeTab(state, id))
+      const session = get().sessions[id]
+      if (session && session.status !== 'connected') void get().disconnect(id)
+    },
+    setActiveTab: (activeTabId) => set({ activeTabId }),
+    toggleFileExplorer: () => set(({ fileExplorerOpen }) => ({ fileExplorerOpen: !fileExplorerOpen })),
+
+    async startUpload(upload) {
+      const taskId = `ssh-upload-${nanoid()}`
+      return ipcClient.invoke('SshService.startUpload', { taskId, ...upload }).catch(asFailure)
+    },
+    async cancelUpload(taskId) {
+      await ipcClient.invoke('SshService.cancelUpload', { taskId }).catch(asFailure)
+    },
+    clearUploadTask: (taskId) => set(({ uploadTasks: { [taskId]: _, ...uploadTasks } }) => ({ uploadTasks })),
+  }
+})
+
+const asFailure = (error: unknown): Failed => ({ error: errorMessage(error) })
+
+function noteSession(session: SshSessionInfo): void {
+  useSshStore.setState(({ sessions }) => ({ sessions: { ...sessions, [session.sessionId]: session } }))
+}
+
+function endSession(sessionId: string): void {
+  useSshStore.setState((state) => {
+    const { [sessionId]: _, ...sessions } = state.sessions
+    return { sessions, ...closeTab(state, sessionId) }
+  })
+}
+
+let loading: Promise<void> | undefined
+
+/** Once; from then on the host tells of changes. */
+export function loadServers(): Promise<void> {
+  loading ??= useSshStore.getState().loadAll()
+  return loading
+}
+
+/** A start step: agents use servers too while their page has never been opened. */
+export function followServers(): () => void {
+  const undoings = [
+    ipcClient.on('SshService.configChanged', () => {
+      if (useSshStore.getState()._loaded) void useSshStore.getState().loadAll()
+    }),
+    ipcClient.on('SshService.sessionStatus', (session) => {
+      if (session.status === 'disconnected') endSession(session.sessionId)
+      else noteSession(session)
+    }),
+    ipcClient.on('SshService.uploadEvent', (event) =>
+      useSshStore.setState(({ uploadTasks }) => ({
+        uploadTasks: { ...uploadTasks, [event.taskId]: { ...event, updatedAt: Date.now() } },
+      })),
+    ),
+    ipcClient.on('SshService.hostKeyChanged', askAboutKey),
+  ]
+  return () => {
+    for (const undo of undoings) undo()
+  }
+}

@@ -1,0 +1,141 @@
+/** The page for servers, from the first one that is saved to the day on which it shows another key. */
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type SshServer, startSshServer } from '../peers/ssh-server/ssh-server.ts'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+
+let server: SshServer
+let work: AgentWindow
+beforeAll(async () => {
+  ;[server, work] = await Promise.all([startSshServer(), openAgentWindow()])
+  await mkdir(join(server.home, 'docs'))
+  await writeFile(join(server.home, 'docs/notes.txt'), 'one')
+})
+afterAll(() => Promise.all([work.close(), server.close()]))
+
+const button = (name: string | RegExp) => work.page.getByRole('button', { name, exact: true })
+const tab = (name: string | RegExp) => work.page.getByRole('tab', { name, exact: true })
+const row = (name: string) => work.page.getByRole('treeitem', { name, exact: true })
+/** What the terminal on screen shows. */
+const screen = () => work.page.locator('.xterm-rows:visible')
+const type = async (command: string) => {
+  await work.page.keyboard.type(command)
+  await work.page.keyboard.press('Enter')
+}
+/** In the dialog for files of this machine. */
+const pick = async (path: string) => {
+  const dialog = work.page.getByRole('dialog', { name: 'Open a file' })
+  await dialog.getByTitle('Type a path').click()
+  await dialog.getByRole('textbox', { name: 'Path' }).fill(path)
+  await work.page.keyboard.press('Enter')
+  // Off until the file has been found.
+  await dialog.getByRole('button', { name: 'Open', exact: true }).click()
+}
+
+test('whoever has no server yet finds the way to their first terminal', async () => {
+  const { page } = work
+  await page.getByRole('navigation').getByRole('button', { name: 'Work', exact: true }).click()
+  await button(/^Select working folder/).click()
+  await button('Add Server').click()
+  await button('New Connection').click()
+  for (const [label, text] of [
+    ['Connection Name', 'Box'],
+    ['Host', '127.0.0.1'],
+    ['Port', '70000'],
+    ['Username', server.connection.username],
+  ] as const) {
+    await page.getByLabel(label, { exact: true }).fill(text)
+  }
+  await button('Save').click()
+  await page.getByText('Up to 65535').waitFor()
+  await page.getByLabel('Port').fill(String(server.port))
+  await page.getByText('Private Key', { exact: true }).click()
+  await button('Browse').click()
+  await pick(server.connection.privateKeyPath)
+  await button('Save').click()
+  await button('Connect').click()
+  await tab(/^Box/).waitFor()
+  await screen().waitFor()
+  // The keyboard is in it already.
+  await type('cd; PS1="> "; clear; seq 200; echo "en"d')
+  await screen().getByText('end', { exact: true }).waitFor()
+})
+
+test('a tab may be closed and its terminal opened again, with every line once; "Disconnect" ends them all', async () => {
+  const { page } = work
+  await button('New Terminal').click()
+  await tab(/^Box \(2\)/).waitFor()
+  await screen().getByText('$').or(screen().getByText('#')).first().waitFor()
+  await button('Close: Box').click()
+  await button('Close: Box (2)').click()
+  const machine = page.getByRole('listitem').filter({ hasText: 'Box' })
+  await machine.getByText('Online').waitFor()
+  await machine.getByRole('button', { name: 'Open terminal' }).click()
+  await tab(/^Box \(2\)/).waitFor()
+  await tab(/^Box(?! \()/).click()
+  await screen().getByText('end', { exact: true }).waitFor()
+  await button('Search').click()
+  await page.keyboard.type('200')
+  await page.getByText('1/1', { exact: true }).waitFor()
+  await page.keyboard.press('Escape')
+  // It has the keyboard again.
+  await type('clear; echo "he"re')
+  await screen().getByText('here', { exact: true }).waitFor()
+
+  await button('Back').click()
+  await machine.getByRole('button', { name: 'Disconnect' }).click()
+  await machine.getByText('Offline').waitFor()
+  await machine.getByRole('button', { name: 'Connect', exact: true }).click()
+  await tab(/^Box/).waitFor()
+  expect(await page.getByRole('tab').count()).toBe(1)
+})
+
+test('a lost line is told below what was printed last, and a server with another key is asked about', async () => {
+  const { page } = work
+  await screen().waitFor()
+  await type('clear; echo "befor"e')
+  await screen().getByText('before', { exact: true }).waitFor()
+  await server.changeKey()
+  await page.getByRole('alert').getByText('Connection error').waitFor()
+  await button('Reconnect').click()
+  const question = page.getByRole('dialog', { name: 'The key of Box has changed' })
+  await question.waitFor()
+  // Whoever presses Enter without reading trusts nobody.
+  await page.keyboard.press('Enter')
+  await question.waitFor({ state: 'detached' })
+  await page.getByRole('alert').getByText('shown another key').waitFor()
+  await button('Reconnect').click()
+  await question.getByRole('button', { name: 'Trust the new key' }).click()
+  await page.getByRole('alert').waitFor({ state: 'detached' })
+  await screen().getByText('before', { exact: true }).waitFor()
+  await type('exit')
+  await page.getByRole('heading', { name: /^All Connections/ }).waitFor()
+})
+
+test('files are edited in tabs, and nothing is overwritten or thrown away unasked', async () => {
+  const { page } = work
+  const notes = join(server.home, 'docs/notes.txt')
+  const upload = join(work.app.home, 'notes.txt')
+  await writeFile(upload, 'another one')
+  await button('Connect').click()
+  await row('docs').click()
+  await row('notes.txt').click()
+  await page.locator('.cm-content').click()
+  await page.keyboard.type(' more')
+  await button('Close: notes.txt').click()
+  await page.getByRole('dialog', { name: 'Unsaved changes' }).getByRole('button', { name: 'Save' }).click()
+  await page.locator('.sheet-tab', { hasText: 'notes.txt' }).waitFor({ state: 'detached' })
+  expect(await readFile(notes, 'utf8')).toBe('one more')
+
+  for (const answer of ['Cancel', 'Replace']) {
+    expect(await readFile(notes, 'utf8')).toBe('one more')
+    await row('docs').click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Upload File...' }).click()
+    await pick(upload)
+    await page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
+  }
+  await button('Uploads').click()
+  await page.getByText('Upload complete').waitFor()
+  expect(await readFile(notes, 'utf8')).toBe('another one')
+})
