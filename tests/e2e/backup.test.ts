@@ -100,19 +100,22 @@ test('what is no backup changes nothing, and what is half of one harms nobody', 
     { role: 'assistant', content: [{ type: 'tool_use', id: 'read', name: 'Read', input: {} }] },
     { role: 'user', content: [{ type: 'tool_result', toolUseId: 'read', content: [null] }] },
   ]
-  await writeFile(file, JSON.stringify({ id: 'odd', mode: 'none', title: 3, createdAt: 'now', messages }))
+  await writeFile(
+    file,
+    JSON.stringify({ id: '__proto__', mode: 'none', title: 3, createdAt: 'now', messages }),
+  )
   await importFile(pages[0], file, 'Imported 1 session')
   await pages[0].getByRole('main').getByText('"name":"Edit"').waitFor()
   await expect
     .poll(() => readAll(app))
     .toEqual({
       sessions: [
-        expect.objectContaining({ id: 'odd', title: 'New Conversation', mode: 'chat' }),
+        expect.objectContaining({ id: 'imported __proto__', title: 'New Conversation', mode: 'chat' }),
         ...before.sessions,
       ],
       messages: expect.arrayContaining([
         ...before.messages,
-        expect.objectContaining({ session_id: 'odd', content: '"mine"' }),
+        expect.objectContaining({ session_id: 'imported __proto__', content: '"mine"' }),
       ]),
     })
 })

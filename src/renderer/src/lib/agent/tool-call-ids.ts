@@ -4,11 +4,12 @@
  */
 import { nanoid } from 'nanoid'
 import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
+import { isUsableId } from '../../base/usable-id.ts'
 
 const taken = new Set<string>()
 
 export function claimToolCallId(given: string): string {
-  const id = !given || taken.has(given) ? `${given || 'call'}_${nanoid(8)}` : given
+  const id = !isUsableId(given) || taken.has(given) ? `${given || 'call'}_${nanoid(8)}` : given
   taken.add(id)
   return id
 }

@@ -2,10 +2,11 @@
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { isUsableId } from '../../base/usable-id.ts'
 import { texts } from '../../locales/texts.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { isCandidate, toSession } from './imported-session.ts'
+import { type Candidate, isCandidate, toSession } from './imported-session.ts'
 
 /** Whether agents may work in folders that no conversation here has used yet. */
 export type AllowFolders = (folders: string[]) => Promise<boolean>
@@ -41,7 +42,7 @@ async function importSessions(
 }
 
 async function addSessions(content: unknown, allowFolders: AllowFolders): Promise<number> {
-  const candidates = (Array.isArray(content) ? content : [content]).filter(isCandidate)
+  const candidates = (Array.isArray(content) ? content : [content]).filter(isCandidate).map(withUsableId)
   if (!candidates.length) return 0
   const messageIds = candidates.flatMap(({ messages }) =>
     messages.map((message) => Object(message).id).filter((id) => typeof id === 'string'),
@@ -72,6 +73,10 @@ async function addSessions(content: unknown, allowFolders: AllowFolders): Promis
     restoreSession(keepsFolders || !isNew(session) ? session : withoutFolder(session))
   return added.length
 }
+
+/** Always the same one, by which a second import finds that it is here already. */
+const withUsableId = (candidate: Candidate): Candidate =>
+  isUsableId(candidate.id) ? candidate : { ...candidate, id: `imported ${candidate.id}` }
 
 function withoutFolder({ workingFolder: _folder, sshConnectionId: _machine, ...session }: Session): Session {
   return session

@@ -4,6 +4,7 @@
  */
 import { nanoid } from 'nanoid'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { isUsableId } from '../../base/usable-id.ts'
 import { rowToMessage, type Session, UNTITLED } from '../../stores/chat/session.ts'
 
 export type Candidate = Record<string, unknown> & { id: string; messages: unknown[] }
@@ -43,7 +44,7 @@ function toMessage(value: unknown, takenIds: Set<string>, now: number): UnifiedM
   const { id: givenId, role, content, createdAt, usage, source, providerId, modelId } = Object(value)
   const isKnown = ['user', 'assistant', 'system'].includes(role)
   if (!isKnown || !(typeof content === 'string' || Array.isArray(content))) return []
-  const id = typeof givenId === 'string' && givenId && !takenIds.has(givenId) ? givenId : nanoid()
+  const id = isUsableId(givenId) && !takenIds.has(givenId) ? givenId : nanoid()
   takenIds.add(id)
   // The same way as from the database, which knows what to do with blocks that are none.
   const message = rowToMessage({
