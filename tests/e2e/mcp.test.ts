@@ -65,6 +65,9 @@ test('a server is set up, connected with what was typed last, and used by the ag
     ['echo', 'environment', 'picture', 'crash', 'hang'].map((name) => `mcp__desk__${name}`),
   )
   await page.getByRole('button', { name: 'failed mcp__desk__echo × 2' }).waitFor()
+  await page.getByRole('button', { name: 'mcp__desk__picture' }).click()
+  await page.getByText('One white dot', { exact: true }).waitFor()
+  await page.getByRole('img', { name: 'Tool output' }).waitFor()
   const [system] = sent().messages
   expect(system?.content).toContain('- **Desk** (5 tools, transport: stdio)')
   const results = sent().messages.filter(({ role }) => role === 'tool')
@@ -72,7 +75,10 @@ test('a server is set up, connected with what was typed last, and used by the ag
     '{"content":[{"type":"text","text":"hello"}]}',
     '{"error":"text is missing"}',
     [
-      { type: 'text', text: '{"content":[{"type":"image","mimeType":"image/png"}]}' },
+      {
+        type: 'text',
+        text: '{"content":[{"type":"text","text":"One white dot"},{"type":"image","mimeType":"image/png"}]}',
+      },
       { type: 'image_url', image_url: { url: `data:image/png;base64,${PICTURE}` } },
     ],
   ])

@@ -52,7 +52,10 @@ export function createServer(): Server {
       if (name === 'hang') {
         return new Promise((resolve) => signal.addEventListener('abort', () => resolve({ content: [] })))
       }
-      if (name === 'picture') return { content: [{ type: 'image', data: PICTURE, mimeType: 'image/png' }] }
+      if (name === 'picture') {
+        const picture = { type: 'image', data: PICTURE, mimeType: 'image/png' }
+        return { content: [{ type: 'text', text: 'One white dot' }, picture] }
+      }
       if (name === 'echo' && !('text' in input))
         return {
           isError: true,

@@ -6,14 +6,15 @@ import { GlobOutputBlock, LSOutputBlock } from './FileListBlocks.tsx'
 import { GrepOutputBlock } from './GrepOutputBlock.tsx'
 import { ImageOutputBlock } from './ImageOutputBlock.tsx'
 import { OutputBlock } from './OutputBlock.tsx'
-import { hasImageBlocks, outputAsString } from './output-content.ts'
+import { hasImageBlocks, outputAsString, readMcpText } from './output-content.ts'
 import { ReadOutputBlock } from './ReadOutputBlock.tsx'
 import { TaskListOutputBlock } from './TaskOutputBlocks.tsx'
 import './tool-output.css'
 
 /** The result of a call, in the form that its tool has for it. */
 export function ToolOutput({ call: { name, input, output } }: { call: ToolCallView }) {
-  const text = outputAsString(output)
+  const whole = outputAsString(output)
+  const text = whole && name.startsWith('mcp__') ? readMcpText(whole) : whole
   switch (name) {
     case 'TaskCreate':
     case 'TaskUpdate':
@@ -26,7 +27,14 @@ export function ToolOutput({ call: { name, input, output } }: { call: ToolCallVi
     case 'Delete':
       return output === undefined ? null : <Applied />
   }
-  if (output !== undefined && hasImageBlocks(output)) return <ImageOutputBlock output={output} />
+  if (output !== undefined && hasImageBlocks(output)) {
+    return (
+      <>
+        {text && <OutputBlock output={text} />}
+        <ImageOutputBlock output={output} />
+      </>
+    )
+  }
   if (!text) return null
   switch (name) {
     case 'Read':
