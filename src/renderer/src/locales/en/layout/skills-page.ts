@@ -35,7 +35,7 @@ export const skillsPage = {
   riskCredential: 'Credential Access',
   riskShellCommand: 'Shell Command',
   riskExfiltration: 'Data Exfiltration',
-  riskCount: '{{safe}} safe, {{warning}} warnings, {{danger}} dangers',
+  riskCount: '{{safe}} safe, {{warning}} warning(s), {{danger}} danger(s)',
   filesLabel: 'Files',
   filesCount: '{{count}} file(s), {{size}}',
   installAnyway: 'Install Anyway',

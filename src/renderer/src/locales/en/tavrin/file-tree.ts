@@ -9,7 +9,7 @@ export const fileTree = {
   insertPath: 'Insert path into chat',
   closePreview: 'Close preview',
   unableToRead: '(Unable to read file)',
-  stats: '{{folders}} folders · {{files}} files',
+  stats: '{{folders}} folder(s) · {{files}} file(s)',
   notAllowed: 'You have no permission to change this.',
   notDeleted: '“{{name}}” could not be deleted.',
 }
