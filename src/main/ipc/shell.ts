@@ -13,7 +13,8 @@ export function registerShellHandlers({ channel, desktop, afterStart }: Host): v
     openLocalPath: (path) => desktop.openPath(path),
 
     async openUrl(url) {
-      if (/^https?:\/\//.test(url)) await desktop.openUrl(url)
+      const error = await desktop.openUrl(url)
+      return error ? { error } : undefined
     },
   })
 

@@ -1,11 +1,12 @@
+import type { Failed } from '../answers.ts'
 import type { CommandEvents, CommandOperations } from './command-operations.ts'
 
 /** The commands of this machine, and what its desktop opens. */
 export interface ShellService extends CommandOperations {
   /** An empty text when the system opened the path, else its error text. */
   openLocalPath(path: string): string
-  /** Opens http and https addresses in the user's browser and ignores every other. */
-  openUrl(url: string): void
+  /** Opens web and mail addresses in the user's own programs, and no others. Answers why one did not open. */
+  openUrl(url: string): Failed | undefined
 }
 
 export type ShellEvents = CommandEvents

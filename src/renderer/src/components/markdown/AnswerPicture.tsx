@@ -1,7 +1,7 @@
 import { ImageIcon } from 'lucide-react'
 import { useContext } from 'react'
 import { useTranslation } from 'react-i18next'
-import { readOutsideAddress } from '../ui/outside-address.ts'
+import { readOutsideAddress } from '../../lib/open-outside.ts'
 import { MarkdownParts } from './markdown-parts.ts'
 import { OutsidePicture } from './OutsidePicture.tsx'
 

@@ -1,6 +1,5 @@
 import type { MouseEvent, ReactNode } from 'react'
-import { openOutside } from './open-outside.ts'
-import { readOutsideAddress } from './outside-address.ts'
+import { openOutside, readOutsideAddress } from '../../lib/open-outside.ts'
 
 /**
  * The one way from the page to the outside: a click opens the address in the user's browser. The window itself never
@@ -14,7 +13,7 @@ export function ExternalLink({ href, children }: { href: string | undefined; chi
     // The right button opens the menu from which the address can be copied.
     if (event.button === 2) return
     event.preventDefault()
-    openOutside(address)
+    void openOutside(address)
   }
   return (
     // Dropped onto the window, a dragged link would replace the page.

@@ -6,6 +6,7 @@ import { nanoid } from 'nanoid'
 import type { OAuthEvents } from '#shared/services/oauth.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import type { OAuthConfig, OAuthToken } from '../../stores/provider/records.ts'
+import { openOutside } from '../open-outside.ts'
 import { exchangeToken } from './oauth-token.ts'
 
 type Callback = OAuthEvents['callbackReceived']
@@ -52,7 +53,7 @@ async function askForConsent(config: OAuthConfig, codeVerifier: string | undefin
     const signals = signal ? [signal, over.signal] : [over.signal]
     const redirect = waitForCallback(requestId, TIMEOUT_MS, AbortSignal.any(signals))
     const url = buildAuthorizeUrl(config, { redirectUri, state, codeChallenge })
-    const opened = ipcClient.invoke('ShellService.openUrl', url)
+    const opened = openOutside(url)
     const { code, error, errorDescription } = await Promise.race([redirect, opened.then(() => redirect)])
     if (error) throw new Error(errorDescription || error)
     if (!code) throw new Error('OAuth callback missing code')

@@ -1,5 +1,5 @@
 import type { MouseEvent } from 'react'
-import { openOutside } from '../../ui/open-outside.ts'
+import { openOutside } from '../../../lib/open-outside.ts'
 import { PLACE_PREFIX } from './clean-document.ts'
 
 /** For clicks in markup that somebody else wrote: the window itself follows no link in it. */
@@ -13,5 +13,5 @@ export function followLink(event: MouseEvent<HTMLElement>): void {
     event.currentTarget.querySelector(`#${place}`)?.scrollIntoView()
     return
   }
-  openOutside(target)
+  void openOutside(target)
 }

@@ -1,7 +1,7 @@
 import { GitBranch, Layers, ExternalLink as LinkIcon, ShieldCheck, Sparkles } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { license, version } from '../../../../../../package.json'
-import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { openOutside } from '../../../lib/open-outside.ts'
 import { Button } from '../../ui/Button.tsx'
 import { PanelHeading } from '../page/PanelHeading.tsx'
 import { RELEASES, REPOSITORY } from './project-pages.ts'
@@ -12,8 +12,6 @@ const FEATURES = [
   { icon: Layers, name: 'plugins' },
 ] as const
 
-const open = (address: string) => void ipcClient.invoke('ShellService.openUrl', address)
-
 export function AboutPanel() {
   const { t } = useTranslation('settings', { keyPrefix: 'about' })
   return (
@@ -23,7 +21,7 @@ export function AboutPanel() {
         <Button
           icon={<GitBranch aria-hidden />}
           className="absolute top-1 right-0"
-          onClick={() => open(REPOSITORY)}
+          onClick={() => void openOutside(REPOSITORY)}
         >
           GitLab
         </Button>
@@ -89,7 +87,11 @@ function Workflow() {
           </div>
         </div>
       ))}
-      <Button icon={<LinkIcon aria-hidden />} className="mt-auto w-full" onClick={() => open(RELEASES)}>
+      <Button
+        icon={<LinkIcon aria-hidden />}
+        className="mt-auto w-full"
+        onClick={() => void openOutside(RELEASES)}
+      >
         {t('workflowCta')}
       </Button>
     </section>

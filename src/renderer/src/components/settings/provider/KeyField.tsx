@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { openOutside } from '../../../lib/open-outside.ts'
 import { findProvider } from '../../../stores/provider/choices.ts'
 import { canAnswer, isBrokenKey, isKnownAddress } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
@@ -44,7 +44,7 @@ export function KeyField({ provider: { id, apiKey, requiresApiKey }, keyPage }: 
             }}
           />
           {requiresApiKey !== false && keyPage && isKnownAddress(keyPage) && (
-            <Button variant="ghost" onClick={() => void ipcClient.invoke('ShellService.openUrl', keyPage)}>
+            <Button variant="ghost" onClick={() => void openOutside(keyPage)}>
               <span className="flex items-center gap-1.5">
                 {t('provider.getApiKey')}
                 <ExternalLink aria-hidden />

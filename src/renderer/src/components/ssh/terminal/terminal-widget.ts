@@ -10,7 +10,7 @@ import { Terminal } from '@xterm/xterm'
 import '@xterm/xterm/css/xterm.css'
 import type { TerminalOutput } from '#shared/services/ssh.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
-import { openOutside } from '../../ui/open-outside.ts'
+import { openOutside } from '../../../lib/open-outside.ts'
 import { handleTerminalKey } from './terminal-keys.ts'
 import { readPalette, searchColours } from './terminal-palette.ts'
 

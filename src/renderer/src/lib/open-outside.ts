@@ -1,0 +1,42 @@
+import { toast } from 'sonner'
+import type { Failed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import { ipcClient } from '../base/ipc/ipc-client.ts'
+import { texts } from '../locales/texts.ts'
+
+const OUTSIDE = ['http:', 'https:', 'mailto:']
+
+/** As the browser would read it, so that the shown address is the one that opens; undefined when it must not open. */
+export function readOutsideAddress(address: string | undefined): string | undefined {
+  const url = URL.parse(address ?? '')
+  return url && OUTSIDE.includes(url.protocol) ? url.href : undefined
+}
+
+/** As long as it takes to go to a browser elsewhere. */
+const SHOWN_MS = 60_000
+
+/**
+ * Opens an address in the user's own programs, after their click. Where that cannot be, it is shown, to be opened by
+ * hand; one that must not open is only text.
+ */
+export async function openOutside(target: string): Promise<void> {
+  const address = readOutsideAddress(target)
+  if (!address) return
+  const failure = await ipcClient
+    .invoke('ShellService.openUrl', address)
+    .catch((error): Failed => ({ error: errorMessage(error) }))
+  if (!failure) return
+  console.error('[Link] The address could not be opened:', failure.error)
+  toast.error(texts.t('addressNotOpened', { ns: 'notices' }), {
+    id: address,
+    description: address,
+    duration: SHOWN_MS,
+    action: {
+      label: texts.t('action.copy'),
+      onClick: () =>
+        void navigator.clipboard
+          .writeText(address)
+          .catch(() => toast.error(texts.t('answer.copyFailed', { ns: 'chat' }))),
+    },
+  })
+}
