@@ -32,6 +32,14 @@ test('who reads no Chinese finds the language first; a dangerous switch asks bef
   await page.getByRole('alertdialog').getByRole('button').last().click()
   await expect.poll(() => approve.isChecked()).toBe(true)
 
+  const help = page.getByRole('banner').getByRole('button', { name: 'Help Center' })
+  expect(await help.count()).toBe(0)
+  await page.getByRole('textbox', { name: 'Help Center' }).fill('mailto:help@example.test')
+  await help.click()
+  // Nothing can open it here.
+  await page.getByText('mailto:help@example.test').waitFor()
+  await page.getByRole('button', { name: 'Copy', exact: true }).waitFor()
+
   const prompt = page.getByRole('textbox', { name: 'System Prompt' })
   await prompt.fill('Be brief.')
   await page.getByRole('button', { name: 'Reset to Default' }).click()

@@ -53,7 +53,7 @@ test('values are filled in once and as they are', () => {
 
 test('a key without a text gives the default, else itself, and is looked for in no other namespace', () => {
   expect([
-    texts.t('topbar.help', 'Help {{name}}', { ns: 'layout', name: 'Center' }),
+    texts.t('topbar.none', 'Help {{name}}', { ns: 'layout', name: 'Center' }),
     texts.t('action.cancel', { ns: 'layout', defaultValue: 'None' }),
     texts.t('plugin.wsUrl' as 'plugin.title', { ns: 'settings' }),
     texts.t('action' as 'action.cancel'),

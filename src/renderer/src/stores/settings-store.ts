@@ -32,6 +32,8 @@ export interface AppSettings {
   userName: string
   /** A data URL. */
   userAvatar: string
+  /** Where "Help Center" leads; without one there is no such link. */
+  helpAddress: string
   skillsMarketApiKey: string
   webSearchEnabled: boolean
   webSearchProvider: string
@@ -67,6 +69,7 @@ const INITIAL_SETTINGS: AppSettings = {
   enableUpdateCheck: false,
   userName: '',
   userAvatar: '',
+  helpAddress: '',
   skillsMarketApiKey: '',
   webSearchEnabled: false,
   webSearchProvider: 'tavily',

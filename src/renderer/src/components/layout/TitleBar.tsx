@@ -1,6 +1,8 @@
-import { Keyboard, Settings } from 'lucide-react'
+import { CircleHelp, Keyboard, Settings } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import appIconUrl from '../../../../../resources/icon.png'
+import { openOutside, readOutsideAddress } from '../../lib/open-outside.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { IconButton } from '../ui/Button.tsx'
 import { RightPanelToggle } from './RightPanelToggle.tsx'
@@ -29,6 +31,7 @@ export function TitleBar() {
         tooltipSide="bottom"
         onClick={() => setShortcutsOpen(true)}
       />
+      <HelpLink />
       <IconButton
         label={t('topbar.settings')}
         icon={<Settings />}
@@ -36,5 +39,20 @@ export function TitleBar() {
         onClick={() => setSettingsOpen(true)}
       />
     </header>
+  )
+}
+
+function HelpLink() {
+  const { t } = useTranslation('layout')
+  const address = useSettingsStore((state) => readOutsideAddress(state.helpAddress.trim()))
+  return (
+    address && (
+      <IconButton
+        label={t('topbar.help')}
+        icon={<CircleHelp />}
+        tooltipSide="bottom"
+        onClick={() => void openOutside(address)}
+      />
+    )
   )
 }

@@ -4,6 +4,7 @@ import { AccountRow } from './AccountRow.tsx'
 import { LanguageField, ThemeField } from './appearance-fields.tsx'
 import { BehaviourSwitches } from './BehaviourSwitches.tsx'
 import { DataManagement } from './DataManagement.tsx'
+import { HelpAddressField } from './HelpAddressField.tsx'
 import { ResetButton } from './ResetButton.tsx'
 import { SystemPromptField } from './SystemPromptField.tsx'
 import { VersionRow } from './VersionRow.tsx'
@@ -20,6 +21,7 @@ export function GeneralPanel() {
         <VersionRow />
         <AccountRow />
         <SystemPromptField />
+        <HelpAddressField />
       </div>
       <hr className="my-5 border-line" />
       <BehaviourSwitches />

@@ -8,6 +8,7 @@ export const topbar = {
   toolCallsFailed: '{{count}} tool call(s) failed',
   toggleTheme: 'Toggle Theme',
   shortcuts: 'Shortcuts (Ctrl+/)',
+  help: 'Help Center',
   settings: 'Settings (Ctrl+,)',
   noModel: 'No model',
   clickToSwitch: 'click to switch',

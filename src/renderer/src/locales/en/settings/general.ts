@@ -16,6 +16,9 @@ export const general = {
   systemPrompt: 'System Prompt',
   systemPromptDesc: 'Custom instructions appended to the built-in system prompt',
   systemPromptPlaceholder: 'Add custom instructions...',
+  helpAddress: 'Help Center',
+  helpAddressDesc: 'The address of your own help page. The question mark in the title bar leads there.',
+  helpAddressInvalid: 'This is no web or mail address.',
   teamTools: 'Team Tools',
   teamToolsDesc: 'Enable Agent Team collaboration, allowing AI to create and manage parallel teams',
   teamToolsEnabled:

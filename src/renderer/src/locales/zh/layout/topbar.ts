@@ -10,6 +10,7 @@ export const topbar: typeof en.topbar = {
   toolCallsFailed: '{{count}} 个工具调用失败',
   toggleTheme: '切换主题',
   shortcuts: '快捷键 (Ctrl+/)',
+  help: '帮助中心',
   settings: '设置 (Ctrl+,)',
   noModel: '未选择模型',
   clickToSwitch: '点击切换',
