@@ -1,7 +1,148 @@
-import type { Served } from '#shared/channel/names.ts'
+import type { Done, Failed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import type { PluginAction, PluginGroup, PluginGroupMessage, PluginSent } from '#shared/services/bots.ts'
+import { doing } from '../answering.ts'
+import { countMessages } from '../db/messages.ts'
+import { findSessionByChat, listBotSessions } from '../db/sessions.ts'
 import type { Host } from '../host.ts'
+import { openBotList } from './bot-list.ts'
+import { listLatestMessages, modelOf } from './conversations.ts'
+import { createFeishuActions } from './feishu/actions.ts'
+import { createRouter } from './incoming.ts'
+import { createBotManager } from './manager.ts'
+import { PLUGIN_PROVIDERS } from './providers.ts'
+import type { RunningBot } from './running-bot.ts'
 
-/** Its operations come one after the other; whoever asks for one that is missing is told so. */
-export function registerBotHandlers({ channel }: Host): void {
-  channel.serve('PluginHost', {} as Served<'PluginHost'>)
+export function registerBotHandlers(host: Host): void {
+  const { channel, afterStart, whenStopping } = host
+  const list = openBotList(host)
+  const router = createRouter(channel, list)
+  const { conversations } = router
+  const manager = createBotManager(channel, router)
+  whenStopping('bots', manager.stopAll)
+  channel.onPageLeft(manager.pageLeft)
+
+  const startPlugin = async (id: string): Promise<Done | Failed> => {
+    try {
+      const bot = await list.find(id)
+      if (!bot) return { success: false, error: 'Plugin not found' }
+      const { status, reason } = await manager.startBot(bot)
+      if (status === 'error') return { success: false, error: reason ?? 'Unknown error' }
+      return { success: true }
+    } catch (error) {
+      // Such as a storage of keys that is locked.
+      const reason = errorMessage(error)
+      manager.setState({ pluginId: id, status: 'error', reason })
+      return { success: false, error: reason }
+    }
+  }
+
+  afterStart(async () => {
+    const bots = await list.read()
+    const wanted = bots.filter(({ enabled, features }) => enabled && features?.autoStart !== false)
+    // Its owner may have been quicker.
+    await Promise.all(wanted.filter(({ id }) => !manager.find(id)).map(({ id }) => startPlugin(id)))
+  })
+
+  const findRunning = (pluginId: string): RunningBot => {
+    const bot = manager.find(pluginId)
+    if (bot) return bot
+    throw new Error(`Plugin ${pluginId} is not running`)
+  }
+
+  channel.serve('PluginHost', {
+    listProviders: () => PLUGIN_PROVIDERS,
+    listPlugins: list.list,
+    addPlugin: doing(list.add, errorMessage),
+    updatePlugin: doing(async ({ id, patch }) => {
+      if (!(await list.update(id, patch))) throw new Error('Plugin not found')
+      if (patch.enabled === false) await manager.stopBot(id)
+      if (!('providerId' in patch || 'model' in patch)) return
+      const model = modelOf((await list.read()).find((bot) => bot.id === id))
+      await Promise.all(
+        listBotSessions(id).map((session) => conversations.updateSession({ id: session.id, patch: model })),
+      )
+    }, errorMessage),
+    removePlugin: doing(async (id) => {
+      const bot = (await list.read()).find((known) => known.id === id)
+      if (bot?.builtin) throw new Error('Built-in plugins cannot be removed')
+      await manager.stopBot(id)
+      await list.remove(id)
+      await Promise.all(listBotSessions(id).map((session) => conversations.deleteSession(session.id)))
+    }, errorMessage),
+
+    startPlugin,
+    async stopPlugin(id) {
+      await manager.stopBot(id)
+      return { success: true }
+    },
+    getStatus: manager.getState,
+    getStatuses: manager.getStates,
+
+    execPlugin: ({ pluginId, ...action }, signal) => act(findRunning(pluginId), action, signal),
+
+    async startStream({ pluginId, chatId, initialContent = '', messageId }) {
+      try {
+        const isOpen = await manager.find(pluginId)?.openReply(chatId, initialContent, messageId)
+        return { ok: isOpen === true, supportsStreaming: isOpen === true }
+      } catch (error) {
+        console.error('[PluginStream] Failed to start streaming:', error)
+        return { ok: false, error: errorMessage(error) }
+      }
+    },
+    updateStream: ({ pluginId, chatId, content }) => ({
+      ok: manager.find(pluginId)?.updateReply(chatId, content) ?? false,
+    }),
+    async finishStream({ pluginId, chatId, content }) {
+      try {
+        return { ok: (await manager.find(pluginId)?.finishReply(chatId, content)) ?? false }
+      } catch (error) {
+        return { ok: false, error: errorMessage(error) }
+      }
+    },
+
+    listSessions: listBotSessions,
+    listAllSessions: () => listBotSessions(),
+    listSessionMessages: listLatestMessages,
+    findSessionByChat,
+    async clearSessionMessages({ sessionId }) {
+      await endAnswersIn(sessionId)
+      const deleted = countMessages(sessionId)
+      await conversations.clearMessages(sessionId)
+      return { deleted }
+    },
+    async deleteSession({ sessionId }) {
+      await endAnswersIn(sessionId)
+      await conversations.deleteSession(sessionId)
+      return { ok: true }
+    },
+    answersStopped: router.answersStopped,
+    ...createFeishuActions(manager),
+  })
+
+  const endAnswersIn = async (sessionId: string) => {
+    const session = listBotSessions().find(({ id }) => id === sessionId)
+    if (session?.plugin_id) await router.endAnswers(session.plugin_id, sessionId)
+  }
+}
+
+async function act(
+  bot: RunningBot,
+  { action, params }: PluginAction,
+  signal: AbortSignal,
+): Promise<PluginSent | PluginGroupMessage[] | PluginGroup[]> {
+  if (action === 'sendMessage') return bot.send(params.chatId, params.content, signal)
+  if (action === 'replyMessage') return bot.reply(params.messageId, params.content, signal)
+  const platform = await bot.platform()
+  if (action === 'getGroupMessages') {
+    if (platform?.getMessages) return platform.getMessages(params.chatId, params.count ?? 20)
+    throw new Error(
+      'This platform tells bots nothing of earlier messages. That does not mean that there are none.',
+    )
+  }
+  if (action === 'listGroups') {
+    if (platform?.listGroups) return platform.listGroups()
+    throw new Error('This platform does not tell a bot in which chats it is.')
+  }
+  throw new Error(`Unknown action: ${action satisfies never}`)
 }

@@ -23,7 +23,17 @@ export function openConversations({ channel }: Pick<Host, 'channel'>) {
     deleteSession: telling('gone', sessions.deleteSession, (id) => id),
     /** While the conversation is being answered, the page shows it behind the answer. */
     addMessage: telling('messages', messages.addMessage, ({ sessionId }) => sessionId),
+    updateMessages: telling('messages', updateMessages, ({ sessionId }) => sessionId),
     replaceMessages: telling('messages', messages.replaceMessages, ({ sessionId }) => sessionId),
     clearMessages: telling('messages', messages.clearMessages, (sessionId) => sessionId),
   }
+}
+
+function updateMessages({
+  changes,
+}: {
+  sessionId: string
+  changes: Parameters<typeof messages.updateMessage>[0][]
+}) {
+  for (const change of changes) messages.updateMessage(change)
 }

@@ -23,6 +23,17 @@ export function getSessionRow(id: string): SessionRow | null {
   return findOne(withCounts('SELECT * FROM sessions WHERE id = ?'), id)
 }
 
+/** Of one bot, or of all. */
+export function listBotSessions(pluginId?: string): SessionRow[] {
+  const [condition, ...values] = pluginId === undefined ? ["plugin_id > ''"] : ['plugin_id = ?', pluginId]
+  const latest = `SELECT * FROM sessions WHERE ${condition} ORDER BY updated_at DESC`
+  return findAll(`${withCounts(latest)} ORDER BY updated_at DESC`, ...values)
+}
+
+export function findSessionByChat(externalChatId: string): SessionRow | null {
+  return findOne(withCounts('SELECT * FROM sessions WHERE external_chat_id = ? LIMIT 1'), externalChatId)
+}
+
 export function getSession(
   id: string,
 ): { session: Omit<SessionRow, 'message_count'>; messages: MessageRow[] } | null {

@@ -8,12 +8,13 @@ const ADDRESS_ATTEMPT_MS = 2000
 
 export async function sendDirectly(
   outgoing: OutgoingRequest,
-  { signal, silenceMs, onSilence }: Limits,
+  { signal, silenceMs, onSilence, onUnsent }: Limits,
 ): Promise<HttpResponse> {
   const { url, method, headers } = outgoing
   const pieces = piecesOf(outgoing)
   const length = sizeOf(pieces)
-  const send = new URL(url).protocol === 'https:' ? requestHttps : requestHttp
+  const isSecure = new URL(url).protocol === 'https:'
+  const send = isSecure ? requestHttps : requestHttp
   const options = {
     method,
     headers: length ? { ...headers, 'Content-Length': length } : headers,
@@ -26,6 +27,14 @@ export async function sendDirectly(
   return new Promise((resolve, reject) => {
     const exchange = (request: ReturnType<typeof open>, mayRepeat: boolean) => {
       let answered = false
+      let isConnected = false
+      request.on('socket', (socket) => {
+        const connected = () => {
+          isConnected = true
+        }
+        if (request.reusedSocket) connected()
+        else socket.once(isSecure ? 'secureConnect' : 'connect', connected)
+      })
       request.on('response', (response) => {
         answered = true
         resolve({ statusCode: response.statusCode ?? 0, headers: response.headers, body: response })
@@ -34,7 +43,10 @@ export async function sendDirectly(
         // The server closed a connection kept from an earlier request just as this one set out.
         const isStale = request.reusedSocket && !answered && error.code === 'ECONNRESET'
         if (mayRepeat && isStale && !signal.aborted) exchange(open(false), false)
-        else reject(error)
+        else {
+          if (!isConnected) onUnsent?.()
+          reject(error)
+        }
       })
       // Together with the head, in as few packets as it takes.
       request.cork()

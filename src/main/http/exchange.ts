@@ -18,6 +18,8 @@ export interface Limits {
   /** A direct connection may be silent for this long from its start to the end of the body; 0: for ever. */
   silenceMs: number
   onSilence(): void
+  /** Before a failure of which the server can know nothing: there was no connection yet. Only of a direct one. */
+  onUnsent?(): void
 }
 
 /** Nothing when there is no body. */

@@ -11,7 +11,7 @@ export interface PluginHost extends FeishuActions {
   /** With their keys. Of each platform there is at least one. */
   listPlugins(): PluginInstance[]
   addPlugin(plugin: PluginInstance): Done | Failed
-  /** A running bot goes on with the name and the `config` that it was started with. */
+  /** Blanks around what was pasted are left out, and "~" is the home folder. A running bot goes on with the name and the `config` that it was started with. */
   updatePlugin(args: { id: string; patch: PluginPatch }): Done | Failed
   /** Stops it, and takes its conversations along. */
   removePlugin(id: string): Done | Failed
@@ -39,7 +39,7 @@ export interface PluginHost extends FeishuActions {
     supportsStreaming?: boolean
     error?: string
   }
-  /** With all that there is of the answer by now. What follows within half a second of another one is left out. */
+  /** With all that there is of the answer by now. The latest one shows, twice a second at most. */
   updateStream(args: PluginChat & { content: string }): { ok: boolean }
   /** Waits like `execPlugin`, and sends the answer in messages where it does not fit into the one that has grown. */
   finishStream(args: PluginChat & { content: string }): { ok: boolean; error?: string }
@@ -74,7 +74,10 @@ export interface PluginEvents {
    * is stored by then, the message is not.
    */
   autoReplyTask: PluginSessionTask
-  /** The answers of this conversation, or of all those of the bot, end, and with them the tasks that wait. */
+  /**
+   * The answers of this conversation, or of all those of the bot, end, and with them the tasks that wait. What the host does
+   * next waits for `answersStopped`, or two seconds.
+   */
   stopAnswers: { requestId: string; pluginId: string; sessionId?: string | undefined }
 }
 
@@ -145,7 +148,7 @@ export interface PluginState {
    * - error: it has ended, since only its owner can help.
    */
   status: 'stopped' | 'connecting' | 'running' | 'error'
-  /** Of the two just named: what is wrong, in one sentence. */
+  /** Of the two just named: what is wrong, in one sentence. One that runs has it when it can send, and hears nothing. */
   reason?: string | undefined
 }
 

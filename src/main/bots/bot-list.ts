@@ -1,0 +1,115 @@
+/** The user's bots, in `plugins.json`. Of each platform there is always one, which begins switched off. */
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { nanoid } from 'nanoid'
+import type {
+  PluginInstance,
+  PluginPatch,
+  PluginPermissions,
+  PluginProviderDescriptor,
+} from '#shared/services/bots.ts'
+import { getDataDir } from '../data-directory.ts'
+import type { Host } from '../host.ts'
+import { openJsonFile } from '../json-file.ts'
+import { openRecords } from '../records.ts'
+import { findProvider, PLUGIN_PROVIDERS } from './providers.ts'
+
+const SECRET_KEYS = new Set(
+  PLUGIN_PROVIDERS.flatMap(({ configSchema }) => configSchema)
+    .filter(({ type }) => type === 'secret')
+    .map(({ key }) => key),
+)
+
+/** Where its agent works. It stays when the bot is removed. */
+export const getBotFolder = (id: string) => join(getDataDir(), 'plugins', id)
+
+export function openBotList(host: Pick<Host, 'whenStopping'>) {
+  const file = openJsonFile<unknown[]>(host, join(getDataDir(), 'plugins.json'), {
+    empty: [],
+    parse: (value) => (Array.isArray(value) ? value : undefined),
+  })
+  const records = openRecords<PluginInstance>({ file, owner: 'plugin', secretsOf, withSecrets })
+
+  return {
+    /** Without their keys, as they stand in the file. */
+    read: records.read,
+    find: records.find,
+
+    async list(): Promise<PluginInstance[]> {
+      await records.change(complete)
+      return records.readWithSecrets()
+    },
+
+    add: (bot: PluginInstance) => records.add(fitToProvider(tidy(bot))),
+
+    /** False when there is no such bot. */
+    update(id: string, patch: PluginPatch): Promise<boolean> {
+      const change = tidy(patch)
+      // The model was one of the provider that is gone.
+      const clearsModel = 'providerId' in patch && !patch.providerId
+      return records.update(id, clearsModel ? { ...change, model: null } : change)
+    },
+
+    remove: records.remove,
+  }
+}
+
+export type BotList = ReturnType<typeof openBotList>
+
+/** Of each platform the first is the built-in one, also where others have made the file. */
+function complete(bots: PluginInstance[]): PluginInstance[] {
+  const missing = PLUGIN_PROVIDERS.filter(({ type }) => !bots.some((bot) => bot.type === type))
+  const all = [...bots, ...missing.map(createBuiltin)]
+  return all.map((bot) => {
+    const isFirst = findProvider(bot.type) && all.find(({ type }) => type === bot.type) === bot
+    return fitToProvider(isFirst ? { ...bot, builtin: true } : bot)
+  })
+}
+
+const createBuiltin = ({ type, displayName }: PluginProviderDescriptor): PluginInstance => ({
+  id: nanoid(),
+  type,
+  name: displayName,
+  enabled: false,
+  builtin: true,
+  userSystemPrompt: '',
+  config: {},
+  createdAt: Date.now(),
+})
+
+/** Its fields and tools are those of its platform, in the same order. */
+function fitToProvider(bot: PluginInstance): PluginInstance {
+  const provider = findProvider(bot.type)
+  if (!provider) return bot
+  return {
+    ...bot,
+    config: Object.fromEntries(provider.configSchema.map(({ key }) => [key, bot.config?.[key] ?? ''])),
+    tools: Object.fromEntries(provider.tools.map((name) => [name, bot.tools?.[name] ?? true])),
+  }
+}
+
+/** People paste keys with blanks around them, and name folders as in a shell. */
+function tidy<Fields extends PluginPatch>(fields: Fields): Fields {
+  const { config, permissions } = fields
+  const trimmed = Object.entries(config ?? {}).map(([key, value]) => [key, String(value).trim()])
+  return {
+    ...fields,
+    ...(config && { config: Object.fromEntries(trimmed) }),
+    ...(permissions && { permissions: expandHome(permissions) }),
+  }
+}
+
+function expandHome(permissions: PluginPermissions): PluginPermissions {
+  const paths = permissions.readablePathPrefixes.map((path) =>
+    path.trim().replace(/^~(?=$|[\\/])/, homedir()),
+  )
+  return { ...permissions, readablePathPrefixes: paths.filter(Boolean) }
+}
+
+function secretsOf({ config }: PluginPatch): Record<string, string> {
+  return Object.fromEntries(Object.entries(config ?? {}).filter(([key]) => SECRET_KEYS.has(key)))
+}
+
+function withSecrets(bot: PluginInstance, values: Record<string, string>): PluginInstance {
+  return { ...bot, config: { ...bot.config, ...values } }
+}

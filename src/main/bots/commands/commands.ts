@@ -1,0 +1,66 @@
+/** What anybody in a bot's chat can ask the application itself. The answers go to people who may read either language. */
+import type { PluginInstance, PluginState } from '#shared/services/bots.ts'
+import type { SessionRow } from '#shared/stored-records.ts'
+import type { Conversations } from '../conversations.ts'
+import { compress } from './compress.ts'
+import { HELP } from './help.ts'
+import { prepareInit } from './init.ts'
+import { describeStats } from './stats.ts'
+import { describeStatus } from './status.ts'
+
+export interface CommandContext {
+  botId: string
+  type: string
+  /** As it stands in the user's list. */
+  bot: PluginInstance | undefined
+  status: PluginState['status']
+  supportsStreaming: boolean
+  session: SessionRow
+  workingFolder: string
+  conversations: Conversations
+  /** Settles once the answer that is under way has stored its last. */
+  endAnswers(): Promise<void>
+}
+
+export interface CommandAnswer {
+  reply: string
+  /** The agent gets it in the place of the message. */
+  request?: string
+}
+
+const commands: Record<string, (context: CommandContext) => CommandAnswer | Promise<CommandAnswer>> = {
+  help: () => ({ reply: HELP }),
+  new: async (context) => ({ reply: await beginAnew(context) }),
+  init: ({ workingFolder }) => prepareInit(workingFolder),
+  status: (context) => ({ reply: describeStatus(context) }),
+  compress: async (context) => ({ reply: await compress(context) }),
+  stats: ({ session }) => ({ reply: describeStats(session.id) }),
+}
+
+export function findCommand(text: string): ((context: CommandContext) => Promise<CommandAnswer>) | undefined {
+  const candidate = stripAtMention(text.trim())
+  if (!candidate.startsWith('/')) return undefined
+  // A line end does not end the word.
+  const [word = ''] = candidate.slice(1).split(' ')
+  const name = word.toLowerCase()
+  const run = Object.hasOwn(commands, name) ? commands[name] : undefined
+  return run && (async (context) => run(context))
+}
+
+/** In a group the bot is named first. Its name may have a blank in it, so whatever comes from a slash on counts too. */
+export function stripAtMention(text: string): string {
+  const rest = text.replace(/^(?:(?:<@[^>]+>|@\S+)\s*)+/, '').trim()
+  return rest.startsWith('/') || !text.includes('/') ? rest : text.slice(text.indexOf('/')).trim()
+}
+
+/** The conversation keeps the name of its chat. */
+async function beginAnew({ session, conversations, endAnswers }: CommandContext): Promise<string> {
+  try {
+    await endAnswers()
+    await conversations.clearMessages(session.id)
+    return '✅ 会话已清空，开始新对话。\nSession cleared. Starting fresh.'
+  } catch (error) {
+    console.error('[PluginCommand] A conversation could not be cleared:', error)
+    return '❌ 清空会话失败，请稍后重试。\nFailed to clear session. Please try again.'
+  }
+}

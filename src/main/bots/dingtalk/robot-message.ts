@@ -1,0 +1,50 @@
+/** What somebody has written to the bot, as the platform tells it. */
+import { joinText } from '../pictures.ts'
+
+export const ROBOT_TOPIC = '/v1.0/im/bot/messages/get'
+
+export interface RobotMessage {
+  msgtype?: string
+  text?: { content?: string }
+  /** Of everything but a plain text. */
+  content?: {
+    downloadCode?: string
+    /** Of a voice message: what the platform has understood. */
+    recognition?: string
+    richText?: { text?: string; downloadCode?: string }[]
+  }
+  msgId?: string
+  createAt?: number | string
+  conversationId?: string
+  /** "1" is a chat with one person. */
+  conversationType?: string
+  conversationTitle?: string
+  senderStaffId?: string
+  senderId?: string
+  senderNick?: string
+  sessionWebhook?: string
+  sessionWebhookExpiredTime?: number
+}
+
+export function readContent({ msgtype, text, content }: RobotMessage): { text: string; pictures: string[] } {
+  const parts = content?.richText ?? []
+  const pictures = [content, ...parts].flatMap((part) => part?.downloadCode ?? [])
+  const words = [
+    unwrap(text?.content),
+    parts.map((part) => part.text ?? '').join(''),
+    content?.recognition,
+    msgtype === 'audio' && !content?.recognition ? '[User sent an audio message]' : undefined,
+  ]
+  return { text: joinText(...words).trim(), pictures: msgtype === 'audio' ? [] : pictures }
+}
+
+/** Some clients wrap the text in an object once more. */
+function unwrap(text: string | undefined): string | undefined {
+  if (!text?.trimStart().startsWith('{')) return text
+  try {
+    const { content } = JSON.parse(text)
+    return typeof content === 'string' ? content : text
+  } catch {
+    return text
+  }
+}

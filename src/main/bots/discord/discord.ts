@@ -1,0 +1,105 @@
+import { OwnerNeeded } from '../failures.ts'
+import { joinText, readPictures } from '../pictures.ts'
+import type { OpenPlatform } from '../platform.ts'
+import { addressOf, askJson } from '../request.ts'
+import { splitText } from '../split-text.ts'
+import { createGateway } from './gateway.ts'
+
+const LONGEST_MESSAGE = 2000
+
+interface Message {
+  id: string
+  channel_id: string
+  /** Left out of direct messages. */
+  guild_id?: string
+  content?: string
+  timestamp?: string
+  author?: { id: string; username?: string; global_name?: string; bot?: boolean }
+  mentions?: { id: string }[]
+  attachments?: { url: string; content_type?: string }[]
+}
+
+interface Answer {
+  id?: string
+  name?: string
+  message?: string
+  /** Only of a refusal. */
+  code?: number
+}
+
+export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) => {
+  const address = `${addressOf('DISCORD_API', 'https://discord.com')}/api/v10`
+  const gateway = addressOf('DISCORD_GATEWAY', 'wss://gateway.discord.gg')
+  const channelNames = new Map<string, string>()
+  let ownId = ''
+
+  const call = async (what: string, path: string, json?: object): Promise<Answer> => {
+    const headers = { Authorization: `Bot ${botToken}` }
+    const answer = await askJson<Answer>({
+      url: `${address}/${path}`,
+      headers,
+      ...(json && { method: 'POST', json }),
+    })
+    if (answer.code === undefined && answer.status < 400) return answer
+    const reason = answer.message ?? answer.code ?? `status ${answer.status}`
+    if (answer.status === 401) throw new OwnerNeeded(`Discord auth failed: ${reason}`)
+    throw new Error(`Discord ${what} failed: ${reason}`)
+  }
+  const send = async (chatId: string, json: { content: string; message_reference?: object }) => {
+    // Whatever somebody has the agent write, it calls no whole server.
+    const quietly = { ...json, allowed_mentions: { parse: ['users'] } }
+    const { id = '' } = await call('sendMessage', `channels/${encodeURIComponent(chatId)}/messages`, quietly)
+    return { messageId: id }
+  }
+  const findChannelName = async (id: string) => {
+    if (!channelNames.has(id)) {
+      const { name = '' } = await call('channel', `channels/${encodeURIComponent(id)}`).catch(() => ({
+        name: '',
+      }))
+      channelNames.set(id, name)
+    }
+    return channelNames.get(id)
+  }
+
+  const hearMessage = ({ id, channel_id, guild_id, author, mentions, ...message }: Message) => {
+    // Two bots would go on for ever; its own messages come back, too.
+    if (!author || author.bot || author.id === ownId) return
+    if (guild_id && !mentions?.some((mentioned) => mentioned.id === ownId)) return
+    const head = { chatId: channel_id, messageId: id }
+    hear({ ...head, timestamp: Date.parse(message.timestamp ?? '') || undefined }, async () => {
+      const attachments = message.attachments ?? []
+      const pictures = attachments.filter(({ content_type }) => content_type?.startsWith('image/'))
+      const { images, notes } = await readPictures(
+        pictures.map(({ url }) => url),
+        (url) => ({ url }),
+      )
+      const isVoice = attachments.some(({ content_type }) => content_type?.startsWith('audio/'))
+      const text = message.content?.replace(new RegExp(`<@!?${ownId}>`, 'g'), '').trim()
+      return {
+        ...head,
+        content: joinText(text, ...notes, isVoice ? '[User sent an audio message]' : undefined),
+        images,
+        chatName: guild_id && (await findChannelName(channel_id)),
+        chatType: guild_id ? 'group' : 'p2p',
+        senderId: author.id,
+        senderName: author.global_name || author.username || '',
+      }
+    })
+  }
+
+  const connect = createGateway(gateway, botToken, (name, data) => {
+    if (name === 'MESSAGE_CREATE') hearMessage(data as Message)
+  })
+
+  return {
+    async listen(signal) {
+      const { id = '' } = await call('auth', 'users/@me')
+      ownId = id
+      return connect(signal)
+    },
+    split: (text) => splitText(text, LONGEST_MESSAGE),
+    send: (chatId, content) => send(chatId, { content }),
+    reply: ({ chatId, messageId }, content) =>
+      send(chatId, { content, message_reference: { message_id: messageId } }),
+  }
+}

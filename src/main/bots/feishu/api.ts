@@ -1,0 +1,268 @@
+/** The calls of the platform's open interface that bots make. What a call is named here stands in its failure. */
+import { NotYet, OwnerNeeded } from '../failures.ts'
+import { addressOf, ask, askJson, type PlatformRequest } from '../request.ts'
+import { createToken } from '../token.ts'
+
+/** Of a token that the platform does not know any more. */
+const BAD_TOKEN = [99991661, 99991663, 99991664, 99991668]
+/** It is asked too often. */
+const TOO_MANY = [99991400, 11232, 11233, 230020]
+
+interface Answer {
+  code?: number
+  msg?: string
+  data?: Record<string, unknown>
+  tenant_access_token?: string
+  /** In seconds. */
+  expire?: number
+  bot?: { open_id?: string; app_name?: string }
+}
+
+export interface HistoryItem {
+  message_id?: string
+  create_time?: string
+  sender?: { sender_id?: string; id?: string }
+  body?: { content?: string }
+}
+
+interface Page {
+  items?: unknown[]
+  page_token?: string
+  has_more?: boolean
+}
+
+type Query = Record<string, string | number | undefined>
+type Call = Pick<PlatformRequest, 'method' | 'json' | 'bytes' | 'headers' | 'silenceMs' | 'mayRepeat'> & {
+  query?: Query
+}
+
+export type FeishuApi = ReturnType<typeof createFeishuApi>
+
+export const getFeishuAddress = () => addressOf('FEISHU_API', 'https://open.feishu.cn')
+
+export function createFeishuApi(appId: string, appSecret: string) {
+  const address = `${getFeishuAddress()}/open-apis`
+
+  const token = createToken(async () => {
+    const { code, msg, status, ...answer } = await askJson<Answer>({
+      url: `${address}/auth/v3/tenant_access_token/internal`,
+      method: 'POST',
+      json: { app_id: appId, app_secret: appSecret },
+      mayRepeat: true,
+    })
+    if (code === 0) return { value: answer.tenant_access_token ?? '', seconds: answer.expire ?? 0 }
+    const reason = `Feishu auth failed: ${msg ?? `status ${status}`}`
+    throw status >= 500 || TOO_MANY.includes(code ?? 0) ? new NotYet(reason) : new OwnerNeeded(reason)
+  })
+
+  const send = async (path: string, { query = {}, headers, ...call }: Call): Promise<PlatformRequest> => {
+    const given = Object.entries(query).flatMap(([key, value]): [string, string][] =>
+      value === undefined ? [] : [[key, String(value)]],
+    )
+    const search = given.length ? `?${new URLSearchParams(given)}` : ''
+    const authorization = { Authorization: `Bearer ${await token.get()}` }
+    return { ...call, url: `${address}/${path}${search}`, headers: { ...headers, ...authorization } }
+  }
+
+  const call = async (name: string, path: string, options: Call = {}, isSecond = false): Promise<Answer> => {
+    const answer = await askJson<Answer>(await send(path, options))
+    const { code, msg, status } = answer
+    if (code === 0) return answer
+    if (BAD_TOKEN.includes(code ?? 0) && !isSecond) {
+      token.forget()
+      return call(name, path, options, true)
+    }
+    const reason = `${name} failed: ${msg ?? `status ${status}`}`
+    throw TOO_MANY.includes(code ?? 0) ? new NotYet(reason) : new Error(reason)
+  }
+  const callForData = async (name: string, path: string, options?: Call) =>
+    (await call(`Feishu ${name}`, path, options)).data ?? {}
+
+  const sendTo = async (name: string, path: string, json: object, query?: Query) => {
+    const data = await callForData(name, path, { method: 'POST', json, ...(query && { query }) })
+    return { messageId: String(data.message_id ?? '') }
+  }
+  const sendMessage = (chatId: string, msgType: string, content: string, name = 'sendMessage') =>
+    sendTo(
+      name,
+      'im/v1/messages',
+      { receive_id: chatId, msg_type: msgType, content },
+      { receive_id_type: 'chat_id' },
+    )
+  const replyMessage = (messageId: string, msgType: string, content: string, name = 'replyMessage') =>
+    sendTo(name, `im/v1/messages/${enc(messageId)}/reply`, { msg_type: msgType, content })
+
+  const upload = async (kind: 'image' | 'file', fields: Record<string, string>, file: UploadedFile) => {
+    const { boundary, body } = buildForm(kind, fields, file)
+    const { data } = await call(`Upload ${kind}`, `im/v1/${kind}s`, {
+      method: 'POST',
+      bytes: body,
+      headers: { 'Content-Type': `multipart/form-data; boundary=${boundary}` },
+      silenceMs: kind === 'image' ? 30_000 : 60_000,
+      // Nobody sees what no message refers to.
+      mayRepeat: true,
+    })
+    return String(data?.[`${kind}_key`] ?? '')
+  }
+
+  const inApp = (appToken: string) => `bitable/v1/apps/${enc(appToken)}/tables`
+  const records = (appToken: string, tableId: string) => `${inApp(appToken)}/${enc(tableId)}/records`
+
+  return {
+    token,
+
+    async getBotInfo() {
+      const { bot } = await call('Feishu getBotInfo', 'bot/v3/info')
+      return { openId: bot?.open_id ?? '', appName: bot?.app_name ?? '' }
+    },
+
+    sendText: (chatId: string, text: string) => sendMessage(chatId, 'text', JSON.stringify({ text })),
+    /** `content` is the JSON text that belongs to the type. */
+    sendMessage,
+    replyText: (messageId: string, text: string) => replyMessage(messageId, 'text', JSON.stringify({ text })),
+    sendImage: (chatId: string, image_key: string) =>
+      sendMessage(chatId, 'image', JSON.stringify({ image_key }), 'sendImageMessage'),
+    sendFile: (chatId: string, file_key: string) =>
+      sendMessage(chatId, 'file', JSON.stringify({ file_key }), 'sendFileMessage'),
+
+    /** Nothing when it cannot be found out, like the next one. */
+    async getChatInfo(chatId: string) {
+      const data = await callForData('getChatInfo', `im/v1/chats/${enc(chatId)}`).catch(() => undefined)
+      return data && { name: String(data.name ?? ''), chatType: String(data.chat_type ?? '') }
+    },
+    async getUserName(userId: string, idType: string) {
+      if (!userId) return undefined
+      const path = `contact/v3/users/${enc(userId)}`
+      const query = { user_id_type: idType }
+      const data = await callForData('getUserProfile', path, { query }).catch(() => undefined)
+      return (data?.user as { name?: string } | undefined)?.name?.trim()
+    },
+    async listChats() {
+      const { items = [] } = (await callForData('listChats', 'im/v1/chats', {
+        query: { page_size: 50 },
+      })) as { items?: { chat_id?: string; name?: string; member_count?: number }[] }
+      return items
+    },
+    listChatMembers: async (chatId: string, page: { type?: string; size?: number; token?: string }) =>
+      (await callForData('listChatMembers', `im/v1/chats/${enc(chatId)}/members`, {
+        query: {
+          member_id_type: page.type ?? 'open_id',
+          page_size: Math.min(Math.max(page.size ?? 50, 1), 50),
+          page_token: page.token,
+        },
+      })) as Page,
+    async getMessages(chatId: string, count: number) {
+      const query = { container_id_type: 'chat', container_id: chatId, page_size: Math.min(count, 50) }
+      const newestFirst = { sort_type: 'ByCreateTimeDesc' }
+      const data = await callForData('getMessages', 'im/v1/messages', { query: { ...query, ...newestFirst } })
+      return ((data.items ?? []) as HistoryItem[]).reverse()
+    },
+
+    async createCard(text: string, title: string) {
+      const json = { type: 'card_json', data: JSON.stringify(cardOf(text, title)) }
+      const data = await callForData('createCard', 'cardkit/v1/cards', { method: 'POST', json })
+      return String(data.card_id ?? '')
+    },
+    async updateCard(cardId: string, text: string, sequence: number) {
+      const card = { type: 'card_json', data: JSON.stringify(cardOf(text)) }
+      const options = { method: 'PUT', json: { card, sequence }, mayRepeat: true } as const
+      await call('Feishu updateCard', `cardkit/v1/cards/${enc(cardId)}`, options)
+    },
+    sendCard: (chatId: string, cardId: string) =>
+      sendMessage(chatId, 'interactive', cardReference(cardId), 'sendCardMessage'),
+    replyCard: (messageId: string, cardId: string) =>
+      replyMessage(messageId, 'interactive', cardReference(cardId), 'replyCardMessage'),
+
+    /** For a picture or file of a message. */
+    findResource: (messageId: string, fileKey: string, type: 'image' | 'file') =>
+      send(`im/v1/messages/${enc(messageId)}/resources/${enc(fileKey)}`, {
+        query: { type },
+        silenceMs: 30_000,
+      }),
+    async downloadResource(messageId: string, fileKey: string, type: 'image' | 'file') {
+      const { status, body } = await ask(await this.findResource(messageId, fileKey, type))
+      if (status !== 200) throw new Error(`Download resource failed: HTTP ${status}`)
+      return body
+    },
+    uploadImage: (file: UploadedFile) => upload('image', { image_type: 'message' }, file),
+    uploadFile: (file: UploadedFile, fileType: string) =>
+      upload('file', { file_type: fileType, file_name: file.name }, file),
+
+    async sendUrgent(messageId: string, userIds: string[], kind: string) {
+      const query = { user_id_type: 'user_id' }
+      const json = { user_id_list: userIds, urgent_type: kind }
+      await call('Feishu sendUrgent', `im/v1/messages/${enc(messageId)}/urgent`, {
+        method: 'POST',
+        query,
+        json,
+      })
+    },
+
+    listBitableApps: () => callForData('listBitableApps', 'bitable/v1/apps', { query: { page_size: 50 } }),
+    listBitableTables: (appToken: string) =>
+      callForData('listBitableTables', inApp(appToken), { query: { page_size: 100 } }),
+    listBitableFields: (appToken: string, tableId: string) =>
+      callForData('listBitableFields', `${inApp(appToken)}/${enc(tableId)}/fields`, {
+        query: { page_size: 200 },
+      }),
+    getBitableRecords: (
+      appToken: string,
+      tableId: string,
+      {
+        filter,
+        size = 50,
+        token,
+      }: { filter?: string | undefined; size?: number; token?: string | undefined },
+    ) =>
+      callForData('getBitableRecords', records(appToken, tableId), {
+        query: { page_size: size, page_token: token, filter },
+      }),
+    createBitableRecords: (appToken: string, tableId: string, given: unknown[]) =>
+      callForData('createBitableRecords', records(appToken, tableId), {
+        method: 'POST',
+        json: { records: given },
+      }),
+    updateBitableRecords: (appToken: string, tableId: string, given: unknown[]) =>
+      callForData('updateBitableRecords', records(appToken, tableId), {
+        method: 'PUT',
+        json: { records: given },
+      }),
+    deleteBitableRecords: (appToken: string, tableId: string, recordIds: string[]) =>
+      callForData('deleteBitableRecords', `${records(appToken, tableId)}/batch_delete`, {
+        method: 'POST',
+        json: { record_ids: recordIds },
+      }),
+  }
+}
+
+const enc = encodeURIComponent
+
+/** Only the first one has a title: a later one replaces the card as a whole. */
+const cardOf = (text: string, title?: string) => ({
+  schema: '2.0',
+  config: { update_multi: true, streaming_mode: true },
+  ...(title && { header: { title: { tag: 'plain_text', content: title } } }),
+  body: { elements: [{ tag: 'markdown', content: text }] },
+})
+
+const cardReference = (card_id: string) => JSON.stringify({ type: 'card', data: { card_id } })
+
+export interface UploadedFile {
+  name: string
+  bytes: Uint8Array
+}
+
+function buildForm(name: string, fields: Record<string, string>, file: UploadedFile) {
+  const boundary = `----FormBoundary${Date.now()}`
+  const head = (disposition: string) => `--${boundary}\r\nContent-Disposition: form-data; ${disposition}`
+  const texts = Object.entries(fields).map(([key, value]) => `${head(`name="${key}"`)}\r\n\r\n${value}\r\n`)
+  // As browsers write it: a quote or line end in the name would otherwise rewrite the form.
+  const fileName = file.name.replace(/["\r\n]/g, encodeURIComponent)
+  const fileHead = `${head(`name="${name}"; filename="${fileName}"`)}\r\nContent-Type: application/octet-stream\r\n\r\n`
+  const body = Buffer.concat([
+    Buffer.from(texts.join('') + fileHead),
+    file.bytes,
+    Buffer.from(`\r\n--${boundary}--\r\n`),
+  ])
+  return { boundary, body }
+}

@@ -1,0 +1,175 @@
+import { errorMessage } from '#shared/error-message.ts'
+import { listenInProcess } from '../own-process.ts'
+import { joinText, readPictures } from '../pictures.ts'
+import type { GrowingMessage, OpenPlatform } from '../platform.ts'
+import { countBytes, cutText, splitText } from '../split-text.ts'
+import { createFeishuApi, getFeishuAddress, type HistoryItem } from './api.ts'
+import { type Mention, readMessage } from './read-message.ts'
+
+/** The platform takes 150 KB of a request, and shows no more than 30 KB of a card. */
+const LONGEST_MESSAGE_BYTES = 100_000
+const LONGEST_CARD_BYTES = 25_000
+const CLIENT = new URL('./events-process.ts', import.meta.url)
+
+interface MessageEvent {
+  message?: {
+    chat_id?: string
+    message_id?: string
+    message_type?: string
+    chat_type?: string
+    /** JSON text. */
+    content?: string
+    mentions?: Mention[]
+  }
+  sender?: { sender_id?: { open_id?: string; user_id?: string } }
+}
+
+interface VoiceContent {
+  file_key?: string
+  file_name?: string
+  media_type?: string
+  duration?: number
+}
+
+export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
+  const { appId = '', appSecret = '' } = config
+  const api = createFeishuApi(appId, appSecret)
+  const chatNames = new Map<string, string>()
+  const userNames = new Map<string, string>()
+  let ownId = ''
+
+  /** In a group the bot only answers whoever calls it, or all. */
+  const isCalled = (mentions: Mention[]) =>
+    mentions.some(
+      ({ key, id, name: called }) =>
+        key === '@_all' || (ownId ? id?.open_id === ownId : Boolean(name) && called === name),
+    )
+
+  const remember = async (
+    names: Map<string, string>,
+    id: string,
+    find: () => Promise<string | undefined>,
+  ) => {
+    const found = names.get(id) || (await find())
+    if (found) names.set(id, found)
+    return found
+  }
+
+  const hearMessage = ({ message = {}, sender }: MessageEvent) => {
+    const { chat_id: chatId = '', message_id: messageId = '', message_type: type = 'text' } = message
+    const { content = '{}', mentions = [] } = message
+    const chatType = message.chat_type === 'group' ? 'group' : 'p2p'
+    if (chatType === 'group' && !isCalled(mentions)) return
+    const { open_id, user_id } = sender?.sender_id ?? {}
+    const senderId = open_id || user_id || ''
+    const voice: VoiceContent = type === 'audio' ? Object(parse(content)) : {}
+    const { text, pictures } = type === 'audio' ? { text: '', pictures: [] } : readMessage(content, mentions)
+    if (!text && !pictures.length && !voice.file_key) return
+
+    hear({ chatId, messageId }, async () => {
+      const [{ images, notes }, senderName, ownName] = await Promise.all([
+        readPictures(pictures, (key) => api.findResource(messageId, key, 'image')),
+        remember(userNames, senderId, () => api.getUserName(senderId, open_id ? 'open_id' : 'user_id')),
+        remember(chatNames, chatId, async () => (await api.getChatInfo(chatId))?.name),
+      ])
+      return {
+        chatId,
+        messageId,
+        content: joinText(text, ...notes),
+        images,
+        audio: voice.file_key
+          ? {
+              fileKey: voice.file_key,
+              fileName: voice.file_name,
+              mediaType: voice.media_type,
+              durationMs: typeof voice.duration === 'number' ? voice.duration : undefined,
+            }
+          : undefined,
+        chatName: ownName || (chatType === 'p2p' ? senderName : undefined),
+        chatType,
+        senderId,
+        senderName: senderName || senderId,
+      }
+    })
+  }
+
+  return {
+    feishu: api,
+    async listen(signal) {
+      api.token.forget()
+      await api.token.get()
+      ownId = await api.getBotInfo().then(
+        ({ openId }) => openId,
+        (error) => {
+          console.warn('[Feishu] A group can only call the bot by its name here:', errorMessage(error))
+          return ownId
+        },
+      )
+      const credentials = { appId, appSecret, domain: getFeishuAddress() }
+      return listenInProcess(CLIENT, credentials, signal, (event) => hearMessage(event as MessageEvent))
+    },
+
+    split: (text) => (readEnvelope(text) ? [text] : splitText(text, LONGEST_MESSAGE_BYTES, countBytes)),
+    send(chatId, text) {
+      const envelope = readEnvelope(text)
+      return envelope ? api.sendMessage(chatId, envelope.type, envelope.content) : api.sendText(chatId, text)
+    },
+    reply: ({ messageId }, text) => api.replyText(messageId, text),
+    async getMessages(chatId, count) {
+      const items = await api.getMessages(chatId, count)
+      return items.map((raw) => ({
+        id: raw.message_id ?? '',
+        senderId: raw.sender?.sender_id ?? raw.sender?.id ?? '',
+        senderName: '',
+        chatId,
+        content: readHistoryText(raw),
+        timestamp: Number.parseInt(raw.create_time ?? '', 10) || Date.now(),
+        raw,
+      }))
+    },
+    async listGroups() {
+      const chats = await api.listChats()
+      return chats.map((raw) => ({
+        id: raw.chat_id ?? '',
+        name: raw.name ?? '',
+        memberCount: raw.member_count,
+        raw,
+      }))
+    },
+
+    async openGrowingMessage(chatId, text, replyTo): Promise<GrowingMessage> {
+      const cardId = await api.createCard(text || '⏳ Thinking...', name || 'AI Assistant')
+      await (replyTo ? api.replyCard(replyTo, cardId) : api.sendCard(chatId, cardId))
+      let sequence = 0
+      return {
+        cut: (text) => cutText(text, LONGEST_CARD_BYTES, countJsonBytes),
+        show: (text) => api.updateCard(cardId, text, ++sequence),
+      }
+    },
+  }
+}
+
+const countJsonBytes = (text: string) => countBytes(JSON.stringify(text))
+
+/** A rich text or a card, in place of a plain message. */
+function readEnvelope(text: string): { type: string; content: string } | undefined {
+  if (!text.trimStart().startsWith('{')) return undefined
+  const { msg_type: type, content } = Object(parse(text))
+  if (typeof type !== 'string' || !type || content === undefined || content === null) return undefined
+  if (type !== 'text') return { type, content: JSON.stringify(content) }
+  return { type, content: JSON.stringify({ text: String(Object(content).text ?? content) }) }
+}
+
+function readHistoryText({ body }: HistoryItem): string {
+  const content = body?.content ?? ''
+  const text = Object(parse(content)).text
+  return typeof text === 'string' ? text : content
+}
+
+function parse(json: string): unknown {
+  try {
+    return JSON.parse(json)
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,41 @@
+/** A file that is to be sent: one of this machine, or what lies behind a web address. */
+import { readFile, stat } from 'node:fs/promises'
+import { basename, isAbsolute } from 'node:path'
+import { isInternal } from '../../http/internal-address.ts'
+import { ask } from '../request.ts'
+import type { UploadedFile } from './api.ts'
+
+const MOST_REDIRECTS = 5
+/** The platform takes no larger ones. */
+const LARGEST_BYTES = 30 * 1024 * 1024
+
+export async function loadSource(
+  { filePath, fromChat = false }: { filePath: string; fromChat?: boolean },
+  nameless: string,
+): Promise<UploadedFile> {
+  const source = filePath.trim()
+  const name = basename(source.replace(/\?.*$/s, '')) || nameless
+  if (/^https?:\/\//i.test(source)) return { name, bytes: await download(source, fromChat) }
+  // A relative one would begin in the host's own folder, which is not the one that was asked about.
+  if (!isAbsolute(source)) throw new Error(`Name the file by its whole path: ${source}`)
+  const found = await stat(source).catch(() => undefined)
+  if (!found) throw new Error(`File not found: ${source}`)
+  if (!found.isFile()) throw new Error(`This is no file: ${source}`)
+  if (found.size > LARGEST_BYTES) throw new Error('Feishu takes no files over 30 MB.')
+  return { name, bytes: await readFile(source) }
+}
+
+async function download(address: string, onlyPublic: boolean): Promise<Uint8Array> {
+  let url = new URL(address)
+  for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+    if (!['http:', 'https:'].includes(url.protocol)) throw new Error(`${url.protocol} is no web address.`)
+    if (onlyPublic && (await isInternal(url)))
+      throw new Error("This bot's permissions do not allow addresses within its own network.")
+    const { status, headers, body } = await ask({ url: url.href, silenceMs: 30_000 })
+    if (status === 200) return body
+    if (status < 300 || status > 399 || !headers.location)
+      throw new Error(`Download URL failed: HTTP ${status}`)
+    url = new URL(String(headers.location), url)
+  }
+  throw new Error('Download URL failed: it points from one address to the next without an end.')
+}

@@ -1,0 +1,136 @@
+/**
+ * The road of a message from its platform to the page: once, in the order of its chat, and past the commands that the
+ * application answers itself.
+ */
+import { setTimeout as sleep } from 'node:timers/promises'
+import { nanoid } from 'nanoid'
+import type { PluginSessionTask, PluginState } from '#shared/services/bots.ts'
+import type { Channel } from '../channel/channel.ts'
+import { openConversations } from '../db/host-changes.ts'
+import { type BotList, getBotFolder } from './bot-list.ts'
+import { findCommand } from './commands/commands.ts'
+import { findConversation, keyOfChat } from './conversations.ts'
+import { createTurns } from './in-turn.ts'
+import type { IncomingMessage, MessageHead } from './platform.ts'
+import type { RunningBot } from './running-bot.ts'
+
+/** Whoever has waited for longer has asked somebody else. */
+const STALE_MS = 15 * 60_000
+/** A page that hangs must not keep a chat from beginning anew. */
+const LONGEST_STOP_MS = 2000
+const KNOWN_MESSAGES = 2000
+/** No chat of people is as busy. More would only keep the other bots, and the disk, from their work. */
+const MOST_A_MINUTE = 600
+
+interface Source {
+  running: RunningBot
+  status(): PluginState['status']
+}
+
+export type Router = ReturnType<typeof createRouter>
+
+export function createRouter(channel: Channel, list: BotList) {
+  const inTurn = createTurns()
+  const conversations = openConversations({ channel })
+  const known = new Set<string>()
+  const stopping = new Map<string, () => void>()
+
+  /** Platforms repeat what they hold for lost. Their ids are unique only within a chat. */
+  const isRepeated = (key: string, messageId: string): boolean => {
+    if (!messageId) return false
+    const name = JSON.stringify([key, messageId])
+    if (known.has(name)) return true
+    known.add(name)
+    const [oldest] = known
+    if (known.size > KNOWN_MESSAGES && oldest) known.delete(oldest)
+    return false
+  }
+
+  /** Of one conversation, or of all those of the bot. Settles once the page has stored the last of them. */
+  const endAnswers = async (pluginId: string, sessionId?: string): Promise<void> => {
+    if (!channel.hasPage()) return
+    const requestId = nanoid()
+    const { promise, resolve } = Promise.withResolvers<void>()
+    stopping.set(requestId, resolve)
+    channel.emit('PluginHost.stopAnswers', { requestId, pluginId, sessionId })
+    const given = new AbortController()
+    await Promise.race([promise, sleep(LONGEST_STOP_MS, undefined, given).catch(() => undefined)])
+    given.abort()
+    stopping.delete(requestId)
+  }
+
+  const route = async ({ running, status }: Source, message: IncomingMessage): Promise<void> => {
+    const { id: pluginId, type: pluginType } = running.bot
+    const { chatId, content, images, audio } = message
+    const text = content.trim()
+    if (!text && !images?.length && !audio) return
+    const bot = (await list.read()).find(({ id }) => id === pluginId)
+    const session = await findConversation(conversations, pluginId, bot, message)
+    const workingFolder = getBotFolder(pluginId)
+    const platform = await running.platform()
+    const supportsStreaming = platform?.openGrowingMessage !== undefined
+    const command = findCommand(text)
+    const answer = await command?.({
+      botId: pluginId,
+      type: pluginType,
+      bot,
+      status: status(),
+      supportsStreaming,
+      session,
+      workingFolder,
+      conversations,
+      endAnswers: () => endAnswers(pluginId, session.id),
+    })
+    if (answer) {
+      running.send(chatId, answer.reply).catch((error) => {
+        console.error('[PluginCommand] An answer could not be sent:', error)
+      })
+      if (!answer.request) return
+    }
+    if (bot?.features?.autoReply === false) return
+    const task: PluginSessionTask = {
+      ...message,
+      sessionId: session.id,
+      pluginId,
+      pluginType,
+      content:
+        answer?.request ??
+        (text || (images?.length ? '[User sent an image]' : '[User sent an audio message]')),
+      workingFolder,
+      supportsStreaming,
+      isInit: answer !== undefined,
+    }
+    channel.emit('PluginHost.autoReplyTask', task)
+  }
+
+  return {
+    conversations,
+    endAnswers,
+    answersStopped: ({ requestId }: { requestId: string }) => stopping.get(requestId)?.(),
+
+    /** Takes the messages of one bot. */
+    listenTo(source: Source) {
+      let minute = 0
+      let heard = 0
+      return (
+        head: MessageHead,
+        read: () => IncomingMessage | undefined | Promise<IncomingMessage | undefined>,
+      ) => {
+        const { chatId, messageId, timestamp } = head
+        const { id } = source.running.bot
+        const key = keyOfChat(id, chatId)
+        if (!chatId || isRepeated(key, messageId)) return
+        if (timestamp && timestamp < Date.now() - STALE_MS) return
+        const now = Math.floor(Date.now() / 60_000)
+        if (now !== minute) [minute, heard] = [now, 0]
+        if (++heard === MOST_A_MINUTE)
+          console.warn(`[AutoReply] ${id} gets too many messages; the rest of this minute is left out.`)
+        if (heard >= MOST_A_MINUTE) return
+        inTurn(key, async () => {
+          const message = await read()
+          if (message) await route(source, message)
+        }).catch((error) => console.error('[AutoReply] Failed to route incoming message:', error))
+      }
+    },
+  }
+}

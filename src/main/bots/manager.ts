@@ -1,0 +1,82 @@
+/** The bots that were started, and how each of them does. */
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { PluginInstance, PluginState } from '#shared/services/bots.ts'
+import type { Channel } from '../channel/channel.ts'
+import type { Router } from './incoming.ts'
+import { type RunningBot, runBot } from './running-bot.ts'
+
+/** Whoever presses "Start" hears by then how it goes. */
+const LONGEST_TRY_MS = 20_000
+
+export function createBotManager(channel: Channel, router: Router) {
+  const running = new Map<string, RunningBot>()
+  const states = new Map<string, PluginState>()
+
+  const getState = (pluginId: string): PluginState =>
+    states.get(pluginId) ?? { pluginId, status: 'stopped', reason: undefined }
+
+  const setState = (state: PluginState) => {
+    const before = getState(state.pluginId)
+    if (before.status === state.status && before.reason === state.reason) return
+    states.set(state.pluginId, state)
+    channel.emit('PluginHost.pluginEvent', state)
+  }
+
+  const stopBot = async (pluginId: string): Promise<void> => {
+    const bot = running.get(pluginId)
+    running.delete(pluginId)
+    setState({ pluginId, status: 'stopped', reason: undefined })
+    // What is written by then still shows in the chat.
+    if (bot) await Promise.all([router.endAnswers(pluginId), bot.stop()])
+  }
+
+  return {
+    getState,
+    getStates: () => [...states.values()],
+    setState,
+    find: (pluginId: string) => running.get(pluginId),
+
+    /** Settles once it runs, has been refused or is on its way. */
+    async startBot(bot: PluginInstance): Promise<PluginState> {
+      const pluginId = bot.id
+      await stopBot(pluginId)
+      const started: RunningBot = runBot(bot, {
+        hear: (head, read) => hear(head, read),
+        onState(state) {
+          if (running.get(pluginId) !== started) return
+          if (state.status === 'error') {
+            running.delete(pluginId)
+            void router.endAnswers(pluginId)
+          }
+          setState({ pluginId, ...state })
+        },
+      })
+      const hear = router.listenTo({ running: started, status: () => getState(pluginId).status })
+      // Whoever has started it in the same moment has come too early.
+      const other = running.get(pluginId)
+      running.set(pluginId, started)
+      await other?.stop()
+      setState({ pluginId, status: 'connecting', reason: undefined })
+      const given = new AbortController()
+      await Promise.race([started.whenTried, sleep(LONGEST_TRY_MS, undefined, given).catch(() => undefined)])
+      given.abort()
+      return getState(pluginId)
+    },
+
+    stopBot,
+
+    /** The application quits, and its page is gone already. */
+    async stopAll(): Promise<void> {
+      const bots = [...running.values()]
+      running.clear()
+      await Promise.all(bots.map((bot) => bot.stop()))
+    },
+
+    /** What its answers were written by is gone. */
+    pageLeft(): void {
+      for (const bot of running.values()) void bot.interruptReplies()
+    },
+  }
+}
+
+export type BotManager = ReturnType<typeof createBotManager>

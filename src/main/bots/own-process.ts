@@ -1,0 +1,71 @@
+/**
+ * Some platforms only publish how they tell their news as a client of their own. It runs in a process of its own, since it
+ * is large, repeats what fails without a word, and may end with whatever breaks it. One process is one connection.
+ */
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
+import { OwnerNeeded } from './failures.ts'
+import type { Listening } from './platform.ts'
+
+export type ClientReport =
+  | { is: 'listening' }
+  /** `isFinal`: another attempt would fail as well. */
+  | { is: 'refused'; reason: string; isFinal: boolean }
+  | { is: 'message'; message: unknown }
+
+const LONGEST_OPENING_MS = 30_000
+
+/** `program` gets the credentials as its first message. */
+export async function listenInProcess(
+  program: URL,
+  credentials: Record<string, string>,
+  signal: AbortSignal,
+  onMessage: (message: unknown) => void,
+): Promise<Listening> {
+  const child = fork(program, { execArgv: [], stdio: ['ignore', 'ignore', 'ignore', 'ipc'] })
+  const end = () => child.kill('SIGKILL')
+  const ready = Promise.withResolvers<void>()
+  const limit = setTimeout(end, LONGEST_OPENING_MS)
+  let reason = new Error('The connection to the platform was lost.')
+
+  child.on('message', (report: ClientReport) => {
+    if (report.is === 'message') onMessage(report.message)
+    else if (report.is === 'listening') ready.resolve()
+    else {
+      reason = new (report.isFinal ? OwnerNeeded : Error)(report.reason)
+      end()
+    }
+  })
+  signal.addEventListener('abort', end)
+  if (signal.aborted) end()
+  child.send(credentials, () => undefined)
+
+  const lost = once(child, 'exit').then(
+    () => reason,
+    (error) => error,
+  )
+  const refused = lost.then((reason) => {
+    throw reason
+  })
+  lost.finally(() => {
+    clearTimeout(limit)
+    signal.removeEventListener('abort', end)
+  })
+  await Promise.race([ready.promise, refused])
+  clearTimeout(limit)
+  return { lost }
+}
+
+/** In such a process: without the host, nobody is there to hear it. */
+export function reportToHost(connect: (credentials: Record<string, string>) => Promise<void>): void {
+  process.on('disconnect', () => process.exit())
+  process.once('message', (credentials: Record<string, string>) => {
+    connect(credentials).catch((error) => {
+      tell({ is: 'refused', reason: error instanceof Error ? error.message : String(error), isFinal: false })
+    })
+  })
+}
+
+export function tell(report: ClientReport): void {
+  process.send?.(report)
+}

@@ -1,0 +1,29 @@
+import type { PluginImage } from '#shared/services/bots.ts'
+import { ask, type PlatformRequest } from './request.ts'
+
+/** As many as anybody sends at once. */
+const MOST_PICTURES = 20
+
+/** A picture that cannot be had is told in the text, so that the agent does not speak as if there were none. */
+export async function readPictures(
+  keys: string[],
+  find: (key: string) => PlatformRequest | Promise<PlatformRequest>,
+): Promise<{ images: PluginImage[]; notes: string[] }> {
+  const images: PluginImage[] = []
+  const notes: string[] = []
+  for (const key of keys.slice(0, MOST_PICTURES)) {
+    try {
+      const { status, headers, body } = await ask({ silenceMs: 30_000, ...(await find(key)) })
+      if (status !== 200) throw new Error(`HTTP ${status}`)
+      const mediaType = String(headers['content-type'] ?? '').match(/^image\/[\w.+-]+/i)?.[0] ?? 'image/png'
+      images.push({ base64: body.toString('base64'), mediaType: mediaType.toLowerCase() })
+    } catch (error) {
+      console.warn('[Plugins] A picture could not be fetched:', error)
+      notes.push(`[User sent an image but download failed: ${key}]`)
+    }
+  }
+  return { images, notes }
+}
+
+/** The text with what was sent beside it. */
+export const joinText = (...parts: (string | undefined)[]) => parts.filter((part) => part?.trim()).join('\n')

@@ -1,0 +1,83 @@
+/** How bots ask their platforms. */
+import { describeFailure } from '../http/failure.ts'
+import { readBody } from '../http/read-body.ts'
+import { send } from '../http/send.ts'
+import { NotYet } from './failures.ts'
+
+const MOST_BYTES = 50 * 1024 * 1024
+
+export interface PlatformRequest {
+  url: string
+  method?: 'GET' | 'POST' | 'PUT'
+  headers?: Record<string, string>
+  /** Sent as JSON. */
+  json?: unknown
+  bytes?: Uint8Array
+  silenceMs?: number
+  /** The same twice does no harm, as with whatever is only read. */
+  mayRepeat?: boolean
+}
+
+export interface PlatformAnswer {
+  status: number
+  headers: Record<string, string | string[] | undefined>
+  body: Buffer<ArrayBuffer>
+}
+
+/** Fails with `NotYet` when it can be sent again. Otherwise nobody knows whether it has arrived, and it could be there twice. */
+export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
+  const { url, method = 'GET', headers = {}, json, bytes, silenceMs = 15_000 } = request
+  const { mayRepeat = method === 'GET' } = request
+  const silence = new AbortController()
+  let isUnsent = false
+  const body = json === undefined ? bytes : JSON.stringify(json)
+  const outgoing = {
+    url,
+    method,
+    headers: json === undefined ? headers : { 'Content-Type': 'application/json; charset=utf-8', ...headers },
+    ...(body !== undefined && { body }),
+  }
+  try {
+    const answer = await send(outgoing, {
+      signal: silence.signal,
+      silenceMs,
+      onSilence: () => silence.abort(),
+      onUnsent: () => {
+        isUnsent = true
+      },
+    })
+    return {
+      status: answer.statusCode,
+      headers: answer.headers,
+      body: await readBody(answer.body, MOST_BYTES),
+    }
+  } catch (error) {
+    const reason = silence.signal.aborted
+      ? `Request timed out (${silenceMs / 1000}s)`
+      : describeFailure(error)
+    if (isUnsent) throw new NotYet(`${new URL(url).host} cannot be reached: ${reason}`)
+    throw mayRepeat ? new NotYet(reason) : new Error(reason, { cause: error })
+  }
+}
+
+/** The answer's JSON, whatever its status. */
+export async function askJson<Answer>(request: PlatformRequest): Promise<Answer & { status: number }> {
+  const { status, headers, body } = await ask(request)
+  const text = body.toString()
+  if (status === 429) throw new NotYet('The platform is asked too often.', readWait(headers, text))
+  try {
+    return { ...JSON.parse(text), status }
+  } catch (error) {
+    throw new Error(`The platform answered with status ${status} and no JSON.`, { cause: error })
+  }
+}
+
+/** Telegram and Discord say it in the body. In seconds, wherever it stands. */
+function readWait(headers: PlatformAnswer['headers'], text: string): number | undefined {
+  const seconds = Number(text.match(/"retry_after":\s*([\d.]+)/)?.[1] ?? headers['retry-after'])
+  return seconds ? seconds * 1000 : undefined
+}
+
+/** The address of a platform's interface. It can be set, for example for one behind a gateway of the user's own. */
+export const addressOf = (name: string, address: string) =>
+  (process.env[`${name}_URL`] || address).replace(/\/+$/, '')

@@ -1,0 +1,64 @@
+/** One WebSocket connection to a platform or relay, from its opening to its end. Whoever needs another one opens it anew. */
+import { WebSocket } from 'ws'
+
+const LONGEST_OPENING_MS = 15_000
+const BETWEEN_PINGS_MS = 30_000
+/** A message of a chat is small, and its pictures come another way. */
+const LARGEST_MESSAGE = 16 * 1024 * 1024
+
+export interface OpenSocket {
+  send(message: object): void
+  end(): void
+  closed: Promise<{ code: number; reason: string }>
+}
+
+export function openSocket(
+  address: string,
+  signal: AbortSignal,
+  onMessage: (message: unknown, socket: OpenSocket) => void,
+): Promise<OpenSocket> {
+  const socket = new WebSocket(address, {
+    handshakeTimeout: LONGEST_OPENING_MS,
+    maxPayload: LARGEST_MESSAGE,
+  })
+  const { promise: closed, resolve: close } = Promise.withResolvers<{ code: number; reason: string }>()
+  const end = () => socket.terminate()
+  const open: OpenSocket = { send: (message) => socket.send(JSON.stringify(message)), end, closed }
+  // After the machine has slept, a connection may look open for long although nobody is there.
+  let isHeard = true
+  const pings = setInterval(() => {
+    if (!isHeard) return end()
+    isHeard = false
+    socket.ping()
+  }, BETWEEN_PINGS_MS)
+
+  return new Promise((resolve, reject) => {
+    // Without a listener, an error that comes behind its end would take the host along.
+    socket.on('error', reject)
+    socket.on('open', () => resolve(open))
+    socket.on('pong', () => {
+      isHeard = true
+    })
+    socket.on('message', (data) => {
+      isHeard = true
+      const message = parse(String(data))
+      if (typeof message === 'object' && message) onMessage(message, open)
+    })
+    socket.on('close', (code, reason) => {
+      clearInterval(pings)
+      signal.removeEventListener('abort', end)
+      reject(new Error('The connection was closed before it was open.'))
+      close({ code, reason: String(reason) })
+    })
+    signal.addEventListener('abort', end)
+    if (signal.aborted) end()
+  })
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}

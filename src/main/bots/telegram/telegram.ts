@@ -1,0 +1,86 @@
+import { OwnerNeeded } from '../failures.ts'
+import { joinText, readPictures } from '../pictures.ts'
+import type { OpenPlatform } from '../platform.ts'
+import { listenToRelay } from '../relay.ts'
+import { addressOf, askJson } from '../request.ts'
+import { splitText } from '../split-text.ts'
+
+const LONGEST_MESSAGE = 4096
+
+interface Update {
+  message?: {
+    message_id?: number
+    /** In seconds. */
+    date?: number
+    text?: string
+    /** Of a picture. */
+    caption?: string
+    /** The same one in several sizes, the largest last. */
+    photo?: { file_id: string }[]
+    voice?: object
+    chat?: { id?: number; type?: string; title?: string }
+    from?: { id?: number; is_bot?: boolean; first_name?: string; last_name?: string }
+  }
+}
+
+interface Answer {
+  ok?: boolean
+  result?: { message_id?: number; file_path?: string }
+  description?: string
+  error_code?: number
+}
+
+export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear) => {
+  const address = addressOf('TELEGRAM_API', 'https://api.telegram.org')
+
+  const call = async (method: string, json?: object) => {
+    const url = `${address}/bot${botToken}/${method}`
+    const answer = await askJson<Answer>(json ? { url, method: 'POST', json } : { url })
+    if (answer.ok === true) return answer.result
+    const reason = answer.description ?? answer.error_code ?? `status ${answer.status}`
+    // For a token that it does not know at all, it knows no such address.
+    if (answer.status === 401 || answer.status === 404)
+      throw new OwnerNeeded(`Telegram auth failed: ${reason}`)
+    throw new Error(`Telegram ${method} failed: ${reason}`)
+  }
+  const send = async (json: object) => {
+    const result = await call('sendMessage', json)
+    return { messageId: String(result?.message_id ?? '') }
+  }
+  const findPicture = async (fileId: string) => {
+    const file = await call(`getFile?file_id=${encodeURIComponent(fileId)}`)
+    return { url: `${address}/file/bot${botToken}/${file?.file_path}` }
+  }
+
+  const hearUpdate = ({ message }: Update): boolean => {
+    if (!message) return false
+    const { chat, from, date, text, caption, photo, voice } = message
+    if (from?.is_bot) return true
+    const head = { chatId: String(chat?.id ?? ''), messageId: String(message.message_id ?? '') }
+    hear({ ...head, timestamp: (date ?? 0) * 1000 }, async () => {
+      const largest = photo?.at(-1)
+      const { images, notes } = await readPictures(largest ? [largest.file_id] : [], findPicture)
+      return {
+        ...head,
+        content: joinText(text ?? caption, ...notes, voice && '[User sent an audio message]'),
+        images,
+        chatName: chat?.title,
+        chatType: chat?.type === 'private' ? 'p2p' : 'group',
+        senderId: String(from?.id ?? ''),
+        senderName: [from?.first_name, from?.last_name].filter(Boolean).join(' '),
+      }
+    })
+    return true
+  }
+
+  return {
+    async listen(signal) {
+      await call('getMe')
+      return listenToRelay(wsUrl, signal, hear, (message) => hearUpdate(message as Update))
+    },
+    split: (text) => splitText(text, LONGEST_MESSAGE),
+    send: (chatId, text) => send({ chat_id: chatId, text }),
+    reply: ({ chatId, messageId }, text) =>
+      send({ chat_id: chatId, text, reply_to_message_id: Number.parseInt(messageId, 10) }),
+  }
+}

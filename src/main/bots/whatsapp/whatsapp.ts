@@ -1,0 +1,98 @@
+import { NotYet, OwnerNeeded } from '../failures.ts'
+import { joinText, readPictures } from '../pictures.ts'
+import type { OpenPlatform } from '../platform.ts'
+import { listenToRelay } from '../relay.ts'
+import { addressOf, askJson, type PlatformRequest } from '../request.ts'
+import { splitText } from '../split-text.ts'
+
+const LONGEST_MESSAGE = 4096
+/** The access token has expired or was withdrawn. */
+const BAD_TOKEN = 190
+/** Too many messages, in all or to one person. */
+const TOO_MANY = [130429, 131056]
+
+interface Webhook {
+  entry?: {
+    changes?: {
+      value?: { messages?: Message[]; contacts?: { wa_id?: string; profile?: { name?: string } }[] }
+    }[]
+  }[]
+}
+
+interface Message {
+  id?: string
+  from?: string
+  /** In seconds. */
+  timestamp?: string
+  text?: { body?: string }
+  image?: { id: string; caption?: string }
+  audio?: object
+}
+
+interface Answer {
+  error?: { message?: string; code?: number }
+  messages?: { id?: string }[]
+  /** Of a picture. */
+  url?: string
+}
+
+export const openWhatsApp: OpenPlatform = ({ config }, hear) => {
+  const { phoneNumberId = '', accessToken, wsUrl } = config
+  const address = `${addressOf('WHATSAPP_API', 'https://graph.facebook.com')}/v18.0`
+  const number = `${address}/${encodeURIComponent(phoneNumberId)}`
+  const headers = { Authorization: `Bearer ${accessToken}` }
+
+  const call = async (what: string, request: PlatformRequest): Promise<Answer> => {
+    const { status, error, ...answer } = await askJson<Answer>({ ...request, headers })
+    if (!error) return answer
+    const reason = error.message ?? error.code ?? `status ${status}`
+    if (TOO_MANY.includes(error.code ?? 0)) throw new NotYet(`WhatsApp ${what} failed: ${reason}`)
+    if (status < 500 && (what === 'auth' || error.code === BAD_TOKEN))
+      throw new OwnerNeeded(`WhatsApp auth failed: ${reason}`)
+    throw new Error(`WhatsApp ${what} failed: ${reason}`)
+  }
+  const findPicture = async (id: string) => {
+    const { url = '' } = await call('picture', { url: `${address}/${encodeURIComponent(id)}` })
+    return { url, headers }
+  }
+  const send = async (to: string, body: string) => {
+    const json = { messaging_product: 'whatsapp', to, type: 'text', text: { body } }
+    const { messages } = await call('sendMessage', { url: `${number}/messages`, method: 'POST', json })
+    return { messageId: messages?.[0]?.id ?? '' }
+  }
+
+  const hearMessage = ({ id, from = '', timestamp, text, image, audio }: Message, name?: string) => {
+    const head = { chatId: String(from), messageId: String(id ?? '') }
+    hear({ ...head, timestamp: Number(timestamp) * 1000 }, async () => {
+      const { images, notes } = await readPictures(image ? [image.id] : [], findPicture)
+      return {
+        ...head,
+        content: joinText(text?.body ?? image?.caption, ...notes, audio && '[User sent an audio message]'),
+        images,
+        chatType: 'p2p',
+        senderId: head.chatId,
+        senderName: name ?? '',
+      }
+    })
+  }
+
+  return {
+    async listen(signal) {
+      await call('auth', { url: number })
+      return listenToRelay(wsUrl, signal, hear, (message) => {
+        const changes = (message as Webhook).entry?.flatMap((entry) => entry.changes ?? []) ?? []
+        const values = changes.flatMap(({ value }) => (value?.messages ? [value] : []))
+        for (const { messages = [], contacts = [] } of values) {
+          for (const each of messages) {
+            const contact = contacts.find(({ wa_id }) => wa_id === each.from) ?? contacts[0]
+            hearMessage(each, contact?.profile?.name)
+          }
+        }
+        return values.length > 0
+      })
+    },
+    split: (text) => splitText(text, LONGEST_MESSAGE),
+    send,
+    reply: ({ chatId }, text) => send(chatId, text),
+  }
+}

@@ -1,0 +1,107 @@
+import { fileURLToPath } from 'node:url'
+import {
+  type ChatPlatform,
+  newId,
+  PICTURE,
+  type SentMessage,
+  startPlatformServer,
+} from './platform-server.ts'
+
+const APP = { appKey: 'ding1', appSecret: 'dingtalk-geheim' }
+const TOPIC = '/v1.0/im/bot/messages/get'
+const LONGEST_TEXT_BYTES = 20_000
+
+/** `streams`: its owner has made a card template, in which answers grow. */
+export async function startDingTalk({ streams = false } = {}): Promise<ChatPlatform> {
+  const sent: SentMessage[] = []
+  const cards = new Map<string, SentMessage>()
+  let isValid = true
+  let token = ''
+  const refuse = (status: number, code: string, message: string) =>
+    [status, { code, message }] as [number, object]
+
+  const server = await startPlatformServer(
+    ({ path, query, headers, json }) => {
+      if (path === '/webhook') {
+        const { content } = json.text
+        if (Buffer.byteLength(content) > LONGEST_TEXT_BYTES)
+          return { errcode: 460101, errmsg: 'message too long' }
+        sent.push({ chatId: query.get('chat') ?? '', text: content })
+        return { errcode: 0, errmsg: 'ok' }
+      }
+      if (path === '/v1.0/oauth2/accessToken' || path === '/v1.0/gateway/connections/open') {
+        const [key, secret] = [json.appKey ?? json.clientId, json.appSecret ?? json.clientSecret]
+        if (!isValid || key !== APP.appKey || secret !== APP.appSecret)
+          return refuse(400, 'invalidClientIdOrSecret', '无效的clientId或者clientSecret')
+        if (path.endsWith('open')) return { endpoint: `${server.socketAddress}/connect`, ticket: newId() }
+        token = newId('token-')
+        return { accessToken: token, expireIn: 7200 }
+      }
+      if (path === '/v1.0/picture') return PICTURE
+      if (headers['x-acs-dingtalk-access-token'] !== token)
+        return refuse(401, 'InvalidAuthentication', '不合法的access_token')
+      if (path === '/v1.0/robot/messageFiles/download')
+        return { downloadUrl: `${server.address}/v1.0/picture` }
+      if (path === '/v1.0/card/instances/createAndDeliver') {
+        const card = {
+          chatId: json.openSpaceId.replace(/^dtv1\.card\/\/\w+\./, ''),
+          text: json.cardData.cardParamMap.content,
+        }
+        cards.set(json.outTrackId, card)
+        sent.push(card)
+        return { success: true, result: {} }
+      }
+      if (path === '/v1.0/card/streaming') {
+        const card = cards.get(json.outTrackId)
+        if (!card) return refuse(400, 'card.notExist', 'card not exist')
+        card.text = json.content
+        return { success: true, result: true }
+      }
+      if (path !== '/v1.0/robot/groupMessages/send') return undefined
+      sent.push({ chatId: json.openConversationId, text: JSON.parse(json.msgParam).content })
+      return { processQueryKey: newId() }
+    },
+    (socket) => socket.send(JSON.stringify({ type: 'SYSTEM', headers: { topic: 'CONNECTED' }, data: '' })),
+  )
+
+  return {
+    env: {
+      DINGTALK_API_URL: server.address,
+      NODE_OPTIONS: `--import=${fileURLToPath(new URL('./dingtalk-address.ts', import.meta.url))}`,
+    },
+    type: 'dingtalk-bot',
+    config: { ...APP, cardTemplateId: streams ? 'template.schema' : '' },
+    say(text, { chatId = 'cid1', messageId = newId('msg'), from = 'Ada', inGroup, picture } = {}) {
+      const richText = [{ text }, { type: 'picture', downloadCode: 'picture' }]
+      const content = picture
+        ? { msgtype: 'richText', content: { richText } }
+        : { msgtype: 'text', text: { content: text } }
+      const data = {
+        ...content,
+        msgId: messageId,
+        createAt: Date.now(),
+        conversationId: chatId,
+        conversationType: inGroup ? '2' : '1',
+        ...(inGroup && { conversationTitle: 'Orders' }),
+        senderStaffId: chatId,
+        senderNick: from,
+        sessionWebhook: `${server.address}/webhook?chat=${chatId}`,
+        sessionWebhookExpiredTime: Date.now() + 60_000,
+      }
+      const headers = { topic: TOPIC, messageId: newId(), contentType: 'application/json' }
+      server.tell({ specVersion: '1.0', type: 'CALLBACK', headers, data: JSON.stringify(data) })
+      return messageId
+    },
+    sent,
+    withdraw() {
+      isValid = false
+      token = ''
+      for (const socket of server.sockets) socket.close()
+    },
+    goAway: server.goAway,
+    comeBack: server.comeBack,
+    sendBroken: server.tell,
+    listeners: () => server.sockets.size,
+    close: server.close,
+  }
+}

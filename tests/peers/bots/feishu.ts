@@ -1,0 +1,193 @@
+import { decodeFrame, encodeFrame } from './feishu-frames.ts'
+import {
+  type ChatPlatform,
+  newId,
+  PICTURE,
+  type PlatformReply,
+  type PlatformRequest,
+  type SentMessage,
+  startPlatformServer,
+} from './platform-server.ts'
+
+const APP = { app_id: 'cli_0123456789abcdef', app_secret: 'feishu-geheim' }
+const BOT = 'ou_bot'
+/** What is not acknowledged by then comes again. */
+const ACKNOWLEDGED_MS = 3000
+const LARGEST_CARD = 30 * 1024
+
+interface Card {
+  text: string
+  sequence: number
+  message?: SentMessage
+}
+
+export interface Feishu extends ChatPlatform {
+  /** Somebody sends a message of another type, with its content as the platform has it. */
+  sayAs(type: string, content: object, options?: { chatId?: string }): void
+  /** All that it was asked for. */
+  requests: PlatformRequest[]
+}
+
+export async function startFeishu(): Promise<Feishu> {
+  const sent: SentMessage[] = []
+  const requests: PlatformRequest[] = []
+  const cards = new Map<string, Card>()
+  const chats = new Map<string, string>()
+  const unacknowledged = new Map<string, NodeJS.Timeout>()
+  let isValid = true
+  let token = ''
+  const refuse = (code: number, msg: string) => ({ code, msg })
+  const done = (data: object) => ({ code: 0, msg: 'success', data })
+
+  const take = (
+    chatId: string,
+    { msg_type, content }: { msg_type: string; content: string },
+    replyTo?: string,
+  ): PlatformReply => {
+    const given = JSON.parse(content)
+    if (msg_type === 'text' && !given.text?.trim()) return refuse(230001, 'invalid message content')
+    const card = cards.get(given.data?.card_id)
+    if (msg_type === 'interactive' && !card) return refuse(230099, 'Failed to create card content')
+    const message: SentMessage = {
+      chatId,
+      text: card?.text ?? (msg_type === 'text' ? given.text : content),
+      ...(replyTo && { replyTo }),
+    }
+    if (card) card.message = message
+    sent.push(message)
+    return done({ message_id: newId('om_') })
+  }
+
+  const server = await startPlatformServer(
+    (request) => {
+      requests.push(request)
+      const { method, path, query, headers, json } = request
+      const isKnown = isValid && (json?.app_secret ?? json?.AppSecret) === APP.app_secret
+      if (path === '/callback/ws/endpoint') {
+        if (!isKnown) return refuse(514, 'app_id or app_secret is invalid')
+        const timing = { PingInterval: 120, ReconnectCount: -1, ReconnectInterval: 120, ReconnectNonce: 30 }
+        return done({ URL: `${server.socketAddress}/?device_id=1&service_id=1`, ClientConfig: timing })
+      }
+      const call = path.replace('/open-apis/', '')
+      if (call === 'auth/v3/tenant_access_token/internal') {
+        if (!isKnown) return refuse(10014, 'app secret invalid')
+        token = newId('t-')
+        return { code: 0, msg: 'ok', tenant_access_token: token, expire: 7200 }
+      }
+      if (headers.authorization !== `Bearer ${token}`)
+        return [400, refuse(99991663, 'Invalid access token for authorization.')]
+      if (call === 'bot/v3/info') return { code: 0, msg: 'ok', bot: { open_id: BOT, app_name: 'Desk' } }
+      if (call.startsWith('contact/v3/users/')) return done({ user: { name: 'Ada' } })
+      if (call === 'im/v1/messages' && method === 'POST') {
+        if (query.get('receive_id_type') !== 'chat_id') return refuse(99992402, 'field validation failed')
+        if (!chats.has(json.receive_id)) return refuse(230002, 'Bot/User can NOT be out of the chat.')
+        return take(json.receive_id, json)
+      }
+      const [, replyTo] = call.match(/^im\/v1\/messages\/([^/]+)\/reply$/) ?? []
+      if (replyTo) return take(replyTo.replace(/^.*@/, ''), json, replyTo)
+      if (/^im\/v1\/messages\/[^/]+\/resources\/picture$/.test(call)) return PICTURE
+      if (call.startsWith('im/v1/chats/')) {
+        const id = call.split('/')[3] ?? ''
+        if (call.endsWith('/members'))
+          return done({ items: [{ member_id: 'ou_ada', name: 'Ada' }], has_more: false })
+        return chats.has(id)
+          ? done({ name: chats.get(id), chat_type: chats.get(id) ? 'group' : 'p2p' })
+          : refuse(232011, 'no such chat')
+      }
+      if (call === 'im/v1/images') return done({ image_key: 'img_1' })
+      if (call === 'im/v1/files') return done({ file_key: 'file_1' })
+      if (call === 'cardkit/v1/cards') {
+        const id = newId('card_')
+        cards.set(id, { text: readCard(json.data), sequence: 0 })
+        return done({ card_id: id })
+      }
+      const card = cards.get(call.replace('cardkit/v1/cards/', ''))
+      if (card) {
+        if (json.card.data.length > LARGEST_CARD) return refuse(200860, 'card content exceeds limit')
+        if (json.sequence <= card.sequence) return refuse(300317, 'sequence number compare failed')
+        card.sequence = json.sequence
+        card.text = readCard(json.card.data)
+        if (card.message) card.message.text = card.text
+        return done({})
+      }
+      return undefined
+    },
+    (socket) => {
+      socket.on('message', (data) => {
+        const { method, headers } = decodeFrame(data as Buffer)
+        if (method === 0)
+          return socket.send(encodeFrame({ method: 0, headers: { type: 'pong' }, payload: '' }))
+        clearTimeout(unacknowledged.get(headers.message_id ?? ''))
+      })
+    },
+  )
+
+  const push = (message: { message_id: string } & Record<string, unknown>) => {
+    const sender = { sender_id: { open_id: 'ou_ada', user_id: 'ada' }, sender_type: 'user' }
+    const payload = JSON.stringify({
+      schema: '2.0',
+      header: { event_id: newId(), event_type: 'im.message.receive_v1', app_id: APP.app_id },
+      event: { sender, message },
+    })
+    const id = newId('frame_')
+    const headers = { type: 'event', message_id: id, sum: '1', seq: '0', trace_id: id }
+    const frame = encodeFrame({ method: 1, headers, payload })
+    const deliver = () => {
+      for (const socket of server.sockets) socket.send(frame)
+    }
+    unacknowledged.set(id, setTimeout(deliver, ACKNOWLEDGED_MS))
+    deliver()
+  }
+
+  const close = async () => {
+    for (const timer of unacknowledged.values()) clearTimeout(timer)
+    await server.close()
+  }
+  return {
+    env: { FEISHU_API_URL: server.address },
+    type: 'feishu-bot',
+    config: { appId: APP.app_id, appSecret: APP.app_secret },
+    say(text, { chatId = 'oc_1', messageId = newId('om_'), inGroup, mentionsBot = true, picture } = {}) {
+      chats.set(chatId, inGroup ? 'Orders' : '')
+      const message_id = `${messageId}@${chatId}`
+      const chat_type = inGroup ? 'group' : 'p2p'
+      const mentions = inGroup
+        ? [{ key: '@_user_1', id: { open_id: mentionsBot ? BOT : 'ou_bob' }, name: 'Bob' }]
+        : []
+      const words = inGroup ? `@_user_1 ${text}` : text
+      const post = {
+        title: '',
+        content: [[{ tag: 'text', text: words }], [{ tag: 'img', image_key: 'picture' }]],
+      }
+      const [message_type, content] = picture ? ['post', post] : ['text', { text: words }]
+      push({
+        message_id,
+        chat_id: chatId,
+        chat_type,
+        message_type,
+        content: JSON.stringify(content),
+        mentions,
+      })
+      return messageId
+    },
+    sayAs(type, content, { chatId = 'oc_1' } = {}) {
+      chats.set(chatId, '')
+      const message = { message_id: `${newId('om_')}@${chatId}`, chat_id: chatId, chat_type: 'p2p' }
+      push({ ...message, message_type: type, content: JSON.stringify(content) })
+    },
+    requests,
+    sent,
+    withdraw() {
+      isValid = false
+      token = ''
+      for (const socket of server.sockets) socket.close()
+    },
+    goAway: server.goAway,
+    comeBack: server.comeBack,
+    sendBroken: server.tell,
+    listeners: () => server.sockets.size,
+    close,
+  }
+}
+
+const readCard = (json: string): string => JSON.parse(json).body.elements[0].content

@@ -1,0 +1,135 @@
+/**
+ * What the platforms of the bots have in common: an HTTP interface, a WebSocket on which they tell their news, and a
+ * network that can be away. Each platform says in a file of its own how it answers, and what it refuses.
+ */
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { buffer } from 'node:stream/consumers'
+import { type WebSocket, WebSocketServer } from 'ws'
+
+export interface ChatPlatform {
+  /** For `startApplication`. */
+  env: Record<string, string>
+  type: string
+  /** What its owner enters. */
+  config: Record<string, string>
+  /** Somebody writes to the bot. Answers the message's id; the same id once more is the same message. */
+  say(text: string, options?: Said): string
+  /** What the bot has written, in order. A message that grows stands here once, with its latest text. */
+  sent: SentMessage[]
+  /** From now on it refuses the bot's credentials, and hangs up where the real one does. */
+  withdraw(): void
+  /** As if its machine were away from the network. */
+  goAway(): Promise<void>
+  comeBack(): Promise<void>
+  /** Something that is no message of its protocol. */
+  sendBroken(frame: string): void
+  /** How many connections the bot has open. */
+  listeners(): number
+  close(): Promise<void>
+}
+
+export interface Said {
+  chatId?: string
+  messageId?: string
+  from?: string
+  inGroup?: boolean
+  /** In a group. */
+  mentionsBot?: boolean
+  picture?: boolean
+}
+
+export interface SentMessage {
+  chatId: string
+  text: string
+  replyTo?: string
+}
+
+export interface PlatformRequest {
+  method: string
+  path: string
+  query: URLSearchParams
+  headers: Record<string, string | string[] | undefined>
+  // biome-ignore lint/suspicious/noExplicitAny: whatever the bot sends; a wrong form fails the test
+  json: any
+  body: Buffer
+}
+
+/** A list is [status, JSON]; bytes are a picture. */
+export type PlatformReply = object | [status: number, json: object] | Buffer
+
+export const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+export interface PlatformServer {
+  address: string
+  socketAddress: string
+  sockets: Set<WebSocket>
+  /** To all who listen. */
+  tell(frame: unknown): void
+  goAway(): Promise<void>
+  comeBack(): Promise<void>
+  close(): Promise<void>
+}
+
+export async function startPlatformServer(
+  answer: (request: PlatformRequest) => PlatformReply | undefined,
+  onSocket: (socket: WebSocket, url: URL) => void = () => undefined,
+): Promise<PlatformServer> {
+  const server = createServer(async (incoming, response) => {
+    const url = new URL(incoming.url ?? '', 'http://platform')
+    const body = await buffer(incoming)
+    const json = incoming.headers['content-type']?.includes('json') ? JSON.parse(String(body)) : undefined
+    const { method = '', headers } = incoming
+    const request = {
+      method,
+      path: decodeURIComponent(url.pathname),
+      query: url.searchParams,
+      headers,
+      json,
+      body,
+    }
+    const reply = answer(request) ?? [404, { message: `There is no ${method} ${url.pathname}` }]
+    if (Buffer.isBuffer(reply)) return response.writeHead(200, { 'content-type': 'image/png' }).end(reply)
+    const [status, content] = Array.isArray(reply) ? reply : [200, reply]
+    response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(content))
+  })
+  const listening = new WebSocketServer({ server })
+  const sockets = new Set<WebSocket>()
+  listening.on('connection', (socket, { url = '' }) => {
+    sockets.add(socket)
+    socket.on('close', () => sockets.delete(socket))
+    onSocket(socket, new URL(url, 'http://platform'))
+  })
+  const open = async (port = 0) => {
+    server.listen(port, '127.0.0.1')
+    await once(server, 'listening')
+  }
+  await open()
+  const { port } = server.address() as AddressInfo
+
+  const goAway = async () => {
+    if (!server.listening) return
+    server.close()
+    for (const socket of sockets) socket.terminate()
+    server.closeAllConnections()
+    await once(server, 'close')
+  }
+  return {
+    address: `http://127.0.0.1:${port}`,
+    socketAddress: `ws://127.0.0.1:${port}`,
+    sockets,
+    tell(frame) {
+      for (const socket of sockets) socket.send(typeof frame === 'string' ? frame : JSON.stringify(frame))
+    },
+    goAway,
+    comeBack: () => open(port),
+    close: goAway,
+  }
+}
+
+let count = 0
+export const newId = (prefix = '') => `${prefix}${++count}`

@@ -1,0 +1,63 @@
+import {
+  type ChatPlatform,
+  newId,
+  PICTURE,
+  type SentMessage,
+  startPlatformServer,
+} from './platform-server.ts'
+
+const TOKEN = '123456:geheim'
+
+export async function startTelegram(): Promise<ChatPlatform> {
+  const sent: SentMessage[] = []
+  let isValid = true
+  const refuse = (code: number, description: string) =>
+    [code, { ok: false, error_code: code, description }] as [number, object]
+
+  const server = await startPlatformServer(({ path, json }) => {
+    if (path === `/file/bot${TOKEN}/photos/1.png`) return PICTURE
+    const method = path.match(/^\/bot([^/]+)\/(\w+)$/)
+    if (!isValid || method?.[1] !== TOKEN) return refuse(401, 'Unauthorized')
+    if (method[2] === 'getMe') return { ok: true, result: { id: 1, is_bot: true } }
+    if (method[2] === 'getFile') return { ok: true, result: { file_path: 'photos/1.png' } }
+    if (method[2] !== 'sendMessage') return undefined
+    const { chat_id, text, reply_to_message_id } = json
+    if (!text?.trim()) return refuse(400, 'Bad Request: message text is empty')
+    if (text.length > 4096) return refuse(400, 'Bad Request: message is too long')
+    if (!/^-?\d+$/.test(chat_id)) return refuse(400, 'Bad Request: chat not found')
+    sent.push({
+      chatId: String(chat_id),
+      text,
+      ...(reply_to_message_id && { replyTo: String(reply_to_message_id) }),
+    })
+    return { ok: true, result: { message_id: Number(newId()) } }
+  })
+
+  return {
+    env: { TELEGRAM_API_URL: server.address },
+    type: 'telegram-bot',
+    config: { botToken: TOKEN, wsUrl: `${server.socketAddress}/relay?key=relay-geheim` },
+    say(text, { chatId = '42', messageId = newId(), from = 'Ada', inGroup, picture } = {}) {
+      const chat = {
+        id: Number(chatId),
+        type: inGroup ? 'group' : 'private',
+        ...(inGroup && { title: 'Orders' }),
+      }
+      const content = picture
+        ? { caption: text, photo: [{ file_id: 'small' }, { file_id: 'large' }] }
+        : { text }
+      const message = { message_id: Number(messageId), date: Math.floor(Date.now() / 1000), chat, ...content }
+      server.tell({ update_id: 1, message: { ...message, from: { id: 7, is_bot: false, first_name: from } } })
+      return messageId
+    },
+    sent,
+    withdraw: () => {
+      isValid = false
+    },
+    goAway: server.goAway,
+    comeBack: server.comeBack,
+    sendBroken: server.tell,
+    listeners: () => server.sockets.size,
+    close: server.close,
+  }
+}

@@ -1,0 +1,64 @@
+import {
+  type ChatPlatform,
+  newId,
+  PICTURE,
+  type SentMessage,
+  startPlatformServer,
+} from './platform-server.ts'
+
+const TOKEN = 'whatsapp-geheim'
+
+export async function startWhatsApp(): Promise<ChatPlatform> {
+  const sent: SentMessage[] = []
+  /** The platform lets a business write to nobody who has not written first. */
+  const writers = new Set<string>()
+  let isValid = true
+  const refuse = (status: number, code: number, message: string) =>
+    [status, { error: { code, message } }] as [number, object]
+
+  const server = await startPlatformServer(({ path, headers, json }) => {
+    if (!isValid || headers.authorization !== `Bearer ${TOKEN}`)
+      return refuse(401, 190, 'Error validating access token: The session has been invalidated')
+    if (path === '/media') return PICTURE
+    if (path === '/v18.0/picture') return { url: `${server.address}/media`, mime_type: 'image/png' }
+    if (path === '/v18.0/555') return { id: '555', display_phone_number: '+1 555' }
+    if (path !== '/v18.0/555/messages') return refuse(400, 100, 'Unsupported get request')
+    const { body } = json.text
+    if (!body?.trim()) return refuse(400, 100, 'The parameter text["body"] is required.')
+    if (body.length > 4096)
+      return refuse(400, 100, 'Param text["body"] must be at most 4096 characters long.')
+    if (!writers.has(json.to)) return refuse(400, 131047, 'Re-engagement message')
+    sent.push({ chatId: json.to, text: body })
+    return { messages: [{ id: newId('wamid.') }] }
+  })
+
+  return {
+    env: { WHATSAPP_API_URL: server.address },
+    type: 'whatsapp-bot',
+    config: { phoneNumberId: '555', accessToken: TOKEN, wsUrl: server.socketAddress },
+    say(text, { chatId = '4917', messageId = newId('wamid.'), from = 'Ada', picture } = {}) {
+      writers.add(chatId)
+      const content = picture
+        ? { type: 'image', image: { id: 'picture', caption: text } }
+        : { type: 'text', text: { body: text } }
+      const message = {
+        id: messageId,
+        from: chatId,
+        timestamp: String(Math.floor(Date.now() / 1000)),
+        ...content,
+      }
+      const contacts = [{ wa_id: chatId, profile: { name: from } }]
+      server.tell({ entry: [{ changes: [{ value: { contacts, messages: [message] } }] }] })
+      return messageId
+    },
+    sent,
+    withdraw: () => {
+      isValid = false
+    },
+    goAway: server.goAway,
+    comeBack: server.comeBack,
+    sendBroken: server.tell,
+    listeners: () => server.sockets.size,
+    close: server.close,
+  }
+}
