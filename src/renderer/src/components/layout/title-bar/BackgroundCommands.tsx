@@ -1,4 +1,5 @@
 import { Square, SquareTerminal } from 'lucide-react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import { type BackgroundProcess, findRunningCommands } from '../../../stores/agent/background-processes.ts'
@@ -17,11 +18,16 @@ export function BackgroundCommands() {
   const commands = useAgentStore(
     useShallow(({ backgroundProcesses }) => findRunningCommands(backgroundProcesses, sessionId)),
   )
+  const [isOpen, setOpen] = useState(false)
+  // The next command must not open it.
+  if (!commands.length && isOpen) setOpen(false)
   if (!commands.length) return null
   const title = t('topbar.backgroundCommandsTitle', { count: commands.length })
   return (
     <Popover
       label={title}
+      open={isOpen}
+      onOpenChange={setOpen}
       align="end"
       className="w-88"
       trigger={
@@ -34,19 +40,25 @@ export function BackgroundCommands() {
       <h2 className="font-semibold">{title}</h2>
       <ul className="mt-2 max-h-64 space-y-3 overflow-y-auto">
         {commands.map((command) => (
-          <CommandRow key={command.id} command={command} />
+          <CommandRow key={command.id} command={command} onOpen={() => setOpen(false)} />
         ))}
       </ul>
     </Popover>
   )
 }
 
-function CommandRow({ command: { id, command, cwd, sessionId } }: { command: BackgroundProcess }) {
+interface CommandRowProps {
+  command: BackgroundProcess
+  onOpen(): void
+}
+
+function CommandRow({ command: { id, command, cwd, sessionId }, onOpen }: CommandRowProps) {
   const { t } = useTranslation('layout')
   const open = () => {
     // The home page has no place for it.
     if (sessionId) openSession(sessionId)
     useUIStore.getState().openDetailPanel({ type: 'terminal', processId: id })
+    onOpen()
   }
   return (
     <li>
