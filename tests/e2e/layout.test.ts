@@ -74,6 +74,11 @@ test('in a narrow window the list lies over the page until something is chosen',
   await list().first().waitFor()
   await page.keyboard.press('Escape')
   await list().first().waitFor({ state: 'detached' })
+  // Not over the field and the end of the last answer.
+  await page.keyboard.press('Control+p')
+  const notice = page.getByText('已置顶')
+  await notice.waitFor()
+  await expect.poll(async () => (await notice.boundingBox())?.y).toBeLessThan(80)
   await page.setViewportSize({ width: 1280, height: 800 })
   await list().first().waitFor()
 })

@@ -2,8 +2,8 @@ import { domAnimation, LazyMotion, MotionConfig } from 'motion/react'
 import { ErrorBoundary } from './components/errors/ErrorBoundary.tsx'
 import { ConnectionNotice } from './components/layout/ConnectionNotice.tsx'
 import { Layout } from './components/layout/Layout.tsx'
+import { Notices } from './components/layout/Notices.tsx'
 import { ThemeProvider } from './components/ui/ThemeProvider.tsx'
-import { Toaster } from './components/ui/Toaster.tsx'
 import { TooltipProvider } from './components/ui/Tooltip.tsx'
 import { loadOnUse } from './features/load-on-use.tsx'
 import { useSettingsStore } from './stores/settings-store.ts'
@@ -24,7 +24,7 @@ export function App() {
                 <Layout />
                 <Overlays />
               </ErrorBoundary>
-              <Toaster />
+              <Notices />
               {/* Apart, and there from the start: once the application has gone, nothing more can be loaded. */}
               <ConnectionNotice />
             </TooltipProvider>

@@ -12,8 +12,8 @@ export function readOutsideAddress(address: string | undefined): string | undefi
   return url && OUTSIDE.includes(url.protocol) ? url.href : undefined
 }
 
-/** As long as it takes to go to a browser elsewhere. */
-const SHOWN_MS = 60_000
+/** Enough to read and copy it. */
+const SHOWN_MS = 30_000
 
 /**
  * Opens an address in the user's own programs, after their click. Where that cannot be, it is shown, to be opened by

@@ -1,5 +1,5 @@
 import { CircleAlert, CircleCheck, Info, LoaderCircle, TriangleAlert } from 'lucide-react'
-import { type FocusEvent, type MouseEvent, type SyntheticEvent, useRef } from 'react'
+import { type CSSProperties, type FocusEvent, type MouseEvent, type SyntheticEvent, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Toaster as Primitive } from 'sonner'
 
@@ -17,11 +17,18 @@ const icons = {
   loading: <LoaderCircle aria-hidden className="ui-spinner" />,
 }
 
-/** Over the foot of the list at the left, beside the rail; where the list lies over the page, the window lifts them. */
-const CORNER = { bottom: 'var(--notices-foot, 8px)', left: 'calc(var(--rail) + 8px)' }
+const WIDTH = 240
 
-/** Mounted once; `toast` of sonner then shows a title, a description line and an action from anywhere. */
-export function Toaster() {
+/** Beside the rail, over the foot of what stands there. */
+const FOOT = { bottom: 8, left: 'calc(var(--rail) + 8px)' }
+/** Over the bars of the window, which have nothing in their middle. */
+const HEAD = { top: 6 }
+
+/**
+ * Mounted once; `toast` of sonner then shows a title, a description line and an action from anywhere. They stand at the
+ * head where the foot is what the user writes in and clicks on.
+ */
+export function Toaster({ atHead = false }: { atHead?: boolean }) {
   const { t } = useTranslation('controls')
   const before = useRef<EventTarget>(null)
   const leave = ({ currentTarget }: SyntheticEvent) => {
@@ -50,9 +57,9 @@ export function Toaster() {
       }}
     >
       <Primitive
-        position="bottom-left"
-        offset={CORNER}
-        mobileOffset={CORNER}
+        position={atHead ? 'top-center' : 'bottom-left'}
+        offset={atHead ? HEAD : FOOT}
+        mobileOffset={atHead ? HEAD : FOOT}
         gap={8}
         icons={icons}
         containerAriaLabel={t('notices')}
@@ -60,8 +67,9 @@ export function Toaster() {
           unstyled: true,
           classNames: { toast: 'ui-toast' },
           // Stands here because the library would stretch a notice across a narrow window.
-          style: { width: 240 },
+          style: { width: WIDTH },
         }}
+        style={{ '--width': `${WIDTH}px` } as CSSProperties}
       />
     </div>
   )

@@ -21,7 +21,7 @@ export const enNotices = {
     secretsRefusedDescription:
       'The system has not opened its protected storage. Until you unlock it, saved keys are missing and new ones are not kept.',
   },
-  addressNotOpened: 'Open this address in a browser: it could not be opened from here',
+  addressNotOpened: 'This address could not be opened here',
   answerFailed: 'The answer failed',
   agentFinished: 'The agent has finished its work',
   teamWaits: 'The team in “{{title}}” waits for you',

@@ -22,7 +22,7 @@ export const zhNotices: typeof enNotices = {
     secretsRefusedDescription:
       '系统未打开受保护的存储。解锁之前，已保存的密钥无法使用，新输入的密钥也不会保留。',
   },
-  addressNotOpened: '无法从这里打开此地址，请在浏览器中打开',
+  addressNotOpened: '无法从这里打开此地址',
   answerFailed: '回答失败',
   agentFinished: '代理已完成工作',
   teamWaits: '“{{title}}”中的团队在等你',
