@@ -1,109 +1,306 @@
-/** The real host with a bot on each platform. The test takes the place of the page, and of the people in the chats. */
+import { existsSync } from 'node:fs'
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterEach, describe, expect, test, vi } from 'vitest'
-import type { PluginSessionTask, PluginState } from '#shared/services/bots.ts'
+import { afterEach, expect, test } from 'vitest'
+import type { NewMessage } from '#shared/stored-records.ts'
 import { startDingTalk } from '#tests/peers/bots/dingtalk.ts'
 import { startDiscord } from '#tests/peers/bots/discord.ts'
 import { startFeishu } from '#tests/peers/bots/feishu.ts'
 import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
-import { startWeCom } from '#tests/peers/bots/wecom.ts'
-import { startWhatsApp } from '#tests/peers/bots/whatsapp.ts'
-import { type Application, startApplication } from '#tests/support/application.ts'
-import { SOON } from '#tests/support/soon.ts'
-
-const platforms = [
-  ['Feishu', startFeishu],
-  ['DingTalk', startDingTalk],
-  ['Telegram', startTelegram],
-  ['Discord', startDiscord],
-  ['WhatsApp', startWhatsApp],
-  ['WeCom', startWeCom],
-] as const
+import type { Application, StartOptions } from '#tests/support/application.ts'
+import { soon, startBots } from '#tests/support/bots.ts'
+import { endProcess } from '#tests/support/end-process.ts'
+import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
 
 let app: Application
+let keyring: Keyring | undefined
 const peers: ChatPlatform[] = []
 afterEach(async () => {
   await app.close()
-  for (const peer of peers.splice(0)) await peer.close()
+  await Promise.all([keyring?.close(), ...peers.splice(0).map((peer) => peer.close())])
+  keyring = undefined
 })
 
-interface Running {
-  id: string
-  peer: ChatPlatform
-  tasks: PluginSessionTask[]
-  states: PluginState[]
+async function start<Platforms extends ChatPlatform[]>(platforms: [...Platforms], options?: StartOptions) {
+  peers.push(...platforms)
+  const started = await startBots(platforms, options)
+  app = started.app
+  return started.bots
 }
 
-async function startBots(...started: ChatPlatform[]): Promise<Running[]> {
-  peers.push(...started)
-  app = await startApplication({ env: Object.assign({}, ...started.map(({ env }) => env)) })
-  const bots = await app.invoke('PluginHost.listPlugins')
-  const running = started.map((peer) => {
-    const id = bots.find(({ type }) => type === peer.type)?.id ?? ''
-    return { id, peer, tasks: [], states: [] } as Running
-  })
-  const find = (pluginId: string) => running.find(({ id }) => id === pluginId)
-  app.on('PluginHost.autoReplyTask', (task) => find(task.pluginId)?.tasks.push(task))
-  app.on('PluginHost.pluginEvent', (state) => find(state.pluginId)?.states.push(state))
-  app.on('PluginHost.stopAnswers', ({ requestId }) => app.send('PluginHost.answersStopped', { requestId }))
-  for (const { id, peer } of running) {
-    await app.invoke('PluginHost.updatePlugin', { id, patch: { enabled: true, config: peer.config } })
-    expect(await app.invoke('PluginHost.startPlugin', id)).toEqual({ success: true })
-    expect(await app.invoke('PluginHost.getStatus', id)).toMatchObject({ status: 'running' })
-  }
-  return running
-}
+test.each([
+  ['Feishu', startFeishu],
+  ['DingTalk', () => startDingTalk({ streams: true })],
+])(
+  '%s: an answer grows in one message, goes on in others, and tells when it was interrupted',
+  async (_, open) => {
+    const [{ id: pluginId, peer, tasks }] = await start([await open()])
+    peer.say('Tell me all')
+    await soon(() => expect(tasks).toHaveLength(1))
+    const { chatId = '', messageId = '' } = tasks[0] ?? {}
+    const chat = { pluginId, chatId }
+    const texts = () => peer.sent.map(({ text }) => text)
 
-const send = (pluginId: string, chatId: string, content: string) =>
-  app.invoke('PluginHost.execPlugin', { pluginId, action: 'sendMessage', params: { chatId, content } })
-const soon = (check: () => unknown) => vi.waitFor(check, SOON)
-
-describe.each(platforms)('%s', (name, start) => {
-  test('a message comes once, and its answer arrives whole and in order, also after the network was away', async () => {
-    const [bot] = await startBots(await start())
-    if (!bot) return
-    const { id, peer, tasks, states } = bot
-    const messageId = peer.say('How are the orders?')
-    for (const _ of [1, 2]) peer.say('How are the orders?', { messageId })
-    peer.say('And this one?', { picture: true })
-    await soon(() => expect(tasks).toHaveLength(2))
-    const [first, second] = tasks
-    if (!first || !second) return
-    expect(first).toMatchObject({ content: 'How are the orders?', chatType: 'p2p' })
-    expect(second.images).toEqual([{ base64: expect.stringMatching(/^iVBOR/), mediaType: 'image/png' }])
-    if (name !== 'WeCom') expect(second.content).toBe('And this one?')
-
-    const long = Array.from({ length: 400 }, (_, line) => `Line ${line}: 订单 48113 is on its way.`).join(
-      '\n',
-    )
-    await send(id, first.chatId, long)
-    const whole = () => peer.sent.map(({ text }) => text).join('\n')
-    expect(whole()).toBe(long)
-
-    await peer.goAway()
-    await soon(() =>
-      expect(states.at(-1)).toMatchObject({ status: 'connecting', reason: expect.any(String) }),
-    )
-    peer.sent.length = 0
-    const answers = ['one', 'two', 'three'].map((text) => send(id, first.chatId, text))
-    await sleep(500)
-    await peer.comeBack()
-    await Promise.all(answers)
-    expect(whole()).toBe('one\ntwo\nthree')
-    await soon(() => expect(states.at(-1)).toMatchObject({ status: 'running' }))
-    peer.say('Still there?')
-    await soon(() => expect(tasks.at(-1)?.content).toBe('Still there?'))
-
-    peer.withdraw()
-    await send(id, first.chatId, 'Too late').catch(() => undefined)
-    await soon(() =>
-      expect(states.at(-1)).toMatchObject({ status: 'error', reason: expect.stringMatching(/auth|token/i) }),
-    )
-    expect(await app.invoke('PluginHost.startPlugin', id)).toMatchObject({
-      success: false,
-      error: states.at(-1)?.reason,
+    expect(await app.invoke('PluginHost.startStream', { ...chat, messageId })).toEqual({
+      ok: true,
+      supportsStreaming: true,
     })
-    expect(app.log() + JSON.stringify(states)).not.toContain('geheim')
-  }, 60_000)
+    expect(texts()).toEqual(['⏳ Thinking...'])
+    for (const content of ['I', 'I look', 'I look…']) {
+      expect(await app.invoke('PluginHost.updateStream', { ...chat, content })).toEqual({ ok: true })
+    }
+    // The last one shows, although the agent now works for long.
+    await soon(() => expect(texts()).toEqual(['I look…']))
+    const long = Array.from({ length: 1500 }, (_, line) => `Line ${line}: "订单" is on its way.`).join('\n')
+    await app.invoke('PluginHost.updateStream', { ...chat, content: long })
+    expect(await app.invoke('PluginHost.finishStream', { ...chat, content: long })).toEqual({ ok: true })
+    expect(texts().length).toBeGreaterThan(1)
+    expect(texts().join('\n')).toBe(long)
+    expect(await app.invoke('PluginHost.finishStream', { ...chat, content: long })).toEqual({ ok: false })
+
+    await app.invoke('PluginHost.startStream', { ...chat, messageId })
+    await app.invoke('PluginHost.updateStream', { ...chat, content: 'Half an' })
+    await app.invoke('PluginHost.stopPlugin', pluginId)
+    expect(texts().at(-1)).toMatch(/^Half an\n\n.*\nInterrupted\.$/)
+  },
+)
+
+test('what somebody in a chat asks the application itself is answered to the letter', async () => {
+  const [{ id, peer, tasks }] = await start([await startTelegram()])
+  const ask = async (text: string) => {
+    const before = peer.sent.length
+    peer.say(text)
+    return soon(() => {
+      expect(peer.sent.length).toBe(before + 1)
+      return peer.sent.at(-1)?.text
+    })
+  }
+  expect(await ask('/help@OrdersBot')).toMatch(
+    /^📋 可用指令 \/ Available Commands\n\n\/help {6}— 显示此帮助信息\n.*\n直接发送消息即可与 AI 助手对话。$/s,
+  )
+  const session = await app.invoke('PluginHost.findSessionByChat', `plugin:${id}:chat:42`)
+  const sessionId = session?.id ?? ''
+  expect(session).toMatchObject({ title: 'Ada', mode: 'tavrin', plugin_id: id })
+  expect(await ask('@Orders Bot /STATS now')).toBe('暂无 Token 用量数据。\nNo token usage data available.')
+  expect(await ask('/compress')).toBe('消息数量较少，无需压缩。\nToo few messages to compress.')
+
+  const result = { type: 'tool_result', toolUseId: 'call', content: 'x'.repeat(201) }
+  const thought = {
+    type: 'thinking',
+    thinking: 'Hm',
+    encryptedContent: 'seal',
+    encryptedContentProvider: 'anthropic',
+  }
+  const add = (index: number, message: Partial<NewMessage>) =>
+    app.invoke('DbService.addMessage', {
+      id: `message ${index}`,
+      sessionId,
+      role: 'user',
+      content: '"Hello"',
+      createdAt: index,
+      sortOrder: index,
+      ...message,
+    })
+  const usage = JSON.stringify({
+    inputTokens: 1500,
+    outputTokens: 500,
+    totalDurationMs: 90_000,
+    requestTimings: [1, 2],
+  })
+  await add(0, { source: 'bot' })
+  await add(1, { role: 'assistant', content: JSON.stringify([thought]), usage })
+  await add(2, { content: JSON.stringify([result]) })
+  await add(3, { content: '"At the desk"' })
+  for (let index = 4; index < 9; index++) await add(index, { role: 'assistant' })
+  expect(await ask('/stats')).toMatch(
+    /📊 总计: 2\.0k tokens\n {2}输入 \(Input\): {2}1\.5k\n {2}输出 \(Output\): 500\n\n🔄 API 调用次数: 2\n💬 助手回复数: 1\n⏱\uFE0F 总耗时: 1\.5min\n/,
+  )
+  expect(await ask('/status')).toMatch(
+    /⚡ 运行状态: 运行中 ✅\n\n🤖 模型: 使用全局默认\n.*流式回复: ❌ 关闭\n.*💬 会话: Ada\n {2}消息数: 9\n/s,
+  )
+
+  const read = (wish: object) => app.invoke('PluginHost.listSessionMessages', { sessionId, ...wish })
+  expect((await read({ limit: 2, offset: 1 })).map(({ id }) => id)).toEqual(['message 6', 'message 7'])
+  // The people of the chat learn nothing of what its owner does.
+  expect((await read({ chatOnly: true })).map(({ id }) => id)).toEqual([
+    'message 0',
+    'message 1',
+    'message 2',
+  ])
+
+  expect(await ask('/compress')).toMatch(/清理了 2 条消息.*\nCompressed 2 messages/)
+  const [, answer, results] = await read({})
+  expect(JSON.parse(answer?.content ?? '')).toEqual([
+    { type: 'thinking', thinking: '[Thinking cleared during compression]' },
+  ])
+  expect(JSON.parse(results?.content ?? '')).toMatchObject([
+    { content: '[Context compressed — stale tool result cleared]' },
+  ])
+  expect(await ask('/new')).toBe('✅ 会话已清空，开始新对话。\nSession cleared. Starting fresh.')
+  expect(await app.invoke('DbService.getSessionRow', sessionId)).toMatchObject({
+    title: 'Ada',
+    message_count: 0,
+  })
+
+  expect(tasks).toEqual([])
+  expect(await ask('/init')).toMatch(/^🔍 .*\nAnalyzing project structure to generate AGENTS\.md\.\.\.$/)
+  await soon(() => expect(tasks).toHaveLength(1))
+  const { workingFolder = '' } = tasks[0] ?? {}
+  expect(tasks[0]).toMatchObject({
+    isInit: true,
+    content: expect.stringMatching(/^\[System Command: \/init]\n/),
+  })
+  expect(existsSync(workingFolder)).toBe(true)
+  peer.say('What is 1/2 of it?')
+  await soon(() => expect(tasks[1]).toMatchObject({ isInit: false, content: 'What is 1/2 of it?' }))
+})
+
+test('only what is meant for a bot comes, each chat is answered by itself, and a bot in trouble harms no other', async () => {
+  const [feishu, discord, telegram] = await start([
+    await startFeishu(),
+    await startDiscord(),
+    await startTelegram(),
+  ])
+  for (const { peer, tasks } of [feishu, discord]) {
+    peer.say('Among ourselves', { inGroup: true, mentionsBot: false })
+    peer.say('For the bot', { inGroup: true })
+    await soon(() => expect(tasks).toMatchObject([{ content: 'For the bot', chatType: 'group' }]))
+  }
+  telegram.peer.sendBroken('{')
+  telegram.peer.sendBroken('null')
+  telegram.peer.sendBroken(JSON.stringify({ message: 7, entry: 'x', chatId: {}, content: [] }))
+  for (let index = 0; index < 2000; index++) telegram.peer.say(`Flood ${index}`, { chatId: '666' })
+
+  // A channel takes five messages a second, and ten people write at once.
+  const chats = Array.from({ length: 10 }, (_, index) => String(index + 100))
+  for (const chatId of chats) discord.peer.say(`Question ${chatId}`, { chatId })
+  await soon(() => expect(discord.tasks).toHaveLength(11))
+  await Promise.all(
+    chats.flatMap((chatId) =>
+      Array.from({ length: 7 }, (_, index) => discord.send(chatId, `${chatId} ${index}`)),
+    ),
+  )
+  for (const chatId of chats) {
+    const texts = discord.peer.sent.filter((sent) => sent.chatId === chatId).map(({ text }) => text)
+    expect(texts).toEqual(Array.from({ length: 7 }, (_, index) => `${chatId} ${index}`))
+  }
+  expect(telegram.tasks.length).toBeLessThan(600)
+  expect([feishu, discord, telegram].map(({ states }) => states.at(-1)?.status)).toEqual([
+    'running',
+    'running',
+    'running',
+  ])
+})
+
+test.runIf(process.platform === 'linux')('a bot starts with the application, and quits with it', async () => {
+  keyring = await startKeyring()
+  const [{ id, peer }] = await start([await startFeishu()], { env: keyring.env })
+  const [, other] = await app.invoke('PluginHost.listPlugins')
+  const file = await readFile(join(app.dataDir, 'plugins.json'), 'utf8')
+  expect(file).toContain(peer.config.appId)
+  expect(file).not.toContain('geheim')
+  await app.invoke('PluginHost.addPlugin', {
+    id: 'second',
+    type: 'feishu-bot',
+    name: 'Second',
+    enabled: true,
+    userSystemPrompt: '',
+    config: { appId: ' a ', appSecret: ' b ' },
+    createdAt: 1,
+    features: { autoReply: true, streamingReply: true, autoStart: false },
+    permissions: {
+      allowReadHome: false,
+      readablePathPrefixes: ['~/docs'],
+      allowShell: false,
+      allowWriteOutside: false,
+      allowSubAgents: false,
+    },
+  })
+
+  peer.say('Work')
+  await soon(() => expect(peer.listeners()).toBe(1))
+  await sleep(200)
+  await app.invoke('PluginHost.startStream', { pluginId: id, chatId: 'oc_1' })
+  const before = performance.now()
+  await endProcess(app.process)
+  expect(performance.now() - before).toBeLessThan(2000)
+  expect(peer.sent.at(-1)?.text).toContain('Interrupted.')
+  await soon(() => expect(peer.listeners()).toBe(0))
+
+  app = await app.restart()
+  await soon(() => expect(peer.listeners()).toBe(1))
+  const bots = await app.invoke('PluginHost.listPlugins')
+  expect(bots.find((bot) => bot.id === 'second')).toMatchObject({
+    config: { appId: 'a', appSecret: 'b' },
+    permissions: { readablePathPrefixes: [join(app.home, 'docs')] },
+  })
+  expect(await app.invoke('PluginHost.getStatuses')).toMatchObject([{ pluginId: id, status: 'running' }])
+  expect(await app.invoke('PluginHost.removePlugin', id)).toMatchObject({
+    error: 'Built-in plugins cannot be removed',
+  })
+  expect(await app.invoke('PluginHost.removePlugin', 'second')).toEqual({ success: true })
+  expect(await app.invoke('PluginHost.startPlugin', other?.id ?? '')).toMatchObject({
+    error: 'Missing required config: App Key and App Secret must be provided',
+  })
+})
+
+test('agents send files, mention people and read history through a Feishu bot, and hear what is refused', async () => {
+  const [{ id: pluginId, peer }] = await start([await startFeishu()])
+  peer.say('Hello', { chatId: 'oc_group', inGroup: true })
+  peer.say('Hello', { chatId: 'oc_ada' })
+  const [chatId, path] = ['oc_group', join(app.home, 'a "report".PDF')]
+  await writeFile(path, 'pages')
+  const sendFile = (filePath: string, fromChat = false) =>
+    app.invoke('PluginHost.sendFeishuFile', { pluginId, chatId, filePath, fromChat })
+  const sendMention = (args: { chatId: string; text?: string; atAll?: boolean }) =>
+    app.invoke('PluginHost.sendFeishuMention', { pluginId, ...args })
+
+  expect(await sendFile(` ${path} `)).toEqual({ ok: true, messageId: expect.any(String) })
+  const upload = peer.requests.find(({ path }) => path === '/open-apis/im/v1/files')
+  expect(String(upload?.body)).toMatch(
+    /name="file_type"\r\n\r\npdf\r\n.*filename="a %22report%22.PDF"\r\n.*\r\n\r\npages\r\n/s,
+  )
+  const picture = `${peer.env.FEISHU_API_URL?.replace('http', 'HTTP')}/open-apis/picture.png?size=2`
+  expect(await sendFile(picture)).toMatchObject({ error: 'Download URL failed: HTTP 400' })
+  expect(await sendFile(picture, true)).toMatchObject({ error: expect.stringContaining('its own network') })
+  expect(await sendFile('.ssh/id_rsa')).toMatchObject({ error: expect.stringContaining('whole path') })
+  expect(await sendFile('/nowhere')).toMatchObject({ error: 'File not found: /nowhere' })
+
+  expect(await sendMention({ chatId, atAll: true, text: 'Come' })).toMatchObject({ ok: true })
+  expect(JSON.parse(peer.sent.at(-1)?.text ?? '')).toEqual({
+    zh_cn: {
+      content: [
+        [
+          { tag: 'at', user_id: 'all' },
+          { tag: 'text', text: ' Come' },
+        ],
+      ],
+    },
+  })
+  expect(await sendMention({ chatId })).toMatchObject({ error: 'Message content is empty' })
+  expect(await sendMention({ chatId: 'oc_ada', text: 'Come' })).toMatchObject({
+    error: 'FeishuAtMember is only available in group chats.',
+  })
+  expect(
+    await app.invoke('PluginHost.listFeishuChatMembers', { pluginId, chatId, pageSize: 80 }),
+  ).toMatchObject({ items: [{ name: 'Ada' }] })
+  expect(peer.requests.at(-1)?.query.get('page_size')).toBe('50')
+
+  const read = { pluginId, action: 'getGroupMessages', params: { chatId } } as const
+  expect(await app.invoke('PluginHost.execPlugin', read)).toMatchObject([
+    { content: 'first' },
+    { content: 'latest' },
+  ])
+  await expect(app.invoke('PluginHost.execPlugin', { ...read, pluginId: 'x' })).rejects.toThrow(
+    'Plugin x is not running',
+  )
+  await expect(
+    app.invoke('PluginHost.execPlugin', {
+      pluginId,
+      action: 'sendMessage',
+      params: { chatId: 'oc_other', content: 'Hi' },
+    }),
+  ).rejects.toThrow('Feishu sendMessage failed: Bot/User can NOT be out of the chat.')
 })

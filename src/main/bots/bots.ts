@@ -3,7 +3,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { PluginAction, PluginGroup, PluginGroupMessage, PluginSent } from '#shared/services/bots.ts'
 import { doing } from '../answering.ts'
 import { countMessages } from '../db/messages.ts'
-import { findSessionByChat, listBotSessions } from '../db/sessions.ts'
+import { findSessionByChat, getSessionRow, listBotSessions } from '../db/sessions.ts'
 import type { Host } from '../host.ts'
 import { openBotList } from './bot-list.ts'
 import { listLatestMessages, modelOf } from './conversations.ts'
@@ -43,6 +43,12 @@ export function registerBotHandlers(host: Host): void {
     // Its owner may have been quicker.
     await Promise.all(wanted.filter(({ id }) => !manager.find(id)).map(({ id }) => startPlugin(id)))
   })
+
+  /** Of the conversation with this id. */
+  const endAnswersIn = async (sessionId: string) => {
+    const session = getSessionRow(sessionId)
+    if (session) await router.endAnswersIn(session, manager.find(session.plugin_id ?? ''))
+  }
 
   const findRunning = (pluginId: string): RunningBot => {
     const bot = manager.find(pluginId)
@@ -119,11 +125,6 @@ export function registerBotHandlers(host: Host): void {
     answersStopped: router.answersStopped,
     ...createFeishuActions(manager),
   })
-
-  const endAnswersIn = async (sessionId: string) => {
-    const session = listBotSessions().find(({ id }) => id === sessionId)
-    if (session?.plugin_id) await router.endAnswers(session.plugin_id, sessionId)
-  }
 }
 
 async function act(

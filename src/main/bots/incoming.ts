@@ -5,6 +5,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { nanoid } from 'nanoid'
 import type { PluginSessionTask, PluginState } from '#shared/services/bots.ts'
+import type { SessionRow } from '#shared/stored-records.ts'
 import type { Channel } from '../channel/channel.ts'
 import { openConversations } from '../db/host-changes.ts'
 import { type BotList, getBotFolder } from './bot-list.ts'
@@ -59,6 +60,14 @@ export function createRouter(channel: Channel, list: BotList) {
     stopping.delete(requestId)
   }
 
+  /** What has grown of one in its chat says that it was interrupted. */
+  const endAnswersIn = async (session: SessionRow, bot: RunningBot | undefined): Promise<void> => {
+    const { id, plugin_id, external_chat_id } = session
+    if (!plugin_id) return
+    const chatId = external_chat_id?.slice(keyOfChat(plugin_id, '').length)
+    await Promise.all([bot?.interruptReplies(chatId ?? ''), endAnswers(plugin_id, id)])
+  }
+
   const route = async ({ running, status }: Source, message: IncomingMessage): Promise<void> => {
     const { id: pluginId, type: pluginType } = running.bot
     const { chatId, content, images, audio } = message
@@ -79,7 +88,7 @@ export function createRouter(channel: Channel, list: BotList) {
       session,
       workingFolder,
       conversations,
-      endAnswers: () => endAnswers(pluginId, session.id),
+      endAnswers: () => endAnswersIn(session, running),
     })
     if (answer) {
       running.send(chatId, answer.reply).catch((error) => {
@@ -106,6 +115,7 @@ export function createRouter(channel: Channel, list: BotList) {
   return {
     conversations,
     endAnswers,
+    endAnswersIn,
     answersStopped: ({ requestId }: { requestId: string }) => stopping.get(requestId)?.(),
 
     /** Takes the messages of one bot. */

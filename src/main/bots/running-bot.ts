@@ -34,6 +34,7 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
   const chatsOfMessages = new Map<string, string>()
   const firstAttempt = Promise.withResolvers<void>()
   let endedBy: OwnerNeeded | undefined
+  let interrupted: Promise<unknown> = Promise.resolve()
 
   const tell = (state: Omit<PluginState, 'pluginId'>) => {
     if (signal.aborted) return
@@ -141,8 +142,8 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
     },
 
     /** For what only some platforms can send, in the order of its chat. */
-    deliver: <Answer>(chatId: string, attempt: () => Promise<Answer>) =>
-      inTurn(chatId, () => untilTaken(attempt)),
+    deliver: <Answer>(chatId: string, attempt: () => Promise<Answer>, wanted: AbortSignal) =>
+      inTurn(chatId, () => untilTaken(attempt, wanted)),
 
     /** False where the platform has no messages that grow. */
     async openReply(chatId: string, text: string, replyTo?: string): Promise<boolean> {
@@ -177,11 +178,14 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
       return true
     },
 
-    /** Nobody writes them any more. */
-    async interruptReplies(): Promise<void> {
-      const open = [...replies.values()]
-      replies.clear()
-      await Promise.all(open.map((reply) => reply.interrupt().catch(tellUnfinished)))
+    /** Nobody writes them any more: those of one chat, or all. Settles once that shows in all of them. */
+    async interruptReplies(chatId?: string): Promise<void> {
+      const chats = chatId === undefined ? [...replies.keys()] : [chatId]
+      const open = chats.flatMap((chat) => replies.get(chat) ?? [])
+      for (const chat of chats) replies.delete(chat)
+      const ending = open.map((reply) => reply.interrupt().catch(tellUnfinished))
+      interrupted = Promise.all([interrupted, ...ending])
+      await interrupted
     },
 
     async stop(): Promise<void> {

@@ -76,7 +76,7 @@ export interface PluginEvents {
   autoReplyTask: PluginSessionTask
   /**
    * The answers of this conversation, or of all those of the bot, end, and with them the tasks that wait. What the host does
-   * next waits for `answersStopped`, or two seconds.
+   * next waits for `answersStopped`, or two seconds. Whatever has grown of them in a chat says that it was interrupted.
    */
   stopAnswers: { requestId: string; pluginId: string; sessionId?: string | undefined }
 }

@@ -83,6 +83,16 @@ export async function startFeishu(): Promise<Feishu> {
         if (!chats.has(json.receive_id)) return refuse(230002, 'Bot/User can NOT be out of the chat.')
         return take(json.receive_id, json)
       }
+      if (call === 'im/v1/messages') {
+        // The oldest first, unless it is asked for the others.
+        const items = ['first', 'latest'].map((text) => ({
+          message_id: text,
+          body: { content: JSON.stringify({ text }) },
+        }))
+        return done({
+          items: query.get('sort_type') === 'ByCreateTimeDesc' ? items.reverse() : items.slice(0, 1),
+        })
+      }
       const [, replyTo] = call.match(/^im\/v1\/messages\/([^/]+)\/reply$/) ?? []
       if (replyTo) return take(replyTo.replace(/^.*@/, ''), json, replyTo)
       if (/^im\/v1\/messages\/[^/]+\/resources\/picture$/.test(call)) return PICTURE

@@ -1,16 +1,20 @@
 /** What the agents' tools do through a running Feishu bot, beyond what bots of every platform can. */
 import type { Failed } from '#shared/answers.ts'
+import type { Served } from '#shared/channel/names.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginChat, PluginHost } from '#shared/services/bots.ts'
 import type { BotManager } from '../manager.ts'
-import type { RunningBot } from '../running-bot.ts'
 import type { FeishuApi } from './api.ts'
 import { loadSource } from './load-source.ts'
 
 type Actions = Pick<PluginHost, Extract<keyof PluginHost, `${string}Feishu${string}`>>
-type Serving = {
-  [Name in keyof Actions]: (...args: Parameters<Actions[Name]>) => Promise<ReturnType<Actions[Name]>>
-}
+type Serving = Pick<Served<'PluginHost'>, keyof Actions>
+
+/** In its chat's order, and only as long as it is wanted. */
+type Deliver = (
+  chatId: string,
+  send: () => Promise<{ messageId: string }>,
+) => Promise<{ ok: true; messageId: string }>
 
 /** Everything else is a plain stream of bytes there. */
 const FILE_TYPES: Record<string, string> = {
@@ -29,14 +33,17 @@ export function createFeishuActions(manager: BotManager): Serving {
   /** Whatever goes wrong is answered. */
   const withBot =
     <Args extends { pluginId: string }, Answer>(
-      act: (api: FeishuApi, args: Args, bot: RunningBot) => Promise<Answer>,
+      act: (api: FeishuApi, args: Args, deliver: Deliver) => Promise<Answer>,
     ) =>
-    async (args: Args): Promise<Answer | Failed> => {
+    async (args: Args, signal: AbortSignal): Promise<Answer | Failed> => {
       try {
         const bot = manager.find(args.pluginId)
         const api = (await bot?.platform())?.feishu
         if (!bot || !api) throw new Error('Feishu plugin not running or not found')
-        return await act(api, args, bot)
+        return await act(api, args, async (chatId, send) => ({
+          ok: true,
+          ...(await bot.deliver(chatId, send, signal)),
+        }))
       } catch (error) {
         return { error: errorMessage(error) }
       }
@@ -46,26 +53,21 @@ export function createFeishuActions(manager: BotManager): Serving {
     ask: (api: FeishuApi, args: Args) => Promise<unknown>,
   ) => withBot(async (api, args: Args) => ({ ok: true as const, data: await ask(api, args) }))
 
-  const deliver = async (bot: RunningBot, chatId: string, send: () => Promise<{ messageId: string }>) => ({
-    ok: true as const,
-    ...(await bot.deliver(chatId, send)),
-  })
-
   return {
-    sendFeishuImage: withBot(async (api, { chatId, ...source }: Source, bot) => {
+    sendFeishuImage: withBot(async (api, { chatId, ...source }: Source, deliver) => {
       const file = await loadSource(source, 'image.png')
-      return deliver(bot, chatId, async () => api.sendImage(chatId, await api.uploadImage(file)))
+      return deliver(chatId, async () => api.sendImage(chatId, await api.uploadImage(file)))
     }),
     sendFeishuFile: withBot(
-      async (api, { chatId, fileType, ...source }: Source & { fileType?: string }, bot) => {
+      async (api, { chatId, fileType, ...source }: Source & { fileType?: string }, deliver) => {
         const file = await loadSource(source, 'file')
         const [, extension = ''] = file.name.match(/.\.([^.]*)$/) ?? []
         const type = fileType ?? FILE_TYPES[extension.toLowerCase()] ?? 'stream'
-        return deliver(bot, chatId, async () => api.sendFile(chatId, await api.uploadFile(file, type)))
+        return deliver(chatId, async () => api.sendFile(chatId, await api.uploadFile(file, type)))
       },
     ),
 
-    sendFeishuMention: withBot(async (api, { chatId: given, userIds, atAll, text = '' }, bot) => {
+    sendFeishuMention: withBot(async (api, { chatId: given, userIds, atAll, text = '' }, deliver) => {
       const chatId = given.trim()
       if (!chatId) throw new Error('Missing chatId')
       if ((await api.getChatInfo(chatId))?.chatType !== 'group')
@@ -78,7 +80,7 @@ export function createFeishuActions(manager: BotManager): Serving {
       ]
       if (!paragraph.length) throw new Error('Message content is empty')
       const post = JSON.stringify({ zh_cn: { content: [paragraph] } })
-      return deliver(bot, chatId, () => api.sendMessage(chatId, 'post', post))
+      return deliver(chatId, () => api.sendMessage(chatId, 'post', post))
     }),
 
     listFeishuChatMembers: withBot(async (api, { chatId: given, pageToken, pageSize, memberIdType }) => {

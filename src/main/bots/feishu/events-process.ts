@@ -4,6 +4,9 @@ import { reportToHost, tell } from '../own-process.ts'
 const LONGEST_REQUEST_MS = 15_000
 /** How long the platform may leave a ping unanswered. */
 const LONGEST_SILENCE_SECONDS = 10
+const BETWEEN_LOOKS_MS = 1000
+/** The credentials are wrong, or the app lacks the right. After anything else the next attempt may get through. */
+const FINAL_CODES = ['403', '514']
 
 reportToHost(async ({ appId = '', appSecret = '', domain = '' }) => {
   const refuse = (reason: string, isFinal: boolean) => tell({ is: 'refused', reason, isFinal })
@@ -13,19 +16,26 @@ reportToHost(async ({ appId = '', appSecret = '', domain = '' }) => {
     domain,
     httpInstance: { request } as unknown as HttpInstance,
     wsConfig: { pingTimeout: LONGEST_SILENCE_SECONDS },
-    onReady: () => tell({ is: 'listening' }),
-    onError: ({ message }) => refuse(message, true),
     // Whoever has started this process begins the next attempt, and sooner.
-    onReconnecting: () => process.exit(),
+    autoReconnect: false,
+    onError({ message }) {
+      const [, code = '', reason = message] = message.match(/code=(\d+), msg=(.*)/) ?? []
+      refuse(`Feishu refuses the connection: ${reason}`, FINAL_CODES.includes(code))
+    },
+    onReady() {
+      tell({ is: 'listening' })
+      // Of a loss it tells nobody.
+      setInterval(() => isConnected() || process.exit(), BETWEEN_LOOKS_MS)
+    },
   })
+  const isConnected = () => client.getConnectionStatus().state === 'connected'
   const eventDispatcher = new EventDispatcher({}).register({
     // What is not acknowledged within three seconds comes again, so nothing is waited for here.
     'im.message.receive_v1': (message) => tell({ is: 'message', message }),
   })
   await client.start({ eventDispatcher })
   // The client says nothing when it does not even try.
-  if (client.getConnectionStatus().state === 'idle')
-    refuse('Feishu refuses the App ID: it has another form.', true)
+  if (client.getConnectionStatus().state === 'idle') refuse('This is no App ID of Feishu.', true)
 })
 
 /** The client's own way fails for an answer that says why it refuses. */

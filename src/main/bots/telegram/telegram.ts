@@ -6,6 +6,8 @@ import { addressOf, askJson } from '../request.ts'
 import { splitText } from '../split-text.ts'
 
 const LONGEST_MESSAGE = 4096
+/** In a group, people choose "/help@OrdersBot" from a list. The names of all bots end like this. */
+const COMMAND_TO_BOT = /^(\/\w+)@\w+bot\b/i
 
 interface Update {
   message?: {
@@ -62,7 +64,11 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
       const { images, notes } = await readPictures(largest ? [largest.file_id] : [], findPicture)
       return {
         ...head,
-        content: joinText(text ?? caption, ...notes, voice && '[User sent an audio message]'),
+        content: joinText(
+          (text ?? caption)?.replace(COMMAND_TO_BOT, '$1'),
+          ...notes,
+          voice && '[User sent an audio message]',
+        ),
         images,
         chatName: chat?.title,
         chatType: chat?.type === 'private' ? 'p2p' : 'group',

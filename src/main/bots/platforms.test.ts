@@ -1,0 +1,68 @@
+/** What every platform has to do, each over its own protocol. */
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { startDingTalk } from '#tests/peers/bots/dingtalk.ts'
+import { startDiscord } from '#tests/peers/bots/discord.ts'
+import { startFeishu } from '#tests/peers/bots/feishu.ts'
+import { startTelegram } from '#tests/peers/bots/telegram.ts'
+import { startWeCom } from '#tests/peers/bots/wecom.ts'
+import { startWhatsApp } from '#tests/peers/bots/whatsapp.ts'
+import { soon, startBots } from '#tests/support/bots.ts'
+
+test.each([
+  ['Feishu', startFeishu],
+  ['DingTalk', startDingTalk],
+  ['Telegram', startTelegram],
+  ['Discord', startDiscord],
+  ['WhatsApp', startWhatsApp],
+  ['WeCom', startWeCom],
+])(
+  '%s: a message comes once, and its answer whole and in order, also after the network was away',
+  async (name, start) => {
+    const peer = await start()
+    const { app, bots } = await startBots([peer])
+    const { tasks, states, send, runs, id } = bots[0]
+    try {
+      const messageId = peer.say('How are the orders?')
+      for (const _ of [1, 2]) peer.say('How are the orders?', { messageId })
+      peer.say('And this one?', { picture: true })
+      await soon(() => expect(tasks).toHaveLength(2))
+      const [{ chatId }, second] = tasks as [(typeof tasks)[0], (typeof tasks)[0]]
+      expect(tasks[0]).toMatchObject({ content: 'How are the orders?', chatType: 'p2p' })
+      expect(second.images).toEqual([{ base64: expect.stringMatching(/^iVBOR/), mediaType: 'image/png' }])
+      // There, a picture has no text of its own.
+      expect(second.content).toBe(name === 'WeCom' ? '[User sent an image]' : 'And this one?')
+
+      const long = Array.from({ length: 400 }, (_, line) => `Line ${line}: 订单 48113 is on its way.`).join(
+        '\n',
+      )
+      await send(chatId, long)
+      const whole = () => peer.sent.map(({ text }) => text).join('\n')
+      expect(whole()).toBe(long)
+
+      await peer.goAway()
+      await soon(() =>
+        expect(states.at(-1)).toMatchObject({ status: 'connecting', reason: expect.any(String) }),
+      )
+      peer.sent.length = 0
+      const answers = ['one', 'two', 'three'].map((text) => send(chatId, text))
+      await sleep(500)
+      await peer.comeBack()
+      await Promise.all(answers)
+      expect(whole()).toBe('one\ntwo\nthree')
+      await runs()
+      peer.say('Still there?')
+      await soon(() => expect(tasks.at(-1)?.content).toBe('Still there?'))
+
+      peer.withdraw()
+      await send(chatId, 'Too late').catch(() => undefined)
+      const reason = expect.stringMatching(/auth failed|does not accept/)
+      await soon(() => expect(states.at(-1)).toMatchObject({ status: 'error', reason }))
+      expect(await app.invoke('PluginHost.startPlugin', id)).toMatchObject({ success: false, error: reason })
+      expect(app.log() + JSON.stringify(states)).not.toContain('geheim')
+    } finally {
+      await app.close()
+      await peer.close()
+    }
+  },
+)
