@@ -10,6 +10,9 @@ import * as store from '../db/jobs.ts'
 import { GRACE_MS, timesOf } from './schedule.ts'
 
 const LONGEST_WAIT_MS = 30_000
+/** So much behind its time, the machine has slept, and then the network needs a moment. */
+const SLEEP_MS = 60_000
+const WAKING_MS = 15_000
 /** Clocks are put right by seconds. By more, the times that were worked out before are wrong. */
 const SET_BACK_MS = 600_000
 /** What fires at its time is not bound by it. */
@@ -43,7 +46,13 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     for (const { job, dueAt } of [...armed.values()]) if (dueAt <= now) fire(job, now)
     if (!armed.size) return
     const next = Math.min(...[...armed.values()].map(({ dueAt }) => dueAt))
-    timer = setTimeout(look, Math.min(Math.max(next - Date.now(), 0), LONGEST_WAIT_MS))
+    const wait = Math.min(Math.max(next - Date.now(), 0), LONGEST_WAIT_MS)
+    timer = setTimeout(lookAfterSleep, wait, Date.now() + wait)
+  }
+
+  const lookAfterSleep = (expected: number) => {
+    if (Date.now() < expected + SLEEP_MS) look()
+    else timer = setTimeout(look, WAKING_MS)
   }
 
   /** Fails with the reason when nobody can tell its time. */

@@ -4,6 +4,7 @@ import { enCommon } from './en/common.ts'
 import { enControls } from './en/controls.ts'
 import { enDialogs } from './en/dialogs.ts'
 import { enFailures } from './en/failures.ts'
+import { enJobs } from './en/jobs.ts'
 import { enLayout } from './en/layout.ts'
 import { enNotices } from './en/notices.ts'
 import { enSettings } from './en/settings.ts'
@@ -22,4 +23,5 @@ export const en = {
   dialogs: enDialogs,
   failures: enFailures,
   notices: enNotices,
+  jobs: enJobs,
 }

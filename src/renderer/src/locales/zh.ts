@@ -5,6 +5,7 @@ import { zhCommon } from './zh/common.ts'
 import { zhControls } from './zh/controls.ts'
 import { zhDialogs } from './zh/dialogs.ts'
 import { zhFailures } from './zh/failures.ts'
+import { zhJobs } from './zh/jobs.ts'
 import { zhLayout } from './zh/layout.ts'
 import { zhNotices } from './zh/notices.ts'
 import { zhSettings } from './zh/settings.ts'
@@ -23,4 +24,5 @@ export const zh: typeof en = {
   dialogs: zhDialogs,
   failures: zhFailures,
   notices: zhNotices,
+  jobs: zhJobs,
 }

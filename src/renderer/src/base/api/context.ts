@@ -5,7 +5,7 @@
  */
 import { countBytes } from '#shared/count-bytes.ts'
 import { cutIntoPieces } from '#shared/text-pieces.ts'
-import { type ContentBlock, textsOf, type UnifiedMessage } from './messages.ts'
+import { type ContentBlock, isReport, textsOf, type UnifiedMessage } from './messages.ts'
 
 /** What the user asked for stays word for word up to this length. What is longer was mostly pasted, and is summed up too. */
 const LONGEST_TASK = 10_000
@@ -25,10 +25,10 @@ export function contextOf(messages: UnifiedMessage[]): UnifiedMessage[] {
   ]
 }
 
-/** A message of the user's own, and neither a tool's result, a team's report nor a summary. */
+/** A message of the user's own, and neither a tool's result, a report nor a summary. */
 export function isTask(message: UnifiedMessage): boolean {
-  const { role, source, content } = message
-  if (role !== 'user' || source === 'team' || isSummary(message)) return false
+  const { role, content } = message
+  if (role !== 'user' || isReport(message) || isSummary(message)) return false
   return typeof content === 'string' || content.some(({ type }) => type === 'text' || type === 'image')
 }
 

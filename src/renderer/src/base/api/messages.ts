@@ -7,11 +7,15 @@ export interface UnifiedMessage {
   createdAt: number
   usage?: TokenUsage
   /** Where a turn came from when the user did not just type it. A summary stands for what was said before it. */
-  source?: 'team' | 'queued' | 'summary'
+  source?: 'team' | 'queued' | 'summary' | 'job'
   /** Of an answer: the model that wrote it. */
   providerId?: string
   modelId?: string
 }
+
+/** Reports of others, which the user neither wrote nor can word differently. */
+export const isReport = ({ source }: Pick<UnifiedMessage, 'source'>): boolean =>
+  source === 'team' || source === 'job'
 
 export type ContentBlock =
   TextBlock | ThinkingBlock | ToolUseBlock | ToolResultBlock | ImageBlock | FailureBlock | CutOffBlock

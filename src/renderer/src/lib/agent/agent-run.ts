@@ -17,7 +17,7 @@ import { buildSystemPrompt } from './prompt/system-prompt.ts'
 import { composeUserRules } from './prompt/user-rules.ts'
 import { readConversation } from './replaced-messages.ts'
 import { createRunRecorder } from './run-recorder.ts'
-import { type AgentRun, getRunSteps, type RunStep } from './run-steps.ts'
+import { type AgentRun, answerBySteps, getRunSteps, joinSteps, type RunStep } from './run-steps.ts'
 import type { Run } from './runs.ts'
 import { toolRegistry } from './tool-registry.ts'
 import type { Turn } from './turn.ts'
@@ -46,9 +46,9 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
       refuseCall: (name: string) => refuseCall(name, run),
       signal,
       contextCompression: limitsOf(provider, messages),
-      ...joinAll(({ limit }) => limit?.(run)),
+      ...joinSteps(({ limit }) => limit?.(run)),
     }
-    const context = { ...contextOf(run), ...joinAll(({ addContext }) => addContext?.(run)) }
+    const context = { ...contextOf(run), ...joinSteps(({ addContext }) => addContext?.(run)) }
     for await (const event of runAgentLoop(messages, config, context, answerCalls(run))) {
       if (signal.aborted) return
       recorder.record(event)
@@ -89,10 +89,6 @@ async function describeRun(run: AgentRun, toolDefs: ToolDefinition[]): Promise<s
   })
 }
 
-/** Where steps say different things, the last one holds. */
-const joinAll = <Part extends object>(ask: (step: RunStep) => Part | undefined): Partial<Part> =>
-  Object.assign({}, ...getRunSteps().map(ask))
-
 function contextOf({ session, signal }: AgentRun): ToolContext {
   const { id: sessionId, workingFolder, sshConnectionId } = session
   return { sessionId, workingFolder, sshConnectionId, signal, ipc: ipcClient }
@@ -101,10 +97,8 @@ function contextOf({ session, signal }: AgentRun): ToolContext {
 /** Where no step answers, only the user allows a call: here and now, earlier in this run, or for good in the settings. */
 function answerCalls(run: AgentRun): ApproveToolCall {
   return async (toolCall, signal) => {
-    for (const { answerFor } of getRunSteps()) {
-      const answer = answerFor?.(toolCall, run)
-      if (answer !== undefined) return answer
-    }
+    const answer = answerBySteps(toolCall, run)
+    if (answer !== undefined) return answer
     if (useSettingsStore.getState().autoApprove) return true
     return useAgentStore.getState().requestApproval(run.session.id, toolCall, signal)
   }

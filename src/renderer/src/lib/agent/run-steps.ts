@@ -58,3 +58,16 @@ export function getRunSteps(): RunStep[] {
   if (!handedOver) throw new Error('The steps of the runs have not been handed over.')
   return handedOver
 }
+
+/** Where steps say different things, the last one holds. */
+export const joinSteps = <Part extends object>(ask: (step: RunStep) => Part | undefined): Partial<Part> =>
+  Object.assign({}, ...getRunSteps().map(ask))
+
+/** Undefined leaves the answer to the user. */
+export function answerBySteps(call: ToolCallState, run: AgentRun): boolean | string | undefined {
+  for (const { answerFor } of getRunSteps()) {
+    const answer = answerFor?.(call, run)
+    if (answer !== undefined) return answer
+  }
+  return undefined
+}

@@ -7,6 +7,8 @@ import { registerAskUserTools } from './ask-user-tool.ts'
 import { registerBashTools } from './bash-tool.ts'
 import { registerDelegationTool } from './delegation-tool.ts'
 import { registerFsTools } from './fs-tools.ts'
+import { registerJobTools } from './job-tools.ts'
+import { registerNotifyTool } from './notify-tool.ts'
 import { registerPlanTools } from './plan-tools.ts'
 import { registerPreviewTools } from './preview-tool.ts'
 import { registerSearchTools } from './search-tools.ts'
@@ -23,6 +25,8 @@ const toolFamilies: ToolFamily[] = [
   registerPreviewTools,
   registerAskUserTools,
   registerPlanTools,
+  registerJobTools,
+  registerNotifyTool,
   registerDelegationTool,
   registerTeamTools,
 ]

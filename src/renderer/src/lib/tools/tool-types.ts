@@ -36,8 +36,10 @@ export interface ToolContext {
 
   /** The agent definition that a scheduled job runs. */
   callerAgent?: string | undefined
-  /** Shared by the calls of one scheduled run, which delivers once. */
-  sharedState?: { deliveryUsed: boolean } | undefined
+  /** The scheduled job that the run carries out. */
+  jobId?: string | undefined
+  /** Shared by the calls of one scheduled run, which delivers once. `delivered` is what was said then. */
+  sharedState?: { deliveryUsed: boolean; delivered?: string } | undefined
 }
 
 export interface CallingBot {

@@ -1,6 +1,6 @@
 /** How the list of messages of a session grows and is cut. */
 import { isSummary } from '../../base/api/context.ts'
-import { textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
+import { isReport, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import { firstSortOrder, type Session } from './session.ts'
 
 export function addMessage(session: Session, message: UnifiedMessage, now: number): Session {
@@ -51,7 +51,7 @@ export function isToolResults({ role, content }: UnifiedMessage): boolean {
 
 /** Written by the user, at once or while an agent worked: one that can be worded differently. */
 export function isRealUserMessage(message: UnifiedMessage): boolean {
-  const { role, source, content } = message
+  const { role, content } = message
   const hasText = typeof content === 'string' || content.some(({ type }) => type === 'text')
-  return role === 'user' && source !== 'team' && hasText && !isSummary(message)
+  return role === 'user' && !isReport(message) && hasText && !isSummary(message)
 }

@@ -1,0 +1,45 @@
+import { type CronAgentLogEntry, type CronExecutionProgress, useCronStore } from '../../stores/job-store.ts'
+import type { AgentEvent } from '../agent/types.ts'
+
+const LONGEST_TEXT = 200
+
+export function addLogLine(jobId: string, type: CronAgentLogEntry['type'], content: string): void {
+  useCronStore.getState().appendAgentLog({ jobId, timestamp: Date.now(), type, content })
+}
+
+/** Shows what the agent of a job does, for whoever looks at its card. */
+export function followRun(jobId: string): (event: AgentEvent) => void {
+  let progress: CronExecutionProgress = { iteration: 0, toolCalls: 0, currentStep: 'initializing' }
+  const note = (change: Partial<CronExecutionProgress>) => {
+    progress = { ...progress, ...change }
+    useCronStore.getState().updateExecutionProgress(jobId, progress)
+  }
+  note({})
+  return (event) => {
+    switch (event.type) {
+      case 'iteration_start':
+        return note({ iteration: event.iteration })
+      case 'thinking_delta':
+        // It comes in hundreds of pieces.
+        if (progress.currentStep !== 'thinking') note({ currentStep: 'thinking' })
+        return
+      case 'tool_use_generated': {
+        const { name, input } = event.toolUseBlock
+        addLogLine(jobId, 'tool_call', `${name} ${describe(input)}`)
+        return note({ currentStep: name })
+      }
+      case 'tool_call_result': {
+        const { name, status, error, output } = event.toolCall
+        const type = status === 'error' ? 'error' : 'tool_result'
+        addLogLine(jobId, type, describe(error ?? output ?? 'ok'))
+        return note({ currentStep: name, toolCalls: progress.toolCalls + 1 })
+      }
+    }
+  }
+}
+
+/** The log has one line for each. */
+function describe(value: unknown): string {
+  const text = typeof value === 'string' ? value : JSON.stringify(value)
+  return text.slice(0, LONGEST_TEXT).replace(/\s+/g, ' ')
+}

@@ -1,0 +1,295 @@
+/** Jobs from their making to their result: real stores, tools and host, and a model that plays the agents. */
+import { existsSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { CronJob, CronRun, NewCronJob } from '#shared/services/jobs.ts'
+import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
+import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
+import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
+import { beginPage } from '#tests/support/page-modules.ts'
+import { SOON } from '#tests/support/soon.ts'
+import type { RunStep } from '../agent/run-steps.ts'
+import type { PluginPermissions } from '../tools/tool-types.ts'
+
+let page: ModelPage
+let parts: Awaited<ReturnType<typeof loadParts>>
+beforeAll(async () => {
+  page = await openModelPage()
+  page.model.nameConversations('Named')
+  parts = await loadParts()
+  await parts.registerAllTools()
+  await beginPage()
+  parts.useSettingsStore.getState().updateSettings({ language: 'en', autoApprove: true })
+  useProvider()
+  parts.showHostNotices()
+  parts.carryOutJobs()
+  await writeFile(join(page.app.home, 'mail.txt'), 'Invoice 7 is overdue')
+})
+afterAll(() => page.close())
+beforeEach(() => parts.useNotifyStore.setState({ items: [] }))
+
+async function loadParts() {
+  return {
+    ...(await import('../../components/notices/host-notices.ts')),
+    ...(await import('../../stores/chat-store.ts')),
+    ...(await import('../../stores/job-store.ts')),
+    ...(await import('../../stores/notify-store.ts')),
+    ...(await import('../../stores/provider-store.ts')),
+    ...(await import('../../stores/settings-store.ts')),
+    ...(await import('../../base/ipc/ipc-client.ts')),
+    ...(await import('../agent/run-steps.ts')),
+    ...(await import('../agent/runs.ts')),
+    ...(await import('../agent/send-message.ts')),
+    ...(await import('../tools/families.ts')),
+    ...(await import('./carry-out-jobs.ts')),
+    ...(await import('./remove-job.ts')),
+    ...(await import('./run-job.ts')),
+  }
+}
+
+function useProvider(apiKey = 'key') {
+  const models = [{ id: 'scripted', name: 'scripted', enabled: true }]
+  const baseUrl = `${page.model.address}/v1`
+  const ours = { id: 'ours', name: 'Ours', type: 'openai-chat' as const, enabled: true, createdAt: 0 }
+  parts.useProviderStore.setState({
+    providers: [{ ...ours, baseUrl, apiKey, models }],
+    activeProviderId: 'ours',
+    activeModelId: 'scripted',
+  })
+}
+
+const call = (tool: string, input: object = {}): Step => ({ tool, input })
+const isJob = (request: ReceivedRequest) => JSON.stringify(request.body).includes('running cron job')
+const toolsOf = ({ body }: ReceivedRequest) =>
+  (body as { tools: { function: { name: string } }[] }).tools.map((tool) => tool.function.name)
+
+/** The agent of the job answers these in turn, and whoever else asks, `others`. */
+function play(turns: Step[][], others: Step[][] = []) {
+  page.model.setScript((request) => (isJob(request) ? turns : others).shift() ?? [{ text: 'Nothing more.' }])
+}
+
+function openSession() {
+  const id = parts.useChatStore.getState().createSession('tavrin')
+  parts.useChatStore.getState().setWorkingFolder(id, page.app.home)
+  return id
+}
+
+const soon = <Value>(check: () => Value) => vi.waitFor(check, SOON)
+const notices = () =>
+  parts.useNotifyStore.getState().items.map(({ title, body, type }) => [title, body, type])
+const listJobs = async () => (await parts.ipcClient.invoke('CronScheduler.listJobs')) as CronJob[]
+const runsOf = async (jobId: string) =>
+  (await parts.ipcClient.invoke('CronScheduler.listRuns', { jobId })) as CronRun[]
+
+const NEVER = { kind: 'every' as const, every: 86_400_000 }
+
+async function add(job: Partial<NewCronJob> = {}) {
+  const answer = await parts.ipcClient.invoke('CronScheduler.addJob', {
+    ...{ name: 'Mail', prompt: 'Look through the mail', schedule: NEVER, workingFolder: page.app.home },
+    ...job,
+  })
+  if (answer.error !== undefined) throw new Error(answer.error)
+  onTestFinished(async () => void (await parts.removeJob(answer.jobId)))
+  return answer.jobId
+}
+
+const start = (jobId: string) => parts.ipcClient.invoke('CronScheduler.runJobNow', { jobId })
+
+/** Answers the run once it is over and the job free again. */
+async function carryOut(job?: Partial<NewCronJob>): Promise<CronRun | undefined> {
+  const jobId = await add(job)
+  await start(jobId)
+  return soon(async () => {
+    const [run] = await runsOf(jobId)
+    expect(run?.status).not.toBe('running')
+    expect((await listJobs()).find(({ id }) => id === jobId)?.executing).toBe(false)
+    return run
+  })
+}
+
+test('what somebody asks for in words is made, comes at its time, and its result stays until it is read', async () => {
+  const wish = { name: 'Urgent mail', prompt: 'Read mail.txt', schedule: { kind: 'at', at: '+1s' } }
+  const report = { title: '1 overdue', body: 'Invoice 7', type: 'warning', duration: 10 }
+  play(
+    [
+      [call('Read', { file_path: 'mail.txt' })],
+      [{ text: 'It is 7.' }, call('Notify', report)],
+      [call('Notify', report)],
+    ],
+    [[call('CronAdd', wish)], [{ text: 'Done.' }]],
+  )
+  await parts.sendMessage('Tell me in a second what is urgent', [], undefined, openSession())
+  await soon(() => expect(notices()).toEqual([['1 overdue', 'Invoice 7', 'warning']]))
+  expect(parts.useNotifyStore.getState().items[0]).toMatchObject({ persistent: true })
+
+  const request = page.model.requests.find(isJob) as ReceivedRequest
+  expect(readConversation(request).system).toContain('You carry out a scheduled job')
+  expect(toolsOf(request)).toContain('Notify')
+  expect(toolsOf(request)).not.toContain('AskUserQuestion')
+  // Once it has succeeded, it goes.
+  await soon(() => expect(parts.useCronStore.getState()).toMatchObject({ jobs: [], executions: {} }))
+  expect(await listJobs()).toEqual([])
+  expect(notices()).toHaveLength(1)
+})
+
+const LIMIT = 'Stopped after 2 rounds, perhaps unfinished'
+const REFUSED = expect.stringMatching(/^Ours .*refused/)
+
+test.each<[string, job: Partial<NewCronJob>, turns: Step[][], run: Partial<CronRun>, notices: unknown[]]>([
+  [
+    'an agent that forgets to deliver',
+    {},
+    [[{ text: 'Looking.' }, call('LS')], [{ text: 'All is well.' }]],
+    { status: 'success', toolCallCount: 1, outputSummary: 'Looking.\n\nAll is well.' },
+    [['Mail', 'Looking.\n\nAll is well.', 'success']],
+  ],
+  [
+    'an agent that only delivers',
+    {},
+    [[call('Notify', { title: 'Two', body: 'Letters' })], [{ text: '' }]],
+    { status: 'success', outputSummary: 'Two\nLetters' },
+    [['Two', 'Letters', 'info']],
+  ],
+  [
+    'an agent that comes to no end',
+    { maxIterations: 2 },
+    [[call('LS')], [call('LS')]],
+    { status: 'success', toolCallCount: 2, error: LIMIT },
+    [['Mail', LIMIT, 'warning']],
+  ],
+  [
+    'a service that refuses',
+    {},
+    [[{ status: 401, body: { error: { message: 'No' } } }]],
+    { status: 'error', error: REFUSED },
+    [['Mail', REFUSED, 'error']],
+  ],
+  ['a job that tells nobody', { deliveryMode: 'none' }, [[{ text: 'Tidied.' }]], { status: 'success' }, []],
+  [
+    'a job that tells nobody, and fails',
+    { deliveryMode: 'none' },
+    [[{ status: 401, body: {} }]],
+    { status: 'error' },
+    [['Mail', REFUSED, 'error']],
+  ],
+  [
+    'a job whose conversation is gone',
+    { deliveryMode: 'session', deliveryTarget: 'gone' },
+    [[{ text: 'Still here.' }]],
+    { status: 'success' },
+    [['Mail', 'Still here.', 'success']],
+  ],
+])('%s', async (_name, job, turns, run, expected) => {
+  play(turns)
+  expect(await carryOut(job)).toMatchObject(run)
+  await soon(() => expect(notices()).toEqual(expected))
+})
+
+test('without a key the run ends with a sentence that says so', async () => {
+  useProvider('')
+  onTestFinished(() => useProvider())
+  const error = 'Authentication required: Please configure API key in Settings'
+  expect(await carryOut()).toMatchObject({ status: 'error', error })
+  expect(notices()).toEqual([['Mail', error, 'error']])
+})
+
+test('a result for a conversation that is at work comes once it rests', async () => {
+  const sessionId = openSession()
+  const run = parts.startRun(sessionId)
+  play([[{ text: 'Three letters.' }]])
+  await carryOut({ sessionId, deliveryMode: 'session' })
+  const messages = () => parts.useChatStore.getState().getSessionMessages(sessionId)
+  expect(messages()).toEqual([])
+  parts.endRun(run)
+  const content = `<system-reminder>\nScheduled job "Mail" has run (Succeeded, 0 tool calls)\n</system-reminder>\n\nThree letters.`
+  expect(messages()).toMatchObject([{ role: 'user', source: 'job', content }])
+  expect(notices()).toEqual([])
+})
+
+test('a stopped run and a deleted job leave no agent at work, and the job can run again at once', async () => {
+  play([[{ text: 'Half' }, call('LS')], [{ wait: 'forever' }]])
+  const before = page.model.requests.length
+  const jobId = await add()
+  await start(jobId)
+  await page.model.received(before + 2)
+  const { progress } = parts.useCronStore.getState().executions[jobId] ?? {}
+  expect(progress).toEqual({ iteration: 2, toolCalls: 1, currentStep: 'LS' })
+  await parts.abortCronAgent(jobId)
+  await page.model.requests[before + 1]?.hungUp
+  expect(await runsOf(jobId)).toMatchObject([{ status: 'aborted', outputSummary: 'Half' }])
+  expect(notices()).toEqual([])
+
+  play([[{ wait: 'forever' }]])
+  await start(jobId)
+  await page.model.received(before + 3)
+  const answer = await parts.removeJob(jobId)
+  await page.model.requests[before + 2]?.hungUp
+  expect(answer).toMatchObject({ deleted: { job: { id: jobId }, runs: [{}, {}] } })
+  expect(await listJobs()).toEqual([])
+})
+
+test('a model that no provider has gives way to the active one, and one that another provider has goes there', async () => {
+  const { providers } = parts.useProviderStore.getState()
+  const [ours] = providers
+  if (!ours) throw new Error('There is no provider.')
+  const other = { ...ours, id: 'other', name: 'Other', models: [{ id: 'special', name: 's', enabled: true }] }
+  parts.useProviderStore.setState({ providers: [ours, other] })
+  onTestFinished(() => useProvider())
+  const asked = async (model: string) => {
+    play([[{ text: 'Done.' }]])
+    await carryOut({ model })
+    return page.model.requests.at(-1)?.body
+  }
+  expect(await asked('special')).toMatchObject({ model: 'special' })
+  expect(await asked('unknown')).toMatchObject({ model: 'scripted' })
+})
+
+test('a job that was made in a bot’s chat may do what the bot may, also through others and after the chat is gone', async () => {
+  const file = join(page.app.home, 'made')
+  const bash = call('Bash', { command: `touch '${file}'` })
+  const chat = { pluginId: 'bot', pluginChatId: 'oc_1' }
+  const turns = (): Step[][] => [[bash], [{ text: 'Tried.' }]]
+  play(turns())
+  // Nobody can say yet what a bot may do.
+  expect(await carryOut(chat)).toMatchObject({ status: 'error', error: expect.stringContaining('bot') })
+  expect(existsSync(file)).toBe(false)
+
+  const steps = parts.getRunSteps()
+  onTestFinished(() => parts.handOverRunSteps(steps))
+  const grant = (allowShell: boolean) => {
+    const permissions = { allowShell } as PluginPermissions
+    const ofBots: RunStep = {
+      limit: ({ session }) => (session.pluginId ? { forceApproval: true } : {}),
+      addContext: ({ session }) =>
+        session.pluginId ? { bot: { id: session.pluginId, chatId: 'oc_1', permissions } } : {},
+      answerFor: ({ name }) => name !== 'Bash' || allowShell,
+    }
+    parts.handOverRunSteps([...steps, ofBots])
+  }
+  grant(false)
+  play(turns())
+  expect(await carryOut(chat)).toMatchObject({ status: 'success' })
+  expect(existsSync(file)).toBe(false)
+
+  await writeFile(
+    join(page.app.dataDir, 'agents', 'delegate.md'),
+    '---\nname: Delegate\ndescription: Hands on\nallowedTools: Task, Bash\n---\n\nHand on.',
+  )
+  const task = call('Task', { subagent_type: 'Debugger', description: 'Try', prompt: 'Try it' })
+  page.model.setScript((request) => {
+    const asked = JSON.stringify(request.body)
+    if (asked.includes('"role":"tool"')) return [{ text: 'Over.' }]
+    return [isJob(request) ? task : bash]
+  })
+  expect(await carryOut({ ...chat, agentId: 'Delegate' })).toMatchObject({
+    status: 'success',
+    toolCallCount: 1,
+  })
+  expect(existsSync(file)).toBe(false)
+
+  grant(true)
+  play(turns())
+  await carryOut(chat)
+  expect(existsSync(file)).toBe(true)
+})

@@ -1,0 +1,76 @@
+/** Which jobs run in this window, from the moment in which they fire until their end is stored. */
+import { nanoid } from 'nanoid'
+import { errorMessage } from '#shared/error-message.ts'
+import type { CronFiredEvent, CronRun } from '#shared/services/jobs.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { useCronStore } from '../../stores/job-store.ts'
+import { deliverResult } from './deliver-result.ts'
+import { addLogLine } from './follow-run.ts'
+import { workOnJob } from './work-on-job.ts'
+
+/** The conclusion stands at the end. */
+const LONGEST_SUMMARY = 2000
+
+const activeRuns = new Map<string, { stop: AbortController; ended: Promise<void> }>()
+
+export const listRunningJobs = () => [...activeRuns.keys()]
+
+export function runCronAgent(job: CronFiredEvent): void {
+  const { jobId } = job
+  if (activeRuns.has(jobId)) {
+    console.warn(`[CronAgent] Job ${jobId} is already running, skipping duplicate trigger`)
+    return
+  }
+  const stop = new AbortController()
+  const { setExecutionStarted, clearExecutionState, loadJobs } = useCronStore.getState()
+  setExecutionStarted(jobId)
+  const ended = carryOut(job, stop.signal).finally(() => {
+    activeRuns.delete(jobId)
+    clearExecutionState(jobId)
+    // How often it has run, and whether it is still there.
+    void loadJobs()
+  })
+  activeRuns.set(jobId, { stop, ended })
+}
+
+/** Answers once the run is over and stored. */
+export async function abortCronAgent(jobId: string): Promise<void> {
+  const run = activeRuns.get(jobId)
+  run?.stop.abort()
+  await run?.ended
+}
+
+async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void> {
+  const { jobId } = job
+  const id = `run-${nanoid(8)}`
+  const startedAt = Date.now()
+  const delivery: { deliveryUsed: boolean; delivered?: string } = { deliveryUsed: false }
+  const { output, ...outcome } = await workOnJob(job, id, signal, delivery).catch((error) => {
+    // It could not begin: there is no model, key or right to work with.
+    const status = signal.aborted ? ('aborted' as const) : ('error' as const)
+    addLogLine(jobId, 'error', errorMessage(error))
+    return { status, error: errorMessage(error), toolCallCount: 0, output: '' }
+  })
+  const outputSummary = (output.trim() || delivery.delivered)?.slice(-LONGEST_SUMMARY)
+  const run = {
+    id,
+    jobId,
+    startedAt,
+    finishedAt: Date.now(),
+    ...outcome,
+    ...(outputSummary && { outputSummary }),
+  }
+  useCronStore.getState().recordRun(run)
+  await reportEnd(run)
+  deliverResult(job, { run, output, isDelivered: delivery.deliveryUsed })
+}
+
+async function reportEnd({ id: runId, ...run }: CronRun): Promise<void> {
+  const report = () => ipcClient.invoke('CronScheduler.markFinished', { runId, ...run })
+  try {
+    // A request that was under way when the connection broke fails; the next one waits for the new connection.
+    await report().catch(report)
+  } catch (error) {
+    console.error('[CronAgent] The host has not heard of the end of a run:', error)
+  }
+}

@@ -1,0 +1,117 @@
+/** The work itself: with which agent, model, tools and rights. */
+import type { AgentInfo } from '#shared/services/agents.ts'
+import type { CronFiredEvent, CronRun } from '#shared/services/jobs.ts'
+import type { ToolDefinition } from '../../base/api/provider.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { texts } from '../../locales/texts.ts'
+import type { Session } from '../../stores/chat/session.ts'
+import { toolRegistry } from '../agent/tool-registry.ts'
+import { workUnseen } from '../agent/work-unseen.ts'
+import type { ToolContext } from '../tools/tool-types.ts'
+import { addLogLine, followRun } from './follow-run.ts'
+import { describeJob } from './job-message.ts'
+import { chooseJobModel } from './job-model.ts'
+import { findMaker, findRights } from './maker.ts'
+
+const DEFAULT_AGENT = 'CronAgent'
+
+/** Where its file is missing. */
+const FALLBACK_CRON_AGENT: AgentInfo = {
+  name: DEFAULT_AGENT,
+  description: '',
+  allowedTools: ['Read', 'Write', 'Edit', 'Glob', 'Grep', 'Bash', 'Notify'],
+  maxIterations: 15,
+  systemPrompt:
+    'You are CronAgent, a scheduled task assistant. You execute tasks autonomously on a timer. Be concise and action-oriented. Complete the task, then deliver results as instructed.',
+}
+
+/** They wait for the user, or change what is on the screen. */
+const FOR_PRESENT_USERS = ['AskUserQuestion', 'EnterPlanMode', 'SavePlan', 'ExitPlanMode', 'OpenPreview']
+
+type Outcome = Pick<CronRun, 'status' | 'error' | 'toolCallCount'> & { output: string }
+
+/** Fails with the reason when it cannot begin. */
+export async function workOnJob(
+  job: CronFiredEvent,
+  runId: string,
+  signal: AbortSignal,
+  sharedState: ToolContext['sharedState'],
+): Promise<Outcome> {
+  const { jobId, agentId = DEFAULT_AGENT } = job
+  const maker = await findMaker(job)
+  const { limits, context, approve } = findRights(maker, signal)
+  const agent = await findAgent(agentId)
+  const provider = await chooseJobModel(job.model, maker, agent)
+  await toolRegistry.whenComplete()
+  await noteBeginning(jobId, runId)
+
+  addLogLine(jobId, 'start', job.name || job.prompt)
+  const { reason, output, error, iterations, toolCalls } = await workUnseen({
+    messages: [describeJob(job, agentId)],
+    config: {
+      ...limits,
+      provider,
+      signal,
+      tools: selectTools(agent, job),
+      maxIterations: leastOf(limits.maxIterations, job.maxIterations || agent.maxIterations),
+    },
+    context: {
+      ...placeOf(job, maker),
+      ...context,
+      ...{ signal, ipc: ipcClient, callerAgent: agentId, jobId, sharedState },
+    },
+    approve,
+    hear: followRun(jobId),
+  })
+  const status = reason === 'aborted' ? 'aborted' : error === undefined ? 'success' : 'error'
+  const isCutOff = reason === 'max_iterations'
+  const remark = error ?? (isCutOff ? texts.t('run.cutOff', { ns: 'jobs', count: iterations }) : undefined)
+  addLogLine(
+    jobId,
+    status === 'error' ? 'error' : 'end',
+    remark ?? texts.t(`status.${status}`, { ns: 'jobs' }),
+  )
+  return { status, toolCallCount: toolCalls.length, output, ...(remark && { error: remark }) }
+}
+
+async function findAgent(name: string): Promise<AgentInfo> {
+  for (const wanted of new Set([name, DEFAULT_AGENT])) {
+    const agent = await ipcClient.invoke('AgentCatalog.loadAgent', { name: wanted })
+    if (agent.error === undefined) return agent
+    console.warn(`[CronAgent] ${agent.error}`)
+  }
+  return FALLBACK_CRON_AGENT
+}
+
+/** The run stands in the history from now on. A full disk must not keep it from working. */
+async function noteBeginning(jobId: string, runId: string): Promise<void> {
+  await ipcClient
+    .invoke('CronScheduler.listRuns', { __create: true, jobId, runId })
+    .catch((error) => console.error('[CronAgent] The beginning of a run could not be stored:', error))
+}
+
+function selectTools({ allowedTools }: AgentInfo, { deliveryMode }: CronFiredEvent): ToolDefinition[] {
+  const names = new Set([...allowedTools, 'Skill', 'Notify'])
+  for (const name of FOR_PRESENT_USERS) names.delete(name)
+  if (deliveryMode === 'none') names.delete('Notify')
+  return toolRegistry.getDefinitions().filter(({ name }) => names.has(name))
+}
+
+/**
+ * Always on this machine: a folder of the server that the conversation works on would be another one here. What a bot's
+ * partner could reach by naming a folder or a conversation, the job must not either.
+ */
+function placeOf(
+  { workingFolder, deliveryTarget }: CronFiredEvent,
+  maker: Session | undefined,
+): Pick<ToolContext, 'sessionId' | 'workingFolder'> {
+  const own = maker?.sshConnectionId ? undefined : maker?.workingFolder
+  if (maker?.pluginId) return { sessionId: maker.id, workingFolder: own }
+  return { sessionId: deliveryTarget, workingFolder: workingFolder ?? own }
+}
+
+/** 0 or none means no limit. */
+function leastOf(...limits: (number | undefined)[]): number {
+  const given = limits.filter((limit) => limit)
+  return given.length ? Math.min(...(given as number[])) : 0
+}

@@ -1,0 +1,67 @@
+/** The schedules that models give: they count from now, and know the clock of the user's machine at most by its date. */
+import type { CronSchedule } from '#shared/services/jobs.ts'
+import { text } from './define-tool.ts'
+
+/** An agent that starts more often costs more than anybody meant. */
+const SHORTEST_PERIOD_MS = 60_000
+const LATE_MS = 30_000
+
+const UNITS: Record<string, number> = { s: 1000, m: 60_000, h: 3_600_000, d: 86_400_000 }
+
+/** "+10m", "+2 hrs", "+1day" */
+const OFFSET = /^\+(\d+)\s*(s|sec|m|min|h|hr|d|day)s?$/i
+
+const OFFSETS =
+  'Use relative offset format: "+1m", "+10m", "+2h", "+1d", or a local date and time: "2026-12-31T09:00".'
+
+export const scheduleSchema = {
+  type: 'object',
+  description:
+    'Schedule config. MUST include "kind" plus the corresponding field: at (for kind=at), every (for kind=every), or expr (for kind=cron).',
+  properties: {
+    kind: text(
+      '"at" (one-shot) | "every" (fixed interval) | "cron" (cron expression). For delayed one-shot tasks like "in 10 minutes", use "at".',
+    ),
+    at: text(
+      'Required for kind=at. A relative offset: "+1m" (1 min), "+10m" (10 min), "+2h" (2 hours), "+30s" (30 sec), "+1d" (1 day). For a time of day, the user\'s local date and time: "2026-12-31T09:00".',
+    ),
+    every: {
+      type: 'number',
+      description:
+        'Required for kind=every. Interval in ms, at least 60000. 60000=1min, 300000=5min, 3600000=1hr.',
+    },
+    expr: text(
+      'Required for kind=cron. 5-field cron: "0 9 * * *" (daily 9am), "*/15 * * * *" (every 15min).',
+    ),
+    tz: text(
+      'For kind=cron. IANA timezone, e.g. "Asia/Shanghai". Default: the time zone of the user\'s machine.',
+    ),
+  },
+  required: ['kind'],
+}
+
+export const ownTimeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
+
+/** Fails with what to give instead. The host checks the rest. */
+export function readWishedSchedule(input: unknown): CronSchedule {
+  const schedule = { ...(input as CronSchedule) }
+  if (!schedule.kind) throw new Error('schedule.kind is required')
+  if (schedule.kind === 'every' && !(Number(schedule.every) >= SHORTEST_PERIOD_MS))
+    throw new Error(`schedule.every is in milliseconds and must be >= ${SHORTEST_PERIOD_MS} (1 minute)`)
+  // A sixth field stands before the others and counts seconds.
+  if (schedule.kind === 'cron' && /^\s*(\S+\s+){5}\S+\s*$/.test(schedule.expr ?? '')) {
+    if (!/^\s*\d+\s/.test(schedule.expr ?? '')) throw new Error('A job may run once a minute at most')
+  }
+  if (schedule.kind === 'at' && typeof schedule.at === 'string') schedule.at = readTime(schedule.at)
+  return schedule
+}
+
+function readTime(at: string): number {
+  const [, count, unit = ''] = OFFSET.exec(at.trim()) ?? []
+  if (count) return Date.now() + Number(count) * (UNITS[unit.charAt(0).toLowerCase()] ?? 0)
+  const time = Date.parse(at)
+  if (Number.isNaN(time)) throw new Error(`Invalid schedule.at value: "${at}". ${OFFSETS}`)
+  if (time < Date.now() - LATE_MS)
+    throw new Error(`The timestamp "${at}" is in the past. It is now ${new Date()}. ${OFFSETS}`)
+  return time
+}

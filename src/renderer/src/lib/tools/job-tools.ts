@@ -1,0 +1,207 @@
+/** Agents make and change scheduled jobs, which the host keeps. From a bot's chat, only those that were made there. */
+import type { OrFailed } from '#shared/answers.ts'
+import type { CronJob, CronJobPatch, DeliveryMode } from '#shared/services/jobs.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useCronStore } from '../../stores/job-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { removeJob } from '../jobs/remove-job.ts'
+import { text } from './define-tool.ts'
+import { ownTimeZone, readWishedSchedule, scheduleSchema } from './job-schedule.ts'
+import type { ToolContext, ToolHandler } from './tool-types.ts'
+
+export function registerJobTools(registry: ToolRegistry): void {
+  for (const handler of [cronAddHandler, cronUpdateHandler, cronRemoveHandler, cronListHandler])
+    registry.register(handler)
+}
+
+type Input = Record<string, unknown>
+
+const given = (value: unknown): string | undefined => (value ? String(value) : undefined)
+
+function required(input: Input, name: string): string {
+  const value = given(input[name])
+  if (!value) throw new Error(`${name} is required`)
+  return value
+}
+
+function check<Answer>(answer: OrFailed<Answer>): Answer {
+  if (answer.error !== undefined) throw new Error(answer.error)
+  return answer as Answer
+}
+
+const TASK_FIELDS = {
+  name: text('Human-readable name for this job (shown in UI)'),
+  schedule: scheduleSchema,
+  prompt:
+    text(`The instruction that the agent carries out when the job fires. It sees nothing of this conversation, so give clear, actionable instructions, and state the tone and the output format. Examples:
+- "Remind the user in one friendly sentence to drink some water."
+- "Run npm run build. If it fails, report the errors and fix them."
+- "Look through logs/app.log for errors of the last hour and summarize them in a short list."
+- "Run the linter and report the number of warnings per rule."
+The agent has access to: Read, Write, Edit, Bash, Glob, Grep, and Notify.`),
+  agentId: text('SubAgent to use. Defaults to CronAgent. Use any registered sub-agent name.'),
+  model: text('Model override for this job. Defaults to provider settings.'),
+  workingFolder: text('Working directory for the Agent (defaults to current session working folder)'),
+  deliveryMode: text(
+    '"desktop" (toast notification), "session" (inject into session), or "none". Default: "desktop"',
+  ),
+  deliveryTarget: text('Session ID for deliveryMode="session". Defaults to current session.'),
+  deleteAfterRun: {
+    type: 'boolean',
+    description: 'Auto-delete after first run. Default: true for "at", false for others.',
+  },
+  maxIterations: { type: 'number', description: 'Max agent loop iterations. Default: 15.' },
+}
+
+const JOB_ID = text('The job ID (e.g. "cron-abc12345")')
+
+const cronAddHandler: ToolHandler = {
+  definition: {
+    name: 'CronAdd',
+    description: `Schedule a background Agent task. Three schedule kinds:
+1. "at": one-shot. Runs once and is then deleted. For phrases such as "10 minutes later" give a relative offset: "+1m", "+10m", "+2h", "+30s", "+1d" (units: s, m, h, d). You know today's date but not the current time, so use a local date and time ("2026-12-31T09:00") only when the user names a time of day.
+2. "every": repeats at a fixed interval in milliseconds. Every 30 minutes is 1800000, every hour 3600000.
+3. "cron": repeats by a 5-field expression in the time zone of the user's machine: "0 9 * * *" (daily at 9), "*/15 * * * *" (every 15 minutes), "0 18 * * 1-5" (weekdays at 18:00).
+
+IMPORTANT: For requests of the form "in X minutes/hours" always use "at" with a relative offset such as "+10m".
+
+Delivery: By default CronAgent notifies the user on the desktop. With deliveryMode "session" the result also appears in this conversation.`,
+    inputSchema: { type: 'object', properties: TASK_FIELDS, required: ['name', 'schedule', 'prompt'] },
+  },
+  requiresApproval: () => true,
+
+  async execute(input, context) {
+    const { sessionId, bot, sshConnectionId, ipc } = context
+    const [name, prompt] = [required(input, 'name'), required(input, 'prompt')]
+    const schedule = readWishedSchedule(input.schedule)
+    const { jobId, nextAt } = check(
+      await ipc.invoke('CronScheduler.addJob', {
+        ...{ name, prompt, sessionId, schedule: { ...schedule, tz: schedule.tz || ownTimeZone() } },
+        agentId: given(input.agentId),
+        model: given(input.model),
+        // Jobs run on this machine, where the folder of a server is another one or none.
+        workingFolder: given(input.workingFolder) ?? (sshConnectionId ? undefined : context.workingFolder),
+        deliveryMode: given(input.deliveryMode) as DeliveryMode | undefined,
+        deliveryTarget: (!bot && given(input.deliveryTarget)) || sessionId,
+        deleteAfterRun: input.deleteAfterRun as boolean | undefined,
+        maxIterations: input.maxIterations as number | undefined,
+        // Of which bot it is, no model decides.
+        pluginId: bot?.id,
+        pluginChatId: bot?.chatId,
+      }),
+    )
+    void useCronStore.getState().loadJobs()
+    // Nobody's work is covered by what happens elsewhere.
+    if (sessionId === useChatStore.getState().activeSessionId) {
+      useUIStore.getState().setRightPanelTab('cron')
+      useUIStore.getState().setRightPanelOpen(true)
+    }
+    const { kind } = schedule
+    const message = `Job "${name}" created (id=${jobId}, kind=${kind}).`
+    const place = sshConnectionId && { note: "It runs on the user's own machine, not on this server." }
+    return JSON.stringify({
+      success: true,
+      jobId,
+      name,
+      scheduleKind: kind,
+      message,
+      ...tellNext(nextAt),
+      ...place,
+    })
+  },
+}
+
+const cronUpdateHandler: ToolHandler = {
+  definition: {
+    name: 'CronUpdate',
+    description: 'Update an existing cron job. Provide the jobId and a patch object with fields to change.',
+    inputSchema: {
+      type: 'object',
+      properties: {
+        jobId: JOB_ID,
+        patch: {
+          type: 'object',
+          description:
+            'Fields to update. Any subset of: name, schedule, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget, enabled, deleteAfterRun, maxIterations.',
+          properties: { ...TASK_FIELDS, enabled: { type: 'boolean' } },
+        },
+      },
+      required: ['jobId', 'patch'],
+    },
+  },
+  requiresApproval: () => true,
+
+  async execute(input, context) {
+    const jobId = required(input, 'jobId')
+    await findOwn(jobId, context)
+    const patch = { ...(input.patch as CronJobPatch | undefined) }
+    if (patch.schedule) patch.schedule = readWishedSchedule(patch.schedule)
+    // Nobody writes into other conversations from there.
+    if (context.bot) delete patch.deliveryTarget
+    const { nextAt } = check(await context.ipc.invoke('CronScheduler.updateJob', { jobId, patch }))
+    void useCronStore.getState().loadJobs()
+    return JSON.stringify({ success: true, jobId, message: `Job ${jobId} updated.`, ...tellNext(nextAt) })
+  },
+}
+
+const cronRemoveHandler: ToolHandler = {
+  definition: {
+    name: 'CronRemove',
+    description: 'Remove and delete a scheduled cron job by its ID.',
+    inputSchema: { type: 'object', properties: { jobId: JOB_ID }, required: ['jobId'] },
+  },
+
+  async execute(input, context) {
+    const jobId = required(input, 'jobId')
+    await findOwn(jobId, context)
+    check(await removeJob(jobId, context.jobId === jobId))
+    return JSON.stringify({ success: true, jobId, message: `Job ${jobId} removed.` })
+  },
+}
+
+const LISTED_PROMPT = 100
+
+const cronListHandler: ToolHandler = {
+  definition: {
+    name: 'CronList',
+    description:
+      'List all cron jobs with their schedule, status, and execution history. With a jobId, gives all of that one job, its whole prompt included: read it before you change a prompt.',
+    inputSchema: { type: 'object', properties: { jobId: JOB_ID } },
+  },
+
+  async execute(input, context) {
+    const jobId = given(input.jobId)
+    if (jobId) return JSON.stringify(await findOwn(jobId, context))
+    const jobs = await listOwn(context)
+    if (!jobs.length) return JSON.stringify({ total: 0, jobs: [], message: 'No cron jobs scheduled.' })
+    const listed = jobs.map(({ id, name, schedule, prompt, agentId, ...job }) => ({
+      ...{ id, name, schedule, prompt: prompt.slice(0, LISTED_PROMPT), agentId },
+      ...{
+        enabled: job.enabled,
+        scheduled: job.scheduled,
+        executing: job.executing,
+        fireCount: job.fireCount,
+      },
+      lastFiredAt: job.lastFiredAt ? new Date(job.lastFiredAt).toISOString() : null,
+    }))
+    return JSON.stringify({ total: jobs.length, jobs: listed })
+  },
+}
+
+/** Who writes in a bot's chat sees nothing of the jobs of others. */
+async function listOwn({ bot, sessionId, ipc }: ToolContext): Promise<CronJob[]> {
+  const request = bot ? { sessionId: sessionId ?? '' } : {}
+  return check(await ipc.invoke('CronScheduler.listJobs', request))
+}
+
+async function findOwn(jobId: string, context: ToolContext): Promise<CronJob> {
+  const job = (await listOwn(context)).find(({ id }) => id === jobId)
+  if (!job) throw new Error(`Job "${jobId}" not found`)
+  return job
+}
+
+/** As the user's clock will show it, so that a wrong hour is noticed at once. */
+function tellNext(nextAt: number | undefined): { next?: string } {
+  return nextAt === undefined ? {} : { next: `${new Date(nextAt)}` }
+}

@@ -1,0 +1,69 @@
+/** Puts a short notice before the user. For a scheduled job it is the way to deliver its result. */
+
+import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { noticeOf } from '../jobs/notice.ts'
+import { text } from './define-tool.ts'
+import type { ToolHandler } from './tool-types.ts'
+
+export function registerNotifyTool(registry: ToolRegistry): void {
+  registry.register(notifyHandler)
+}
+
+const DEFAULT_DURATION_MS = 5000
+/** Models also give seconds. */
+const SHORTEST_DURATION_MS = 1000
+const LONGEST_DURATION_MS = 86_400_000
+
+const notifyHandler: ToolHandler = {
+  definition: {
+    name: 'Notify',
+    description: `Send a desktop notification to the user. Use this to surface results, alerts, or summaries.
+
+This tool shows a non-intrusive toast notification in the app without adding to chat history.
+
+Notification types control the visual style:
+- "info": General information (blue)
+- "success": Task completed successfully (green)
+- "warning": Something needs attention (amber)
+- "error": Something failed (red)`,
+    inputSchema: {
+      type: 'object',
+      properties: {
+        title: text('Notification title (shown as the header)'),
+        body: text('Notification body — the main content/summary to communicate'),
+        type: {
+          type: 'string',
+          enum: ['info', 'success', 'warning', 'error'],
+          description: 'Notification style. Default: "info"',
+        },
+        duration: {
+          type: 'number',
+          description: 'How long the desktop toast stays visible in milliseconds. Default: 5000',
+        },
+      },
+      required: ['title', 'body'],
+    },
+  },
+
+  async execute(input, { callerAgent, jobId, sharedState, ipc }) {
+    const [title, body] = [String(input.title ?? ''), String(input.body ?? '')]
+    if (!title || !body) throw new Error('title and body are required')
+    if (callerAgent === 'CronAgent' && sharedState?.deliveryUsed) {
+      const reason = 'Already delivered results this run. Only one delivery call is allowed.'
+      return JSON.stringify({ success: true, skipped: true, reason })
+    }
+    const toast = { title, body, type: String(input.type ?? 'info'), duration: readDuration(input.duration) }
+    const stays = jobId === undefined ? {} : noticeOf(jobId)
+    const { error } = await ipc.invoke('NotifyService.showNotification', { ...toast, ...stays })
+    if (error !== undefined) throw new Error(error)
+    // Only what was shown counts as delivered.
+    if (sharedState) Object.assign(sharedState, { deliveryUsed: true, delivered: `${title}\n${body}` })
+    return JSON.stringify({ success: true, title, body: body.slice(0, 200) })
+  },
+}
+
+function readDuration(input: unknown): number {
+  const duration = Number(input)
+  const isMeant = duration >= SHORTEST_DURATION_MS && duration <= LONGEST_DURATION_MS
+  return isMeant ? duration : DEFAULT_DURATION_MS
+}
