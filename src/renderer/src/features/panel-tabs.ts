@@ -1,5 +1,6 @@
 import {
   ClipboardList,
+  Clock,
   Database,
   FileOutput,
   FolderTree,
@@ -11,6 +12,7 @@ import {
 import { isArtifactCall } from '../components/workspace/artifacts/artifacts.ts'
 import { useHasPlan, useRunningCommands, useSessionPlan } from '../components/workspace/session-state.ts'
 import { useAgentStore } from '../stores/agent-store.ts'
+import { useCronStore } from '../stores/job-store.ts'
 import { useSettingsStore } from '../stores/settings-store.ts'
 import { useTaskStore } from '../stores/task-store.ts'
 import { useTeamStore } from '../stores/team-store.ts'
@@ -83,5 +85,11 @@ export const panelTabs: PanelTab[] = [
       async () => (await import('../components/workspace/tools/ToolsPanel.tsx')).ToolsPanel,
     ),
     useIsShown: () => useSettingsStore((state) => state.devMode),
+  },
+  {
+    id: 'cron',
+    icon: Clock,
+    component: loadOnUse(async () => (await import('../components/jobs/CronPanel.tsx')).CronPanel),
+    useCount: () => useCronStore((state) => state.jobs.filter(({ enabled }) => enabled).length),
   },
 ]

@@ -12,11 +12,16 @@ interface RadioOption<Value extends string> {
   disabled?: boolean
 }
 
-type ChoiceProps<Value extends string> = Named & {
+type ChoiceProps<Value extends string, Option = RadioOption<Value>> = Named & {
   value: Value | undefined
   onValueChange(value: NoInfer<Value>): void
-  options: RadioOption<Value>[]
+  options: Option[]
   className?: string
+}
+
+interface Segment<Value extends string> extends RadioOption<Value> {
+  /** Beside the label; 0 is left out. */
+  count?: number
 }
 
 export function RadioGroup<Value extends string>({
@@ -57,7 +62,7 @@ export function SegmentedControl<Value extends string>({
   iconsOnly,
   className,
   ...rest
-}: ChoiceProps<Value> & { iconsOnly?: boolean }) {
+}: ChoiceProps<Value, Segment<Value>> & { iconsOnly?: boolean }) {
   const name = useId()
   return (
     <div {...rest} role="radiogroup" className={classNames('ui-segments', className)}>
@@ -73,6 +78,7 @@ export function SegmentedControl<Value extends string>({
           />
           {option.icon}
           <span className={iconsOnly ? 'sr-only' : 'truncate'}>{option.label}</span>
+          {option.count ? <small>{option.count}</small> : null}
         </label>
       ))}
     </div>

@@ -28,6 +28,8 @@ export function carryOutJobs(): () => void {
 }
 
 async function takeOver(): Promise<void> {
+  // The first screen comes before them. Tests have no browser to ask.
+  await new Promise<void>((resolve) => (globalThis.requestIdleCallback ?? queueMicrotask)(() => resolve()))
   // A job that is due right at the start would find neither keys nor tools.
   await untilLoaded(useProviderStore)
   await toolRegistry.whenComplete()

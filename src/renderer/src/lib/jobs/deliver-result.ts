@@ -55,5 +55,6 @@ function describeResult(name: string, { run, output }: Result): string {
   const { status, toolCallCount: count } = run
   const state = texts.t(`status.${status}`, { ns: 'jobs' })
   const heading = texts.t('run.heading', { ns: 'jobs', name, state, count })
-  return `<system-reminder>\n${heading}\n</system-reminder>\n\n${tellResult(run, output)}`
+  const mark = status === 'error' ? '**Error:** ' : ''
+  return `<system-reminder>\n${heading}\n</system-reminder>\n\n${mark}${tellResult(run, output)}`
 }

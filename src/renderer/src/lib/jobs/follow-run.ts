@@ -38,8 +38,18 @@ export function followRun(jobId: string): (event: AgentEvent) => void {
   }
 }
 
-/** The log has one line for each. */
+/** The log has one line for each call and each result: of an object, the first text that says something. */
 function describe(value: unknown): string {
-  const text = typeof value === 'string' ? value : JSON.stringify(value)
-  return text.slice(0, LONGEST_TEXT).replace(/\s+/g, ' ')
+  const read = typeof value === 'string' ? parse(value) : value
+  const texts = Object.values(read ?? {}).filter((part) => typeof part === 'string' && part.trim())
+  const text = typeof read === 'object' ? (texts[0] ?? JSON.stringify(read)) : String(read)
+  return String(text).slice(0, LONGEST_TEXT).replace(/\s+/g, ' ')
+}
+
+function parse(text: string): unknown {
+  try {
+    return text.startsWith('{') ? JSON.parse(text) : text
+  } catch {
+    return text
+  }
 }

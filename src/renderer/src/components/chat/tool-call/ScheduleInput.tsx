@@ -1,10 +1,8 @@
 import { Bot, Clock } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { formatInterval } from '../../jobs/format.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { textOf } from './tool-input.ts'
-
-const HOUR_MS = 3_600_000
-const MINUTE_MS = 60_000
 
 /** When a job is to run, and what it is to do. */
 export function ScheduleInput({ input }: { input: Record<string, unknown> }) {
@@ -47,8 +45,4 @@ export function ScheduleInput({ input }: { input: Record<string, unknown> }) {
       ) : null}
     </div>
   )
-}
-
-function formatInterval(ms: number): string {
-  return ms >= HOUR_MS ? `${(ms / HOUR_MS).toFixed(1)}h` : `${Math.round(ms / MINUTE_MS)}m`
 }

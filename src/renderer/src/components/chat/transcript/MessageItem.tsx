@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import { isSummary } from '../../../base/api/context.ts'
 import type { UnifiedMessage } from '../../../base/api/messages.ts'
+import { JobResult } from '../../jobs/JobResult.tsx'
 import { AssistantMessage } from '../assistant-message/AssistantMessage.tsx'
 import { UserMessage } from '../user-message/UserMessage.tsx'
 import { areToolResultsEqual, type ToolResults } from './renderable-messages.ts'
@@ -22,6 +23,7 @@ function MessageItemInner({ message, isStreaming, isLastUserMessage, toolResults
   if (message.role === 'assistant')
     return <AssistantMessage message={message} isStreaming={isStreaming} toolResults={toolResults} />
   if (message.source === 'team') return <TeamNotification content={message.content} />
+  if (message.source === 'job') return <JobResult content={message.content} />
   if (isSummary(message)) return <SummaryNote content={message.content} />
   return <UserMessage message={message} isLast={isLastUserMessage} />
 }

@@ -1,0 +1,165 @@
+import {
+  Bot,
+  CalendarClock,
+  ChevronDown,
+  ChevronUp,
+  CircleStop,
+  LoaderCircle,
+  Play,
+  Repeat,
+  Timer,
+  Trash2,
+} from 'lucide-react'
+import { memo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { CronJob } from '#shared/services/jobs.ts'
+import { useNow } from '../../hooks/use-now.ts'
+import { useCronStore } from '../../stores/job-store.ts'
+import { Badge } from '../ui/Badge.tsx'
+import { Button, IconButton } from '../ui/Button.tsx'
+import { Progress } from '../ui/Progress.tsx'
+import { StatusDot } from '../ui/StatusDot.tsx'
+import { Switch } from '../ui/Switch.tsx'
+import { AgentLogPanel } from './AgentLogPanel.tsx'
+import { formatDuration, formatMissed, formatRelative, scheduleLabel } from './format.ts'
+import { deleteJob, runJobNow, stopJob, toggleJob } from './job-actions.ts'
+import { RecentRuns } from './RecentRuns.tsx'
+
+const KIND_ICONS = { at: CalendarClock, every: Repeat, cron: Timer }
+const LONGEST_TITLE = 60
+
+export const CronJobCard = memo(({ job }: { job: CronJob }) => {
+  const { t } = useTranslation('jobs')
+  const { id, name, prompt, schedule, enabled, missedAt } = job
+  const isRunning = useCronStore((state) => job.executing || state.executions[id] !== undefined)
+  const [isOpen, setOpen] = useState(false)
+  const toggle = () => {
+    if (!isOpen) void useCronStore.getState().loadRuns(id)
+    setOpen(!isOpen)
+  }
+  const state = isRunning ? 'running' : enabled && job.scheduled ? 'on' : 'off'
+  const KindIcon = KIND_ICONS[schedule.kind]
+  const title = name || prompt.slice(0, LONGEST_TITLE)
+  return (
+    <article
+      className="job"
+      aria-label={title}
+      data-running={isRunning || undefined}
+      data-off={!enabled || undefined}
+    >
+      {isRunning && <Progress label={t('state.running')} value={null} tone="info" />}
+      <StatusDot status={DOTS[state]} label={t(`state.${state}`)} />
+      <b className="truncate">{title}</b>
+      <span className="job-end">
+        {isRunning ? (
+          <IconButton
+            variant="stop"
+            size="sm"
+            label={t('stop')}
+            icon={<CircleStop />}
+            onClick={() => stopJob(id)}
+          />
+        ) : (
+          <RunNowButton jobId={id} />
+        )}
+        <IconButton
+          size="sm"
+          className="under-pointer"
+          label={t('remove')}
+          icon={<Trash2 />}
+          onClick={() => deleteJob(id)}
+        />
+        <Switch aria-label={t('isOn')} checked={enabled} onCheckedChange={(on) => void toggleJob(id, on)} />
+        <IconButton
+          size="sm"
+          label={t('more')}
+          aria-expanded={isOpen}
+          icon={isOpen ? <ChevronUp /> : <ChevronDown />}
+          onClick={toggle}
+        />
+      </span>
+      <p className="job-when">
+        <Badge>
+          <KindIcon aria-hidden /> {t(`kind.${schedule.kind}`)}
+        </Badge>
+        <code>{scheduleLabel(schedule)}</code>
+        {schedule.kind === 'cron' && schedule.tz !== 'UTC' && <span>{schedule.tz}</span>}
+        {job.deleteAfterRun && <span>{t('deletedAfterRun')}</span>}
+      </p>
+      {missedAt !== undefined && !isRunning && (
+        <p className="job-missed">
+          {t('missed', { time: formatMissed(missedAt) })}
+          <Button size="sm" icon={<Play />} onClick={() => runJobNow(id)}>
+            {t('runNow')}
+          </Button>
+        </p>
+      )}
+      {prompt && <p className="job-what">{prompt}</p>}
+      <JobFacts job={job} />
+      {isRunning && <JobProgress jobId={id} />}
+      {isRunning && <AgentLogPanel jobId={id} />}
+      {isOpen && <RecentRuns jobId={id} />}
+      {isOpen && !isRunning && <AgentLogPanel jobId={id} />}
+    </article>
+  )
+})
+
+const DOTS = { running: 'running', on: 'completed', off: 'unknown' } as const
+
+function RunNowButton({ jobId }: { jobId: string }) {
+  const { t } = useTranslation('jobs')
+  const [isPending, setPending] = useState(false)
+  const run = async () => {
+    setPending(true)
+    try {
+      await runJobNow(jobId)
+    } finally {
+      setPending(false)
+    }
+  }
+  return (
+    <IconButton
+      size="sm"
+      className="under-pointer"
+      busy={isPending}
+      label={t('runNow')}
+      icon={<Play />}
+      onClick={run}
+    />
+  )
+}
+
+function JobFacts({ job }: { job: CronJob }) {
+  const { t } = useTranslation('jobs')
+  const { agentId, fireCount, lastFiredAt, deliveryMode } = job
+  return (
+    <p className="job-facts">
+      {agentId && agentId !== 'CronAgent' && (
+        <span>
+          <Bot aria-hidden /> {agentId}
+        </span>
+      )}
+      <span>{t('ran', { count: fireCount })}</span>
+      {lastFiredAt && <span>{t('last', { time: formatRelative(lastFiredAt) })}</span>}
+      {deliveryMode && deliveryMode !== 'desktop' && <span>{t('resultTo', { mode: deliveryMode })}</span>}
+    </p>
+  )
+}
+
+function JobProgress({ jobId }: { jobId: string }) {
+  const { t } = useTranslation('jobs')
+  const execution = useCronStore((state) => state.executions[jobId])
+  const now = useNow(execution !== undefined)
+  const { startedAt, progress } = execution ?? {}
+  return (
+    <p className="job-now">
+      <LoaderCircle aria-hidden className="ui-spinner" />
+      {t('state.running')}
+      <span className="facts">
+        {startedAt !== undefined && <span>{formatDuration(Math.max(0, now - startedAt))}</span>}
+        {progress && <span>{t('toolCalls', { count: progress.toolCalls })}</span>}
+        {progress && <span className="truncate">{progress.currentStep}</span>}
+      </span>
+    </p>
+  )
+}

@@ -1,0 +1,58 @@
+import { ChevronDown, ChevronUp } from 'lucide-react'
+import { memo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { CronRun } from '#shared/services/jobs.ts'
+import { durationOf, errorOf, formatDate, formatDuration } from './format.ts'
+import { RUN_STATES } from './run-state.ts'
+
+export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string }) => {
+  const { t } = useTranslation('jobs')
+  const [isOpen, setOpen] = useState(false)
+  const { status, startedAt, toolCallCount, outputSummary } = run
+  const { Icon, tone } = RUN_STATES[status]
+  const duration = durationOf(run)
+  const error = errorOf(run)
+  const said = error ?? outputSummary
+  const Chevron = isOpen ? ChevronUp : ChevronDown
+  const head = (
+    <>
+      <Icon aria-hidden className={status === 'running' ? 'ui-spinner' : undefined} />
+      <b className="truncate">{name}</b>
+      <em>
+        {t(`status.${status}`)}
+        {said && <Chevron aria-hidden />}
+      </em>
+      <span className="facts">
+        <span>{formatDate(startedAt, 'exactTime')}</span>
+        {duration !== undefined && <span>{formatDuration(duration)}</span>}
+        <span>{t('tools', { count: toolCallCount })}</span>
+      </span>
+      {said && !isOpen && (
+        <small className="truncate" data-failed={status === 'error' || undefined}>
+          {said}
+        </small>
+      )}
+    </>
+  )
+  return (
+    <article className="run" data-tone={tone}>
+      {said ? (
+        <button type="button" className="run-head" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+          {head}
+        </button>
+      ) : (
+        <div className="run-head">{head}</div>
+      )}
+      {isOpen && (
+        <div className="run-body">
+          {error && <pre className="run-text">{error}</pre>}
+          {outputSummary && <pre className="run-text">{outputSummary}</pre>}
+          <span className="facts">
+            <span>Run ID: {run.id}</span>
+            <span>Job ID: {run.jobId}</span>
+          </span>
+        </div>
+      )}
+    </article>
+  )
+})

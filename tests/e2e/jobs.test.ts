@@ -1,0 +1,87 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { CronJob } from '#shared/services/jobs.ts'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { connect } from '../support/application.ts'
+import { openWindow } from '../support/browser.ts'
+
+let window: AgentWindow
+beforeAll(async () => {
+  window = await openAgentWindow()
+})
+afterAll(() => window.close())
+
+const panel = () => window.page.getByRole('complementary', { name: 'Work of the agent' })
+const card = (name: string) => panel().getByRole('article', { name })
+const press = async (name: string, button: string) => {
+  await card(name).hover()
+  await card(name).getByRole('button', { name: button }).first().click()
+}
+
+test('a job that was asked for in words appears in the panel, can be tried, stopped, deleted and brought back', async () => {
+  const { page, model, send } = window
+  const schedule = { kind: 'cron', expr: '0 8 * * 1-5' }
+  const job = { name: 'Urgent mail', prompt: 'Look through the mail folder', schedule }
+  model.setScript([[{ tool: 'CronAdd', input: job }], [{ text: 'Every weekday at eight.' }]])
+  await send('Every weekday at eight, look through the mail folder and tell me what is urgent')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Allow' }).click()
+  await card('Urgent mail').getByText('0 8 * * 1-5').waitFor()
+  await page.getByText('Every weekday at eight.', { exact: true }).waitFor()
+
+  model.setScript([
+    [{ tool: 'Notify', input: { title: '2 urgent letters', body: 'From the harbor' } }],
+    [{ text: 'Two.' }],
+  ])
+  await press('Urgent mail', 'Run now')
+  const notice = page.getByRole('listitem').filter({ hasText: '2 urgent letters' })
+  await notice.waitFor()
+  await card('Urgent mail').getByText('ran 1 time').waitFor()
+
+  model.setScript([{ wait: 'forever' }])
+  const asked = model.requests.length
+  await press('Urgent mail', 'Run now')
+  const request = (await model.received(asked + 1)).at(-1)
+  await press('Urgent mail', 'Stop the agent')
+  await request?.hungUp
+  await press('Urgent mail', 'Runs and log')
+  await card('Urgent mail').getByText('Stopped').first().waitFor()
+  // It has had time to go.
+  expect(await notice.count()).toBe(1)
+
+  await press('Urgent mail', 'Delete job')
+  await panel().getByText('No scheduled jobs yet').waitFor()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await card('Urgent mail').getByText('ran 2 times').waitFor()
+  await panel().getByText('Runs', { exact: true }).click()
+  await panel().getByText('1 succeeded').waitFor()
+  await panel().getByText('Calendar', { exact: true }).click()
+  // Its weekdays, at most one of them before it was made.
+  await expect.poll(() => panel().locator('.month i').count()).toBeGreaterThan(0)
+})
+
+test('what was due while the application was closed can be made up for with a click', async () => {
+  const { app, browser, model, page } = window
+  const day = 86_400_000
+  const [made, due] = [Date.now() - 1.5 * day, Date.now() - 0.5 * day]
+  const job: Partial<CronJob> = { id: 'cron-missed', name: 'Daily', prompt: 'Report', enabled: true }
+  await page.close()
+  const { invoke, close } = connect(app.address)
+  await invoke('CronScheduler.restoreJob', {
+    job: {
+      ...(job as CronJob),
+      ...{ schedule: { kind: 'every', every: day }, createdAt: made, updatedAt: made, fireCount: 0 },
+    },
+    runs: [],
+  })
+  close()
+  const again = await app.restart()
+  Object.assign(window, { app: again, page: await openWindow(browser, again.address) })
+  await window.page.getByRole('tab', { name: 'Cron' }).click()
+  const clock = new Date(due).toLocaleTimeString('en', { hour: 'numeric', minute: '2-digit' })
+  await card('Daily')
+    .getByText(new RegExp(`Missed (today|yesterday) at ${clock}`))
+    .waitFor()
+  model.setScript([{ text: 'All is well.' }])
+  await card('Daily').getByText('Run now', { exact: true }).click()
+  await window.page.getByRole('listitem').getByText('All is well.').waitFor()
+  expect(await card('Daily').getByText('Missed').count()).toBe(0)
+})
