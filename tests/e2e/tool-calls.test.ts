@@ -121,6 +121,27 @@ test('a file that was not written because the window closed does not count as ne
   await page.getByRole('button', { name: 'late.txt outside/late.txt interrupted +1' }).waitFor()
 })
 
+test('a file that was written over shows what went, and all files stay among the artifacts', async () => {
+  const { page, model, folder, send } = work
+  await writeFile(join(folder, 'old.md'), 'one\r\ntwo\r\nthree')
+  const write = (path: string, content: string) => ({ tool: 'Write', input: { file_path: path, content } })
+  model.setScript([[write('new.md', 'a\n'), write('old.md', 'one\n2\nthree')], [{ text: 'Both written' }]])
+  await send('Write them')
+  await page.getByText('Both written', { exact: true }).waitFor()
+  model.setScript([{ text: 'Nothing left' }])
+  await send('And now?')
+  await page.getByText('Nothing left', { exact: true }).waitFor()
+  await page.reload()
+  await page.getByRole('button', { name: 'new.md new.md new +1' }).waitFor()
+  await page.getByRole('button', { name: 'old.md old.md +1 -1' }).waitFor()
+  expect(await page.locator('.diff del').last().innerText()).toBe('two')
+
+  await page.getByRole('tab', { name: 'Artifacts' }).click()
+  const files = page.locator('.artifact-rows')
+  await files.getByText('new.md').first().waitFor()
+  await files.getByText('old.md').first().waitFor()
+})
+
 test('a command shows its newest output, also after it was stopped', async () => {
   const { page, model, send } = work
   model.setScript([{ tool: 'Bash', input: { command: 'seq 1 100000; echo the end; sleep 60' } }])

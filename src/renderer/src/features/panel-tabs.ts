@@ -9,9 +9,8 @@ import {
   Sparkles,
   Users,
 } from 'lucide-react'
-import { isArtifactCall } from '../components/workspace/artifacts/artifacts.ts'
+import { useArtifactCount } from '../components/workspace/artifacts/use-file-calls.ts'
 import { useHasPlan, useRunningCommands, useSessionPlan } from '../components/workspace/session-state.ts'
-import { useAgentStore } from '../stores/agent-store.ts'
 import { useCronStore } from '../stores/job-store.ts'
 import { useSettingsStore } from '../stores/settings-store.ts'
 import { useTaskStore } from '../stores/task-store.ts'
@@ -68,7 +67,7 @@ export const panelTabs: PanelTab[] = [
     component: loadOnUse(
       async () => (await import('../components/workspace/artifacts/ArtifactsPanel.tsx')).ArtifactsPanel,
     ),
-    useCount: () => useAgentStore((state) => state.executedToolCalls.filter(isArtifactCall).length),
+    useCount: useArtifactCount,
   },
   {
     id: 'context',

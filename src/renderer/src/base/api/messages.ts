@@ -56,6 +56,18 @@ export interface ToolResultBlock {
   toolUseId: string
   content: ToolResultContent
   isError?: boolean
+  replaced?: ReplacedText
+}
+
+/** What stood in a file before the call wrote it anew. It is the user's, and no model reads it. */
+export interface ReplacedText {
+  /** So many characters at the start and the end of the new text were there already. */
+  start: number
+  end: number
+  /** The lines between them; nothing when the file was too long, or no text. */
+  text?: string
+  /** How many more there were than are kept. */
+  missingLines?: number
 }
 
 export type ToolResultContent = string | (TextBlock | ImageBlock)[]

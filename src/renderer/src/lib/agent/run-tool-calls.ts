@@ -1,6 +1,6 @@
 /** Runs the tool calls of one answer, strictly one after another. */
 import { unlessAborted } from '#shared/unless-aborted.ts'
-import type { ToolResultContent } from '../../base/api/messages.ts'
+import type { ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { hasFailed } from './call-failure.ts'
@@ -52,20 +52,25 @@ export async function* runToolCalls(
 
     const running: ToolCallState = { ...call, status: 'running', requiresApproval, startedAt: Date.now() }
     yield { type: 'tool_call_start', toolCall: running }
+    let replaced: ReplacedText | undefined
+    const keepReplaced = (text: ReplacedText) => {
+      replaced = text
+    }
     // Stop must not wait for a tool that does not listen.
     const output: ToolResultContent | undefined =
       refusal ??
       (await unlessAborted(
-        handlers.execute(name, input, { ...context, caller, currentToolUseId: id }),
+        handlers.execute(name, input, { ...context, caller, currentToolUseId: id, keepReplaced }),
         signal,
       ))
     if (signal.aborted || output === undefined) return undefined
     const completedAt = Date.now()
     const isError = hasFailed(name, output)
-    const result = { toolUseId: id, content: output, ...(isError && { isError }) }
+    const more = replaced && { replaced }
+    const result = { toolUseId: id, content: output, ...(isError && { isError }), ...more }
     results.push(result)
     const status = isError ? 'error' : 'completed'
-    const toolCall: ToolCallState = { ...running, status, output, completedAt }
+    const toolCall: ToolCallState = { ...running, status, output, completedAt, ...more }
     yield { type: 'tool_call_result', toolCall, result }
   }
   return results

@@ -1,6 +1,7 @@
 /** What an agent run is given and what it reports. */
 
 import type {
+  ReplacedText,
   ThinkingSeal,
   ToolResultContent,
   ToolUseBlock,
@@ -86,6 +87,7 @@ export interface ToolCallResult {
   content: ToolResultContent
   /** The call failed or was refused; its content says why. */
   isError?: boolean
+  replaced?: ReplacedText
 }
 
 export type LoopEndReason = 'completed' | 'aborted' | 'error' | 'max_iterations'

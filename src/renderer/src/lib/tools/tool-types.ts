@@ -1,6 +1,6 @@
 /** What every tool is: what a model is offered, and what runs when it is called. */
 import type { ChannelClient } from '#shared/channel/client.ts'
-import type { ToolResultContent } from '../../base/api/messages.ts'
+import type { ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import type { CallingRun } from '../agent/types.ts'
@@ -24,6 +24,8 @@ export interface ToolContext {
   ipc: ChannelClient
   /** The tool_use block being run. */
   currentToolUseId?: string | undefined
+  /** Takes what the call has written over, for the user to see. */
+  keepReplaced?(replaced: ReplacedText): void
   /** What the run that makes the call may do. Whoever works on its behalf may do no more. */
   caller?: CallingRun | undefined
   /** The teammate that makes the call; without one it is the session's own agent. */

@@ -1,6 +1,7 @@
 /** Writing and changing the files of the session. What fails before the write leaves the file as it was. */
 import type { OrFailed } from '#shared/answers.ts'
 import type { FileOperations } from '#shared/services/file-operations.ts'
+import type { ReplacedText } from '../../base/api/messages.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { describeChange, hashText } from '../../base/ipc/text-change.ts'
 import { checkText } from './check-text.ts'
@@ -8,6 +9,7 @@ import { applyEdit } from './exact-edits.ts'
 import { checkRealPath, needsWriteApproval } from './file-reach.ts'
 import { getKnownHash, setKnownHash } from './known-texts.ts'
 import { isPicture } from './pictures.ts'
+import { describeReplaced } from './replaced-text.ts'
 import { PATH_DESCRIPTION, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 import { EDIT_DESCRIPTION, MULTI_EDIT_DESCRIPTION, WRITE_DESCRIPTION } from './write-descriptions.ts'
@@ -33,13 +35,30 @@ export const writeHandler: ToolHandler = {
     if (typeof content !== 'string') throw new Error('Write requires a "content" string')
     const path = resolveToolPath(filePath, context)
     await checkRealPath(path, context, 'write')
+    const replaced = await lookAtOld(path, content, context)
     const { error } = await write({ path, content, replaces: getKnownHash(context, path) }, context)
     if (error !== undefined) throw new Error(`Write failed: ${error}`)
+    if (replaced) context.keepReplaced?.(replaced)
     setKnownHash(context, path, await hashText(content))
     return JSON.stringify({ success: true, path })
   },
 
   requiresApproval: needsWriteApproval,
+}
+
+/** A longer text would hold up the page. */
+const LONGEST_COMPARED = 256 * 1024
+
+/** Nothing when there is no such file. */
+async function lookAtOld(
+  path: string,
+  content: string,
+  context: ToolContext,
+): Promise<ReplacedText | undefined> {
+  const request = { path, most: LONGEST_COMPARED }
+  const old = await sessionFiles(context)('readText', request, context.signal)
+  if (old.error !== undefined) return old.code === 'EFBIG' ? { start: 0, end: 0 } : undefined
+  return old.content.includes('\0') ? { start: 0, end: 0 } : describeReplaced(old.content, content)
 }
 
 export const editHandler: ToolHandler = {

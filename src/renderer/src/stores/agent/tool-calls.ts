@@ -1,4 +1,4 @@
-import type { ToolResultContent } from '../../base/api/messages.ts'
+import type { ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
 
 /** While the input arrives, it is "streaming"; then "waiting" until the calls before it have ended. */
 export type ToolCallStatus = 'streaming' | 'waiting' | 'pending_approval' | 'running' | 'completed' | 'error'
@@ -20,6 +20,7 @@ export interface ToolCallState {
   requiresApproval?: ApprovalNeed
   output?: ToolResultContent
   error?: string
+  replaced?: ReplacedText
   startedAt?: number
   completedAt?: number
 }

@@ -18,9 +18,12 @@ test.each([
 ])('%s', (_name, before, after, expected) => expect(diff(before, after)).toBe(expected))
 
 test('texts too long to compare are listed, one after the other', () => {
-  const lines = computeDiff(rows(400), rows(300))
+  const lines = computeDiff(rows(400, 'old'), rows(300, 'new'))
   expect(countChanges(lines)).toEqual({ added: 300, removed: 400 })
   expect(lines.findIndex((line) => line.type === 'add')).toBe(400)
+  // What they have in common at both ends does not count.
+  const long = rows(5000)
+  expect(countChanges(computeDiff(long, long.replace('line 2000', 'x')))).toEqual({ added: 1, removed: 1 })
   expect(countChanges(computeDiff(rows(400), rows(250)))).toEqual({ added: 0, removed: 150 })
 })
 

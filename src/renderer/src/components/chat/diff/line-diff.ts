@@ -18,13 +18,33 @@ const MOST_STEPS = 100_000
 export function computeDiff(oldText: string, newText: string): DiffLine[] {
   const before = oldText.split('\n')
   const after = newText.split('\n')
-  const removed = before.map((text, index): DiffLine => ({ type: 'del', text, oldNum: index + 1 }))
-  const added = after.map((text, index): DiffLine => ({ type: 'add', text, newNum: index + 1 }))
+  const most = Math.min(before.length, after.length)
+  let start = 0
+  while (start < most && before[start] === after[start]) start++
+  let end = 0
+  while (end < most - start && before.at(-1 - end) === after.at(-1 - end)) end++
+
+  const keep = (count: number, oldStart: number, newStart: number) =>
+    Array.from({ length: count }, (_, index): DiffLine => {
+      const text = before[oldStart + index] ?? ''
+      return { type: 'keep', text, oldNum: oldStart + index + 1, newNum: newStart + index + 1 }
+    })
+  return [
+    ...keep(start, 0, 0),
+    ...diffMiddle(before.slice(start, before.length - end), after.slice(start, after.length - end), start),
+    ...keep(end, before.length - end, after.length - end),
+  ]
+}
+
+/** Both lists begin at the same line. */
+function diffMiddle(before: string[], after: string[], start: number): DiffLine[] {
+  const removed = before.map((text, index): DiffLine => ({ type: 'del', text, oldNum: start + index + 1 }))
+  const added = after.map((text, index): DiffLine => ({ type: 'add', text, newNum: start + index + 1 }))
   if (before.length * after.length > MOST_STEPS) return [...removed, ...added]
   return matchEqual(before, after).flatMap(({ type, at, other }) => {
     const line = type === 'add' ? added[at] : removed[at]
     if (!line) return []
-    return [type === 'keep' ? { ...line, type, newNum: other + 1 } : line]
+    return [type === 'keep' ? { ...line, type, newNum: start + other + 1 } : line]
   })
 }
 

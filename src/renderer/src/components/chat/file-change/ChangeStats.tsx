@@ -6,20 +6,24 @@ import { countLines, textOf } from '../tool-call/tool-input.ts'
 import { editsOf } from './edits.ts'
 
 /** "+3 -1": how many lines the call adds and removes, as its diff shows them. */
-export function ChangeStats({ name, input }: Pick<ToolCallView, 'name' | 'input'>) {
-  const change = useMemo(() => countChange(name, input), [name, input])
+export function ChangeStats({ name, input, replaced }: Change) {
+  const change = useMemo(() => countChange({ name, input, replaced }), [name, input, replaced])
   return <ChangedLines {...change} />
 }
 
-function countChange(name: string, input: ToolCallView['input']): { added: number; removed: number } {
+type Change = Pick<ToolCallView, 'name' | 'input' | 'replaced'>
+
+function countChange(change: Change): { added: number; removed: number } {
+  const { name, input, replaced } = change
+  const edits = editsOf(change)
   // A long text that a helper has written is not kept, and one that arrives comes after its path.
-  if (name === 'Write' && input.content !== undefined) {
+  if (name === 'Write' && !edits.length && input.content !== undefined) {
     const text = textOf(input.content)
     // As the numbers beside the lines: the last line break begins none.
     return { added: countLines(text) - Number(text.endsWith('\n')), removed: 0 }
   }
-  const sum = { added: 0, removed: 0 }
-  for (const { oldText, newText } of editsOf(name, input)) {
+  const sum = { added: 0, removed: replaced?.missingLines ?? 0 }
+  for (const { oldText, newText } of edits) {
     const { added, removed } = countChanges(computeDiff(oldText, newText))
     sum.added += added
     sum.removed += removed

@@ -28,9 +28,9 @@ const LOOKS = new Map<string, { Icon: typeof FilePen; tone: Tone }>([
 export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) {
   const { t } = useTranslation('chat')
   const call = withFailure(props)
-  const { name, input, status, error } = call
+  const { name, input, status, error, replaced } = call
   const [isOpen, setOpen] = useOpenWhile(status !== 'completed', useContext(IsStoredContext))
-  const look = LOOKS.get(name)
+  const look = LOOKS.get(replaced ? 'Edit' : name)
   const Icon = look?.Icon ?? FileCode
   // Nobody knows whether a call that was interrupted has changed anything.
   const tone = status === 'unknown' ? undefined : look?.tone
@@ -48,13 +48,13 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
           status === 'unknown' ? (
             <Badge>{t('toolCall.callStatus.unknown')}</Badge>
           ) : (
-            // A call that failed or was refused has changed nothing.
-            status !== 'error' && <Outcome name={name} />
+            // Only then is it certain, and a call that failed or was refused has changed nothing.
+            status === 'completed' && !replaced && <Outcome name={name} />
           )
         }
         facts={
           <>
-            <ChangeStats name={name} input={input} />
+            <ChangeStats name={name} input={input} replaced={replaced} />
             {duration}
           </>
         }
@@ -82,17 +82,27 @@ function Outcome({ name }: Pick<ToolCallView, 'name'>) {
   return name === 'Delete' && <Badge tone="danger">{t('fileChange.deleted')}</Badge>
 }
 
-function Change({ call: { name, input, status }, tone }: { call: ToolCallView; tone: Tone | undefined }) {
+function Change({ call, tone }: { call: ToolCallView; tone: Tone | undefined }) {
   const { t } = useTranslation('chat')
+  const { name, input, status, replaced } = call
+  const edits = editsOf(call)
   if (name === 'Delete') return <p className="text-danger">{t('fileChange.fileWillBeDeleted')}</p>
-  if (name === 'Write') {
+  if (name === 'Write' && !edits.length) {
     const content = textOf(input.content)
-    if (!content) return null
     return (
-      <WrittenFile path={pathOf(input)} content={content} isStreaming={status === 'streaming'} tone={tone} />
+      <>
+        {replaced && <p className="mb-1 text-xs text-ink-faint">{t('fileChange.oldTextMissing')}</p>}
+        {content && (
+          <WrittenFile
+            path={pathOf(input)}
+            content={content}
+            isStreaming={status === 'streaming'}
+            tone={tone}
+          />
+        )}
+      </>
     )
   }
-  const edits = editsOf(name, input)
   return (
     <div className="flex flex-col gap-1.5">
       {edits.map((edit, index) => (
@@ -110,6 +120,11 @@ function Change({ call: { name, input, status }, tone }: { call: ToolCallView; t
           )}
         </div>
       ))}
+      {replaced?.missingLines && (
+        <p className="text-xs text-ink-faint">
+          {t('fileChange.oldLinesMissing', { count: replaced.missingLines })}
+        </p>
+      )}
     </div>
   )
 }

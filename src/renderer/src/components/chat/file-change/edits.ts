@@ -17,7 +17,16 @@ export function hasArrived(
 }
 
 /** The replacements of a call, as far as they have arrived. */
-export function editsOf(name: string, input: ToolCallView['input']): Edit[] {
+export function editsOf({
+  name,
+  input,
+  replaced,
+}: Pick<ToolCallView, 'name' | 'input' | 'replaced'>): Edit[] {
+  if (name === 'Write' && replaced?.text !== undefined && typeof input.content === 'string') {
+    const { content } = input
+    const before = content.slice(0, replaced.start) + replaced.text
+    return [{ oldText: before + content.slice(content.length - replaced.end), newText: content }]
+  }
   const edits =
     name === 'Edit' ? [input] : name === 'MultiEdit' && Array.isArray(input.edits) ? input.edits : []
   return edits.map((edit: EditInput | null) => ({

@@ -1,6 +1,6 @@
 /** A tool call as the cards show it, be it under way or long stored. */
 import type { ComponentType } from 'react'
-import type { ToolResultContent, ToolUseBlock } from '../../../base/api/messages.ts'
+import type { ReplacedText, ToolResultContent, ToolUseBlock } from '../../../base/api/messages.ts'
 import { readExitCode, readFailure } from '../../../lib/agent/call-failure.ts'
 import type { ToolCallState, ToolCallStatus } from '../../../stores/agent/tool-calls.ts'
 import { readEnding } from '../../../stores/chat/call-endings.ts'
@@ -17,6 +17,8 @@ export interface ToolCallView {
   error?: string | undefined
   startedAt?: number | undefined
   completedAt?: number | undefined
+  /** Of a file that was written anew. */
+  replaced?: ReplacedText | undefined
 }
 
 /** What a card of its own gets; `features/tool-cards.ts` lists the tools that have one. */
@@ -34,6 +36,7 @@ export type ToolCards = ReadonlyMap<string, ComponentType<ToolCardProps>>
 export interface StoredResult {
   content: ToolResultContent
   isError?: boolean | undefined
+  replaced?: ReplacedText | undefined
 }
 
 /** `live` is there during the run and until the next one. */
@@ -42,7 +45,7 @@ export function viewToolCall(
   live: ToolCallState | undefined,
   stored: StoredResult | undefined,
 ): ToolCallView {
-  const call = { toolUseId: id, name, input }
+  const call = { toolUseId: id, name, input, replaced: stored?.replaced ?? live?.replaced }
   const ended = stored && viewResult(stored)
   if (!live) return { ...call, status: 'unknown', ...ended }
   const { output, status, error, startedAt, completedAt } = live

@@ -52,7 +52,8 @@ export function buildRenderableMessageMeta(
 function collectToolResults(blocks: ContentBlock[], target: Map<string, StoredResult>): void {
   for (const block of blocks) {
     if (block.type !== 'tool_result') continue
-    target.set(block.toolUseId, { content: block.content, isError: block.isError })
+    const { toolUseId, content, isError, replaced } = block
+    target.set(toolUseId, { content, isError, replaced })
   }
 }
 

@@ -1,7 +1,7 @@
 import { CircleCheck, CircleX, Eye, File, FilePen, Trash2 } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useUIStore } from '../../../stores/ui-store.ts'
-import { viewToolCall, withFailure } from '../../chat/tool-call/call-view.ts'
+import { withFailure } from '../../chat/tool-call/call-view.ts'
 import { shortName } from '../../preview/file-name.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
@@ -81,7 +81,7 @@ function PathLine({ path, count }: { path: string; count: number }) {
 /** A tool that changes files tells of a failure in its answer, while the call itself counts as completed. */
 function StatusMark({ artifact: { latest } }: { artifact: Artifact }) {
   const { t } = useTranslation('chat')
-  const { status } = withFailure(viewToolCall(latest, latest, undefined))
+  const { status } = withFailure(latest)
   const label = t(`toolCall.callStatus.${status}`)
   return status === 'error' ? (
     <CircleX role="img" aria-label={label} className="size-3.5 shrink-0 text-danger" />

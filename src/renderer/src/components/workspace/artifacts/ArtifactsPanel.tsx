@@ -1,20 +1,20 @@
 /** The files that the agent has written in this conversation, with the one that is chosen. */
 import { File, FileOutput, FilePen, Trash2 } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useAgentStore } from '../../../stores/agent-store.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 import { PanelCaption } from '../../ui/PanelHeader.tsx'
 import { ArtifactPreview } from './ArtifactPreview.tsx'
 import { ArtifactRow, DeletedRow } from './ArtifactRow.tsx'
 import { findArtifacts, findLatestPath } from './artifacts.ts'
+import { useFileCalls } from './use-file-calls.ts'
 import './artifacts.css'
 
 export function ArtifactsPanel() {
   const { t } = useTranslation('tavrin')
-  const calls = useAgentStore((state) => state.executedToolCalls)
-  const { modified, deleted } = useMemo(() => findArtifacts(calls), [calls])
+  const calls = useFileCalls()
+  const { modified, deleted } = findArtifacts(calls)
   const [selected, setSelected] = useState('')
   // What was shown first stays, however the agent goes on.
   const latest = selected || findLatestPath(calls)
@@ -50,7 +50,7 @@ export function ArtifactsPanel() {
       <div className="artifact-rows">
         {modified.map((artifact) => (
           <ArtifactRow
-            key={artifact.path || artifact.latest.id}
+            key={artifact.path || artifact.latest.toolUseId}
             artifact={artifact}
             isCurrent={artifact.path !== '' && artifact.path === selected}
             onChoose={() => setSelected(artifact.path)}
@@ -68,7 +68,7 @@ export function ArtifactsPanel() {
           </PanelCaption>
           <div className="px-1.5 pb-2">
             {deleted.map((artifact) => (
-              <DeletedRow key={artifact.latest.id} artifact={artifact} />
+              <DeletedRow key={artifact.latest.toolUseId} artifact={artifact} />
             ))}
           </div>
         </>

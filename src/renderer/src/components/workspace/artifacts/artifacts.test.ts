@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
+import type { ToolCallView } from '../../chat/tool-call/call-view.ts'
 import { extractArtifactPath, findArtifacts, findLatestPath } from './artifacts.ts'
 
 test.each([
@@ -12,7 +12,7 @@ test.each([
 ])('the path of %o is "%s"', (input, path) => expect(extractArtifactPath(input)).toBe(path))
 
 test('calls for one file make one artifact, those without a path one each', () => {
-  const calls: ToolCallState[] = [
+  const calls: ToolCallView[] = [
     ['Edit', '/a'],
     ['Write', '/b'],
     ['Write', '/a'],
@@ -21,10 +21,15 @@ test('calls for one file make one artifact, those without a path one each', () =
     ['Write', ''],
     ['Read', '/c'],
     ['Delete', '/b'],
-  ].map(([name = '', path], index) => ({ id: String(index), name, input: { path }, status: 'completed' }))
+  ].map(([name = '', path], index) => ({
+    toolUseId: String(index),
+    name,
+    input: { path },
+    status: 'completed',
+  }))
   const summary = findArtifacts(calls).modified.map(({ path, latest, count, isNew }) => [
     path,
-    latest.id,
+    latest.toolUseId,
     count,
     isNew,
   ])
@@ -34,8 +39,8 @@ test('calls for one file make one artifact, those without a path one each', () =
     ['', '4', 1, false],
     ['', '5', 1, true],
   ])
-  const arriving: ToolCallState = {
-    id: '9',
+  const arriving: ToolCallView = {
+    toolUseId: '9',
     name: 'Write',
     input: { path: '/half a na' },
     status: 'streaming',

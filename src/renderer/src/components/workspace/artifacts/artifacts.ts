@@ -1,31 +1,31 @@
-/** The files that the tracked calls of a conversation have written, worked out from the calls alone. */
-import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
+/** The files that the calls of a conversation have written, worked out from the calls alone. */
+import type { ToolCallView } from '../../chat/tool-call/call-view.ts'
 
 const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit']
 const DELETE_TOOLS = ['Delete']
 
-export const isArtifactCall = ({ name }: ToolCallState) => [...FILE_TOOLS, ...DELETE_TOOLS].includes(name)
+export const changesFiles = ({ name }: { name: string }) => [...FILE_TOOLS, ...DELETE_TOOLS].includes(name)
 
 export interface Artifact {
   /** As the agent has named it; empty when its calls do not tell. */
   path: string
-  latest: ToolCallState
+  latest: ToolCallView
   count: number
-  /** Written whole at least once, not only edited. */
+  /** It was not there before. */
   isNew: boolean
 }
 
 /** One for each file, in the order in which they were first touched. */
-export function findArtifacts(calls: ToolCallState[]): { modified: Artifact[]; deleted: Artifact[] } {
+export function findArtifacts(calls: ToolCallView[]): { modified: Artifact[]; deleted: Artifact[] } {
   const modified = new Map<string, Artifact>()
   const deleted: Artifact[] = []
   for (const call of calls) {
     const path = extractArtifactPath(call.input)
     if (DELETE_TOOLS.includes(call.name)) deleted.push({ path, latest: call, count: 1, isNew: false })
     if (!FILE_TOOLS.includes(call.name)) continue
-    const key = path ? `path ${path}` : `call ${call.id}`
+    const key = path ? `path ${path}` : `call ${call.toolUseId}`
     const before = modified.get(key)
-    const isNew = call.name === 'Write' || before?.isNew === true
+    const isNew = (call.name === 'Write' && !call.replaced) || before?.isNew === true
     modified.set(key, { path, latest: call, count: (before?.count ?? 0) + 1, isNew })
   }
   return { modified: [...modified.values()], deleted }
@@ -35,7 +35,7 @@ export function findArtifacts(calls: ToolCallState[]): { modified: Artifact[]; d
  * The file that the agent touched last, which is shown until the user chooses another. Before a call has ended its path
  * may lack its end, which would then be shown for good, and there may be no file yet.
  */
-export function findLatestPath(calls: ToolCallState[]): string {
+export function findLatestPath(calls: ToolCallView[]): string {
   const latest = calls.findLast(
     ({ name, input, status }) =>
       FILE_TOOLS.includes(name) &&
