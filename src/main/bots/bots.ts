@@ -132,8 +132,8 @@ async function act(
   { action, params }: PluginAction,
   signal: AbortSignal,
 ): Promise<PluginSent | PluginGroupMessage[] | PluginGroup[]> {
-  if (action === 'sendMessage') return bot.send(params.chatId, params.content, signal)
-  if (action === 'replyMessage') return bot.reply(params.messageId, params.content, signal)
+  if (action === 'sendMessage') return bot.send(params.chatId, String(params.content ?? ''), signal)
+  if (action === 'replyMessage') return bot.reply(params.messageId, String(params.content ?? ''), signal)
   const platform = await bot.platform()
   if (action === 'getGroupMessages') {
     if (platform?.getMessages) return platform.getMessages(params.chatId, params.count ?? 20)

@@ -106,14 +106,22 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
     }
   }
 
-  const sendInPieces = async (chatId: string, text: string, wanted?: AbortSignal): Promise<PluginSent> => {
+  /** One after the other. Fails when there is nothing to send, which platforms refuse too. */
+  const sendPieces = async (
+    text: string,
+    sendOne: (platform: Platform, piece: string) => Promise<PluginSent>,
+    wanted?: AbortSignal,
+  ): Promise<PluginSent> => {
     const platform = await opened
-    let sent = { messageId: '' }
+    let sent: PluginSent | undefined
     for (const piece of platform.split(text)) {
-      sent = await untilTaken(() => platform.send(chatId, piece), wanted)
+      sent = await untilTaken(() => sendOne(platform, piece), wanted)
     }
+    if (!sent) throw new Error('The message is empty.')
     return sent
   }
+  const sendTo = (chatId: string, text: string, wanted?: AbortSignal) =>
+    sendPieces(text, (platform, piece) => platform.send(chatId, piece), wanted)
 
   return {
     bot,
@@ -123,7 +131,7 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
     whenTried: firstAttempt.promise,
 
     send: (chatId: string, text: string, wanted?: AbortSignal) =>
-      inTurn(chatId, () => sendInPieces(chatId, text, wanted)),
+      inTurn(chatId, () => sendTo(chatId, text, wanted)),
 
     async reply(messageId: string, text: string, wanted?: AbortSignal): Promise<PluginSent> {
       const platform = await opened
@@ -132,13 +140,9 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
         throw new Error(
           'The bot has not got this message since it was started. Send one to its chat instead.',
         )
-      return inTurn(chatId, async () => {
-        let sent = { messageId: '' }
-        for (const piece of platform.split(text)) {
-          sent = await untilTaken(() => platform.reply({ chatId, messageId }, piece), wanted)
-        }
-        return sent
-      })
+      return inTurn(chatId, () =>
+        sendPieces(text, (platform, piece) => platform.reply({ chatId, messageId }, piece), wanted),
+      )
     },
 
     /** For what only some platforms can send, in the order of its chat. */
@@ -173,7 +177,7 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
           console.warn('[PluginStream] The answer is sent in messages, since its own was refused:', error)
           return text
         })
-        if (left) await sendInPieces(chatId, left)
+        if (left.trim()) await sendTo(chatId, left)
       })
       return true
     },

@@ -1,0 +1,53 @@
+import { createServer, type ServerResponse } from 'node:http'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { listen, type OpenServer } from '#tests/support/listen.ts'
+import { NotYet } from './failures.ts'
+import { ask } from './request.ts'
+import { countBytes, splitText } from './split-text.ts'
+
+let server: OpenServer
+let asked = 0
+const answers: Record<string, (response: ServerResponse) => unknown> = {
+  '/silent': () => undefined,
+  '/hangs-up': (response) => response.destroy(),
+  '/breaks-off': (response) =>
+    response.writeHead(200, { 'content-length': 9 }).write('half', () => response.destroy()),
+}
+beforeAll(async () => {
+  server = await listen(
+    createServer((request, response) => {
+      asked++
+      request.resume().on('end', () => answers[request.url ?? '']?.(response))
+    }),
+  )
+})
+afterAll(() => server.close())
+
+test.each([
+  ['nobody is there', true, 'http://127.0.0.1:1/'],
+  ['the name is unknown', true, 'http://nowhere.invalid/'],
+  ['there is no answer', false, '/silent'],
+  ['the connection ends before the answer', false, '/hangs-up'],
+  ['it ends within the answer', false, '/breaks-off'],
+])('when %s, a message may be sent again: %s', async (_, mayRepeat, place) => {
+  const url = place.startsWith('/') ? server.address + place : place
+  const before = asked
+  const post = await ask({ url, method: 'POST', json: { text: 'Hello' }, silenceMs: 300 }).catch(
+    (error) => error,
+  )
+  expect(post).toBeInstanceOf(Error)
+  expect(post instanceof NotYet).toBe(mayRepeat)
+  expect(asked - before).toBe(mayRepeat ? 0 : 1)
+  // To read something once more never does harm.
+  expect(await ask({ url, silenceMs: 300 }).catch((error) => error)).toBeInstanceOf(NotYet)
+})
+
+test.each([
+  ['where a line ends', 'one two\nthree', 9, ['one two', 'three']],
+  ['at a blank in a long line', 'one two three', 9, ['one two', 'three']],
+  ['anywhere in a long word', 'abcdefghij', 4, ['abcd', 'efgh', 'ij']],
+  ['never within a letter', 'a😀😀', 6, ['a😀', '😀']],
+  ['and leaves out what is blank', `one\n${' '.repeat(9)}\ntwo`, 5, ['one', 'two']],
+])('a text is parted %s', (_, text, most, pieces) => {
+  expect(splitText(text, most, countBytes)).toEqual(pieces)
+})
