@@ -72,6 +72,17 @@ test('what was due while the application was closed can be made up for with a cl
     },
     runs: [],
   })
+  const once = { id: 'cron-once', name: 'Remind me', prompt: 'Call the harbor', deleteAfterRun: true }
+  await invoke('CronScheduler.restoreJob', {
+    job: {
+      ...(job as CronJob),
+      ...once,
+      schedule: { kind: 'at', at: due },
+      createdAt: made,
+      updatedAt: made,
+    },
+    runs: [],
+  })
   close()
   const again = await app.restart()
   Object.assign(window, { app: again, page: await openWindow(browser, again.address) })
@@ -80,6 +91,9 @@ test('what was due while the application was closed can be made up for with a cl
   await card('Daily')
     .getByText(new RegExp(`Missed (today|yesterday) at ${clock}`))
     .waitFor()
+  // It is gone, and with it all that tells what it was.
+  await window.page.getByRole('listitem').getByText('Call the harbor').waitFor()
+  expect(await card('Remind me').count()).toBe(0)
   model.setScript([{ text: 'All is well.' }])
   await card('Daily').getByText('Run now', { exact: true }).click()
   await window.page.getByRole('listitem').getByText('All is well.').waitFor()

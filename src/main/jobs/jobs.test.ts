@@ -3,7 +3,13 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { CronFiredEvent, CronJob, CronSchedule, NewCronJob } from '#shared/services/jobs.ts'
+import {
+  type CronFiredEvent,
+  type CronJob,
+  type CronSchedule,
+  CUT_OFF,
+  type NewCronJob,
+} from '#shared/services/jobs.ts'
 import { connect } from '#tests/support/application.ts'
 import { createChannel } from '../channel/channel.ts'
 import { startPageServer } from '../channel/server.ts'
@@ -169,6 +175,8 @@ test('what was due while the application was closed is told, and periods go on w
   // From an older version, which took any name for a time zone. It must not keep the others from their time.
   const [, , , old] = await page.list()
   if (old) insertJob({ ...old, ...old.schedule, id: 'odd', name: 'odd', tz: 'Mars/Base' })
+  await page.invoke('CronScheduler.runJobNow', { jobId: daily })
+  await page.begin(daily, 'cut-off')
   page.close()
   await host.stop()
 
@@ -183,6 +191,9 @@ test('what was due while the application was closed is told, and periods go on w
     'a day': undefined,
     odd: undefined,
   })
+  expect(await page.invoke('CronScheduler.listRuns', { jobId: daily })).toMatchObject([
+    { id: 'cut-off', status: 'aborted', error: CUT_OFF },
+  ])
   await page.invoke('CronScheduler.runJobNow', { jobId: daily })
   expect((await page.list()).find(({ id }) => id === daily)).not.toHaveProperty('missedAt')
   await page.pass(4 * HOUR)

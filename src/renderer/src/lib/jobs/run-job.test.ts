@@ -1,11 +1,13 @@
 /** Jobs from their making to their result: real stores, tools and host, and a model that plays the agents. */
 import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { CronJob, CronRun, NewCronJob } from '#shared/services/jobs.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
+import { listen } from '#tests/support/listen.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
@@ -192,6 +194,25 @@ test('without a key the run ends with a sentence that says so', async () => {
   const error = 'Authentication required: Please configure API key in Settings'
   expect(await carryOut()).toMatchObject({ status: 'error', error })
   expect(notices()).toEqual([['Mail', error, 'error']])
+})
+
+test('a sign-in that nobody answers does not keep a job from being stopped', async () => {
+  const asked = Promise.withResolvers<void>()
+  const server = await listen(createServer(() => asked.resolve()))
+  onTestFinished(() => void server.close())
+  onTestFinished(() => useProvider())
+  const [provider] = parts.useProviderStore.getState().providers
+  if (!provider) throw new Error('There is no provider.')
+  const oauthConfig = { authorizeUrl: server.address, tokenUrl: server.address, clientId: 'us' }
+  const oauth = { accessToken: 'old', refreshToken: 'more', expiresAt: 1 }
+  parts.useProviderStore.setState({ providers: [{ ...provider, authMode: 'oauth', oauthConfig, oauth }] })
+  const jobId = await add()
+  await start(jobId)
+  await asked.promise
+  await parts.abortCronAgent(jobId)
+  const [run] = await runsOf(jobId)
+  expect(run).toMatchObject({ status: 'aborted' })
+  expect(run).not.toHaveProperty('error')
 })
 
 test('a result for a conversation that is at work comes once it rests', async () => {

@@ -46,10 +46,10 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
   const startedAt = Date.now()
   const delivery: { deliveryUsed: boolean; delivered?: string } = { deliveryUsed: false }
   const { output, ...outcome } = await workOnJob(job, id, signal, delivery).catch((error) => {
+    if (signal.aborted) return { status: 'aborted' as const, toolCallCount: 0, output: '' }
     // It could not begin: there is no model, key or right to work with.
-    const status = signal.aborted ? ('aborted' as const) : ('error' as const)
     addLogLine(jobId, 'error', errorMessage(error))
-    return { status, error: errorMessage(error), toolCallCount: 0, output: '' }
+    return { status: 'error' as const, error: errorMessage(error), toolCallCount: 0, output: '' }
   })
   const outputSummary = (output.trim() || delivery.delivered)?.slice(-LONGEST_SUMMARY)
   const run = {

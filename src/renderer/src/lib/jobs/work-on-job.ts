@@ -1,6 +1,7 @@
 /** The work itself: with which agent, model, tools and rights. */
 import type { AgentInfo } from '#shared/services/agents.ts'
 import type { CronFiredEvent, CronRun } from '#shared/services/jobs.ts'
+import { unlessAborted } from '#shared/unless-aborted.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
@@ -28,6 +29,8 @@ const FALLBACK_CRON_AGENT: AgentInfo = {
 /** They wait for the user, or change what is on the screen. */
 const FOR_PRESENT_USERS = ['AskUserQuestion', 'EnterPlanMode', 'SavePlan', 'ExitPlanMode', 'OpenPreview']
 
+const LONGEST_SIGN_IN_MS = 60_000
+
 type Outcome = Pick<CronRun, 'status' | 'error' | 'toolCallCount'> & { output: string }
 
 /** Fails with the reason when it cannot begin. */
@@ -41,7 +44,7 @@ export async function workOnJob(
   const maker = await findMaker(job)
   const { limits, context, approve } = findRights(maker, signal)
   const agent = await findAgent(agentId)
-  const provider = await chooseJobModel(job.model, maker, agent)
+  const provider = await withoutUser(chooseJobModel(job.model, maker, agent), signal)
   await toolRegistry.whenComplete()
   await noteBeginning(jobId, runId)
 
@@ -72,6 +75,14 @@ export async function workOnJob(
     remark ?? texts.t(`status.${status}`, { ns: 'jobs' }),
   )
   return { status, toolCallCount: toolCalls.length, output, ...(remark && { error: remark }) }
+}
+
+/** The storage of the keys may be locked until somebody opens it, and nobody may be there. */
+async function withoutUser<Value>(value: Promise<Value>, signal: AbortSignal): Promise<Value> {
+  const isOver = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_SIGN_IN_MS)])
+  const found = await unlessAborted(value, isOver)
+  if (found === undefined) throw new Error(texts.t('run.noKeys', { ns: 'jobs' }))
+  return found
 }
 
 async function findAgent(name: string): Promise<AgentInfo> {

@@ -67,6 +67,8 @@ export const enJobs = {
     heading: 'Scheduled job "{{name}}" has run ({{state}}, {{count}} tool calls)',
     cutOff: 'Stopped after {{count}} rounds, perhaps unfinished',
     noOutput: '(no output)',
+    noKeys:
+      'The keys of the provider could not be had: unlock the storage that keeps them, then run the job again.',
     unknownRights:
       'This job was made in the chat of a bot. What the bot may do is not known now, so the job was not run.',
   },
