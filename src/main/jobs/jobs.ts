@@ -35,7 +35,7 @@ export async function registerJobHandlers({ channel, whenStopping }: Host): Prom
         ...withoutGaps(given),
         ...schedule,
         id: `cron-${nanoid(8)}`,
-        deleteAfterRun: given.deleteAfterRun ?? schedule.kind === 'at',
+        deleteAfterRun: Boolean(given.deleteAfterRun ?? schedule.kind === 'at'),
         enabled: true,
         fireCount: 0,
         createdAt: now,
@@ -144,10 +144,11 @@ function findJob(jobId: string): store.StoredJob {
 function readPatch(patch: CronJobPatch, job: store.StoredJob): store.JobChange {
   const now = Date.now()
   const { name, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget, maxIterations } = patch
-  const { enabled, deleteAfterRun } = patch
+  // Models also give words and numbers.
+  const toFlag = (value: unknown) => (value == null ? undefined : Boolean(value))
   const change: store.JobChange = {
     ...{ name, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget, maxIterations },
-    ...{ enabled, deleteAfterRun },
+    ...{ enabled: toFlag(patch.enabled), deleteAfterRun: toFlag(patch.deleteAfterRun) },
     updatedAt: now,
   }
   if (!patch.schedule) return change

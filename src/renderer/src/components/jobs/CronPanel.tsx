@@ -1,5 +1,5 @@
 import { CalendarDays, Clock, History, RefreshCw } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { MAX_RUNS, useCronStore } from '../../stores/job-store.ts'
 import { IconButton } from '../ui/Button.tsx'
@@ -20,6 +20,7 @@ export function CronPanel() {
   const active = useCronStore((state) => state.jobs.filter(({ enabled }) => enabled).length)
   const runs = useCronStore((state) => Math.min(state.runs.length, MAX_RUNS))
   const Shown = VIEWS[view]
+  useEffect(() => void loadAll(), [])
   return (
     <div className="jobs-panel">
       <div className="jobs-bar">
@@ -41,13 +42,17 @@ export function CronPanel() {
   )
 }
 
+async function loadAll(): Promise<void> {
+  const { loadJobs, loadRuns } = useCronStore.getState()
+  await Promise.all([loadJobs(), loadRuns()])
+}
+
 function RefreshButton() {
   const { t } = useTranslation('common')
   const [isLoading, setLoading] = useState(false)
   const refresh = async () => {
     setLoading(true)
-    const { loadJobs, loadRuns } = useCronStore.getState()
-    await Promise.all([loadJobs(), loadRuns()])
+    await loadAll()
     setLoading(false)
   }
   return (

@@ -2,6 +2,7 @@
 import {
   AtSign,
   Bell,
+  Clock,
   Eye,
   FilePen,
   FileSearch,
@@ -41,6 +42,8 @@ const looksOfTools: Record<ToolMeta['label'], Look> = {
   TaskUpdate: looks(ListChecks, 'info'),
   TaskList: looks(ListChecks),
   Delete: endangers(Trash2),
+  CronAdd: endangers(Clock),
+  CronUpdate: endangers(Clock),
   PluginSendMessage: changes(MessageCircle),
   PluginReplyMessage: changes(MessageCircle),
   PluginGetGroupMessages: looks(MessageCircle),

@@ -25,6 +25,8 @@ export const permission = {
     TaskUpdate: 'Update Task',
     TaskList: 'List Tasks',
     Delete: 'Delete',
+    CronAdd: 'New Job, which works without asking',
+    CronUpdate: 'Change a Job, which works without asking',
     PluginSendMessage: 'Send Plugin Message',
     PluginReplyMessage: 'Reply via Plugin',
     PluginGetGroupMessages: 'Read Group Messages',

@@ -27,6 +27,8 @@ export const permission: typeof en.permission = {
     TaskUpdate: '更新任务',
     TaskList: '任务列表',
     Delete: '删除',
+    CronAdd: '新定时任务（执行时不再询问）',
+    CronUpdate: '更改定时任务（执行时不再询问）',
     PluginSendMessage: '发送插件消息',
     PluginReplyMessage: '通过插件回复',
     PluginGetGroupMessages: '读取群消息',
