@@ -15,6 +15,7 @@ import { openWindow, startBrowser } from '../tests/support/browser.ts'
 import { startDisplay } from '../tests/support/display.ts'
 import { endProcess } from '../tests/support/end-process.ts'
 import { openPage } from '../tests/support/page-modules.ts'
+import { measureSsh } from './measure-ssh.ts'
 import { measureEmptyWindow, measureStart } from './measure-start.ts'
 
 const now = () => performance.timeOrigin + performance.now()
@@ -28,6 +29,11 @@ report('the same with 10,000 conversations', later, 1200, 'ms')
 // Tells more than the milliseconds where another machine has measured.
 report('a start beside an empty window of its browser', timesEmpty, 1.8, '×')
 report('a word in 500,000 messages', search, 1000, 'ms')
+
+const ssh = await measureSsh()
+report('uploading 500 MB to a server, beside `sftp`', ssh.upload, 1.2, '×')
+report('the first 200 entries of 50,000 on a server', ssh.folder, 300, 'ms')
+report('a letter to its echo from a server', ssh.letter, 10, 'ms')
 
 const model = await startModelServer()
 model.nameConversations('Named')

@@ -125,7 +125,7 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
   }
 
   try {
-    const stream = socket ?? createConnection({ host, port, noDelay: true, keepAlive: true })
+    const stream = socket ?? createSocket(host, port)
     client.connect({
       sock: stream,
       username,
@@ -162,6 +162,20 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
     clearTimeout(timer)
     signal.removeEventListener('abort', giveUp)
   }
+}
+
+/** Its client writes each packet by itself, and the system takes a tenth longer for an upload in such small steps. */
+function createSocket(host: string, port: number): Duplex {
+  const socket = createConnection({ host, port, noDelay: true, keepAlive: true })
+  const write = socket.write as (...args: unknown[]) => boolean
+  socket.write = (...args: unknown[]) => {
+    if (!socket.writableCorked) {
+      socket.cork()
+      process.nextTick(() => socket.uncork())
+    }
+    return write.apply(socket, args)
+  }
+  return socket
 }
 
 function describe(stage: string, { host, port, username }: Account, error?: Error): ConnectionFailure {

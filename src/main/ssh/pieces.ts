@@ -4,9 +4,9 @@
  */
 import type { Disk } from './disk.ts'
 
-/** What common servers take at once is twice as much. */
-export const PIECE_BYTES = 128 * 1024
-const AT_ONCE = 24
+/** As much as common servers take at once. */
+export const PIECE_BYTES = 255 * 1024
+const AT_ONCE = 16
 
 /** `end` is not part of the range. Goes on to the end of the file, which may tell no size. */
 export async function* readPieces(

@@ -68,7 +68,8 @@ async function writeDraft(
       await disk.setstat(draft, { uid, gid })
       await disk.setstat(draft, { mode: mode & 0o7777 })
     }
-    await disk.flush(handle)
+    // A copy can be made again, if the server loses its power in this moment.
+    if (!onWritten) await disk.flush(handle)
   } finally {
     await disk.close(handle)
   }

@@ -1,14 +1,13 @@
 /** A folder travels as one archive: a file at a time, a thousand small ones would take minutes. */
 import { randomBytes } from 'node:crypto'
-import { createReadStream } from 'node:fs'
 import { mkdtemp, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, posix } from 'node:path'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import { makeFolder } from './make-folder.ts'
 import { packFolder } from './pack-folder.ts'
-import { PIECE_BYTES } from './pieces.ts'
 import { putFile } from './put-file.ts'
+import { readLocal } from './read-local.ts'
 import { runScript } from './run-script.ts'
 import type { Upload } from './uploads.ts'
 
@@ -36,7 +35,7 @@ export async function sendFolder(upload: Upload): Promise<void> {
     const { size } = await stat(local)
     const tellSent = upload.begin('upload', size)
     await makeFolder(await server.disk(), there)
-    await putFile(server, archive, () => createReadStream(local, { highWaterMark: PIECE_BYTES, signal }), {
+    await putFile(server, archive, () => readLocal(local, signal), {
       isNew: true,
       mode: 0o600,
       disk: await disk(),

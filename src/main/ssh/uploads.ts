@@ -2,7 +2,7 @@
  * Files and folders on their way to a server, in the background. Each has a line of its own, since small requests would
  * wait behind its megabytes. What was sent comes into its place in one step: whatever goes wrong before leaves nothing.
  */
-import { createReadStream, type Stats } from 'node:fs'
+import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { basename, posix } from 'node:path'
 import { errorMessage } from '#shared/error-message.ts'
@@ -12,8 +12,8 @@ import { unlessMissing } from '../unless-missing.ts'
 import type { Disk } from './disk.ts'
 import type { Lines } from './lines.ts'
 import { makeFolder } from './make-folder.ts'
-import { PIECE_BYTES } from './pieces.ts'
 import { putFile } from './put-file.ts'
+import { readLocal } from './read-local.ts'
 import { sendFolder } from './send-folder.ts'
 import type { Server } from './server.ts'
 
@@ -128,7 +128,7 @@ async function sendFile(upload: Upload, { size, mode }: Stats): Promise<void> {
   const { server, disk, localPath, target, isNew, signal } = upload
   const tellProgress = upload.begin('upload', size)
   await makeFolder(await server.disk(), posix.dirname(target))
-  await putFile(server, target, () => createReadStream(localPath, { highWaterMark: PIECE_BYTES, signal }), {
+  await putFile(server, target, () => readLocal(localPath, signal), {
     isNew,
     mode: mode & 0o777,
     disk: await disk(),

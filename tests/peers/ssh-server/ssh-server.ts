@@ -66,7 +66,7 @@ export async function startSshServer(settings: string[] = []): Promise<SshServer
     // Each line has a process of its own, which would go on without it.
     const lines = spawnSync('ps', ['-o', 'pid=', '--ppid', String(server.pid)], { encoding: 'utf8' }).stdout
     await endProcess(server, 'SIGKILL')
-    for (const line of lines.match(/\d+/g) ?? []) process.kill(Number(line), 'SIGKILL')
+    for (const line of lines.match(/\d+/g) ?? []) spawnSync('kill', ['-KILL', line])
   }
   const restart = async () => {
     await end()
