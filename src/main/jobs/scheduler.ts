@@ -43,7 +43,16 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     const now = Date.now()
     if (now < lookedAt - SET_BACK_MS) for (const { job } of [...armed.values()]) arm(job)
     lookedAt = now
-    for (const { job, dueAt } of [...armed.values()]) if (dueAt <= now) fire(job, now)
+    for (const { job, dueAt } of [...armed.values()]) {
+      if (dueAt > now) continue
+      try {
+        fire(job, now)
+      } catch (error) {
+        // It must not keep the others from their time.
+        armed.delete(job.id)
+        console.error(`[CronScheduler] Job fire error: ${job.id}`, error)
+      }
+    }
     if (!armed.size) return
     const next = Math.min(...[...armed.values()].map(({ dueAt }) => dueAt))
     const wait = Math.min(Math.max(next - Date.now(), 0), LONGEST_WAIT_MS)

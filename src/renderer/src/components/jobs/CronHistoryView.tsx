@@ -38,19 +38,21 @@ export function CronHistoryView() {
   const names = new Map(jobs.map(({ id, name }) => [id, name || id]))
   return (
     <>
-      <div className="runs-bar">
-        <Button
-          variant="ghost"
-          size="sm"
-          icon={<ListFilter />}
-          aria-pressed={isFilterOpen}
-          onClick={() => setFilterOpen(!isFilterOpen)}
-        >
-          {t('filter')}
-        </Button>
-        {isLoading && <Spinner />}
-        <Statistics runs={shown} />
-      </div>
+      {runs.length > 0 && (
+        <div className="runs-bar">
+          <Button
+            variant="ghost"
+            size="sm"
+            icon={<ListFilter />}
+            aria-pressed={isFilterOpen}
+            onClick={() => setFilterOpen(!isFilterOpen)}
+          >
+            {t('filter')}
+          </Button>
+          {isLoading && <Spinner />}
+          <Statistics runs={shown} />
+        </div>
+      )}
       {isFilterOpen && (
         <div className="runs-filter">
           {[{ id: undefined, name: t('all') }, ...jobs].map(({ id, name }) => (

@@ -10,7 +10,8 @@ export function JobList() {
   const { t } = useTranslation('jobs')
   const jobs = useList(useCronStore((state) => state.jobs))
   const paused = jobs.filter(({ enabled }) => !enabled)
-  if (!jobs.length) return <EmptyState icon={<Clock />} title={t('noJobs')} description={t('noJobsDesc')} />
+  if (!jobs.length)
+    return <EmptyState icon={<Clock />} title={t('noJobs')} description={markTool(t('noJobsDesc'))} />
   return (
     <div className="jobs">
       {jobs.map((job) => job.enabled && <CronJobCard key={job.id} job={job} />)}
@@ -20,12 +21,16 @@ export function JobList() {
       ))}
       <div className="jobs-hint">
         <p>
-          <Plus aria-hidden /> {t('hintNew')}
+          <Plus aria-hidden /> <span>{markTool(t('hintNew'))}</span>
         </p>
         <p>
-          <Info aria-hidden /> {t('hintKinds')}
+          <Info aria-hidden /> <span>{t('hintKinds')}</span>
         </p>
       </div>
     </div>
   )
 }
+
+/** In Chinese the tool is named. */
+const markTool = (text: string) =>
+  text.split(/(CronAdd)/).map((part) => (part === 'CronAdd' ? <code key={part}>{part}</code> : part))

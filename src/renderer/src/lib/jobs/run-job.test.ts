@@ -226,6 +226,11 @@ test('a result for a conversation that is at work comes once it rests', async ()
   const content = `<system-reminder>\nScheduled job "Mail" has run (Succeeded, 0 tool calls)\n</system-reminder>\n\nThree letters.`
   expect(messages()).toMatchObject([{ role: 'user', source: 'job', content }])
   expect(notices()).toEqual([])
+  // From then on the agent of the conversation knows it too.
+  play([], [[{ text: 'You are welcome.' }]])
+  await parts.sendMessage('Thanks', [], undefined, sessionId)
+  await soon(() => expect(JSON.stringify(messages().at(-1)?.content)).toContain('You are welcome.'))
+  expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain('Three letters.')
 })
 
 test('a stopped run and a deleted job leave no agent at work, and the job can run again at once', async () => {

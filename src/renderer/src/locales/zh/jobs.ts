@@ -6,9 +6,9 @@ export const zhJobs: typeof enJobs = {
   on: '{{count}} 运行中',
   paused: '已暂停',
   noJobs: '暂无定时任务',
-  noJobsDesc: '告诉 AI 做什么、何时做：一次性、固定间隔或 Cron 表达式',
-  hintNew: '想要新任务，告诉 AI 做什么、何时做',
-  hintKinds: '支持一次性定时、固定间隔、Cron 表达式三种调度方式',
+  noJobsDesc: '让 AI 使用 CronAdd 工具创建定时任务',
+  hintNew: '让 AI 调用 CronAdd 创建新任务',
+  hintKinds: '支持一次性定时 (at)、固定间隔 (every)、Cron 表达式三种调度方式',
 
   kind: { at: '一次性', every: '间隔', cron: 'Cron' },
   every: '每 {{interval}}',
