@@ -14,8 +14,15 @@ import { type JsonFile, openJsonFile } from '../json-file.ts'
 import { openRecords } from '../records.ts'
 import { unlessMissing } from '../unless-missing.ts'
 
-/** With what it takes to sign in. */
-export type SavedConnection = SshConnection & { password: string; passphrase: string }
+export interface SavedConnection extends SshConnection {
+  /** Asked only by who needs them: a protected storage that is locked asks the user to open it. */
+  readSecrets(): Promise<Secrets>
+}
+
+export interface Secrets {
+  password: string
+  passphrase: string
+}
 
 type Fields = Record<string, unknown>
 /** As it stands in the file: anybody may have written it. */
@@ -100,9 +107,15 @@ export function openConnectionList(
     },
 
     async findConnection(id: string): Promise<SavedConnection | undefined> {
-      const entry = await connections.find(id)
-      const connection = entry && readConnection(entry)
-      return connection && { ...connection, ...readSecrets(entry) }
+      const found = (await listConnections()).find((connection) => connection.id === id)
+      if (!found) return undefined
+      return {
+        ...found,
+        async readSecrets() {
+          const entry = await connections.find(id)
+          return { password: asText(entry?.password) ?? '', passphrase: asText(entry?.passphrase) ?? '' }
+        },
+      }
     },
 
     async createGroup({ id, ...fields }: { id: string; name: string; sortOrder?: number }) {
@@ -196,11 +209,6 @@ function readPlace({ sortOrder, createdAt, updatedAt }: Entry) {
     updatedAt: asNumber(updatedAt) ?? created,
   }
 }
-
-const readSecrets = ({ password, passphrase }: Entry) => ({
-  password: asText(password) ?? '',
-  passphrase: asText(passphrase) ?? '',
-})
 
 function asFields(value: unknown): Fields | undefined {
   return typeof value === 'object' && value && !Array.isArray(value) ? (value as Fields) : undefined

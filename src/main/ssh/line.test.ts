@@ -24,9 +24,10 @@ test.each([
   })
   const { openLine } = await import('./line.ts')
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
-  const account = { host: '127.0.0.1', port: server.port, username: 'maria', password: 'right' }
+  const readSecrets = async () => ({ password: 'right', passphrase: '' })
+  const account = { host: '127.0.0.1', port: server.port, username: 'maria' }
   const line = await openLine({
-    accounts: [{ ...account, authType: 'password', privateKeyPath: null, passphrase: '' }],
+    accounts: [{ ...account, authType: 'password', privateKeyPath: null, readSecrets }],
     keepAliveInterval: 60,
     signal: new AbortController().signal,
     onChangedKey: () => undefined,

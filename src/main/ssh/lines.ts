@@ -120,6 +120,6 @@ async function findJumpHosts(connection: SavedConnection, list: ConnectionList):
 
 /** Of a connection that may also be used elsewhere: its key proves who the user is, and tells nobody a secret. */
 function signInOf(connection: SavedConnection): Account | undefined {
-  if (connection.authType === 'privateKey') return { ...connection, password: '' }
-  return findAgentPath() ? { ...connection, authType: 'agent', password: '' } : undefined
+  if (connection.authType === 'privateKey') return connection
+  return findAgentPath() ? { ...connection, authType: 'agent' } : undefined
 }

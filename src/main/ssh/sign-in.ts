@@ -10,7 +10,7 @@ import { ConnectionFailure } from './failure.ts'
 
 export type Account = Pick<
   SavedConnection,
-  'host' | 'port' | 'username' | 'authType' | 'password' | 'privateKeyPath' | 'passphrase'
+  'host' | 'port' | 'username' | 'authType' | 'privateKeyPath' | 'readSecrets'
 >
 
 /** Answers what to try next among what the server takes, or nothing when there is nothing left. */
@@ -33,7 +33,7 @@ export async function prepareSignIn(account: Account): Promise<SignIn> {
 async function listMethods({ username, authType, ...account }: Account): Promise<AnyAuthMethod[]> {
   switch (authType) {
     case 'password': {
-      const { password } = account
+      const { password } = await account.readSecrets()
       if (!password) throw new ConnectionFailure('SIGN_IN_REFUSED', `No password is saved for ${username}.`)
       // Many servers ask for the password in this form only.
       const prompt = (
@@ -61,28 +61,29 @@ function findAgent(): string {
   return path
 }
 
-async function readPrivateKey({ privateKeyPath, passphrase }: Omit<Account, 'username' | 'authType'>) {
+async function readPrivateKey({
+  privateKeyPath,
+  readSecrets,
+}: Pick<Account, 'privateKeyPath' | 'readSecrets'>) {
   if (!privateKeyPath) throw new ConnectionFailure('KEY_UNREADABLE', 'No private key is chosen.')
   const path = privateKeyPath.replace(/^~(?=[\\/])/, homedir())
   const content = await readFile(path).catch((error) => {
     throw new ConnectionFailure('KEY_UNREADABLE', `Failed to read private key: ${errorMessage(error)}`, error)
   })
+  const isLocked = isEncrypted(content.toString('latin1'))
+  const passphrase = isLocked ? (await readSecrets()).passphrase : ''
   const key = ssh2.utils.parseKey(content, passphrase || undefined)
   if (key instanceof Error) {
-    const isLocked = isEncrypted(content.toString('latin1'))
-    throw new ConnectionFailure(
-      isLocked ? 'KEY_LOCKED' : 'KEY_UNREADABLE',
-      isLocked
-        ? `The private key ${path} needs ${passphrase ? 'another' : 'a'} passphrase.`
-        : `${path} is no private key that can be read: ${key.message}`,
-      key,
-    )
+    if (isLocked) {
+      const wanted = passphrase ? 'another passphrase' : 'a passphrase'
+      throw new ConnectionFailure('KEY_LOCKED', `The private key ${path} needs ${wanted}.`, key)
+    }
+    const reason = `${path} is no private key that can be read: ${key.message}`
+    throw new ConnectionFailure('KEY_UNREADABLE', reason, key)
   }
   if (!key.isPrivateKey()) {
-    throw new ConnectionFailure(
-      'KEY_UNREADABLE',
-      `${path} is a public key. Choose the private one that belongs to it.`,
-    )
+    const reason = `${path} is a public key. Choose the private one that belongs to it.`
+    throw new ConnectionFailure('KEY_UNREADABLE', reason)
   }
   return key
 }

@@ -1,10 +1,12 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { ChangedHostKey, SshConnectionChange } from '#shared/services/ssh.ts'
 import { startScriptedSshServer } from '#tests/peers/ssh-server/scripted-ssh-server.ts'
+import { startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
+import { endProcess } from '#tests/support/end-process.ts'
 
 let app: Application
 beforeAll(async () => {
@@ -91,8 +93,10 @@ test('what the file has of servers is read as it was meant, and what cannot be r
   const box = { id: 'box', name: 'Box', host: 'box.example', username: 'maria', port: '2222', mine: true }
   const strange = [{ id: 'half', name: 'Half', host: 'half.example' }, 'a remark']
   const content = { ssh: { groups: [], connections: [...strange, box] }, other: 'kept' }
-  await writeFile(path, JSON.stringify(content))
   const list = () => app.invoke('SshService.listConnections')
+  const changed = new Promise((resolve) => onTestFinished(app.on('SshService.configChanged', resolve)))
+  await writeFile(path, JSON.stringify(content))
+  await changed
   expect(await list()).toMatchObject([{ id: 'box', port: 2222, authType: 'password' }])
 
   await writeFile(path, '{ "ssh": ')
@@ -106,6 +110,7 @@ test('what the file has of servers is read as it was meant, and what cannot be r
     other: 'kept',
   })
   expect(before.length).toBeGreaterThan(0)
+  expect(app.log()).not.toContain('secret')
 })
 
 test('what cannot be connected says why', async () => {
@@ -134,4 +139,20 @@ test('what cannot be connected says why', async () => {
   })
   expect(await testIt('odd')).toEqual({ success: true })
   expect(await testIt('none')).toMatchObject({ code: 'NO_CONNECTION' })
+})
+
+test("the user's SSH agent signs in with whatever keys it has", async () => {
+  const server = await startSshServer()
+  const socket = join(server.home, 'agent')
+  const agent = spawn('ssh-agent', ['-D', '-a', socket], { stdio: 'ignore' })
+  const own = await startApplication({ files: server.files, env: { SSH_AUTH_SOCK: socket } })
+  onTestFinished(async () => {
+    await Promise.all([endProcess(agent), own.close(), server.close()])
+  })
+  const { id } = (await own.invoke('SshService.listConnections'))[0] ?? { id: '' }
+  await own.invoke('SshService.updateConnection', { id, authType: 'agent' })
+  const env = { ...process.env, SSH_AUTH_SOCK: socket }
+  expect(await own.invoke('SshService.testConnection', { id })).toMatchObject({ code: 'SIGN_IN_REFUSED' })
+  execFileSync('ssh-add', ['-q', server.connection.privateKeyPath], { env, stdio: 'ignore' })
+  expect(await own.invoke('SshService.testConnection', { id })).toEqual({ success: true })
 })

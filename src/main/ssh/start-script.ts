@@ -19,6 +19,8 @@ interface ScriptOptions {
 const SHELL = `exec /bin/sh -c 'eval "$(cat)"'`
 /** Greetings from what a shell reads at each start stand before this. */
 const STARTED = /zenthari-(\d+|nowhere)\n/
+/** What it reads at its start may wait for an answer that nobody gives. */
+const LONGEST_START_MS = 30_000
 /** When something in the background keeps the output open, this long without any more is its end. */
 const LAST_OUTPUT_MS = 250
 const MOST_LAST_OUTPUT_MS = 5000
@@ -46,10 +48,16 @@ export async function startScript(
     ].join('\n'),
   )
   const readRest = () => [stdout, stderr].map((stream) => stream.resume())
-  const id = await leader.promise.catch((error) => {
-    readRest()
-    throw error
-  })
+  const timer = setTimeout(() => {
+    leader.reject(new Error("The user's shell on the server does not get as far as to run a command."))
+    channel.close()
+  }, LONGEST_START_MS)
+  const id = await leader.promise
+    .finally(() => clearTimeout(timer))
+    .catch((error) => {
+      readRest()
+      throw error
+    })
   if (id === 'nowhere') {
     readRest()
     throw new Error(`The working folder does not exist: ${cwd}`)

@@ -118,7 +118,11 @@ export class Terminal {
     } catch (error) {
       line?.end()
       const code = error instanceof ConnectionFailure ? error.code : undefined
-      if (!this.#ended.signal.aborted) this.#setState({ status: 'error', error: errorMessage(error), code })
+      // Somebody has thought better of it, and there is nothing to come back to.
+      if (signal.aborted && !this.#output.end) this.end()
+      else if (!this.#ended.signal.aborted) {
+        this.#setState({ status: 'error', error: errorMessage(error), code })
+      }
       throw error
     }
   }
@@ -185,6 +189,7 @@ export class Terminal {
 async function openShell(line: Line, size: TerminalSize): Promise<ClientChannel> {
   const open = (env?: NodeJS.ProcessEnv) =>
     new Promise<ClientChannel>((resolve, reject) => {
+      line.expectAnswer()
       const window = { term: 'xterm-256color', ...size, width: 0, height: 0 }
       line.client.shell(window, env ? { env } : {}, (error, channel) =>
         error ? reject(error) : resolve(channel),

@@ -110,7 +110,7 @@ test('what goes on in the background says how it began, and where it can be read
     exitCode: 3,
     stdout: "it's taken\n",
   })
-  const { stdout, note } = await inBackground('echo up; sleep 1; echo on; sleep 60 & wait')
+  const { stdout, note } = await inBackground('echo up; sleep 2; echo on; sleep 60 & wait')
   expect(stdout).toBe('up\n')
   const [, log = '', end = ''] = note.match(/is in (\S+); "(.+)" ends it/) ?? []
   await expect.poll(() => readFile(log, 'utf8')).toBe('up\non\n')
