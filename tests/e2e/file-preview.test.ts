@@ -123,9 +123,33 @@ test('unsaved text outlives all that takes its place', async () => {
   expect(await readFile(path, 'utf8')).toBe('draft')
 })
 
-test('a file that cannot be read or saved as text is left alone', async () => {
-  await writeFile(inFolder('gbk.txt'), Buffer.from([0xb1, 0xea, 0xcc, 0xe2]))
+test('a text keeps its encoding, and is not saved with a letter that this lacks', async () => {
+  const title = Buffer.from('b1eacce2', 'hex')
+  const { page } = work
+  const saved = () => readFile(inFolder('gbk.txt'))
+  await writeFile(inFolder('gbk.txt'), title)
   await open('gbk.txt')
+  await editor().getByText('标题').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type('x')
+  await button('Save').click()
+  await button('Save').waitFor({ state: 'detached' })
+  expect(await saved()).toEqual(Buffer.concat([title, Buffer.from('x')]))
+
+  await page.keyboard.insertText('é😀')
+  await button('Save').click()
+  await page.getByText('lacks a character').waitFor()
+  expect(await saved()).toHaveLength(5)
+  await editor().press('Backspace')
+  await button('Save').click()
+  await button('Save').waitFor({ state: 'detached' })
+  expect((await saved()).toString('hex')).toBe('b1eacce278a8a6')
+})
+
+test('a file that cannot be read or saved as text is left alone', async () => {
+  // UTF-16 that breaks off in the middle of a letter.
+  await writeFile(inFolder('broken.txt'), Buffer.from('fffe610062', 'hex'))
+  await open('broken.txt')
   await work.page.getByText('not UTF-8').waitFor()
   await editor().click()
   await work.page.keyboard.type('x')

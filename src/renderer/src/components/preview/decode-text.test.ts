@@ -1,14 +1,31 @@
 import { expect, test } from 'vitest'
 import { decodeText } from './decode-text.ts'
+import { encodeText } from './encode-text.ts'
 
 test.each([
-  ['UTF-8, with its mark', '\ufeffMüller 你好', Buffer.from('\ufeffMüller 你好'), false],
-  ['UTF-16', 'Müller 你好', Buffer.from('\ufeffMüller 你好', 'utf16le'), true],
-  ['UTF-16 the other way round', 'Müller 你好', Buffer.from('\ufeffMüller 你好', 'utf16le').swap16(), true],
-  ['Chinese of 1995', '你好, a\n世界', Buffer.from('c4e3bac32c20610acac0bde7', 'hex'), true],
-  ['German of 1995', 'Grüße aus Köln', Buffer.from('Grüße aus Köln', 'latin1'), true],
-  ['no text', '\ufffd\0a', Buffer.from('ff0061', 'hex'), true],
-  ['UTF-8 that no editor can keep', 'a\0b', Buffer.from('a\0b'), true],
-])('%s', (_name, text, bytes, isReadOnly) => {
-  expect(decodeText(Uint8Array.from(bytes).buffer)).toEqual({ text, isReadOnly })
+  ['UTF-8, with its mark', '\ufeffMüller 你好', Buffer.from('\ufeffMüller 你好'), undefined],
+  ['UTF-16', 'Müller 你好 😀', Buffer.from('\ufeffMüller 你好 😀', 'utf16le'), 'utf-16le'],
+  [
+    'UTF-16 the other way round',
+    'Müller 你好',
+    Buffer.from('\ufeffMüller 你好', 'utf16le').swap16(),
+    'utf-16be',
+  ],
+  ['Chinese of 1995', '你好, a\n世界', Buffer.from('c4e3bac32c20610acac0bde7', 'hex'), 'gb18030'],
+  ['German of 1995', 'Grüße aus Köln', Buffer.from('Grüße aus Köln', 'latin1'), 'windows-1252'],
+])('%s is read, and written back as it was', (_name, text, bytes, encoding) => {
+  expect(decodeText(Uint8Array.from(bytes).buffer)).toEqual({ text, isReadOnly: false, encoding })
+  if (encoding) expect(Buffer.from(encodeText(text, encoding) ?? [])).toEqual(bytes)
+})
+
+test.each([
+  ['no text', '\ufffd\0a', Buffer.from('ff0061', 'hex')],
+  ['UTF-8 that no editor can keep', 'a\0b', Buffer.from('a\0b')],
+  ['UTF-16 that breaks off', 'a\ufffd', Buffer.from('fffe610062', 'hex')],
+])('%s can only be read', (_name, text, bytes) => {
+  expect(decodeText(Uint8Array.from(bytes).buffer)).toEqual({ text, isReadOnly: true })
+})
+
+test('a sign that the encoding lacks is not written as another one', () => {
+  expect([encodeText('你', 'windows-1252'), encodeText('😀', 'gb18030')]).toEqual([undefined, undefined])
 })

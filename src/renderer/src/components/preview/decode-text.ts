@@ -1,3 +1,5 @@
+import { encodeText } from './encode-text.ts'
+
 const UTF_16 = new Map([
   [0xfffe, 'utf-16le'],
   [0xfeff, 'utf-16be'],
@@ -5,19 +7,32 @@ const UTF_16 = new Map([
 /** Chinese texts from before Unicode: two bytes for each sign, both beyond those of English letters. */
 const CHINESE = /^(?:[\t-\x7f]|[\xa1-\xf7][\xa1-\xfe])*$/
 
+/** It takes a moment to find out whether a text in another encoding can be written back. */
+const LONGEST_ENCODED = 4 * 1024 * 1024
+
 interface DecodedText {
   text: string
   isReadOnly: boolean
+  /** Of what is no UTF-8, and has to be saved as it was. */
+  encoding?: string
 }
 
-/** What is no UTF-8 can still be read, but would be destroyed if it were saved as such. */
 export function decodeText(bytes: ArrayBuffer): DecodedText {
   try {
     const text = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes)
     return { text, isReadOnly: text.includes('\0') }
   } catch {
-    return { text: new TextDecoder(findEncoding(bytes)).decode(bytes), isReadOnly: true }
+    const encoding = findEncoding(bytes)
+    const text = new TextDecoder(encoding).decode(bytes)
+    const canBeSaved = encoding !== 'utf-8' && !text.includes('\0') && isEncodedAs(text, encoding, bytes)
+    return canBeSaved ? { text, isReadOnly: false, encoding } : { text, isReadOnly: true }
   }
+}
+
+function isEncodedAs(text: string, encoding: string, bytes: ArrayBuffer): boolean {
+  const encoded = bytes.byteLength <= LONGEST_ENCODED ? encodeText(text, encoding) : undefined
+  const original = new Uint8Array(bytes)
+  return encoded?.length === original.length && encoded.every((byte, at) => byte === original[at])
 }
 
 /**

@@ -10,8 +10,10 @@ export interface FileState {
   isModified: boolean
   /** Somebody else has changed the file since the user began to. */
   isChangedOutside: boolean
-  /** No UTF-8 text: saved as one, it would be destroyed. */
+  /** It could not be saved without losing some of it. */
   isReadOnly: boolean
+  /** When it is not UTF-8. */
+  encoding?: string | undefined
   isReading: boolean
   error?: string | undefined
   changedBytes?: ChangedBytes | undefined
@@ -22,7 +24,7 @@ export type FileEvent =
   | { type: 'reading' }
   | { type: 'failed'; error: string }
   /** `isWanted`: the user has asked for what is on disk, in place of their own edits. */
-  | { type: 'read'; text: string; isReadOnly: boolean; isWanted: boolean }
+  | { type: 'read'; text: string; isReadOnly: boolean; encoding?: string; isWanted: boolean }
   | { type: 'bytesRead'; hasChanged: boolean; isWanted: boolean }
   | { type: 'edited'; text: FileText }
   | { type: 'bytesEdited'; changed: ChangedBytes }
@@ -48,8 +50,8 @@ export function nextFileState(file: FileState, event: FileEvent): FileState {
     case 'failed':
       return { ...file, isReading: false, error: event.error }
     case 'read': {
-      const { text, isReadOnly } = event
-      const read = { ...file, isReading: false, error: undefined, saved: text, isReadOnly }
+      const { text, isReadOnly, encoding } = event
+      const read = { ...file, isReading: false, error: undefined, saved: text, isReadOnly, encoding }
       if (!file.isModified || event.isWanted || isSameText(text, file.text))
         return { ...read, ...AS_ON_DISK, text }
       // What the user types is theirs, whoever else writes.

@@ -12,7 +12,7 @@ const PAUSE_MS = 500
 /** Longer ones take the page a moment to hand over, and wait until it goes. */
 const LONGEST_WHILE_TYPING = 1_000_000
 
-interface Unsaved extends Pick<OpenFile, 'filePath' | 'sshConnectionId' | 'saved'> {
+interface Unsaved extends Pick<OpenFile, 'filePath' | 'sshConnectionId' | 'saved' | 'encoding'> {
   text: string
 }
 
@@ -82,12 +82,11 @@ function findChanges(
     stored.delete(key)
     changes.push([key, undefined])
   }
-  for (const [key, { filePath, sshConnectionId, text, saved, isModified, readsBytes }] of Object.entries(
-    files,
-  )) {
+  for (const [key, { text, isModified, readsBytes, ...file }] of Object.entries(files)) {
     if (!isModified || readsBytes || text.length > longest || stored.get(key) === text) continue
+    const { filePath, sshConnectionId, saved, encoding } = file
     stored.set(key, text)
-    changes.push([key, { filePath, sshConnectionId, text: String(text), saved }])
+    changes.push([key, { filePath, sshConnectionId, text: String(text), saved, encoding }])
   }
   return changes
 }

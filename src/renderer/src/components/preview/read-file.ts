@@ -10,7 +10,7 @@ import { findFile, happen, inTurn } from './open-files.ts'
 import { orFailed } from './watch-file.ts'
 
 /** On its way into the editor a text stands several times in memory. */
-const LARGEST_TEXT = 32 * 1024 * 1024
+export const LARGEST_TEXT = 32 * 1024 * 1024
 /** Beyond it the channel, whose messages are decoded on the page's main thread, would hold up the window. */
 const LARGEST_MESSAGE = 256 * 1024
 

@@ -2,12 +2,16 @@ import { toast } from 'sonner'
 import type { Done, Failed } from '#shared/answers.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { describeChange } from '../../base/ipc/text-change.ts'
+import { toBase64 } from '../../base/to-base64.ts'
 import { texts } from '../../locales/texts.ts'
 import { confirm } from '../ui/confirm.ts'
+import { decodeText } from './decode-text.ts'
+import { encodeText } from './encode-text.ts'
+import { fetchBytes } from './file-address.ts'
 import { fileFailure } from './file-failure.ts'
 import { type FileName, shortName } from './file-name.ts'
 import { dropUnused, findFile, happen, inTurn } from './open-files.ts'
-import { readFile, rememberWritten } from './read-file.ts'
+import { LARGEST_TEXT, readFile, rememberWritten } from './read-file.ts'
 import { orFailed } from './watch-file.ts'
 
 /** Answers whether nothing is left to save. A failure is shown, and the edits stay. */
@@ -48,13 +52,24 @@ async function writeChange(name: FileName, saved: string, text: string): Promise
   return isGone ? sessionFiles(name)('writeFile', { path, content: text, replaces }) : written
 }
 
+/** As bytes, since the host writes UTF-8 alone. */
+async function writeEncoded(name: FileName, saved: string, text: string, encoding: string) {
+  const bytes = encodeText(text, encoding)
+  if (!bytes) return { error: texts.t('preview.notInEncoding', { ns: 'layout', encoding }) }
+  const now = await fetchBytes(name, LARGEST_TEXT)
+  const isSame = now.error !== undefined || decodeText(now.bytes).text === saved
+  if (!isSame) return { error: 'The file has changed.', code: 'CHANGED' }
+  const data = await toBase64(new Blob([bytes]))
+  return sessionFiles(name)('writeFileBinary', { path: name.filePath, data })
+}
+
 /** `mayReplace`: the user knows that somebody else has changed the file. */
 async function write(name: FileName, mayReplace: boolean): Promise<Done | Failed> {
   const file = findFile(name)
   if (!file?.isModified) return { success: true }
   // It was being read when the user saved: they have not been asked.
   if (file.isChangedOutside && !mayReplace) return { error: 'The file has changed.', code: 'CHANGED' }
-  const { filePath: path, text, saved = '', changedBytes } = file
+  const { filePath: path, text, saved = '', encoding, changedBytes } = file
   let written: Done | Failed
   if (changedBytes) {
     const data = await changedBytes.build()
@@ -62,7 +77,9 @@ async function write(name: FileName, mayReplace: boolean): Promise<Done | Failed
     written = await sessionFiles(name)('writeFileBinary', { path, data })
   } else {
     await text.prepare?.()
-    written = await writeChange(name, saved, String(text))
+    written = encoding
+      ? await writeEncoded(name, saved, String(text), encoding)
+      : await writeChange(name, saved, String(text))
   }
   if (written.error === undefined) happen(name, { type: 'saved', text, changedBytes })
   return written

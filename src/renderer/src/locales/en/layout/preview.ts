@@ -30,6 +30,7 @@ export const preview = {
     diskFull: 'The disk is full.',
   },
   readOnly: 'This is not UTF-8 text, so it can only be read here.',
+  notInEncoding: 'The file is written in {{encoding}}, which lacks a character of the text.',
   search: {
     find: 'Find',
     next: 'Next',

@@ -31,6 +31,7 @@ export const preview: typeof en.preview = {
     diskFull: '磁盘已满。',
   },
   readOnly: '该文件不是 UTF-8 文本，只能在此查看。',
+  notInEncoding: '此文件使用 {{encoding}} 编码，其中没有文本里的某个字符。',
   search: {
     find: '查找',
     next: '下一个',
