@@ -17,6 +17,7 @@ import { endProcess } from '../tests/support/end-process.ts'
 import { openPage } from '../tests/support/page-modules.ts'
 import { measureSsh } from './measure-ssh.ts'
 import { measureEmptyWindow, measureStart } from './measure-start.ts'
+import { measureTerminal } from './measure-terminal.ts'
 
 const now = () => performance.timeOrigin + performance.now()
 
@@ -34,6 +35,11 @@ const ssh = await measureSsh()
 report('uploading 500 MB to a server, beside `sftp`', ssh.upload, 1.2, '×')
 report('the first 200 entries of 50,000 on a server', ssh.folder, 300, 'ms')
 report('a letter to its echo from a server', ssh.letter, 10, 'ms')
+const terminal = await measureTerminal()
+report('a letter typed into a terminal on a server', terminal.letter, 25, 'ms')
+report('longest frame while 100 MB are printed there', terminal.longestFrame, 50, 'ms')
+report('Ctrl+C among them to the next prompt', terminal.stop, 500, 'ms')
+report('the first entries of 50,000 in its tree', terminal.folder, 300, 'ms')
 
 const model = await startModelServer()
 model.nameConversations('Named')

@@ -13,6 +13,8 @@ const UNUSED_FEATURES = [
   'BackgroundResourceFetch',
   // A process for the next site's page. It would start beside the one of this page, and mostly none follows.
   'SpareRendererForSitePerProcess',
+  // After each key, what arrives would wait for the next frame: a letter typed into a terminal shows by its answer.
+  'DeferRendererTasksAfterInput',
 ]
 
 const USED_FEATURES = [

@@ -119,6 +119,9 @@ export async function createTerminal(
   }
 }
 
+/** The widget makes room for frames between two pieces, but not within one. */
+const MOST_AT_ONCE = 32 * 1024
+
 /** Every byte once and in order, through a tab that is opened again and a channel that breaks. */
 function followOutput(terminal: Terminal, sessionId: string) {
   /** Of all that was ever printed, how much has come here. */
@@ -133,10 +136,14 @@ function followOutput(terminal: Terminal, sessionId: string) {
     // More than the host has kept: what stands here does not lead to it.
     if (taken && isNew > data.length) terminal.reset()
     taken = end
-    terminal.write(data.subarray(Math.max(0, data.length - isNew)), () => {
+    const confirm = () => {
       if (!isOver) ipcClient.send('SshService.confirmOutput', { sessionId, end })
       drawn?.()
-    })
+    }
+    for (let from = Math.max(0, data.length - isNew); from < data.length; from += MOST_AT_ONCE) {
+      const to = from + MOST_AT_ONCE
+      terminal.write(data.subarray(from, to), to < data.length ? undefined : confirm)
+    }
   }
   const watch = async () => {
     isCaughtUp = false
