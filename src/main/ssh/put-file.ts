@@ -37,12 +37,12 @@ export async function putFile(
   const target = options.isNew ? path : await followLinks(path, disk, posix)
   const old = options.isNew ? null : await disk.stat(target).catch(unlessMissing)
   if (old && !old.isFile()) throw new Error(`${path} is not a file.`)
+  // What this user may not write must not be replaced either.
+  if (old) await disk.close(await disk.open(target, 'r+'))
   const folder = posix.dirname(target)
   if (!options.isNew && !old) await makeFolder(disk, folder)
   const draft = posix.join(folder, `.zenthari-${randomBytes(6).toString('hex')}`)
   try {
-    // A file that nobody may write must not be replaced either.
-    if (old) await disk.close(await disk.open(target, 'r+'))
     await writeDraft(disk, draft, content, old, options)
     if (old) await disk.replace(draft, target)
     else await putNew(disk, draft, target)
@@ -62,12 +62,10 @@ async function writeDraft(
 ): Promise<void> {
   const handle = await disk.open(draft, 'wx', old ? 0o600 : mode)
   try {
+    // The server may refuse it, and then nothing was sent in vain.
+    if (old) await disk.setstat(draft, { uid: old.uid, gid: old.gid })
     await writePieces(disk, handle, content(), onWritten)
-    if (old) {
-      const { uid, gid, mode } = old
-      await disk.setstat(draft, { uid, gid })
-      await disk.setstat(draft, { mode: mode & 0o7777 })
-    }
+    if (old) await disk.setstat(draft, { mode: old.mode & 0o7777 })
     // A copy can be made again, if the server loses its power in this moment.
     if (!onWritten) await disk.flush(handle)
   } finally {
@@ -111,9 +109,10 @@ async function overwrite(
       `trap '' HUP PIPE
       umask 077
       cat ${to} >${old} && { cat ${from} >${to} || { cat ${old} >${to}; false; }; }
-      code=$?; rm -f ${old}; exit $code`,
+      code=$?; rm -f ${old} ${from}; exit $code`,
     )
-  } finally {
-    await removeDraft(server, draft, undefined)
+  } catch (error) {
+    await removeDraft(server, draft, error)
+    throw error
   }
 }
