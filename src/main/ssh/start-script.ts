@@ -17,7 +17,7 @@ interface ScriptOptions {
 }
 
 const SHELL = `exec /bin/sh -c 'eval "$(cat)"'`
-/** Greetings from what a shell reads at each start stand before this. */
+/** Greetings and warnings from what a shell reads at each start stand before this, in both outputs. */
 const STARTED = /zenthari-(\d+|nowhere)\n/
 /** What it reads at its start may wait for an answer that nobody gives. */
 const LONGEST_START_MS = 30_000
@@ -43,7 +43,7 @@ export async function startScript(
     [
       ...Object.entries(marked).map(([name, value]) => `export ${name}=${quoteForShell(value ?? '')}`),
       ...(cwd ? [`cd ${quoteFolder(cwd)} 2>/dev/null || { echo zenthari-nowhere; exit; }`] : []),
-      'echo zenthari-$$',
+      'echo zenthari-$$; echo zenthari-$$ >&2',
       script,
     ].join('\n'),
   )
@@ -73,12 +73,11 @@ export async function startScript(
 class TextOutput extends Transform {
   bytesRead = 0
   readonly #leader: PromiseWithResolvers<string> | undefined
-  #greeting: Buffer | undefined
+  #greeting: Buffer | undefined = Buffer.alloc(0)
 
   constructor(leader?: PromiseWithResolvers<string>) {
     super()
     this.#leader = leader
-    if (leader) this.#greeting = Buffer.alloc(0)
     this.setEncoding('utf8')
   }
 

@@ -110,11 +110,11 @@ test('what goes on in the background says how it began, and where it can be read
     exitCode: 3,
     stdout: "it's taken\n",
   })
-  const { stdout, note } = await inBackground('echo up; sleep 2; echo on; sleep 60 & wait')
+  const { stdout, note } = await inBackground('echo up; sleep 2; echo on; sleep 6789 & wait')
   expect(stdout).toBe('up\n')
   const [, log = '', end = ''] = note.match(/is in (\S+); "(.+)" ends it/) ?? []
   await expect.poll(() => readFile(log, 'utf8')).toBe('up\non\n')
-  const rest = `${end}; sleep 0.2; rm ${log}; pgrep -f 'sleep 6[0]'`
+  const rest = `${end}; sleep 0.2; rm ${log}; pgrep -f 'sleep 678[9]'`
   expect(await run('Bash', { command: rest })).toMatchObject({ exitCode: 1, stdout: '' })
   const detached = 'nohup sh -c "sleep 0.1; echo up" > started 2>&1 &'
   expect(await run('Bash', { command: detached })).toMatchObject({ exitCode: 0 })
