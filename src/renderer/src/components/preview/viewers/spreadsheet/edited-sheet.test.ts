@@ -61,6 +61,26 @@ test.each([
   },
 )
 
+test('a cell without a format gets that of what is typed', async () => {
+  const file = bytesOf(await makeWorkbook())
+  let sheet = openSheet((await readXlsx(file)).firstSheet)
+  const typed = ['2024-12-31', '7:30', '12,5%', '3/4']
+  for (const [row, text] of typed.entries()) sheet = setCell(sheet, row, 2, text)
+  const shown = typed.map((_, row) => sheet.grid.cell(row, 2))
+  // The first stands in the head of a table, whose names are texts.
+  expect(shown).toEqual(['2024-12-31', '7:30', '12.50%', '3/4'])
+  sheet = setCell(setCell(sheet, 4, 0, '2024-12-31'), 4, 2, '5')
+  expect([sheet.grid.cell(4, 0), sheet.grid.cell(4, 2)]).toEqual([day('2024-12-31T12:00'), '5'])
+  const saved = await saveXlsx(file, [changesOf(0, sheet) ?? expect.unreachable()])
+  const { Sales } = read(saved, { type: 'base64', cellNF: true }).Sheets
+  expect([Sales?.C2, Sales?.C3, Sales?.A5].map((cell) => [cell?.v, cell?.z])).toEqual([
+    [0.3125, 'h:mm'],
+    [0.125, '0.00%'],
+    [45657, 'm/d/yy'],
+  ])
+  expect((await readParts(saved))['xl/styles.xml']).toContain('<cellXfs count="6"><xf/>')
+})
+
 test('so they are in the older format', () => {
   const book = utils.book_new()
   const date = { t: 'n', v: 45356, z: 'yyyy-mm-dd' }

@@ -1,9 +1,11 @@
 /** A sheet of a workbook with the user's changes beside it: what they have not touched is never written. */
-import { GENERAL } from './formats/cell-format.ts'
+import { type CellFormat, createCellFormat, GENERAL } from './formats/cell-format.ts'
+import { findFormat } from './formats/find-format.ts'
 import type { Grid } from './grid.ts'
+import type { CellValue, CellValues } from './workbook/cell-values.ts'
 import type { PackedSheet } from './workbook/packed-sheet.ts'
 import { type ReadGrid, unpackSheet } from './workbook/unpack-sheet.ts'
-import type { CellValues, ChangedSheet } from './workbook/workbook-request.ts'
+import type { ChangedSheet } from './workbook/workbook-request.ts'
 
 export interface EditedSheet {
   read: PackedSheet
@@ -25,11 +27,22 @@ export function setCell(sheet: EditedSheet, row: number, column: number, typed: 
   const id = sheet.rows[row]
   // A number that only looks the same would be written as another kind of value.
   if (id === undefined || sheet.grid.entry(row, column) === typed) return sheet
-  const { untouched } = sheet
-  const isCode = untouched.keepsText(id, column) && typeof GENERAL.read(typed) === 'number'
-  const value = isCode ? typed : formatOf(sheet, id, column).read(typed)
-  const values = new Map(sheet.values).set(id, new Map(sheet.values.get(id)).set(column, value))
+  const values = new Map(sheet.values).set(
+    id,
+    new Map(sheet.values.get(id)).set(column, readValue(sheet, id, column, typed)),
+  )
   return withGrid({ ...sheet, values })
+}
+
+function readValue(sheet: EditedSheet, id: number, column: number, typed: string): CellValue {
+  const { read, untouched, values } = sheet
+  const before = values.get(id)?.get(column)
+  const format = formatOf(sheet, id, column, before)
+  const value = format.read(typed)
+  if (untouched.keepsText(id, column)) return typeof GENERAL.read(typed) === 'number' ? typed : value
+  const isFree = read.takesFormats && formatOf(sheet, id, column) === GENERAL
+  const found = isFree && findFormat(typed, read.isFrom1904)
+  return found || (typeof before === 'object' && typeof value === 'number' ? { ...before, value } : value)
 }
 
 export function addRow(sheet: EditedSheet): EditedSheet {
@@ -52,7 +65,9 @@ function withGrid(sheet: EditedSheet): EditedSheet {
   const write = (row: number, column: number, way: 'show' | 'write') => {
     const id = rows[row] ?? -1
     const value = values.get(id)?.get(column)
-    if (typeof value === 'number') return formatOf(sheet, id, column)[way](value)
+    if (value !== undefined && typeof value !== 'string') {
+      return formatOf(sheet, id, column, value)[way](typeof value === 'number' ? value : value.value)
+    }
     return value ?? (way === 'show' ? untouched.cell(id, column) : untouched.entry(id, column))
   }
   const grid: Grid = {
@@ -67,7 +82,13 @@ function withGrid(sheet: EditedSheet): EditedSheet {
 /** Added rows are like the last one that was there, unless it is the only one, with the names of the columns. */
 const hasPattern = ({ rowCount }: PackedSheet) => rowCount > 1
 
-function formatOf({ read, untouched }: EditedSheet, id: number, column: number) {
+function formatOf(
+  { read, untouched }: EditedSheet,
+  id: number,
+  column: number,
+  value?: CellValue,
+): CellFormat {
+  if (typeof value === 'object') return createCellFormat(value.format, read.isFrom1904)
   const isAdded = id >= read.rowCount
   return untouched.format(isAdded ? (hasPattern(read) ? read.rowCount - 1 : -1) : id, column)
 }
@@ -79,7 +100,7 @@ export function changesOf(index: number, { read, values, rows }: EditedSheet): C
   const deletedRows = Array.from({ length: rowCount }, (_, row) => row)
     .filter((row) => !left.has(row))
     .map((row) => firstRow + row)
-  const written = new Map<number, ReadonlyMap<number, string | number>>()
+  const written = new Map<number, ReadonlyMap<number, CellValue>>()
   const added = rows.filter((row) => row >= rowCount)
   for (const [id, cells] of values) {
     const row = firstRow + (id < rowCount ? id : rowCount + added.indexOf(id))

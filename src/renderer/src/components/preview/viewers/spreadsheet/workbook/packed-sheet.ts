@@ -24,6 +24,8 @@ export interface PackedSheet {
   columnFormats: ColumnFormat[]
   /** How its dates are counted. */
   isFrom1904: boolean
+  /** Cells can get a format that they don't have. */
+  takesFormats: boolean
 }
 
 /** What many cells have in common. */
@@ -66,9 +68,9 @@ export function createPacker() {
   const pieces: string[] = []
   let length = 0
   const cells: PackedCell[] = []
-  const kinds = [GENERAL]
-  const keyOf = ({ format, isText, keepsText }: CellKind) => `${isText} ${keepsText} ${format}`
-  const known = new Map([[keyOf(GENERAL), 0]])
+  const kinds: CellKind[] = []
+  /** By format, and then by what else they say: there are as many cells as a sheet has. */
+  const known = new Map<string | number, number[]>()
   return {
     addText(text: string): CellText {
       pieces.push(text)
@@ -77,17 +79,20 @@ export function createPacker() {
     },
     addCell(row: number, column: number, text = NO_TEXT, kind = GENERAL) {
       if (row >= MOST_ROWS || column >= MOST_COLUMNS) return
-      const key = keyOf(kind)
-      const number = known.get(key) ?? kinds.push(kind) - 1
-      known.set(key, number)
-      cells.push({ row, column, text, kind: number })
+      const numbers = known.get(kind.format) ?? []
+      known.set(kind.format, numbers)
+      const which = Number(kind.isText) * 2 + Number(kind.keepsText)
+      numbers[which] ??= kinds.push(kind) - 1
+      cells.push({ row, column, text, kind: numbers[which] })
     },
-    pack: (columnFormats: ColumnFormat[] = [], isFrom1904 = false): PackedSheet => ({
+    pack: (facts?: Partial<PackedSheet>): PackedSheet => ({
       ...packCells(cells),
       text: pieces.join(''),
       kinds,
-      columnFormats,
-      isFrom1904,
+      columnFormats: [],
+      isFrom1904: false,
+      takesFormats: false,
+      ...facts,
     }),
   }
 }

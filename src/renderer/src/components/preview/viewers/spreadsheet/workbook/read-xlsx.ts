@@ -1,6 +1,7 @@
 import type { Archive } from './archive.ts'
 import { readCellName } from './cell-name.ts'
 import { type CellText, createPacker, type PackedSheet } from './packed-sheet.ts'
+import { readFormats } from './styles.ts'
 import { findHeaders, isWithin } from './tables.ts'
 import { attribute, decodeCellText, prefixOf, tagsOf } from './xml.ts'
 
@@ -74,35 +75,19 @@ export async function readSheet(
     const { row, column, tag, content } = cell
     const { text, isText } = readCell(cell)
     const style = /\ss="(\d+)"/.exec(tag)?.[1]
-    const isHeader = headers.some((header) => isWithin(cell, header))
+    const isHeader = headers.length > 0 && headers.some((header) => isWithin(cell, header))
     const keepsText = isText && !/\st="[be]"/.test(tag) && !/<(?:\w+:)?f[\s>]/.test(content)
     const format = isHeader ? '@' : (formats[Number(style)] ?? 0)
     if (text || format || columnFormats.length) {
       packer.addCell(row, column, text, { format, isText, keepsText })
     }
   }
-  return packer.pack(columnFormats, parts.isFrom1904)
+  return packer.pack({ columnFormats, isFrom1904: parts.isFrom1904, takesFormats: formats.length > 0 })
 }
 
 function readOther(type: string | undefined, value: string): string {
   if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE'
   return decodeCellText(value)
-}
-
-/** How each style shows numbers: a code, or the number of a built-in one. */
-function readFormats(xml: string): (string | number)[] {
-  const listOf = (name: string) =>
-    new RegExp(`<(?:\\w+:)?${name}[\\s>][\\s\\S]*?</(?:\\w+:)?${name}>`).exec(xml)?.[0] ?? ''
-  const codes = new Map(
-    tagsOf(listOf('numFmts'), 'numFmt').map((tag) => [
-      Number(attribute(tag, 'numFmtId')),
-      attribute(tag, 'formatCode') ?? '',
-    ]),
-  )
-  return tagsOf(listOf('cellXfs'), 'xf').map((tag) => {
-    const id = Number(attribute(tag, 'numFmtId') ?? 0)
-    return codes.get(id) ?? id
-  })
 }
 
 /** By their ends, which takes a tenth of the time that a pattern needs for half a million of them. */

@@ -1,7 +1,7 @@
 /** The first row of a table names its columns; both must say the same, or the workbook counts as damaged. */
 import type { Archive } from './archive.ts'
 import { type CellPlace, readCellName } from './cell-name.ts'
-import type { CellValues } from './workbook-request.ts'
+import { type CellValues, plainValue } from './cell-values.ts'
 import { attribute, encodeXml, tagsOf } from './xml.ts'
 
 interface Header extends CellPlace {
@@ -35,7 +35,7 @@ export async function renameTableColumns(
   for (const { path, row, column: first, columns } of await findHeaders(archive, sheetPath)) {
     for (const [column, name] of values.get(row) ?? []) {
       const tag = columns[column - first]
-      if (tag) await renameColumn(archive, path, tag, String(name))
+      if (tag) await renameColumn(archive, path, tag, String(plainValue(name)))
     }
   }
 }

@@ -1,9 +1,7 @@
 /** What the page asks of the worker that reads and writes workbooks. */
 import { createWatchedWorker } from '../../../../../base/watched-worker.ts'
+import type { CellValues } from './cell-values.ts'
 import type { PackedSheet } from './packed-sheet.ts'
-
-/** By row and column, counted from 0. Texts stay texts, even if they look like a number. */
-export type CellValues = ReadonlyMap<number, ReadonlyMap<number, string | number>>
 
 /** Counted as in the file when it was read; values are written first. */
 export interface ChangedSheet {

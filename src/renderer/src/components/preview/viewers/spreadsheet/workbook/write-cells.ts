@@ -1,15 +1,21 @@
 /** Writes values into the cells of a sheet and leaves everything else of it as it stands, byte by byte. */
 import { type CellPlace, cellName, readCellName } from './cell-name.ts'
+import { type CellValues, plainValue } from './cell-values.ts'
 import { cellsOf, columnStylesOf } from './read-xlsx.ts'
 import { moveFormula } from './references.ts'
-import type { CellValues } from './workbook-request.ts'
+import type { Styles } from './styles.ts'
+import type { ChangedSheet } from './workbook-request.ts'
 import { attribute, decodeXml, encodeCellText, encodeXml, prefixOf, withoutAttribute } from './xml.ts'
 
 export const elements = (name: string) =>
   new RegExp(`<${name}(?=[\\s/>])([^>]*?)(?:/>|>([\\s\\S]*?)</${name}>)`, 'g')
 
 /** Rows behind `patternRow` are new, and their cells look like those of that one. */
-export function writeCells(sheet: string, values: CellValues, patternRow?: number): string {
+export function writeCells(
+  sheet: string,
+  { values, patternRow }: Pick<ChangedSheet, 'values' | 'patternRow'>,
+  styles: Styles,
+): string {
   const prefix = prefixOf(sheet, 'worksheet')
   const { before, rows, after } = splitSheet(
     unshareFormulas(sheet, ({ row, column }) => values.get(row)?.has(column) ?? false),
@@ -22,8 +28,11 @@ export function writeCells(sheet: string, values: CellValues, patternRow?: numbe
       elements(`${prefix}c`),
       (cell) => readCellName(attribute(cell, 'r') ?? '')?.column,
       cells,
-      (column, value, cell) =>
-        writeCell(prefix, cellName(row, column), value, findStyle(row, column, cell?.[1]), cell),
+      (column, value, cell) => {
+        const own = findStyle(row, column, cell?.[1])
+        const style = typeof value === 'object' ? styles.withFormat(Number(own ?? 0), value.format) : own
+        return writeCell(prefix, cellName(row, column), plainValue(value), style, cell)
+      },
     )
     return `<${prefix}row${widenRow(tag, cells)}>${merged}</${prefix}row>`
   })

@@ -3,7 +3,8 @@
  * package keeps what it does not know.
  */
 import type { CellPlace } from './cell-name.ts'
-import type { CellValues, ChangedSheet } from './workbook-request.ts'
+import { type CellValues, plainValue } from './cell-values.ts'
+import type { ChangedSheet } from './workbook-request.ts'
 
 const BEGIN = 0x809
 const END = 0x0a
@@ -101,7 +102,9 @@ function findEnd(records: Record[], from: number): number {
 
 function writeSheet(records: Record[], { values, patternRow }: ChangedSheet, texts: string[]): Record[] {
   const waiting = [...values]
-    .flatMap(([row, cells]) => [...cells].map(([column, value]) => ({ row, column, value })))
+    .flatMap(([row, cells]) =>
+      [...cells].map(([column, value]) => ({ row, column, value: plainValue(value) })),
+    )
     .sort(compare)
   // Charts, which come behind the cells, hold copies of some.
   const chart = records.findIndex(({ type }, at) => at > 0 && type === BEGIN)

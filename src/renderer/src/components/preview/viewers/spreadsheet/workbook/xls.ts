@@ -66,7 +66,7 @@ function packSheet({ SheetNames, Sheets, Workbook }: WorkBook, index: number): P
       packer.addCell(rowIndex, column, packer.addText(text), kind)
     })
   })
-  return packer.pack([], Workbook?.WBProps?.date1904)
+  return packer.pack({ isFrom1904: Workbook?.WBProps?.date1904 ?? false })
 }
 
 export function saveXls(bytes: ArrayBuffer, sheets: ChangedSheet[]): string {

@@ -2,6 +2,7 @@ import { type Archive, openArchive } from './archive.ts'
 import { deleteRows } from './delete-rows.ts'
 import { createPacker, type PackedSheet } from './packed-sheet.ts'
 import { findParts, readSheet, type SheetPart, type WorkbookParts } from './read-xlsx.ts'
+import { createStyles } from './styles.ts'
 import { renameTableColumns } from './tables.ts'
 import type { ChangedSheet, OpenedWorkbook } from './workbook-request.ts'
 import { writeCells } from './write-cells.ts'
@@ -36,16 +37,19 @@ export async function readXlsxSheet(bytes: ArrayBuffer, index: number): Promise<
 
 export async function saveXlsx(bytes: ArrayBuffer, sheets: ChangedSheet[]): Promise<string> {
   const { archive, parts, sheetAt } = await openXlsx(bytes)
+  const styles = createStyles(parts.stylesPath ? await archive.read(parts.stylesPath) : '')
   let isFormulaGone = false
-  for (const { index, values, patternRow } of sheets) {
-    const { path } = sheetAt(index)
-    if (!values.size) continue
+  for (const change of sheets) {
+    const { path } = sheetAt(change.index)
+    if (!change.values.size) continue
     const before = await archive.read(path)
-    const after = writeCells(before, values, patternRow)
+    const after = writeCells(before, change, styles)
     archive.write(path, after)
     isFormulaGone ||= countFormulas(after) < countFormulas(before)
-    await renameTableColumns(archive, path, values)
+    await renameTableColumns(archive, path, change.values)
   }
+  const longerStyles = styles.write()
+  if (parts.stylesPath && longerStyles) archive.write(parts.stylesPath, longerStyles)
   for (const { index, deletedRows } of sheets) {
     if (!deletedRows.length) continue
     await deleteRows(archive, sheetAt(index), deletedRows)

@@ -1,0 +1,10 @@
+/** What the user has put into cells. */
+import type { FormattedValue } from '../formats/find-format.ts'
+
+/** Texts stay texts, even if they look like a number. */
+export type CellValue = string | number | FormattedValue
+
+export const plainValue = (value: CellValue) => (typeof value === 'object' ? value.value : value)
+
+/** By row and column, counted from 0. */
+export type CellValues = ReadonlyMap<number, ReadonlyMap<number, CellValue>>
