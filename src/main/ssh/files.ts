@@ -1,7 +1,7 @@
 /** The files of a server, as the page asks for those of this machine. */
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { extname, join, posix } from 'node:path'
+import { join, posix } from 'node:path'
 import { Readable } from 'node:stream'
 import type { Served } from '#shared/channel/names.ts'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
@@ -10,7 +10,7 @@ import type { OnServer } from '#shared/services/ssh.ts'
 import { answering, doing } from '../answering.ts'
 import type { FileSource } from '../channel/file-source.ts'
 import { LARGEST_READ, tooLarge } from '../ipc/fs/read-bytes.ts'
-import { readDocument } from '../ipc/fs/read-document.ts'
+import { decodeText, isWordFile, readDocument } from '../ipc/fs/read-document.ts'
 import { type LineWindow, takeLines } from '../ipc/fs/read-lines.ts'
 import { createTextWriter } from '../ipc/fs/write-text.ts'
 import { followLinks } from '../real-path.ts'
@@ -47,16 +47,16 @@ export function createServerFiles(lines: Lines): Operations {
     readFileBinary: answering(async ({ path, ...place }) => ({
       data: (await readBytes(at(place).server, path)).toString('base64'),
     })),
-    readDocument: answering(async ({ path, asHtml, ...place }, signal) => {
+    readDocument: answering(async ({ path, as: form, ...place }, signal) => {
       const name = posix.basename(path)
       const bytes = await readBytes(at(place).server, path)
-      if (extname(name).toLowerCase() !== '.docx') return { content: bytes.toString(), name }
+      if (!isWordFile(name)) return { content: decodeText(bytes, name), name }
       // It is read by a program of its own, which takes files.
       const folder = await mkdtemp(join(tmpdir(), 'zenthari-document-'))
       try {
         const copy = join(folder, 'document.docx')
         await writeFile(copy, bytes)
-        const { content } = await readDocument({ path: copy, ...(asHtml && { asHtml }) }, signal)
+        const { content } = await readDocument({ path: copy, ...(form && { as: form }) }, signal)
         return { content, name }
       } finally {
         await rm(folder, { recursive: true, force: true })

@@ -33,10 +33,11 @@ export interface FileOperations<Place = unknown> {
   readFileBinary(args: Place & { path: string }): OrFailed<{ data: string }>
   writeFileBinary(args: Place & { path: string; data: string }): Done | Failed
   /**
-   * The plain text of a document, be it a Word file or text already. `asHtml` gives a Word file with its headings,
-   * tables and pictures, in markup that is as harmless as whoever wrote the file.
+   * The text of a document, be it a Word file or text already; anything else fails with the code NOT_TEXT. A Word file
+   * comes plain, or in the form that is asked for: Markdown keeps its headings, lists and tables, HTML also the
+   * pictures, in markup that is as harmless as whoever wrote the file.
    */
-  readDocument(args: Place & { path: string; asHtml?: boolean }): OrFailed<{ content: string; name: string }>
+  readDocument(args: Place & { path: string; as?: DocumentForm }): OrFailed<{ content: string; name: string }>
   /**
    * A link is a file, or with `followsLinks` what it leads to. With `most`, a large folder of a server comes in parts,
    * in no order: as long as one says `hasMore`, the next begins `from` as many entries as are there already.
@@ -55,6 +56,8 @@ export interface FileOperations<Place = unknown> {
   globFiles(args: Place & { pattern: string; path?: string }): OrFailed<string[]>
   grepFiles(args: Place & { pattern: string; path?: string; include?: string }): OrFailed<GrepAnswer>
 }
+
+export type DocumentForm = 'text' | 'markdown' | 'html'
 
 export interface DirEntry {
   name: string

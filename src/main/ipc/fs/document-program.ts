@@ -1,8 +1,9 @@
-/** Takes the text out of a Word file, an archive of texts and pictures: plain, or as HTML with the pictures. */
+/** Takes the text out of a Word file, an archive of texts and pictures: plain, as Markdown, or as HTML with the pictures. */
 import { readFile } from 'node:fs/promises'
 import JSZip from 'jszip'
 import mammoth from 'mammoth'
 import { answerWith } from './run-program.ts'
+import { partLists, type WordDocument, writeMarkdown } from './word-markdown.ts'
 
 /**
  * Pictures are as large in the archive as outside, so what comes on top of its own size is text. The longest books
@@ -12,18 +13,35 @@ const LARGEST_TEXT = 100 * 1024 * 1024
 
 await answerWith(async ([path = '', form]) => {
   const buffer = await readFile(path)
-  await checkContent(buffer)
+  const archive = await openArchive(buffer)
+  if (form === 'markdown') return convertToMarkdown(buffer, archive)
   return (await (form === 'html' ? mammoth.convertToHtml : mammoth.extractRawText)({ buffer })).value
 })
 
+async function convertToMarkdown(buffer: Buffer, archive: JSZip): Promise<string> {
+  const part = 'word/numbering.xml'
+  const numbering = (await archive.file(part)?.async('string')) ?? ''
+  const parted = partLists(numbering)
+  if (parted !== numbering) archive.file(part, parted)
+  let markdown = ''
+  const transformDocument = (document: WordDocument) => {
+    markdown = writeMarkdown(document)
+    // Nobody needs the HTML, least of all with the pictures.
+    return { ...document, children: [] }
+  }
+  const input = parted === numbering ? buffer : await archive.generateAsync({ type: 'nodebuffer' })
+  await mammoth.convertToHtml({ buffer: input }, { transformDocument })
+  return markdown
+}
+
 /** Counts what really comes out, since an archive may say anything about it. */
-async function checkContent(archive: Buffer): Promise<void> {
-  const { files } = await JSZip.loadAsync(archive).catch((error) => {
+async function openArchive(bytes: Buffer): Promise<JSZip> {
+  const archive = await JSZip.loadAsync(bytes).catch((error) => {
     // The package's own words are for developers.
     throw new Error('This file is damaged, or it is no Word document.', { cause: error })
   })
-  let room = archive.length + LARGEST_TEXT
-  for (const file of Object.values(files)) {
+  let room = bytes.length + LARGEST_TEXT
+  for (const file of Object.values(archive.files)) {
     await new Promise<void>((resolve, reject) => {
       const content = file.nodeStream()
       content.on('data', (piece: Buffer) => {
@@ -35,4 +53,5 @@ async function checkContent(archive: Buffer): Promise<void> {
       content.on('end', resolve).on('error', reject)
     })
   }
+  return archive
 }

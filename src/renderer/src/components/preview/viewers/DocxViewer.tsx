@@ -18,7 +18,7 @@ export function DocxViewer({ filePath, sshConnectionId, version }: ViewerProps) 
   useEffect(() => {
     const leave = new AbortController()
     const read = () =>
-      sessionFiles({ sshConnectionId })('readDocument', { path: filePath, asHtml: true }, leave.signal)
+      sessionFiles({ sshConnectionId })('readDocument', { path: filePath, as: 'html' }, leave.signal)
     void orFailed(read).then((answer) => {
       if (leave.signal.aborted) return
       setShown(
