@@ -1,5 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process'
-import { readFile, writeFile } from 'node:fs/promises'
+import { mkdtemp, readFile, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { ChangedHostKey, SshConnectionChange } from '#shared/services/ssh.ts'
@@ -7,6 +8,7 @@ import { startScriptedSshServer } from '#tests/peers/ssh-server/scripted-ssh-ser
 import { startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { endProcess } from '#tests/support/end-process.ts'
+import { startKeyring } from '#tests/support/keyring.ts'
 
 let app: Application
 beforeAll(async () => {
@@ -155,4 +157,23 @@ test("the user's SSH agent signs in with whatever keys it has", async () => {
   expect(await own.invoke('SshService.testConnection', { id })).toMatchObject({ code: 'SIGN_IN_REFUSED' })
   execFileSync('ssh-add', ['-q', server.connection.privateKeyPath], { env, stdio: 'ignore' })
   expect(await own.invoke('SshService.testConnection', { id })).toEqual({ success: true })
+})
+
+test('the servers of an earlier version come along, and their passwords leave the file', async () => {
+  const [server, keyring] = await Promise.all([startServer(), startKeyring()])
+  const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
+  const box = { id: 'box', name: 'Box', host: '127.0.0.1', port: server.port, username: 'maria' }
+  const ssh = { groups: [], connections: [{ ...box, password: 'right' }] }
+  await writeFile(join(home, '.quorvane.json'), JSON.stringify({ ssh, other: 1 }))
+  const own = await startApplication({ home, env: keyring.env })
+  onTestFinished(async () => {
+    await own.close()
+    await keyring.close()
+  })
+  expect(await own.invoke('SshService.listConnections')).toEqual([
+    expect.not.objectContaining({ password: 'right' }),
+  ])
+  const text = await readFile(join(own.dataDir, 'ssh.json'), 'utf8')
+  expect(JSON.parse(text)).toEqual({ ssh: { groups: [], connections: [box] } })
+  expect(await own.invoke('SshService.testConnection', { id: 'box' })).toEqual({ success: true })
 })
