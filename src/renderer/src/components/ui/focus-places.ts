@@ -9,6 +9,7 @@ interface Place {
 }
 
 interface Row {
+  element: WeakRef<Element>
   neighbours: WeakRef<Element>[]
   /** Which of its buttons had the focus. */
   button: number
@@ -19,8 +20,9 @@ type Places = Place[]
 const REMEMBERED = 12
 /** Layers stay in the document until they have faded out. */
 const LEAVING = ':is(.ui-popup, .ui-dialog)[data-state="closed"]'
-/** Within it the page has answered a click. */
+/** Within it the page has mostly answered a click; what it first has to ask for may take a few times as long. */
 const ANSWERED_MS = 300
+const MOST_LOOKS = 10
 
 const places: Places = []
 
@@ -35,20 +37,28 @@ globalThis.document?.addEventListener('focusin', ({ target }) => {
 globalThis.document?.addEventListener('click', ({ detail }) => {
   const isByKeyboard = detail === 0
   const [pressed] = places
-  setTimeout(() => {
-    if (document.activeElement !== document.body) return
+  const look = (looks: number) => {
+    const { activeElement } = document
+    const isStillThere = isByKeyboard && activeElement === pressed?.element.deref()
+    if (isStillThere && looks < MOST_LOOKS) setTimeout(look, ANSWERED_MS, looks + 1)
+    if (activeElement !== document.body) return
     // Whoever has gone on since lost the focus with something else, and who uses the mouse may want to scroll by keyboard.
     const isLost = isByKeyboard && places[0] === pressed
     if (isLost || isRowDeleted()) focusPlace(places)
-  }, ANSWERED_MS)
+  }
+  setTimeout(look, ANSWERED_MS, 1)
 })
 
 function findRow(target: HTMLElement): Row | undefined {
   const row = target.closest('li') ?? target.closest('.ui-row')
   const button = [...(row?.querySelectorAll('button') ?? [])].indexOf(target as HTMLButtonElement)
   const neighbours = [row?.nextElementSibling, row?.previousElementSibling].filter((found) => found != null)
-  if (button < 0) return undefined
-  return { neighbours: neighbours.map((neighbour) => new WeakRef(neighbour)), button }
+  if (!row || button < 0) return undefined
+  return {
+    element: new WeakRef(row),
+    neighbours: neighbours.map((neighbour) => new WeakRef(neighbour)),
+    button,
+  }
 }
 
 /** It may have been deleted from a menu. */
@@ -57,8 +67,10 @@ function isRowDeleted(): boolean {
     0,
     places.findIndex(({ element }) => element.deref()?.isConnected),
   )
-  return gone.some(({ row }) => row)
+  return gone.some(({ row }) => row && isGone(row))
 }
+
+const isGone = ({ element }: Row) => !element.deref()?.isConnected
 
 export const recentPlaces = (): Places => [...places]
 
@@ -67,7 +79,9 @@ export function focusPlace(candidates: Places): boolean {
   return candidates.some(({ element, row }) => {
     const found = element.deref()
     if (found?.isConnected) return focus(found)
-    return row?.neighbours.some((neighbour) => {
+    // Of a row that is still there only the button has gone: the place before it is nearer than another row.
+    if (!row || !isGone(row)) return false
+    return row.neighbours.some((neighbour) => {
       const buttons = neighbour.deref()?.querySelectorAll('button')
       return focus(buttons?.[row.button] ?? buttons?.[0])
     })
