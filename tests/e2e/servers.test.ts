@@ -96,12 +96,16 @@ test('a lost line is told below what was printed last, and a server with another
   await screen().waitFor()
   await type('clear; echo "befor"e')
   await screen().getByText('before', { exact: true }).waitFor()
+  // Its files would ask as well.
+  await row('docs').waitFor()
   await server.changeKey()
   await page.getByRole('alert').getByText('Connection error').waitFor()
   await button('Reconnect').click()
   const question = page.getByRole('dialog', { name: 'The key of Box has changed' })
   await question.waitFor()
-  // Whoever presses Enter without reading trusts nobody.
+  // What is still being typed answers nothing, and whoever then presses Enter without reading trusts nobody.
+  await page.keyboard.press('Enter')
+  await question.getByRole('button', { name: 'Cancel', disabled: false }).waitFor()
   await page.keyboard.press('Enter')
   await question.waitFor({ state: 'detached' })
   await page.getByRole('alert').getByText('shown another key').waitFor()

@@ -67,6 +67,7 @@ interface TerminalRequest {
 }
 
 interface UploadRequest {
+  taskId: string
   connectionId: string
   localPath: string
   remoteDir: string
@@ -158,9 +159,9 @@ export const useSshStore = create<SshState & SshActions>()((set, get) => {
     setActiveTab: (activeTabId) => set({ activeTabId }),
     toggleFileExplorer: () => set(({ fileExplorerOpen }) => ({ fileExplorerOpen: !fileExplorerOpen })),
 
-    async startUpload(upload) {
-      const taskId = `ssh-upload-${nanoid()}`
-      return ipcClient.invoke('SshService.startUpload', { taskId, ...upload }).catch(asFailure)
+    startUpload(upload) {
+      forgetRefusedKeys()
+      return ipcClient.invoke('SshService.startUpload', upload).catch(asFailure)
     },
     async cancelUpload(taskId) {
       await ipcClient.invoke('SshService.cancelUpload', { taskId }).catch(asFailure)

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DirEntry } from '#shared/services/file-operations.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
-import { isKeyTrusted } from '../../stores/ssh/changed-keys.ts'
+import { forgetRefusedKeys, isKeyTrusted } from '../../stores/ssh/changed-keys.ts'
 import { useSshStore } from '../../stores/ssh-store.ts'
 import { parentOf } from '../dialogs/local-paths.ts'
 import { Button, IconButton } from '../ui/Button.tsx'
@@ -38,6 +38,10 @@ export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFil
   const parent = parentOf(current)
   const isBelow = current !== root && current.startsWith(root.replace(/\/?$/, '/'))
   const isListed = tree.has(root)
+  const loadAgain = () => {
+    forgetRefusedKeys()
+    void loadRoot()
+  }
   return (
     <>
       <div className="remote-path">
@@ -56,7 +60,7 @@ export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFil
           label={t('fileExplorer.refresh')}
           icon={<RefreshCw className={isLoading ? 'ui-spinner' : undefined} />}
           aria-disabled={isLoading}
-          onClick={() => isLoading || void loadRoot()}
+          onClick={() => isLoading || loadAgain()}
         />
       </div>
       {failed && isListed && (
@@ -77,7 +81,7 @@ export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFil
           }
         />
       ) : (
-        <FirstLook connectionId={connectionId} failed={failed} onRetry={() => void loadRoot()} />
+        <FirstLook connectionId={connectionId} failed={failed} onRetry={loadAgain} />
       )}
     </>
   )

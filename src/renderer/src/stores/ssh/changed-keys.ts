@@ -1,8 +1,10 @@
 /** Servers that have shown another key than before. The user is asked once about each, however many attempts there are. */
+import { nanoid } from 'nanoid'
 import { create } from 'zustand'
 import type { ChangedHostKey } from '#shared/services/ssh.ts'
 
 interface KeyQuestion extends ChangedHostKey {
+  id: string
   answer: Promise<boolean>
   settle(isTrusted: boolean): void
 }
@@ -20,7 +22,9 @@ export function askAboutKey(changed: ChangedHostKey): void {
   const isAsked = useKeyQuestions.getState().questions.some((open) => nameOf(open) === name)
   if (isAsked || refused.has(name)) return
   const { promise: answer, resolve: settle } = Promise.withResolvers<boolean>()
-  useKeyQuestions.setState(({ questions }) => ({ questions: [...questions, { ...changed, answer, settle }] }))
+  useKeyQuestions.setState(({ questions }) => ({
+    questions: [...questions, { ...changed, id: nanoid(), answer, settle }],
+  }))
 }
 
 export function answerAboutKey(question: KeyQuestion, isTrusted: boolean): void {

@@ -5,6 +5,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { answerAboutKey, useKeyQuestions } from '../../../stores/ssh/changed-keys.ts'
 import { useSshStore } from '../../../stores/ssh-store.ts'
+import { usePause } from '../../chat/approval/use-pause.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Dialog } from '../../ui/Dialog.tsx'
 import './changed-key.css'
@@ -22,7 +23,9 @@ export function ChangedKeyDialog() {
     ({ connections }) =>
       connections.find(({ id, host }) => id === shown?.connectionId && host === shown.host)?.name,
   )
-  const refuse = () => open && answerAboutKey(open, false)
+  // An agent may be the one that has met the key, while the user writes the next message.
+  const isReady = usePause(open?.id)
+  const refuse = () => open && isReady && answerAboutKey(open, false)
   const trust = async () => {
     if (!open) return
     const { host, port, now: key } = open
@@ -45,8 +48,10 @@ export function ChangedKeyDialog() {
       footer={
         <>
           {/* Has the focus, so that Enter trusts nobody. */}
-          <Button onClick={refuse}>{t('common:action.cancel')}</Button>
-          <Button variant="destructive" busy={isSaving} onClick={() => void trust()}>
+          <Button aria-disabled={!isReady} onClick={refuse}>
+            {t('common:action.cancel')}
+          </Button>
+          <Button variant="destructive" busy={isSaving} disabled={!isReady} onClick={() => void trust()}>
             {t('hostKey.trust')}
           </Button>
         </>

@@ -1,7 +1,7 @@
 import type { OrFailed } from '#shared/answers.ts'
 import { sessionFiles } from '../../../base/ipc/session-files.ts'
 import { texts } from '../../../locales/texts.ts'
-import { isKeyTrusted } from '../../../stores/ssh/changed-keys.ts'
+import { forgetRefusedKeys, isKeyTrusted } from '../../../stores/ssh/changed-keys.ts'
 import { confirm } from '../../ui/confirm.ts'
 
 /** Proposed where the connection has no folder of its own, and made when it is first chosen. */
@@ -13,6 +13,7 @@ export async function chooseFolder(
   typed: string,
 ): Promise<OrFailed<{ path: string | undefined }>> {
   const files = sessionFiles({ sshConnectionId: connectionId })
+  forgetRefusedKeys()
   const found = await files('realPath', { path: typed })
   if (found.error !== undefined) {
     const isTrusted = found.code === 'HOST_KEY_CHANGED' && (await isKeyTrusted(connectionId))

@@ -1,10 +1,13 @@
+import { nanoid } from 'nanoid'
 import { toast } from 'sonner'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { texts } from '../../../locales/texts.ts'
 import { useSshStore } from '../../../stores/ssh-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
 import { nameOf } from '../../dialogs/local-paths.ts'
 import { confirm } from '../../ui/confirm.ts'
 import { explainFailure } from '../explain-failure.ts'
+import { isUnderWay } from './UploadRow.tsx'
 
 export async function uploadFile(connectionId: string, remoteDir: string): Promise<void> {
   // Not only documents: whatever lies there.
@@ -27,8 +30,9 @@ interface Upload {
 /** What is there already is replaced only when the user says so. */
 async function upload(request: Upload, warning: 'replaceFile' | 'replaceFolder'): Promise<void> {
   const t = texts.getFixedT(null, 'ssh', 'uploads')
-  const answer = await useSshStore.getState().startUpload(request)
-  if (answer.error === undefined) return
+  const taskId = `ssh-upload-${nanoid()}`
+  const answer = await useSshStore.getState().startUpload({ taskId, ...request })
+  if (answer.error === undefined) return tellUpload(taskId, nameOf(request.localPath))
   if (answer.code !== 'EEXIST' || request.replaces) {
     toast.error(t('failed'), { description: explainFailure(answer) })
     return
@@ -40,4 +44,28 @@ async function upload(request: Upload, warning: 'replaceFile' | 'replaceFolder')
     variant: 'destructive',
   })
   if (isSure) await upload({ ...request, replaces: true }, warning)
+}
+
+/** Where the list of uploads is out of reach, a notice takes its place. A failure is told everywhere. */
+function tellUpload(id: string, name: string): void {
+  const t = texts.getFixedT(null, 'ssh', 'uploads')
+  const isListed = () => useUIStore.getState().sshPageOpen
+  const cancel = {
+    label: texts.t('action.cancel'),
+    onClick: () => void useSshStore.getState().cancelUpload(id),
+  }
+  if (!isListed()) toast.loading(t('stage.upload'), { id, description: name, action: cancel })
+  let stop: (() => void) | undefined
+  const look = ({ uploadTasks: { [id]: task } }: ReturnType<typeof useSshStore.getState>) => {
+    if (!task || isUnderWay(task)) return
+    stop?.()
+    if (task.stage === 'error')
+      toast.error(`${t('failed')}: ${name}`, { id, description: task.message, action: undefined })
+    else if (task.stage === 'done' && !isListed())
+      toast.success(t('stage.done'), { id, description: name, action: undefined })
+    else toast.dismiss(id)
+  }
+  stop = useSshStore.subscribe(look)
+  // A small file may be there already.
+  look(useSshStore.getState())
 }
