@@ -17,7 +17,7 @@ export interface Line {
   gone: AbortSignal
   /** To be called with whatever the server has to answer soon: its silence then means that it is gone. */
   expectAnswer(): void
-  /** Settles once it is known whether the line still stands: at once, unless there was reason to doubt it. */
+  /** Settles once it is known whether the line still stands: at once, unless nothing was heard for a while. */
   whenCertain(): Promise<void>
   end(): void
 }
@@ -38,8 +38,8 @@ const CONNECT_MS = 30_000
 const TICK_MS = 5000
 /** Silence of this length means something where an answer is due, and then the server gets as long again. */
 const SILENCE_MS = 15_000
-/** After a sleep the line is almost always gone, and somebody sits there and waits. */
-const AFTER_SLEEP_MS = 5000
+/** Somebody sits there and waits; and after a sleep the line is almost always gone. */
+const IMPATIENCE_MS = 5000
 
 export async function openLine(options: LineOptions): Promise<Line> {
   const lines: Line[] = []
@@ -240,7 +240,7 @@ function watchSilence(client: Client, stream: Duplex, keepAliveMs: number, lose:
   const hasSlept = () => Date.now() - lastTick > TICK_MS * 3
   const tick = () => {
     const now = Date.now()
-    if (hasSlept()) ask(AFTER_SLEEP_MS)
+    if (hasSlept()) ask(IMPATIENCE_MS)
     else if (asked) {
       if (now >= asked.until) lose(new Error('It does not answer any more.'))
     } else {
@@ -260,7 +260,7 @@ function watchSilence(client: Client, stream: Duplex, keepAliveMs: number, lose:
       isAnswerDue = true
     },
     async whenCertain() {
-      if (hasSlept()) tick()
+      if (!asked && Date.now() - heardAt >= SILENCE_MS) ask(IMPATIENCE_MS)
       await asked?.answered.promise
     },
   }

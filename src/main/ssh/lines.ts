@@ -50,6 +50,7 @@ export function createLines({ list, onChangedKey }: Options) {
     async test({ id }: { id: string }, signal: AbortSignal): Promise<void> {
       const line = await open(await find(id), signal)
       line.end()
+      servers.get(id)?.server.tryAgain()
     },
 
     server(connectionId: string): Server {

@@ -17,7 +17,7 @@ interface Opened {
 const MOST_COMMANDS = 8
 /** Some lock out whoever gives a wrong password too often, and a window asks for many things at once. */
 const REFUSED_FOR_MS = 30_000
-
+/** A server that only starts its service anew. */
 const BACK_SOON_MS = 2000
 /** How long a server may refuse a channel to which it has no others. */
 const REFUSING_MS = 3000
@@ -55,16 +55,26 @@ export class Server {
 
   /** Waits while too many commands run. Each is to be left when it has ended. */
   async startCommand(command: string): Promise<ClientChannel> {
-    const line = await this.line()
     if (this.#running === MOST_COMMANDS) await new Promise<void>((resolve) => this.#waiting.push(resolve))
     else this.#running++
     // The oldest of them loses its output.
     if (this.#running + this.#left.size > MOST_COMMANDS) this.#left.values().next().value?.close()
     try {
-      return await this.#openChannel(line, command)
+      return await this.startAtOnce(command)
     } catch (error) {
       this.#makeRoom()
       throw error
+    }
+  }
+
+  /** For what ends a command, and must not wait until one has ended. */
+  async startAtOnce(command: string): Promise<ClientChannel> {
+    try {
+      return await this.#openChannel(await this.line(), command)
+    } catch (error) {
+      // Nothing was done yet: what the shell is to do comes over its channel.
+      if (!isLost(error)) throw error
+      return this.#openChannel(await this.line(), command)
     }
   }
 
@@ -96,10 +106,6 @@ export class Server {
     else this.#running--
   }
 
-  /** For what ends a command, and must not wait until one has ended. */
-  startAtOnce = async (command: string): Promise<ClientChannel> =>
-    this.#openChannel(await this.line(), command)
-
   /**
    * For what was left on the server when something failed. Without a line it waits for the next one, and whoever waits
    * for an answer need not wait for that.
@@ -107,11 +113,10 @@ export class Server {
   async cleanUp(error: unknown, clean: () => Promise<unknown>): Promise<void> {
     if (!isLost(error)) return this.#clean(clean)
     this.#uncleaned.push(clean)
-    // What only starts anew is back by then; else the next request finds it.
     setTimeout(() => this.disk().catch(() => undefined), BACK_SOON_MS).unref()
   }
 
-  /** The user may have changed the password. */
+  /** A refused sign-in may succeed by now: the user has changed the password, or the server its mind. */
   tryAgain(): void {
     this.#refusal = undefined
   }
