@@ -96,7 +96,7 @@ test('a key leads through the tabs that are there, beside a file too', async () 
   await page.getByRole('tab', { name: 'Files' }).click()
   await page.getByRole('treeitem', { name: 'notes.md' }).click()
   await page.getByRole('heading', { name: 'notes.md' }).waitFor()
-  for (const name of ['Artifacts', 'Context', 'Steps', 'Team', 'Files']) {
+  for (const name of ['Artifacts', 'Context', 'Cron', 'Steps', 'Team', 'Files']) {
     await page.keyboard.press('Control+Shift+t')
     const tab = page.getByRole('tab', { name, selected: true })
     await tab.waitFor()

@@ -2,7 +2,7 @@
 export const reason = {
   NO_CONNECTION: 'This connection has been deleted.',
   UNREACHABLE: '{{error}}',
-  HOST_KEY_CHANGED: '{{error}}',
+  HOST_KEY_CHANGED: 'The server shows another key than before. Nothing was sent to it.',
   KEY_UNREADABLE: '{{error}}',
   KEY_LOCKED: '{{error}}',
   SIGN_IN_REFUSED: '{{error}}',
