@@ -34,7 +34,7 @@ export function GroupList({ chosen, onChoose, onRename }: GroupListProps) {
         <ListRow
           title={t('list.allConnections')}
           isCurrent={chosen === null}
-          end={connections.length}
+          end={String(connections.length)}
           onChoose={() => onChoose(null)}
         />
         {groups.map((group) => (
@@ -81,7 +81,7 @@ function Group({ group, connections, isChosen, isOpen, onToggle, onChoose, onRen
         <ListRow
           title={group.name}
           isCurrent={isChosen}
-          end={connections.length}
+          end={String(connections.length)}
           onChoose={onChoose}
           actions={
             <span className="machine-group-actions">
@@ -90,7 +90,7 @@ function Group({ group, connections, isChosen, isOpen, onToggle, onChoose, onRen
                 size="sm"
                 label={t('common:action.delete')}
                 icon={<Trash2 />}
-                onClick={() => void deleteGroup(group.id)}
+                onClick={() => void deleteGroup(group)}
               />
             </span>
           }
@@ -115,10 +115,10 @@ function Member({ id, name }: SshConnection) {
   )
 }
 
-async function deleteGroup(id: string): Promise<void> {
+async function deleteGroup({ id, name }: SshGroup): Promise<void> {
   const t = texts.getFixedT(null, 'ssh')
   const isSure = await confirm({
-    title: t('deleteGroup'),
+    title: `${t('deleteGroup')}: ${name}`,
     description: t('confirmDeleteGroup'),
     confirmLabel: texts.t('action.delete'),
     variant: 'destructive',
