@@ -33,6 +33,12 @@ export interface SshServer {
   close(): Promise<void>
 }
 
+/** A test that breaks off must not leave its server behind. */
+const running = new Set<ChildProcess>()
+process.once('exit', () => {
+  for (const server of running) server.kill('SIGKILL')
+})
+
 export async function startSshServer(settings: string[] = []): Promise<SshServer> {
   const folder = mkdtempSync(join(tmpdir(), 'zenthari-sshd-'))
   const home = join(folder, 'home')
@@ -105,6 +111,8 @@ async function startProgram(config: string): Promise<ChildProcess> {
   const server = spawn('/usr/sbin/sshd', ['-D', '-e', '-f', config], {
     stdio: ['ignore', 'ignore', 'pipe'],
   })
+  running.add(server)
+  server.once('exit', () => running.delete(server))
   let log = ''
   await new Promise<void>((resolve, reject) => {
     server.stderr.on('data', (piece) => {
