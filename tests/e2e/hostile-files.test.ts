@@ -2,11 +2,13 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
+import { crc32, deflateSync } from 'node:zlib'
 import JSZip from 'jszip'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 import { listen, type OpenServer } from '../support/listen.ts'
 import { openPreview } from '../support/open-preview.ts'
+import { SOON } from '../support/soon.ts'
 
 let work: AgentWindow
 let outside: OpenServer
@@ -86,3 +88,61 @@ test.each(Object.keys(FILES))('%s does nothing but show itself', async (name) =>
   expect(new URL(page.url()).origin).toBe(new URL(app.address).origin)
   expect(visits).toEqual([])
 })
+
+test('a page that hangs gives way to its next version', async () => {
+  const { page, folder } = work
+  const write = (text: string) => writeFile(join(folder, 'endless.html'), text)
+  await write('<script>while (true);</script>')
+  await openPreview(work, 'endless.html')
+  await write('<p>Mended</p>')
+  await page.frameLocator('.preview-body iframe').getByText('Mended').waitFor()
+})
+
+test('a small file with an endless picture costs neither time nor memory', async () => {
+  const { page, folder } = work
+  const levels = Array.from({ length: 9 }, (_, level) => {
+    return `<g id="g${level + 1}">${`<use href="#g${level}"/>`.repeat(10)}</g>`
+  })
+  const drawing = `<rect id="g0" width="3" height="3"/>${levels.join('')}`
+  await writeFile(join(folder, 'nested.svg'), `<svg xmlns="http://www.w3.org/2000/svg">${drawing}</svg>`)
+  await writeFile(join(folder, 'vast.png'), blackPicture(20_000))
+  await writeFile(join(folder, 'small.png'), blackPicture(20))
+  const pictures = ['![nested](nested.svg) ![small](small.png)', ...Array(300).fill('![vast](vast.png)')]
+  await writeFile(join(folder, 'pictures.md'), pictures.join(' '))
+
+  await page.evaluate(() => {
+    const frames = { last: performance.now(), longest: 0 }
+    const measure = (now: number) => {
+      frames.longest = Math.max(frames.longest, now - frames.last)
+      frames.last = now
+      requestAnimationFrame(measure)
+    }
+    requestAnimationFrame(measure)
+    Object.assign(globalThis, { frames })
+  })
+  await openPreview(work, 'pictures.md')
+  const content = page.locator('.preview-body')
+  const small = content.getByRole('img', { name: 'small' })
+  await expect.poll(() => small.evaluate((image: HTMLImageElement) => image.naturalWidth), SOON).toBe(20)
+  await expect.poll(() => content.getByText('too large to be shown').count(), SOON).toBe(301)
+  // Without any care it was half a minute. This much is for a machine that runs all other tests as well.
+  expect(await page.evaluate<number>('frames.longest')).toBeLessThan(1500)
+})
+
+/** Square, with a bit for each of its pixels. */
+function blackPicture(side: number): Buffer {
+  const part = (name: string, data: Buffer) => {
+    const [length, sum] = [Buffer.alloc(4), Buffer.alloc(4)]
+    const named = Buffer.concat([Buffer.from(name), data])
+    length.writeUInt32BE(data.length)
+    sum.writeUInt32BE(crc32(named))
+    return Buffer.concat([length, named, sum])
+  }
+  const header = Buffer.alloc(13)
+  header.writeUInt32BE(side, 0)
+  header.writeUInt32BE(side, 4)
+  header[8] = 1
+  const pixels = deflateSync(Buffer.alloc((1 + Math.ceil(side / 8)) * side))
+  const start = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
+  return Buffer.concat([start, part('IHDR', header), part('IDAT', pixels), part('IEND', Buffer.alloc(0))])
+}

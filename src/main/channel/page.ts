@@ -30,20 +30,20 @@ const MEDIA_TYPES: Record<string, string> = {
   '.wasm': 'application/wasm',
 }
 
-/** Of all other origins, the page may show what comes from `previewOrigin`. */
+/** Of all other origins, the page may show what comes from `previewOrigins`, a pattern. */
 export function servePage(
   source: PageSource,
-  previewOrigin: string,
+  previewOrigins: string,
   request: IncomingMessage,
   response: ServerResponse,
 ): void {
   if ('devServer' in source) passOn(source.devServer, request, response)
-  else void serveFile(source.directory, previewOrigin, request, response)
+  else void serveFile(source.directory, previewOrigins, request, response)
 }
 
 async function serveFile(
   directory: string,
-  previewOrigin: string,
+  previewOrigins: string,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
@@ -59,7 +59,7 @@ async function serveFile(
     'Content-Length': found.size,
     // The build names these files after their content.
     'Cache-Control': path?.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
-    'Content-Security-Policy': contentPolicy(request.headers.host ?? '', previewOrigin),
+    'Content-Security-Policy': contentPolicy(request.headers.host ?? '', previewOrigins),
     'X-Content-Type-Options': 'nosniff',
     'Referrer-Policy': 'no-referrer',
   })
@@ -75,17 +75,17 @@ function decodePath(url = '/'): string | undefined {
 }
 
 /** No address outside this machine: even that of a picture can carry away what a model has read. */
-function contentPolicy(host: string, previewOrigin: string): string {
+function contentPolicy(host: string, previewOrigins: string): string {
   return [
     "default-src 'self'",
     "script-src 'self' 'wasm-unsafe-eval'",
     // The controls place themselves with inline styles.
     "style-src 'self' 'unsafe-inline'",
-    `img-src 'self' data: blob: ${previewOrigin}`,
-    `media-src 'self' data: blob: ${previewOrigin}`,
-    `frame-src ${previewOrigin}`,
+    `img-src 'self' data: blob: ${previewOrigins}`,
+    `media-src 'self' data: blob: ${previewOrigins}`,
+    `frame-src ${previewOrigins}`,
     "font-src 'self' data:",
-    `connect-src 'self' blob: ws://${host} ${previewOrigin}`,
+    `connect-src 'self' data: blob: ws://${host} ${previewOrigins}`,
     "worker-src 'self' blob:",
     "object-src 'none'",
     "base-uri 'none'",

@@ -1,7 +1,8 @@
 /**
- * Files for the page to show, on an origin of their own. Whoever wrote them may mean harm: their scripts run in a
- * sandbox that reaches neither the application nor the network, and no file is ever served as a script. An address
- * holds a random name that only the page has been told.
+ * Files for the page to show, each on a site of its own. Whoever wrote them may mean harm: their scripts run in a
+ * sandbox that reaches neither the application nor the network, and no file is ever served as a script. A site has a
+ * random name that only the page has been told, and its own process in the browser: what hangs there holds up nothing
+ * else, also not the next version of the same file.
  */
 import { randomBytes } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
@@ -12,6 +13,9 @@ import { readRange } from './read-range.ts'
 import { sendStream } from './send-stream.ts'
 
 export interface Previews {
+  /** All that there may be, for a policy. */
+  origins: string
+  isFor(request: IncomingMessage): boolean
   /** Answers its address. Fails when the server of its connection cannot be reached. */
   open(request: PreviewRequest): Promise<string>
   close(address: string): void
@@ -62,15 +66,23 @@ const MEDIA_TYPES: Record<string, string> = {
   pdf: 'application/pdf',
 }
 
-/** `pageOrigin` is the one that may show and read what is served at `origin`. */
-export function createPreviews(origin: string, pageOrigin: string): Previews {
+/** Browsers resolve names below this one by themselves, always to this machine. */
+const PARENT = '.localhost'
+
+/** `pageOrigin` is the one that may show and read what is served here. */
+export function createPreviews(port: number, pageOrigin: string): Previews {
   const previews = new Map<string, Preview>()
   let reachServer = async (_connectionId: string): Promise<FileSource> => {
     throw new Error('No server can be reached.')
   }
   const reach = async ({ connectionId }: Preview) => (connectionId ? reachServer(connectionId) : localFiles)
 
+  const place = `${PARENT}:${port}`
+  const nameOf = (host = '') => (host.endsWith(place) ? host.slice(0, -place.length) : undefined)
+
   return {
+    origins: `http://*${place}`,
+    isFor: ({ headers }) => nameOf(headers.host) !== undefined,
     readServers(reach) {
       reachServer = reach
     },
@@ -78,18 +90,17 @@ export function createPreviews(origin: string, pageOrigin: string): Previews {
     async open(request) {
       const preview = describe(request)
       await reach(preview)
-      const name = randomBytes(24).toString('base64url')
+      const name = randomBytes(24).toString('hex')
       previews.set(name, preview)
-      return `${origin}/${[name, ...preview.file.split('/')].map(encodeURIComponent).join('/')}`
+      return `http://${name}${place}/${preview.file.split('/').map(encodeURIComponent).join('/')}`
     },
-    close: (address) => void previews.delete(URL.parse(address)?.pathname.split('/')[1] ?? ''),
+    close: (address) => void previews.delete(nameOf(URL.parse(address)?.host) ?? ''),
     closeAll: () => previews.clear(),
 
     async serve(request, response) {
       const { pathname = '' } = URL.parse(request.url ?? '', 'http://preview') ?? {}
-      const [, name = '', ...parts] = pathname.split('/')
-      const preview = previews.get(name)
-      const file = decodePath(parts)
+      const preview = previews.get(nameOf(request.headers.host) ?? '')
+      const file = decodePath(pathname.slice(1))
       const found = preview && file !== undefined && (await find(preview, file, reach))
       if (!found || !['GET', 'OPTIONS'].includes(request.method ?? '')) {
         // No other page learns from this whether the application runs.
@@ -97,7 +108,7 @@ export function createPreviews(origin: string, pageOrigin: string): Previews {
         return
       }
       const headers = {
-        ...securityHeaders(request, origin, pageOrigin),
+        ...securityHeaders(request, pageOrigin),
         'Content-Type': MEDIA_TYPES[extname(file).slice(1).toLowerCase()] ?? 'application/octet-stream',
         'Cache-Control': 'no-store',
       }
@@ -124,9 +135,9 @@ const pathsOf = (connectionId: string | undefined) => (connectionId ? posix : no
 const endWith = (separator: string, folder: string) =>
   folder.endsWith(separator) ? folder : folder + separator
 
-function decodePath(parts: string[]): string | undefined {
+function decodePath(path: string): string | undefined {
   try {
-    return parts.map(decodeURIComponent).join('/')
+    return decodeURIComponent(path)
   } catch {
     return undefined
   }
@@ -186,11 +197,8 @@ function answerFile(
   else response.end()
 }
 
-function securityHeaders(
-  { headers }: IncomingMessage,
-  own: string,
-  pageOrigin: string,
-): Record<string, string> {
+function securityHeaders({ headers }: IncomingMessage, pageOrigin: string): Record<string, string> {
+  const own = `http://${headers.host}`
   // Behind the sandbox a page has no origin that could be named, and its fonts have to ask for permission.
   const isOwnFont = headers.origin === 'null' && headers['sec-fetch-dest'] === 'font'
   return {

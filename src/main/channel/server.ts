@@ -32,17 +32,14 @@ export async function startPageServer(
   const answer = (request: IncomingMessage, response: ServerResponse) => {
     // Other pages could else tell by loading something from here whether the application runs.
     response.setHeader('Cross-Origin-Resource-Policy', 'same-origin')
-    if (request.headers.host === host) servePage(page, previewOrigin, request, response)
-    else if (request.headers.host === previewHost) void previews.serve(request, response)
+    if (request.headers.host === host) servePage(page, previews.origins, request, response)
+    else if (previews.isFor(request)) void previews.serve(request, response)
     else response.writeHead(421).end()
   }
   const { port, servers } = await listen(answer, preferredPort(dataDir))
   const host = `127.0.0.1:${port}`
   const origin = `http://${host}`
-  // Browsers resolve names below "localhost" by themselves, always to this machine.
-  const previewHost = `preview.localhost:${port}`
-  const previewOrigin = `http://${previewHost}`
-  const previews = createPreviews(previewOrigin, origin)
+  const previews = createPreviews(port, origin)
 
   // The window opens while the services start; its first request waits here.
   const sockets = ready.then(openSockets)

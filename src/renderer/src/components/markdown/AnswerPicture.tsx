@@ -2,6 +2,7 @@ import { ImageIcon } from 'lucide-react'
 import { useContext } from 'react'
 import { useTranslation } from 'react-i18next'
 import { readOutsideAddress } from '../../lib/open-outside.ts'
+import { Picture } from '../ui/picture/Picture.tsx'
 import { MarkdownParts } from './markdown-parts.ts'
 import { OutsidePicture } from './OutsidePicture.tsx'
 
@@ -16,14 +17,14 @@ export function AnswerPicture({
   description?: string | undefined
 }) {
   const { t } = useTranslation('chat')
-  const { Picture } = useContext(MarkdownParts)
+  const { Picture: LocalPicture } = useContext(MarkdownParts)
   const name = description || t('answer.picture')
-  if (WITHIN_TEXT.test(address)) return <img src={address} alt={name} draggable={false} />
+  if (WITHIN_TEXT.test(address)) return <Picture address={address} name={name} />
   const outside = readOutsideAddress(address)
   if (outside?.startsWith('http')) return <OutsidePicture address={outside} name={name} />
-  if (Picture) return <Picture address={address} name={name} />
+  if (LocalPicture) return <LocalPicture address={address} name={name} />
   return (
-    <span className="prose-picture" title={address}>
+    <span className="ui-picture-line" title={address}>
       <ImageIcon aria-hidden />
       {name}
     </span>

@@ -3,15 +3,16 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useOutsidePicture } from '../../hooks/use-outside-picture.ts'
 import { Button } from '../ui/Button.tsx'
+import { Picture } from '../ui/picture/Picture.tsx'
 
 /** Not loaded by itself: the address of a picture alone can carry away what the model has read. */
 export function OutsidePicture({ address, name }: { address: string; name: string }) {
   const { t } = useTranslation('chat')
   const [attempt, setAttempt] = useState(0)
   const { source, error } = useOutsidePicture(attempt ? address : undefined, attempt)
-  if (source) return <img src={source} alt={name} title={address} draggable={false} />
+  if (source) return <Picture address={source} name={name} title={address} />
   return (
-    <span className="prose-picture">
+    <span className="ui-picture-line">
       <ImageIcon aria-hidden />
       {name}
       <Button

@@ -55,7 +55,8 @@ test('nothing in an answer runs, loads from outside or leads the window away', a
   const outside: string[] = []
   page.on('request', (request) => {
     const url = request.url()
-    if (!url.startsWith(origin) && !/^(data|blob):/.test(url)) outside.push(url)
+    // Drawings are made in a frame on a site of this machine.
+    if (!url.startsWith(origin) && !/^(data:|blob:|http:..\w+\.localhost:)/.test(url)) outside.push(url)
   })
   page.on('popup', (popup) => void outside.push(popup.url()))
   page.on('dialog', (dialog) => {

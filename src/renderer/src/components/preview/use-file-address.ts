@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
-import { type FileAddress, openFileAddress } from './file-address.ts'
-import type { FileName } from './file-name.ts'
+import { share } from '../../hooks/share.ts'
+import { openFileAddress } from './file-address.ts'
+import { type FileName, keyOf } from './file-name.ts'
 import { orFailed } from './watch-file.ts'
 
 interface Opened {
@@ -11,22 +12,20 @@ interface Opened {
 /** Where the file's bytes can be loaded from; another place for each `version` of them. */
 export function useFileAddress({ filePath, sshConnectionId }: FileName, version = 0): Opened {
   const [opened, setOpened] = useState<Opened>({})
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new version is another picture at the same path
   useEffect(() => {
-    let file: FileAddress | undefined
-    let isOver = false
-    void orFailed(() => openFileAddress({ filePath, sshConnectionId })).then((answer) => {
-      if (answer.error !== undefined) {
-        if (!isOver) setOpened({ error: answer.error })
-      } else if (isOver) answer.close()
-      else {
-        file = answer
-        setOpened({ address: answer.address })
-      }
+    const name = { filePath, sshConnectionId }
+    const { value, release } = share(`address ${version} ${keyOf(name)}`, async (signal) => {
+      const answer = await orFailed(() => openFileAddress(name))
+      if (answer.error !== undefined) return { error: answer.error }
+      if (signal.aborted) answer.close()
+      else signal.addEventListener('abort', answer.close)
+      return { address: answer.address }
     })
+    let isOver = false
+    void value.then((answer) => isOver || setOpened(answer))
     return () => {
       isOver = true
-      file?.close()
+      release()
     }
   }, [filePath, sshConnectionId, version])
   return opened

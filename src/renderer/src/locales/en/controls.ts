@@ -4,4 +4,9 @@ export const enControls = {
   hideText: 'Hide',
   loading: 'Loading',
   notices: 'Notifications',
+  picture: {
+    tooLarge: 'too large to be shown here',
+    openOutside: 'Open in another program',
+    openFailed: 'The file could not be opened',
+  },
 }

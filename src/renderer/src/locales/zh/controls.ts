@@ -5,4 +5,9 @@ export const zhControls: typeof enControls = {
   hideText: '隐藏',
   loading: '加载中',
   notices: '通知',
+  picture: {
+    tooLarge: '图片过大，无法在此显示',
+    openOutside: '用其他程序打开',
+    openFailed: '无法打开该文件',
+  },
 }

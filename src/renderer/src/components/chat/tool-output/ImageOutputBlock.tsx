@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import type { ImageBlock, ToolResultContent } from '../../../base/api/messages.ts'
 import { AnswerPicture } from '../../markdown/AnswerPicture.tsx'
 import { Plate } from '../../ui/Plate.tsx'
+import { Picture } from '../../ui/picture/Picture.tsx'
 
 /** The pictures that a tool has given. */
 export function ImageOutputBlock({ output }: { output: ToolResultContent }) {
@@ -19,7 +20,7 @@ function OutputImage({ source }: Pick<ImageBlock, 'source'>) {
     <Plate icon={<Image aria-hidden />} title={t('toolCall.image')} facts={mediaType}>
       <div className="output-image">
         {source.type === 'base64' ? (
-          <img src={`data:${mediaType};base64,${source.data}`} alt={t('toolCall.toolOutput')} />
+          <Picture address={`data:${mediaType};base64,${source.data}`} name={t('toolCall.toolOutput')} />
         ) : (
           <AnswerPicture address={source.url} description={t('toolCall.toolOutput')} />
         )}

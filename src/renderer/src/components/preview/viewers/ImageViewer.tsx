@@ -1,8 +1,11 @@
 import { ImageOff, Maximize, RotateCw, ZoomIn, ZoomOut } from 'lucide-react'
-import { type CSSProperties, useState } from 'react'
+import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { IconButton } from '../../ui/Button.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
+import { OpenOutsideButton } from '../../ui/picture/OpenOutsideButton.tsx'
+import { usePicture } from '../../ui/picture/use-picture.ts'
+import { Spinner } from '../../ui/Spinner.tsx'
 import { Toolbar } from '../../ui/Toolbar.tsx'
 import { shortName } from '../file-name.ts'
 import { useFileAddress } from '../use-file-address.ts'
@@ -12,69 +15,91 @@ const SMALLEST = 0.25
 const LARGEST = 5
 const STEP = 0.25
 const QUARTER = 90
+/** No window shows more of a picture at once. */
+const LONGEST_SIDE = 4096
 
 export function ImageViewer({ filePath, sshConnectionId, version }: ViewerProps) {
   const { t } = useTranslation('layout', { keyPrefix: 'preview.picture' })
   const { address, error } = useFileAddress({ filePath, sshConnectionId }, version)
-  const [scale, setScale] = useState(1)
+  const picture = usePicture(address, LONGEST_SIDE)
+  const [view, room] = useRoom()
+  /** Until the user chooses another one, it is that in which the whole picture can be seen. */
+  const [chosen, setScale] = useState<number>()
   /** It goes on growing, so that the picture never turns back. */
   const [turns, setTurns] = useState(0)
-  const [size, setSize] = useState({ width: 0, height: 0 })
-  const [failed, setFailed] = useState<string>()
   const name = shortName(filePath)
 
-  if (error || (address && failed === address)) {
+  if (error || picture === 'failed') {
     return <EmptyState className="h-full text-danger" icon={<ImageOff />} title={error ?? t('failed')} />
   }
-  const isOnSide = turns % 2 === 1
-  const box = {
-    width: (isOnSide ? size.height : size.width) * scale,
-    height: (isOnSide ? size.width : size.height) * scale,
+  if (picture === 'tooLarge') {
+    const action = !sshConnectionId && <OpenOutsideButton path={filePath} />
+    return <EmptyState className="h-full" icon={<ImageOff />} title={t('tooLarge')} action={action} />
   }
+  const { width = 0, height = 0 } = picture ?? {}
+  const [across, down] = turns % 2 === 1 ? [height, width] : [width, height]
+  const whole = Math.min(1, room.width / across, room.height / down) || 1
+  const scale = chosen ?? whole
   return (
     <div className="flex h-full flex-col">
       <Toolbar label={t('tools')} className="viewer-toolbar">
         <IconButton
           label={t('smaller')}
           icon={<ZoomOut />}
-          disabled={scale <= SMALLEST}
-          onClick={() => setScale(scale - STEP)}
+          disabled={scale <= Math.min(SMALLEST, whole)}
+          onClick={() => setScale(Math.max(Math.ceil(scale / STEP - 1) * STEP, Math.min(SMALLEST, whole)))}
         />
         <span className="viewer-facts">{Math.round(scale * 100)}%</span>
         <IconButton
           label={t('larger')}
           icon={<ZoomIn />}
           disabled={scale >= LARGEST}
-          onClick={() => setScale(scale + STEP)}
+          onClick={() => setScale(Math.floor(scale / STEP + 1) * STEP)}
         />
         <IconButton label={t('rotate')} icon={<RotateCw />} onClick={() => setTurns(turns + 1)} />
         <IconButton
           label={t('reset')}
           icon={<Maximize />}
           onClick={() => {
-            setScale(1)
+            setScale(undefined)
             setTurns(turns - (turns % 4))
           }}
         />
         <span className="ml-auto truncate text-xs text-ink-faint">{name}</span>
       </Toolbar>
-      <div className="picture-view">
-        <div className="picture-box" style={box}>
-          {address && (
+      <div ref={view} className="picture-view">
+        {picture ? (
+          <div className="picture-box" style={{ width: across * scale, height: down * scale }}>
             <img
-              src={address}
+              srcSet={picture.source}
               alt={name}
               draggable={false}
               decoding="async"
               style={{ '--turn': `${turns * QUARTER}deg`, '--scale': scale } as CSSProperties}
-              onLoad={({ currentTarget: { naturalWidth: width, naturalHeight: height } }) =>
-                setSize({ width, height })
-              }
-              onError={() => setFailed(address)}
             />
-          )}
-        </div>
+          </div>
+        ) : (
+          <div className="preview-loading">
+            <Spinner />
+          </div>
+        )}
       </div>
     </div>
   )
+}
+
+function useRoom() {
+  const view = useRef<HTMLDivElement>(null)
+  const [room, setRoom] = useState({ width: 0, height: 0 })
+  useEffect(() => {
+    if (!view.current) return
+    // The bars that appear around a larger picture count as room.
+    const observer = new ResizeObserver(([entry]) => {
+      const [box] = entry?.borderBoxSize ?? []
+      if (box) setRoom({ width: box.inlineSize, height: box.blockSize })
+    })
+    observer.observe(view.current)
+    return () => observer.disconnect()
+  }, [])
+  return [view, room] as const
 }

@@ -2,6 +2,7 @@ import { createContext, useContext } from 'react'
 import { MermaidBlock } from '../../markdown/diagrams/MermaidBlock.tsx'
 import { MarkdownContent } from '../../markdown/MarkdownContent.tsx'
 import { MarkdownParts } from '../../markdown/markdown-parts.ts'
+import { Picture } from '../../ui/picture/Picture.tsx'
 import type { FileName } from '../file-name.ts'
 import { useFileAddress } from '../use-file-address.ts'
 import type { ViewerProps } from '../viewer-props.ts'
@@ -34,5 +35,6 @@ function FilePicture({ address, name }: { address: string; name: string }) {
 
 function LocalPicture({ name, ...file }: FileName & { name: string }) {
   const { address } = useFileAddress(file)
-  return <img src={address} alt={name} title={file.filePath} loading="lazy" draggable={false} />
+  const path = file.sshConnectionId ? undefined : file.filePath
+  return <Picture address={address} name={name} title={file.filePath} path={path} />
 }

@@ -8,6 +8,7 @@ import { useFileAddress } from '../../preview/use-file-address.ts'
 import { useFileWatcher } from '../../preview/use-file-watcher.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { PanelCaption } from '../../ui/PanelHeader.tsx'
+import { usePicture } from '../../ui/picture/use-picture.ts'
 import { useArtifactFile } from './use-artifact-file.ts'
 
 /** The file as it is now, however often the agent goes on writing it. */
@@ -37,6 +38,7 @@ export function ArtifactPreview({ path }: { path: string }) {
 
 /** What a box of this size is good for; the preview panel shows the rest. */
 const LONGEST_SHOWN = 100_000
+const LONGEST_SIDE = 1024
 
 function Content(name: FileName) {
   const { t } = useTranslation('tavrin')
@@ -54,9 +56,9 @@ function Content(name: FileName) {
 
 function Picture({ version, ...name }: FileName & { version: number }) {
   const { address, error } = useFileAddress(name, version)
-  const [failed, setFailed] = useState<string>()
-  if (error || (address && failed === address)) return <NoPreview reason={error} />
-  return address && <img src={address} alt="" draggable={false} onError={() => setFailed(address)} />
+  const picture = usePicture(address, LONGEST_SIDE)
+  if (error || typeof picture === 'string') return <NoPreview reason={error} />
+  return <img srcSet={picture?.source} alt="" draggable={false} />
 }
 
 function NoPreview({ reason }: { reason?: string | undefined }) {

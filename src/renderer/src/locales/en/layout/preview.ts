@@ -51,6 +51,7 @@ export const preview = {
     rotate: 'Rotate',
     reset: 'Reset',
     failed: 'Failed to read image file',
+    tooLarge: 'This picture is too large to be shown here',
   },
   pdf: {
     pages: 'Pages',

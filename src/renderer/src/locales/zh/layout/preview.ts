@@ -52,6 +52,7 @@ export const preview: typeof en.preview = {
     rotate: '旋转',
     reset: '重置',
     failed: '无法读取图片文件',
+    tooLarge: '这张图片过大，无法在此显示',
   },
   pdf: {
     pages: '页面',

@@ -1,0 +1,19 @@
+import { ExternalLink } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { Button } from '../Button.tsx'
+
+/** For a file of this machine. */
+export function OpenOutsideButton({ path }: { path: string }) {
+  const { t } = useTranslation('controls')
+  const open = async () => {
+    const failure = await ipcClient.invoke('ShellService.openLocalPath', path)
+    if (failure) toast.error(t('picture.openFailed'), { description: failure })
+  }
+  return (
+    <Button size="sm" icon={<ExternalLink aria-hidden />} onClick={() => void open()}>
+      {t('picture.openOutside')}
+    </Button>
+  )
+}
