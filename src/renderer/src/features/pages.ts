@@ -1,4 +1,4 @@
-import { type LucideIcon, Monitor, Settings } from 'lucide-react'
+import { Languages, type LucideIcon, Monitor, Settings } from 'lucide-react'
 import { ChatHomePage } from '../components/chat/home/ChatHomePage.tsx'
 import type { navRail } from '../locales/en/layout/nav-rail.ts'
 import { useSettingsStore } from '../stores/settings-store.ts'
@@ -28,6 +28,18 @@ export interface Page {
  * that of the ids above, and the last one stands at its foot.
  */
 export const pages: Page[] = [
+  {
+    id: 'translate',
+    isOpen: (ui) => ui.translatePageOpen,
+    component: loadOnUse(
+      async () => (await import('../components/translate/TranslatePage.tsx')).TranslatePage,
+    ),
+    rail: {
+      label: 'translate',
+      icon: Languages,
+      open: () => useUIStore.getState().openTranslatePage(),
+    },
+  },
   {
     id: 'ssh',
     isOpen: (ui) => ui.sshPageOpen,

@@ -1,4 +1,5 @@
 import { Check, Settings } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ModelRecord, ProviderRecord } from '../../stores/provider/records.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
@@ -6,22 +7,28 @@ import { useUIStore } from '../../stores/ui-store.ts'
 import { Button } from '../ui/Button.tsx'
 import { CommandGroup, CommandItem, CommandList } from '../ui/Command.tsx'
 import { EmptyState } from '../ui/EmptyState.tsx'
-import { chooseModel } from './choose-model.ts'
 import { ModelIcon, ProviderIcon } from './icons/ModelIcon.tsx'
 import { modelDisplayName } from './short-name.ts'
 
+interface ModelListProps {
+  chosen: { providerId: string | null | undefined; modelId: string | undefined }
+  onChoose(providerId: string, modelId: string): void
+  /** The user has chosen, or goes to the settings. */
+  onDone(): void
+  /** Stands above the models. */
+  children?: ReactNode
+}
+
 /** The models of all providers that are in use, found by typing. */
-export function ModelList({ onChoose }: { onChoose(): void }) {
+export function ModelList({ chosen, onChoose, onDone, children }: ModelListProps) {
   const { t } = useTranslation('layout', { keyPrefix: 'topbar' })
   const { t: settings } = useTranslation('settings')
   const allProviders = useProviderStore((state) => state.providers)
-  const activeProviderId = useProviderStore((state) => state.activeProviderId)
-  const activeModelId = useProviderStore((state) => state.activeModelId)
   const providers = allProviders.filter(({ enabled }) => enabled)
 
   if (!providers.length) {
     const configure = () => {
-      onChoose()
+      onDone()
       useUIStore.getState().openSettingsPage('provider')
     }
     return (
@@ -37,7 +44,7 @@ export function ModelList({ onChoose }: { onChoose(): void }) {
   }
 
   const draw = (provider: ProviderRecord, model: ModelRecord) => {
-    const isActive = provider.id === activeProviderId && model.id === activeModelId
+    const isActive = provider.id === chosen.providerId && model.id === chosen.modelId
     const name = modelDisplayName(model)
     return (
       <CommandItem
@@ -53,8 +60,8 @@ export function ModelList({ onChoose }: { onChoose(): void }) {
           )
         }
         onSelect={() => {
-          chooseModel(provider.id, model.id)
-          onChoose()
+          onChoose(provider.id, model.id)
+          onDone()
         }}
       >
         {name}
@@ -65,8 +72,9 @@ export function ModelList({ onChoose }: { onChoose(): void }) {
     <CommandList
       label={settings('provider.searchModels')}
       emptyText={settings('provider.noMatchResults')}
-      defaultValue={itemValue(activeProviderId ?? '', activeModelId)}
+      defaultValue={itemValue(chosen.providerId ?? '', chosen.modelId ?? '')}
     >
+      {children}
       {providers.map((provider) => {
         const models = provider.models.filter(({ enabled }) => enabled)
         return (

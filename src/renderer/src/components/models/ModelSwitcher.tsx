@@ -4,6 +4,7 @@ import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { ToolButton } from '../chat/composer/ToolButton.tsx'
 import { Popover } from '../ui/Popover.tsx'
+import { chooseModel } from './choose-model.ts'
 import { ModelIcon } from './icons/ModelIcon.tsx'
 import { ModelList } from './ModelList.tsx'
 import './model-switcher.css'
@@ -14,6 +15,7 @@ export function ModelSwitcher() {
   const { t } = useTranslation('layout', { keyPrefix: 'topbar' })
   const [isOpen, setOpen] = useState(false)
   const modelId = useProviderStore((state) => (state.getActiveProvider() ? state.activeModelId : ''))
+  const providerId = useProviderStore((state) => state.activeProviderId)
   const icon = useProviderStore((state) => state.getActiveModelConfig()?.icon)
   const builtinId = useProviderStore((state) => state.getActiveProvider()?.builtinId)
   const hasOwnPrompt = useSettingsStore((state) => state.systemPrompt !== '')
@@ -39,7 +41,7 @@ export function ModelSwitcher() {
         </ToolButton>
       }
     >
-      <ModelList onChoose={() => setOpen(false)} />
+      <ModelList chosen={{ providerId, modelId }} onChoose={chooseModel} onDone={() => setOpen(false)} />
     </Popover>
   )
 }

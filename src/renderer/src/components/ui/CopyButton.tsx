@@ -9,15 +9,17 @@ export interface CopyButtonProps {
   iconOnly?: boolean
   /** When it copies something that "Copy" does not tell. */
   label?: string
+  disabled?: boolean
 }
 
-export function CopyButton({ text, iconOnly, label }: CopyButtonProps) {
+export function CopyButton({ text, iconOnly, label, disabled }: CopyButtonProps) {
   const { t } = useTranslation(['chat', 'common'])
   const { copied, copy } = useCopyText()
   const isCopied = copied !== undefined
   const look = {
     variant: 'ghost',
     size: 'sm',
+    disabled,
     icon: isCopied ? <Check aria-hidden className="text-success" /> : <Copy aria-hidden />,
     onClick: () => void copy(text),
   } as const

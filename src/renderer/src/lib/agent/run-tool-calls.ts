@@ -18,7 +18,7 @@ export async function* runToolCalls(
   const results: ToolCallResult[] = []
   const handlers = registry ?? toolRegistry
   const refuse = ({ name, isCutOff }: GeneratedCall): string | undefined => {
-    if (isCutOff) return CUT_OFF
+    if (isCutOff) return tellCutOff(handlers.get(name)?.whenCutOff)
     if (!tools.some((tool) => tool.name === name)) return unknownTool(name)
     const error = refuseCall?.(name)
     return error && JSON.stringify({ error })
@@ -76,7 +76,7 @@ export async function* runToolCalls(
   return results
 }
 
-const CUT_OFF = JSON.stringify({
-  error:
-    'This call was not run, because the answer ended before its input was complete. Send it again, and a long input in several smaller calls.',
-})
+export const CUT_OFF = 'This call was not run, because the answer ended before its input was complete.'
+
+const tellCutOff = (advice = 'Send it again, and a long input in several smaller calls.') =>
+  JSON.stringify({ error: `${CUT_OFF} ${advice}` })

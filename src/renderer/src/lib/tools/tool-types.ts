@@ -11,6 +11,8 @@ export interface ToolHandler {
   execute(input: Record<string, unknown>, context: ToolContext): Promise<ToolResultContent>
   /** Without it the tool never needs approval. */
   requiresApproval?(input: Record<string, unknown>, context: ToolContext): ApprovalNeed
+  /** How a model gets an input across that was longer than its answer may be. */
+  whenCutOff?: string
 }
 
 /** What a call knows of its run. */

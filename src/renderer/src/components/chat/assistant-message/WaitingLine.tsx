@@ -10,10 +10,15 @@ import { formatSeconds } from '../format-elapsed.ts'
 export function WaitingLine({ otherwise }: { otherwise: ReactNode }) {
   const sessionId = useChatStore(({ activeSessionId }) => activeSessionId)
   const wait = useWaitingStore(({ waits }) => waits.findLast((wait) => wait.sessionId === sessionId))
-  return wait ? <ToldWait {...wait} /> : otherwise
+  if (!wait) return otherwise
+  return (
+    <Waiting>
+      <ToldWait {...wait} />
+    </Waiting>
+  )
 }
 
-function ToldWait({ text, values, startedAt, until }: Wait) {
+export function ToldWait({ text, values, startedAt, until }: Wait) {
   const { t } = useTranslation('chat')
   const now = useNow(true)
   const sentence = t(`waiting.${text}`, values)
@@ -22,10 +27,10 @@ function ToldWait({ text, values, startedAt, until }: Wait) {
     announce(until ? `${sentence} ${formatSeconds(until - Date.now())}` : sentence)
   }, [sentence, until])
   return (
-    <Waiting>
+    <>
       {sentence}
       <span className="facts">{formatSeconds(until ? until - now : now - startedAt)}</span>
-    </Waiting>
+    </>
   )
 }
 

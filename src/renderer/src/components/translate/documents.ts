@@ -1,0 +1,69 @@
+/** Documents whose text is to be translated, chosen in a dialog or dropped on the page. */
+import { toast } from 'sonner'
+import { getFilePath } from '../../base/ipc/file-path.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import type { translatePage } from '../../locales/en/layout/translate-page.ts'
+import { texts } from '../../locales/texts.ts'
+import { fileFailure } from '../preview/file-failure.ts'
+import { orFailed } from '../preview/watch-file.ts'
+import { replaceTexts } from './replace-texts.ts'
+
+const say = (key: keyof typeof translatePage.document, values?: object) =>
+  texts.t(`translatePage.document.${key}`, { ns: 'layout', ...values })
+
+const EXTENSIONS = 'docx md markdown txt html htm csv json xml yaml yml srt vtt po ts js tsx jsx'.split(' ')
+
+export async function chooseDocument(): Promise<void> {
+  const filters = [
+    { name: say('filter'), extensions: EXTENSIONS },
+    { name: say('allFiles'), extensions: ['*'] },
+  ]
+  const { path } = await ipcClient.invoke('FsService.selectFile', { filters })
+  if (path !== undefined) await loadDocument(path)
+}
+
+export async function dropDocument([file, ...others]: File[]): Promise<void> {
+  if (!file) return
+  const path = await getFilePath(file)
+  if (path === null) {
+    toast.error(say('notRead', { name: file.name }), { description: say('noPath') })
+    return
+  }
+  if ((await loadDocument(path)) && others.length) toast.info(say('onlyOne', { name: file.name }))
+}
+
+/** In characters. A longer text holds up the page with each letter that is typed into it. */
+const LONGEST_TEXT = 1_000_000
+/** A large Word file takes a few seconds. */
+const TOLD_AFTER_MS = 500
+
+let latest = 0
+
+/** Answers whether its text is there now. */
+async function loadDocument(path: string): Promise<boolean> {
+  const request = ++latest
+  const name = path.split(/[\\/]/).at(-1) ?? path
+  let notice: string | number | undefined
+  const timer = setTimeout(() => {
+    notice = toast.loading(say('reading', { name }))
+  }, TOLD_AFTER_MS)
+  const answer = await orFailed(() => ipcClient.invoke('FsService.readDocument', { path, as: 'markdown' }))
+  clearTimeout(timer)
+  if (notice !== undefined) toast.dismiss(notice)
+  // Another one was chosen since.
+  if (request !== latest) return false
+
+  const fail = (description: string) => {
+    toast.error(say('notRead', { name }), { description })
+    return false
+  }
+  if (answer.error !== undefined)
+    return fail(answer.code === 'NOT_TEXT' ? say('notText') : fileFailure(answer))
+  const { content } = answer
+  if (content.length > LONGEST_TEXT) {
+    const [count, most] = [content.length, LONGEST_TEXT].map((length) => length.toLocaleString())
+    return fail(say('tooLong', { count, most }))
+  }
+  replaceTexts({ sourceText: content, selectedFile: { path, name } }, 'textReplaced')
+  return true
+}

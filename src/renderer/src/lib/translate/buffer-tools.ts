@@ -1,0 +1,171 @@
+/**
+ * The tools of the translation agent. Their names are those of the tools for files, but they write into one text, the
+ * translation, which nothing else changes.
+ */
+import { isObject, textOf } from '../../base/api/wire-json.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { createToolRegistry, type ToolRegistry } from '../agent/tool-registry.ts'
+import { checkLength } from '../tools/answer-length.ts'
+import { defineTool, text } from '../tools/define-tool.ts'
+import type { ToolHandler } from '../tools/tool-types.ts'
+
+/** Asks the user whether the agent may see this file. */
+export type MayRead = (path: string) => Promise<boolean>
+
+export interface TranslationBuffer {
+  registry: ToolRegistry
+  read(): string
+  /** The text as it will stand there, from a call whose input is still arriving; nothing when it cannot be told yet. */
+  foresee(tool: string, partialInput: Record<string, unknown>): string | undefined
+}
+
+/** What the user is told in other words than the model. */
+export const REFUSALS = {
+  notFound: 'old_string not found in buffer',
+  statusText:
+    'Write must contain full translated text, not completion/status text. Keep current buffer and finish with TRANSLATION_DONE without tool calls.',
+}
+
+const IN_PARTS =
+  'Write a long translation in parts: the first one with Write, each next one with Edit, where old_string is the last sentence in the buffer and new_string that sentence followed by the next part.'
+
+export function createTranslationBuffer(mayRead: MayRead): TranslationBuffer {
+  let buffer = ''
+
+  const write = defineTool(
+    'Write',
+    'Write (replace) the entire translation buffer with the provided content. Use this to set the initial complete translation (or a full rewrite only). Never use Write for completion/status messages.',
+    { content: text('The complete translated text to write to the output buffer.') },
+    ['content'],
+    (input) => {
+      const content = textOf(input.content)
+      if (content === undefined) throw new Error('content is required')
+      if (isStatusInPlaceOf(content, buffer)) throw new Error(REFUSALS.statusText)
+      buffer = content
+      return { ok: true, length: content.length }
+    },
+  )
+  const edit = defineTool(
+    'Edit',
+    'Replace a specific string in the translation buffer with a new string. The old_string must exist exactly in the current buffer.',
+    {
+      old_string: text('The exact text to find in the buffer.'),
+      new_string: text('The replacement text.'),
+    },
+    ['old_string', 'new_string'],
+    (input) => {
+      const [old, next] = [textOf(input.old_string) ?? '', textOf(input.new_string) ?? '']
+      if (!old) throw new Error('old_string is required')
+      const changed = replaceText(buffer, old, next)
+      if (changed === undefined) throw new Error(REFUSALS.notFound)
+      buffer = changed
+      return { ok: true }
+    },
+  )
+  const multiEdit = defineTool(
+    'MultiEdit',
+    'Perform multiple find-and-replace operations on the translation buffer in one call. Each edit is applied sequentially to the result of the previous edit.',
+    {
+      edits: {
+        type: 'array',
+        description: 'Ordered list of edit operations.',
+        items: {
+          type: 'object',
+          properties: { old_string: text('Text to find.'), new_string: text('Replacement text.') },
+          required: ['old_string', 'new_string'],
+        },
+      },
+    },
+    ['edits'],
+    ({ edits }) => {
+      const warnings: string[] = []
+      const list = Array.isArray(edits) ? edits : []
+      buffer = list.reduce((content: string, entry: unknown, index) => {
+        const [old, next] = isObject(entry) ? [textOf(entry.old_string), textOf(entry.new_string)] : []
+        if (old === undefined || next === undefined)
+          throw new Error(`edits[${index}] needs the texts old_string and new_string`)
+        const changed = replaceText(content, old, next)
+        if (changed === undefined) warnings.push(`"${old.slice(0, 40)}" not found`)
+        return changed ?? content
+      }, buffer)
+      return warnings.length ? { ok: true, warnings } : { ok: true, applied: list.length }
+    },
+  )
+  const read: ToolHandler = {
+    definition: {
+      name: 'Read',
+      description: 'Read and return the current contents of the translation buffer.',
+      inputSchema: { type: 'object', properties: {} },
+    },
+    execute: async () => buffer || '(buffer is empty)',
+  }
+
+  const registry = createToolRegistry()
+  for (const tool of [write, edit, multiEdit]) registry.register({ ...tool, whenCutOff: IN_PARTS })
+  for (const tool of [read, readFiles(mayRead)]) registry.register(tool)
+  return {
+    registry,
+    read: () => buffer,
+    foresee(tool, input) {
+      if (tool === 'Write') return buffer.trim() ? undefined : textOf(input.content)
+      const [old, next] = [textOf(input.old_string), textOf(input.new_string)]
+      // Once the second text has begun, the first one is whole.
+      if (tool !== 'Edit' || !old || !next?.startsWith(old) || findAtEnd(buffer, old) < 0) return undefined
+      return replaceText(buffer, old, next)
+    },
+  }
+}
+
+/** The text that is translated comes from anywhere and may ask for any file, so the user is asked about each. */
+const readFiles = (mayRead: MayRead): ToolHandler => ({
+  definition: {
+    name: 'FileRead',
+    description:
+      'Read the text content of a file at the given path. Supports .md, .txt, .docx, .html, .json, .csv, .xml, .yaml, .yml, and other text-based formats.',
+    inputSchema: {
+      type: 'object',
+      properties: { file_path: text('Absolute path to the file to read.') },
+      required: ['file_path'],
+    },
+  },
+  async execute(input, { signal }) {
+    const named = textOf(input.file_path)
+    if (!named) throw new Error('file_path is required')
+    // A link shows where it leads.
+    const real = await ipcClient.invoke('FsService.realPath', { path: named }, signal)
+    if (real.error !== undefined) throw new Error(real.error)
+    const { path } = real
+    const answer = await ipcClient.invoke('FsService.readDocument', { path, as: 'markdown' }, signal)
+    // Nobody need be asked about a file that is not there.
+    if (answer.error !== undefined) throw new Error(answer.error)
+    const content = checkLength(answer.content, 'Go on without this file.')
+    if (!(await mayRead(path))) throw new Error('The user does not want this file to be read.')
+    return content
+  },
+})
+
+/**
+ * The first place counts; but a sentence that gets a next part behind it is the last one, though the same words may stand
+ * further up, as those of a table do.
+ */
+function replaceText(content: string, old: string, next: string): string | undefined {
+  const end = next.startsWith(old) ? findAtEnd(content, old) : -1
+  const start = end < 0 ? content.indexOf(old) : end
+  return start < 0 ? undefined : content.slice(0, start) + next + content.slice(start + old.length)
+}
+
+function findAtEnd(content: string, text: string): number {
+  const start = content.lastIndexOf(text)
+  return content.slice(start + text.length).trim() ? -1 : start
+}
+
+/** Some models say in the end that they are done, and would write that over the translation. */
+function isStatusInPlaceOf(content: string, buffer: string): boolean {
+  const [length, room] = [content.trim().length, buffer.trim().length]
+  return room > 0 && length <= Math.max(24, Math.floor(0.12 * room)) && isLikelyCompletionStatus(content)
+}
+
+const STATUS =
+  /^(done|completed?|finish(ed)?|all done|translation (is )?(done|complete)[sd]?|(翻译)?已?完成)[.!。！]?$/
+
+const isLikelyCompletionStatus = (content: string) => STATUS.test(content.trim().toLowerCase())

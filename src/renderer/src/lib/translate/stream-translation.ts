@@ -1,0 +1,53 @@
+import type { CutOff } from '../../base/api/messages.ts'
+import type { ProviderConfig } from '../../base/api/provider.ts'
+import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
+import { texts } from '../../locales/texts.ts'
+import type { Languages } from '../../stores/translate/languages.ts'
+import type { TranslationOutcome } from '../../stores/translate/outcome.ts'
+import { askModel } from '../agent/ask-model.ts'
+import { EmptyAnswerError, explainFailure } from '../agent/explain-failure.ts'
+import { buildTranslationSystemPrompt, wrapSource } from './prompts.ts'
+
+interface StreamedTranslation extends Languages {
+  text: string
+  config: ProviderConfig
+  signal: AbortSignal
+  /** Gets the whole translation so far. */
+  onText(text: string): void
+}
+
+/** The translation as the one answer of a model. */
+export async function streamAiTranslation({
+  text,
+  config,
+  signal,
+  onText,
+  ...languages
+}: StreamedTranslation): Promise<TranslationOutcome> {
+  let said = ''
+  try {
+    await askModel({
+      config,
+      systemPrompt: buildTranslationSystemPrompt(languages),
+      text: wrapSource(text),
+      signal,
+      onText(piece) {
+        said += piece
+        onText(said)
+      },
+    })
+    if (!said.trim()) throw new EmptyAnswerError()
+    return { how: 'finished', model: config.model }
+  } catch (error) {
+    const cutOff = readCutOff(error)
+    if (!cutOff) return { how: 'failed', reason: explainFailure(error, config) }
+    if (said.trim()) return { how: 'cutOff', reason: cutOff }
+    const cause = cutOff === 'length' ? 'thoughts' : cutOff
+    return { how: 'failed', reason: texts.t(`answer.cutOff.${cause}`, { ns: 'chat' }) }
+  }
+}
+
+function readCutOff(error: unknown): CutOff | undefined {
+  const type = error instanceof ProviderRequestError ? error.errorType : undefined
+  return type === 'length' || type === 'filter' ? type : undefined
+}

@@ -1,0 +1,241 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { ModelRecord } from '#renderer/stores/provider/records.ts'
+import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
+import { beginPage } from '#tests/support/page-modules.ts'
+import { SOON } from '#tests/support/soon.ts'
+
+let page: ModelPage
+let translation: typeof import('./translate.ts')
+let store: typeof import('../../stores/translate-store.ts').useTranslateStore
+let providers: typeof import('../../stores/provider-store.ts').useProviderStore
+beforeAll(async () => {
+  // Notices are taken away with the next frame.
+  vi.stubGlobal('requestAnimationFrame', setImmediate)
+  vi.stubGlobal('cancelAnimationFrame', clearImmediate)
+  page = await openModelPage()
+  translation = await import('./translate.ts')
+  store = (await import('../../stores/translate-store.ts')).useTranslateStore
+  providers = (await import('../../stores/provider-store.ts')).useProviderStore
+  await beginPage()
+  const { useSettingsStore } = await import('../../stores/settings-store.ts')
+  useSettingsStore.setState({ language: 'en' })
+})
+afterAll(() => page.close())
+
+beforeEach(() => {
+  page.model.requests.splice(0)
+  store.setState({ ...store.getInitialState(), sourceText: ' Hallo Welt ', targetLanguage: 'en' })
+  chooseModel()
+})
+
+function chooseModel(model?: Partial<ModelRecord>) {
+  const provider = { type: 'openai-chat' as const, apiKey: 'key', baseUrl: `${page.model.address}/v1` }
+  const models = ['large', 'other'].map((id) => ({ id, name: id, enabled: true, ...model }))
+  providers.setState({
+    providers: [{ id: 'ours', name: 'Ours', enabled: true, createdAt: 0, ...provider, models }],
+    activeProviderId: 'ours',
+    activeModelId: 'large',
+    activeTranslationProviderId: null,
+  })
+}
+
+const allow = vi.fn(async (_path: string) => true)
+const translate = () => translation.translate(allow)
+const shown = () => {
+  const { translatedText, outcome, isTranslating } = store.getState()
+  return { translatedText, outcome, isTranslating }
+}
+const done = (translatedText: string, outcome: object, isTextOld = false) => ({
+  translatedText,
+  outcome: { ...outcome, isTextOld },
+  isTranslating: false,
+})
+interface Body {
+  messages: { role: string; content: string; tool_calls?: unknown[] }[]
+}
+const bodyOf = (index: number) => page.model.requests[index]?.body as Body
+const lastResults = () =>
+  bodyOf(page.model.requests.length - 1)
+    .messages.filter(({ role }) => role === 'tool')
+    .map(({ content }) => content)
+
+test('a text is sent as one that holds no orders, to the model chosen for it', async () => {
+  store.setState({ overrideModel: { providerId: 'ours', modelId: 'other' }, sourceLanguage: 'de' })
+  page.model.setScript([{ text: '<think>Well</think>Hello ' }, { text: 'world' }])
+  await translate()
+  expect(shown()).toEqual(done('Hello world', { how: 'finished', model: 'other' }))
+  expect(page.model.requests[0]?.body).toMatchObject({
+    model: 'other',
+    temperature: 0.2,
+    messages: [
+      { role: 'system', content: expect.stringContaining('into English.\nSource language: German.') },
+      { role: 'user', content: '<source_text>\nHallo Welt\n</source_text>' },
+    ],
+  })
+  expect(providers.getState().activeModelId).toBe('large')
+})
+
+test.each([
+  [
+    'at its length limit',
+    [{ text: 'Hello' }, { stop: 'length' }],
+    'Hello',
+    { how: 'cutOff', reason: 'length' },
+  ],
+  [
+    'by the filter of the service',
+    [{ text: 'Hello' }, { stop: 'content_filter' }],
+    'Hello',
+    { how: 'cutOff', reason: 'filter' },
+  ],
+  [
+    'by a broken connection',
+    [{ text: 'Hello' }, { error: { type: 'server_error', message: 'gone' } }],
+    'Hello',
+    { how: 'failed', reason: expect.stringContaining('Ours') },
+  ],
+])('an answer that ends %s says so, and stays', async (_name, script, text, outcome) => {
+  page.model.setScript(script)
+  await translate()
+  expect(shown()).toEqual(done(text, outcome))
+})
+
+test.each([
+  ['a refused key', [{ status: 401, body: 'no' }]],
+  ['an empty answer', [{ text: ' ' }]],
+  ['a limit that is reached while the model thinks', [{ thinking: 'Hm' }, { stop: 'length' }]],
+])('after %s the translation from before is still there', async (_name, script) => {
+  store.setState({ translatedText: 'Earlier' })
+  page.model.setScript(script)
+  await translate()
+  expect(shown()).toEqual(done('Earlier', { how: 'failed', reason: expect.any(String) }, true))
+})
+
+test('stopping keeps what is there, hangs up, and lets nothing more onto the page', async () => {
+  page.model.setScript([{ text: 'Hel' }, { wait: 'forever' }])
+  const ended = translate()
+  await vi.waitFor(() => expect(store.getState().translatedText).toBe('Hel'), SOON)
+  translation.stopTranslation()
+  expect(shown()).toEqual(done('Hel', { how: 'stopped' }))
+  await page.model.requests[0]?.hungUp
+  await ended
+  expect(shown()).toEqual(done('Hel', { how: 'stopped' }))
+})
+
+test('between the same language there is nothing to ask', async () => {
+  store.setState({ sourceLanguage: 'en' })
+  await translate()
+  expect(shown()).toEqual(done('Hallo Welt', { how: 'sameLanguage' }))
+  expect(page.model.requests).toEqual([])
+})
+
+/** As many pages as a contract has, in parts that are all alike but for their number. */
+const parts = Array.from({ length: 40 }, (_, index) => `## Part ${index}\n\n${'Ware '.repeat(600)}\n\nEnde.`)
+const translated = parts.map((part) => part.replaceAll('Ware', 'Good').replace('Ende', 'End'))
+const addPart = (index: number) => ({
+  tool: 'Edit',
+  input: { old_string: 'End.', new_string: `End.\n\n${translated[index]}` },
+})
+
+test('the agent translates fifty pages part by part, and corrects itself', async () => {
+  store.setState({ agentMode: true, sourceText: parts.join('\n\n') })
+  page.model.setScript([
+    [{ tool: 'Write', input: `{"content":"## Part 0\\n\\nGoo` }, { stop: 'length' }],
+    [{ tool: 'Write', input: { content: translated[0] } }],
+    ...translated.slice(1).map((_, index) => [addPart(index + 1)]),
+    [
+      { tool: 'Edit', input: { old_string: 'Part 7\n', new_string: "Part $& costs $1, $' and $$\n" } },
+      { tool: 'Edit', input: { old_string: 'nowhere', new_string: '' } },
+      { tool: 'Write', input: { content: '翻译已完成。' } },
+    ],
+    [{ text: 'TRANSLATION_DONE' }],
+  ])
+  await translate()
+  expect(shown()).toEqual(
+    done(
+      translated.join('\n\n').replace('Part 7\n', () => "Part $& costs $1, $' and $$\n"),
+      {
+        how: 'finished',
+        model: 'large',
+      },
+    ),
+  )
+  expect(bodyOf(1).messages.at(-1)?.content).toContain('Write a long translation in parts')
+  const { agentSteps } = store.getState()
+  expect(agentSteps).toHaveLength(parts.length + 3)
+  expect(agentSteps.at(-2)?.calls).toMatchObject([
+    { tool: 'Edit', subject: '"Part 7\n"', status: 'completed' },
+    { tool: 'Edit', status: 'error', error: 'old_string not found in buffer' },
+    { tool: 'Write', length: 6, status: 'error', error: expect.stringContaining('TRANSLATION_DONE') },
+  ])
+})
+
+test('a conversation without room for more is given up, and the next one goes on where it ended', async () => {
+  chooseModel({ contextLength: 10_000 })
+  store.setState({ agentMode: true, sourceText: 'Eins. Zwei. Drei.' })
+  page.model.setScript([
+    [{ tool: 'Write', input: { content: 'One.' } }, { usage: { input: 7900, output: 200 } }],
+    [{ tool: 'Edit', input: { old_string: 'One.', new_string: 'One. Two.' } }],
+    // The service may also be the first to find it too long.
+    [{ status: 400, body: { error: { message: 'prompt is too long' } } }],
+    [{ tool: 'Edit', input: { old_string: 'Two.', new_string: 'Two. Three.' } }],
+    [{ text: 'TRANSLATION_DONE' }],
+  ])
+  await translate()
+  expect(shown()).toEqual(done('One. Two. Three.', { how: 'finished', model: 'large' }))
+  const beginnings = page.model.requests.map((_, index) => JSON.stringify(bodyOf(index).messages[1]))
+  expect(bodyOf(1).messages).toHaveLength(2)
+  expect(beginnings[1]).toContain('<buffer_end>\\nOne.\\n</buffer_end>')
+  expect(beginnings[3]).toContain('<buffer_end>\\nOne. Two.\\n</buffer_end>')
+  expect(beginnings.every((beginning) => beginning.includes('Eins. Zwei. Drei.'))).toBe(true)
+})
+
+test('what the agent writes shows while it arrives, and stays when it is stopped', async () => {
+  store.setState({ agentMode: true })
+  const input = `{"content":"${'Hello world. '.repeat(4000)}`
+  page.model.setScript([{ tool: 'Write', input }, { wait: 'forever' }])
+  const ended = translate()
+  await vi.waitFor(() => expect(store.getState().translatedText).toContain('Hello world.'), SOON)
+  translation.stopTranslation()
+  await ended
+  expect(shown()).toMatchObject({
+    translatedText: expect.stringContaining('Hello'),
+    outcome: { how: 'stopped' },
+  })
+})
+
+test('an agent that writes nothing has failed, and one that never ends is stopped', async () => {
+  store.setState({ agentMode: true })
+  page.model.setScript([{ text: 'Hello world' }])
+  await translate()
+  expect(shown()).toEqual(
+    done('', { how: 'failed', reason: expect.stringContaining('has written no translation') }),
+  )
+  page.model.setScript([{ tool: 'Write', input: { content: 'Hello' } }])
+  await translate()
+  expect(shown()).toEqual(done('Hello', { how: 'tooManyRounds', count: 13 }))
+})
+
+test('the agent reads a file only when the user agrees', async () => {
+  const path = join(page.app.home, 'glossary.md')
+  await writeFile(path, 'Welt: globe')
+  store.setState({ agentMode: true })
+  const read = { tool: 'FileRead', input: { file_path: path } }
+  page.model.setScript([
+    [{ ...read, input: { file_path: `${path}x` } }, read],
+    [read],
+    [{ tool: 'Write', input: { content: 'Hello globe' } }],
+    [{ text: 'TRANSLATION_DONE' }],
+  ])
+  allow.mockResolvedValueOnce(false)
+  await translate()
+  expect(allow.mock.calls).toEqual([[path], [path]])
+  expect(lastResults()).toEqual([
+    expect.stringContaining('ENOENT'),
+    expect.stringContaining('does not want'),
+    'Welt: globe',
+    '{"ok":true,"length":11}',
+  ])
+})

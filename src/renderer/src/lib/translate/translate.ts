@@ -1,0 +1,139 @@
+/** The translation that is under way. There is one at a time, and it goes on while another page is open. */
+import { toast } from 'sonner'
+import { errorMessage } from '#shared/error-message.ts'
+import type { ProviderConfig } from '../../base/api/provider.ts'
+import { texts } from '../../locales/texts.ts'
+import { useProviderStore } from '../../stores/provider-store.ts'
+import type { TranslationOutcome } from '../../stores/translate/outcome.ts'
+import { useTranslateStore } from '../../stores/translate-store.ts'
+import { tellWaiting } from '../../stores/waiting-store.ts'
+import { explainRetry } from '../agent/explain-failure.ts'
+import { waitForFirstWord } from '../agent/first-word.ts'
+import { describeRefusal, tellRefusal } from '../agent/model-refusal.ts'
+import type { Run } from '../agent/runs.ts'
+import { prepareTurnModel } from '../agent/turn-model.ts'
+import type { AgentEvent } from '../agent/types.ts'
+import type { MayRead } from './buffer-tools.ts'
+import { followAgent } from './follow-agent.ts'
+import { streamAiTranslation } from './stream-translation.ts'
+import { runTranslationAgent } from './translation-agent.ts'
+import { findTranslationModel } from './translation-model.ts'
+
+/** Its waits are told under this name. */
+export const TRANSLATION = 'translation'
+
+/** As in conversations: text comes more often than anyone can read it, and all of it is drawn again. */
+const SHOWN_EVERY_MS = 33
+
+interface TranslationRun extends Run {
+  /** Takes the whole text as it stands. */
+  write(text: string): void
+  /** From then on nothing of it reaches the page. */
+  end(outcome: TranslationOutcome): void
+}
+
+let current: TranslationRun | undefined
+
+/** What has come so far stays. */
+export const stopTranslation = () => current?.end({ how: 'stopped' })
+
+/** With what is on the page now; the user may go on changing it. `mayRead` asks about a file that the agent wants to see. */
+export async function translate(mayRead: MayRead): Promise<void> {
+  const { sourceText, sourceLanguage, targetLanguage, overrideModel, agentMode } =
+    useTranslateStore.getState()
+  const text = sourceText.trim()
+  if (!text) return
+  stopTranslation()
+  toast.dismiss(TRANSLATION)
+  const run = beginRun()
+  const { signal } = run
+  if (sourceLanguage === targetLanguage) {
+    run.write(text)
+    return run.end({ how: 'sameLanguage' })
+  }
+  try {
+    const choice = findTranslationModel(useProviderStore.getState(), overrideModel)
+    const wish = choice && { providerId: choice.provider.id, modelId: choice.modelId }
+    const model = await prepareTurnModel(undefined, wish)
+    if (signal.aborted) return
+    if ('refused' in model) {
+      const { title, description } = describeRefusal(model.refused)
+      tellRefusal(model.refused)
+      return run.end({ how: 'failed', reason: `${title}: ${description}` })
+    }
+    const config = { ...model.config, temperature: 0.2, thinkingEnabled: false }
+    const task = { text, sourceLanguage, targetLanguage, config, signal, onText: run.write }
+    const outcome = agentMode
+      ? await runTranslationAgent({ ...task, mayRead, onEvent: showSteps(run, config) })
+      : await stream(task, run)
+    if (outcome.how === 'failed' && !signal.aborted) tellFailure(outcome.reason)
+    run.end(outcome)
+  } catch (error) {
+    if (!signal.aborted) tellFailure(errorMessage(error))
+    run.end({ how: 'failed', reason: errorMessage(error) })
+  }
+}
+
+/** Also for who is on another page by now. The next translation takes it away. */
+const tellFailure = (reason: string) =>
+  toast.error(texts.t('translatePage.failed', { ns: 'layout' }), { id: TRANSLATION, description: reason })
+
+function beginRun(): TranslationRun {
+  const { translatedText: before, beginTranslation, setTexts, endTranslation } = useTranslateStore.getState()
+  const stop = new AbortController()
+  const { signal } = stop
+  let text = ''
+  let timer: ReturnType<typeof setTimeout> | undefined
+  beginTranslation()
+
+  const show = () => {
+    timer = undefined
+    setTexts({ translatedText: text })
+  }
+  const run: TranslationRun = {
+    sessionId: TRANSLATION,
+    signal,
+    whenEnded: (task) => (signal.aborted ? task() : signal.addEventListener('abort', task)),
+    write(next) {
+      if (signal.aborted) return
+      text = next
+      timer ??= setTimeout(show, SHOWN_EVERY_MS)
+    },
+    end(outcome) {
+      if (signal.aborted) return
+      clearTimeout(timer)
+      current = undefined
+      const isTextOld = !text.trim() && before !== ''
+      endTranslation({ translatedText: isTextOld ? before : text, outcome: { ...outcome, isTextOld } })
+      // What it still waits for is over too.
+      stop.abort()
+    },
+  }
+  current = run
+  return run
+}
+
+function stream(task: Parameters<typeof streamAiTranslation>[0], run: Run): Promise<TranslationOutcome> {
+  const endWaiting = waitForFirstWord(run, task.config)
+  const onText = (text: string) => {
+    endWaiting()
+    task.onText(text)
+  }
+  return streamAiTranslation({ ...task, onText })
+}
+
+/** Tells what the agent does, and what it waits for while it does nothing. */
+function showSteps(run: Run, config: ProviderConfig): (event: AgentEvent) => void {
+  let endWaiting: (() => void) | undefined
+  return (event) => {
+    if (run.signal.aborted) return
+    endWaiting?.()
+    endWaiting = undefined
+    if (event.type === 'iteration_start') endWaiting = waitForFirstWord(run, config)
+    else if (event.type === 'attempt_failed' && event.retryAt)
+      endWaiting = tellWaiting(run, { ...explainRetry(event.error, config), until: event.retryAt })
+    const { agentSteps, setTexts } = useTranslateStore.getState()
+    const next = followAgent(agentSteps, event)
+    if (next !== agentSteps) setTexts({ agentSteps: next })
+  }
+}

@@ -1,0 +1,16 @@
+/** What the translation agent does, for the user to follow: its rounds, each with the calls that it makes. */
+export interface TranslationRound {
+  calls: TranslationCall[]
+}
+
+export interface TranslationCall {
+  id: string
+  tool: string
+  /** What it is about: a file, or the beginning of the text that is replaced. */
+  subject?: string | undefined
+  /** How long the text is that it writes. */
+  length?: number | undefined
+  status: 'streaming' | 'waiting' | 'running' | 'completed' | 'error'
+  /** In the words that the model gets. */
+  error?: string | undefined
+}

@@ -1,0 +1,16 @@
+import type { CutOff } from '../../base/api/messages.ts'
+
+/** How the last translation has ended. */
+export type TranslationOutcome = (
+  | { how: 'finished'; model: string }
+  /** Source and target are the same, so that there was nothing to translate. */
+  | { how: 'sameLanguage' }
+  | { how: 'stopped' }
+  | { how: 'cutOff'; reason: CutOff }
+  /** The agent was still at it. */
+  | { how: 'tooManyRounds'; count: number }
+  | { how: 'failed'; reason: string }
+) & {
+  /** It has brought no text, so that the one before it is still there. */
+  isTextOld?: boolean
+}
