@@ -1,10 +1,12 @@
 /** A file beside the conversation, while the user, the agent and other programs work on it. */
-import { readFile, unlink, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, unlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { blackPicture } from '../support/black-picture.ts'
 import { composerOf } from '../support/browser.ts'
 import { openPreview } from '../support/open-preview.ts'
+import { SOON } from '../support/soon.ts'
 
 let work: AgentWindow
 beforeAll(async () => {
@@ -165,6 +167,38 @@ test('a file that cannot be read or saved as text is left alone', async () => {
   await work.page.getByText('may be outdated').waitFor()
   await writeFile(inFolder('missing.txt'), 'second')
   await editor().getByText('second').waitFor()
+})
+
+test('a text leads to its own headings and to the files beside it', async () => {
+  const text = (name: string) => `- [${name}](#2-whats-new)\n\n${'word\n\n'.repeat(99)}\n## 2. What's new\n`
+  await mkdir(inFolder('docs'))
+  await writeFile(inFolder('docs/other text.md'), text('Up to date'))
+  await writeFile(inFolder('guide.md'), `${text('News')}\n[next](docs/other%20text.md#end)`)
+  await openPreview(work, 'guide.md')
+  const link = (name: string) => panel().locator('.prose').getByRole('button', { name })
+  const heading = panel().getByRole('heading', { name: "2. What's new" })
+  const isInSight = () => heading.evaluate((found) => found.getBoundingClientRect().top < innerHeight)
+  expect(await isInSight()).toBe(false)
+  await link('News').click()
+  await expect.poll(isInSight, SOON).toBe(true)
+  await link('next').click()
+  await link('Up to date').press('Enter')
+  await expect.poll(isInSight, SOON).toBe(true)
+})
+
+test('a picture opens whole, and can be looked at closely', async () => {
+  await writeFile(inFolder('large.png'), blackPicture(3000))
+  await openPreview(work, 'large.png')
+  const view = panel().locator('.picture-view')
+  const sizes = () =>
+    view.evaluate((room) => [room.scrollWidth <= room.clientWidth, room.scrollHeight <= room.clientHeight])
+  await panel().getByRole('img', { name: 'large.png' }).waitFor()
+  expect(await sizes()).toEqual([true, true])
+  await button('Zoom in').click()
+  await panel().getByText('25%').waitFor()
+  expect(await sizes()).toEqual([false, false])
+  await button('Reset').click()
+  expect(await sizes()).toEqual([true, true])
 })
 
 test('the keyboard follows into a file, out of its text, and back to the conversation', async () => {

@@ -2,10 +2,10 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
-import { crc32, deflateSync } from 'node:zlib'
 import JSZip from 'jszip'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { blackPicture } from '../support/black-picture.ts'
 import { listen, type OpenServer } from '../support/listen.ts'
 import { openPreview } from '../support/open-preview.ts'
 import { SOON } from '../support/soon.ts'
@@ -128,21 +128,3 @@ test('a small file with an endless picture costs neither time nor memory', async
   // Without any care it was half a minute. This much is for a machine that runs all other tests as well.
   expect(await page.evaluate<number>('frames.longest')).toBeLessThan(1500)
 })
-
-/** Square, with a bit for each of its pixels. */
-function blackPicture(side: number): Buffer {
-  const part = (name: string, data: Buffer) => {
-    const [length, sum] = [Buffer.alloc(4), Buffer.alloc(4)]
-    const named = Buffer.concat([Buffer.from(name), data])
-    length.writeUInt32BE(data.length)
-    sum.writeUInt32BE(crc32(named))
-    return Buffer.concat([length, named, sum])
-  }
-  const header = Buffer.alloc(13)
-  header.writeUInt32BE(side, 0)
-  header.writeUInt32BE(side, 4)
-  header[8] = 1
-  const pixels = deflateSync(Buffer.alloc((1 + Math.ceil(side / 8)) * side))
-  const start = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
-  return Buffer.concat([start, part('IHDR', header), part('IDAT', pixels), part('IEND', Buffer.alloc(0))])
-}

@@ -1,10 +1,10 @@
 import type { ComponentProps } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { Components, ExtraProps } from 'react-markdown'
-import { ExternalLink } from '../ui/ExternalLink.tsx'
 import { AnswerPicture } from './AnswerPicture.tsx'
 import { FencedCode } from './FencedCode.tsx'
 import { NoteMark } from './NoteMark.tsx'
+import { TextLink } from './TextLink.tsx'
 
 /** The elements of Markdown that are not simply themselves. */
 export const elements: Components = {
@@ -12,7 +12,7 @@ export const elements: Components = {
   h2: heading('h2', 4),
   h3: heading('h3', 5),
   h4: heading('h4', 6),
-  a: ({ href, children }) => <ExternalLink href={href}>{children}</ExternalLink>,
+  a: ({ href, children }) => <TextLink address={href}>{children}</TextLink>,
   img: ({ src, alt }) => <AnswerPicture address={typeof src === 'string' ? src : ''} description={alt} />,
   // Nothing else stands above the line.
   sup: ({ children }) => <NoteMark number={String(children)} />,

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { type MouseEvent, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { sessionFiles } from '../../../base/ipc/session-files.ts'
 import type { ViewerProps } from '../viewer-props.ts'
@@ -38,10 +38,11 @@ export function DocxViewer({ filePath, sshConnectionId, version }: ViewerProps) 
       </div>
     )
   }
+  const follow = (event: MouseEvent<HTMLElement>) => followLink(event, { filePath, sshConnectionId })
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the links in it are what is clicked
     // biome-ignore lint/a11y/useKeyWithClickEvents: the browser makes a click of Enter on a link
-    <div className="preview-document" onClick={followLink} onAuxClick={followLink}>
+    <div className="preview-document" onClick={follow} onAuxClick={follow}>
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned above */}
       <div className="prose prose-part" dangerouslySetInnerHTML={{ __html: shown.html }} />
     </div>

@@ -1,4 +1,5 @@
-import { createContext, useContext } from 'react'
+import { createContext, type ReactNode, useContext } from 'react'
+import { useUIStore } from '../../../stores/ui-store.ts'
 import { MermaidBlock } from '../../markdown/diagrams/MermaidBlock.tsx'
 import { MarkdownContent } from '../../markdown/MarkdownContent.tsx'
 import { MarkdownParts } from '../../markdown/markdown-parts.ts'
@@ -7,7 +8,7 @@ import type { FileName } from '../file-name.ts'
 import { useFileAddress } from '../use-file-address.ts'
 import type { ViewerProps } from '../viewer-props.ts'
 import { CodeEditor } from './code-editor.ts'
-import { findPicturePath } from './picture-path.ts'
+import { findLinkedPath } from './linked-path.ts'
 
 export function MarkdownViewer(props: ViewerProps) {
   if (props.viewMode === 'code') return <CodeEditor {...props} />
@@ -24,13 +25,25 @@ export function MarkdownViewer(props: ViewerProps) {
 
 const MarkdownFile = createContext<FileName>({ filePath: '' })
 
-const PARTS = { Picture: FilePicture, Diagram: MermaidBlock }
+const PARTS = { Picture: FilePicture, FileLink, Diagram: MermaidBlock }
 
 /** A picture that lies beside the text. */
 function FilePicture({ address, name }: { address: string; name: string }) {
   const { filePath, sshConnectionId } = useContext(MarkdownFile)
-  const path = findPicturePath(address, filePath)
+  const path = findLinkedPath(address, filePath)
   return path ? <LocalPicture filePath={path} sshConnectionId={sshConnectionId} name={name} /> : name
+}
+
+function FileLink({ address, children }: { address: string; children?: ReactNode }) {
+  const { filePath, sshConnectionId } = useContext(MarkdownFile)
+  const path = findLinkedPath(address, filePath)
+  if (!path) return <span title={address}>{children}</span>
+  const open = () => useUIStore.getState().openFilePreview(path, undefined, sshConnectionId)
+  return (
+    <button type="button" className="prose-link" title={path} onClick={open}>
+      {children}
+    </button>
+  )
 }
 
 function LocalPicture({ name, ...file }: FileName & { name: string }) {

@@ -1,9 +1,12 @@
 import type { MouseEvent } from 'react'
-import { openOutside } from '../../../lib/open-outside.ts'
+import { openOutside, readOutsideAddress } from '../../../lib/open-outside.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
+import type { FileName } from '../file-name.ts'
 import { PLACE_PREFIX } from './clean-document.ts'
+import { findLinkedPath } from './linked-path.ts'
 
-/** For clicks in markup that somebody else wrote: the window itself follows no link in it. */
-export function followLink(event: MouseEvent<HTMLElement>): void {
+/** For clicks in the markup of a document that somebody else wrote: the window itself follows no link in it. */
+export function followLink(event: MouseEvent<HTMLElement>, { filePath, sshConnectionId }: FileName): void {
   const link = event.target instanceof Element ? event.target.closest('a') : null
   if (!link || event.button === 2) return
   event.preventDefault()
@@ -13,5 +16,7 @@ export function followLink(event: MouseEvent<HTMLElement>): void {
     event.currentTarget.querySelector(`#${place}`)?.scrollIntoView()
     return
   }
-  void openOutside(target)
+  const path = readOutsideAddress(target) ? undefined : findLinkedPath(target, filePath)
+  if (path) useUIStore.getState().openFilePreview(path, undefined, sshConnectionId)
+  else void openOutside(target)
 }

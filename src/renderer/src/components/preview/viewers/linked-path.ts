@@ -1,17 +1,17 @@
 import { joinFsPath } from '../../../base/ipc/fs-path.ts'
 
 /**
- * The file that a Markdown text means by the address of a picture; nothing for one that must not be opened: on
+ * The file that a text means by the address of a picture or link; nothing for one that must not be opened: on
  * Windows a path that begins with a computer's name would offer that computer the user's sign-in.
  */
-export function findPicturePath(address: string, markdownPath: string): string | undefined {
+export function findLinkedPath(address: string, textPath: string): string | undefined {
   const isFile = /^file:/i.test(address)
   const url = isFile ? URL.parse(address) : null
   if (isFile && url?.hostname !== '') return undefined
   const path = decode((url?.pathname ?? address).replace(/[?#].*/s, '')).replace(/^[/\\](?=[A-Za-z]:)/, '')
   if (!path || /^[/\\]{2}|^[A-Za-z][A-Za-z\d+.-]+:/.test(path)) return undefined
   if (/^(?:[/\\]|[A-Za-z]:)/.test(path)) return path
-  const folder = markdownPath.replace(/[^/\\]*$/, '')
+  const folder = textPath.replace(/[^/\\]*$/, '')
   return joinFsPath(folder, path)
 }
 

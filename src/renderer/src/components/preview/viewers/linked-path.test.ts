@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findPicturePath } from './picture-path.ts'
+import { findLinkedPath } from './linked-path.ts'
 
 test.each([
   ['./img/a.png', '/docs/guide.md', '/docs/./img/a.png'],
@@ -13,6 +13,4 @@ test.each([
   ['//server/share/a.png', 'C:\\guide.md', undefined],
   ['%5C%5Cserver/a.png', 'C:\\guide.md', undefined],
   ['ftp://server/a.png', '/docs/guide.md', undefined],
-])('the picture %s in %s is %s', (address, markdownPath, path) =>
-  expect(findPicturePath(address, markdownPath)).toBe(path),
-)
+])('%s in %s is %s', (address, textPath, path) => expect(findLinkedPath(address, textPath)).toBe(path))
