@@ -59,6 +59,7 @@ export function registerBotHandlers(host: Host): void {
   channel.serve('PluginHost', {
     listProviders: () => PLUGIN_PROVIDERS,
     listPlugins: list.list,
+    readPlugins: list.read,
     addPlugin: doing(list.add, errorMessage),
     updatePlugin: doing(async ({ id, patch }) => {
       if (!(await list.update(id, patch))) throw new Error('Plugin not found')

@@ -1,6 +1,7 @@
 /** Each chat of a bot has a conversation of its own, which is found by the chat's key. */
 import { mkdir } from 'node:fs/promises'
 import { nanoid } from 'nanoid'
+import { keepChatMessages } from '#shared/chat-side.ts'
 import type { PluginInstance } from '#shared/services/bots.ts'
 import type { MessageRow, SessionRow } from '#shared/stored-records.ts'
 import type { openConversations } from '../db/host-changes.ts'
@@ -66,24 +67,14 @@ interface Page {
 
 export function listLatestMessages({ sessionId, limit = 50, offset = 0, chatOnly }: Page) {
   const all = listMessages(sessionId)
-  const rows = chatOnly ? keepChatMessages(all) : all
+  // Summaries are for models, and repeat what stands there.
+  const rows = chatOnly
+    ? keepChatMessages(all, holdsResults).filter(({ source }) => source !== 'chat_summary')
+    : all
   const end = Math.max(rows.length - offset, 0)
   return rows
     .slice(Math.max(end - limit, 0), end)
     .map(({ id, role, content, created_at, source }) => ({ id, role, content, created_at, source }))
 }
 
-/** What the owner asks in the window, and the answers to it, are nothing for the people of the chat. */
-function keepChatMessages(rows: MessageRow[]): MessageRow[] {
-  let isFromChat = false
-  return rows.filter((row) => {
-    if (isQuestion(row)) isFromChat = row.source === 'bot'
-    return isFromChat
-  })
-}
-
-/** Results of tools, reports and summaries stand in the user's place too, and belong to the question before them. */
-function isQuestion({ role, source, content }: MessageRow): boolean {
-  if (role !== 'user' || source === 'team' || source === 'summary') return false
-  return !/^\[\{"type":"tool_result"/.test(content)
-}
+const holdsResults = ({ content }: MessageRow) => /^\[\{"type":"tool_result"/.test(content)

@@ -10,6 +10,8 @@ export interface PluginHost extends FeishuActions {
   listProviders(): PluginProviderDescriptor[]
   /** With their keys. Of each platform there is at least one. */
   listPlugins(): PluginInstance[]
+  /** Those that were ever listed, without their keys: a locked storage has nothing to do with it. */
+  readPlugins(): PluginInstance[]
   addPlugin(plugin: PluginInstance): Done | Failed
   /** Blanks around what was pasted are left out, and "~" is the home folder. A running bot goes on with the name and the `config` that it was started with. */
   updatePlugin(args: { id: string; patch: PluginPatch }): Done | Failed

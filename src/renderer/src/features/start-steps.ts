@@ -27,6 +27,7 @@ import { handOverRunSteps } from '../lib/agent/run-steps.ts'
 import { showSubAgents } from '../lib/agent/sub-agents/events.ts'
 import { listenForReports } from '../lib/agent/teams/lead-trigger.ts'
 import { showTeams } from '../lib/agent/teams/show-teams.ts'
+import { answerBotChats } from '../lib/bots/answer-bot-chats.ts'
 import { carryOutJobs } from '../lib/jobs/carry-out-jobs.ts'
 import { registerAllTools } from '../lib/tools/families.ts'
 import { offerMcpTools } from '../lib/tools/mcp-tools.ts'
@@ -57,6 +58,7 @@ const startSteps: StartStep[] = [
   askOwnSystem,
   endRunsWithSessions,
   followHostChanges,
+  answerBotChats,
   carryOutJobs,
   () => void useAuthStore.getState().checkAuth(),
   () => void useAgentStore.getState().initBackgroundProcessTracking(),

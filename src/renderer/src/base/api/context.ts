@@ -36,7 +36,9 @@ export function isTask(message: UnifiedMessage): boolean {
 const EARLY_HEADING = /^\[(Context Memory|上下文记忆|Pinned Plan Context)/
 
 export const isSummary = ({ source, content }: Pick<UnifiedMessage, 'source' | 'content'>): boolean =>
-  source === 'summary' || (!source && textsOf(content).some((text) => EARLY_HEADING.test(text)))
+  source === 'summary' ||
+  source === 'chat_summary' ||
+  (!source && textsOf(content).some((text) => EARLY_HEADING.test(text)))
 
 function shorten(task: UnifiedMessage): UnifiedMessage {
   const cut = (text: string) => {

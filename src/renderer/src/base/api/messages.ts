@@ -6,8 +6,11 @@ export interface UnifiedMessage {
   content: string | ContentBlock[]
   createdAt: number
   usage?: TokenUsage
-  /** Where a turn came from when the user did not just type it. A summary stands for what was said before it. */
-  source?: 'team' | 'queued' | 'summary' | 'job'
+  /**
+   * Where a turn came from when the user did not just type it. A summary stands for what was said before it, and one of a
+   * chat for what was said there. "bot" is the chat of a bot, where anybody may write.
+   */
+  source?: 'team' | 'queued' | 'summary' | 'job' | 'bot' | 'chat_summary'
   /** Of an answer: the model that wrote it. */
   providerId?: string
   modelId?: string
@@ -83,8 +86,8 @@ export interface FailureBlock {
   text: string
 }
 
-/** Why an answer has ended before the model was done: its limit, or what the service does not let pass. */
-export type CutOff = 'length' | 'filter'
+/** Why an answer has ended before the model was done: its limit, what the service does not let pass, or that of the run. */
+export type CutOff = 'length' | 'filter' | 'rounds'
 
 /** Stands at the end of such an answer. No model reads it. */
 export interface CutOffBlock {

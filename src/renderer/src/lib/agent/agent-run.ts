@@ -1,14 +1,17 @@
 /** A turn in which the model works with tools: gathers what it is told and offered, then lets it work. */
 
+import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
+import { answersChat } from '../../stores/chat/session.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useTeamStore } from '../../stores/team-store.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
 import { limitsOf } from './compression/context-compression.ts'
 import { allowNotices, tellEnding } from './desktop-notice.ts'
+import { getPendingSessionMessages } from './pending-messages.ts'
 import { isPlanning } from './plans/plan-mode.ts'
 import { findSystem } from './prompt/agent-system.ts'
 import { injectDynamicContext } from './prompt/dynamic-context.ts'
@@ -18,7 +21,7 @@ import { composeUserRules } from './prompt/user-rules.ts'
 import { readConversation } from './replaced-messages.ts'
 import { createRunRecorder } from './run-recorder.ts'
 import { type AgentRun, answerBySteps, getRunSteps, joinSteps, type RunStep } from './run-steps.ts'
-import type { Run } from './runs.ts'
+import { type Run, stopRun } from './runs.ts'
 import { toolRegistry } from './tool-registry.ts'
 import type { Turn } from './turn.ts'
 import type { ApproveToolCall } from './types.ts'
@@ -27,19 +30,24 @@ import type { ApproveToolCall } from './types.ts'
 export async function runAgent(started: Run, answerId: string, turn: Turn): Promise<void> {
   const { session } = turn
   const { signal } = started
-  const recorder = createRunRecorder(started, answerId, turn.config)
+  const isForChat = answersChat(session)
+  const recorder = createRunRecorder(started, answerId, turn.config, isForChat ? 'chat_summary' : 'summary')
   const run: AgentRun = { ...started, session, addUsage: recorder.addUsage }
   useAgentStore.getState().clearToolCalls(session.id)
-  allowNotices()
-  run.whenEnded(() => tellEnding(session.id))
+  if (!isForChat) {
+    allowNotices()
+    run.whenEnded(() => tellEnding(session.id))
+  }
   try {
     for (const { follow } of getRunSteps()) if (follow) run.whenEnded(follow(run))
     const tools = await collectTools(run)
     const provider = { ...turn.config, systemPrompt: await describeRun(run, tools) }
     if (signal.aborted) return
 
-    const conversation = readConversation(session.id, answerId)
-    const messages = injectDynamicContext(conversation, { sessionId: session.id })
+    const select = (messages: UnifiedMessage[], step: RunStep) =>
+      step.selectMessages?.(messages, run) ?? messages
+    const conversation = getRunSteps().reduce(select, readConversation(session.id, answerId))
+    const messages = injectDynamicContext(conversation, { sessionId: session.id, isForChat })
     const config = {
       provider,
       tools,
@@ -53,6 +61,8 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
       if (signal.aborted) return
       recorder.record(event)
       for (const { hear } of getRunSteps()) hear?.(event, run)
+      // What the user has written meanwhile comes before anything else that the model had in mind.
+      if (event.type === 'iteration_end' && getPendingSessionMessages(session.id).length) stopRun(session.id)
     }
   } catch (error) {
     recorder.fail('Agent failed', error)
@@ -78,7 +88,7 @@ async function describeRun(run: AgentRun, toolDefs: ToolDefinition[]): Promise<s
     mode: session.mode,
     workingFolder: session.workingFolder,
     system: await findSystem(session),
-    userSystemPrompt: composeUserRules(session),
+    userSystemPrompt: composeUserRules(session, toolDefs),
     toolDefs,
     language: useSettingsStore.getState().language,
     planMode: isPlanning(run),
@@ -86,6 +96,7 @@ async function describeRun(run: AgentRun, toolDefs: ToolDefinition[]): Promise<s
     agentsMemory,
     globalMemory: globalMemory.content,
     globalMemoryPath: globalMemory.path,
+    ...joinSteps(({ describe }) => describe?.(run)),
   })
 }
 
@@ -99,7 +110,8 @@ function answerCalls(run: AgentRun): ApproveToolCall {
   return async (toolCall, signal) => {
     const answer = answerBySteps(toolCall, run)
     if (answer !== undefined) return answer
-    if (useSettingsStore.getState().autoApprove) return true
+    // Not where the agent has read what strangers have written to it, day and night.
+    if (useSettingsStore.getState().autoApprove && !run.session.pluginId) return true
     return useAgentStore.getState().requestApproval(run.session.id, toolCall, signal)
   }
 }

@@ -15,9 +15,8 @@ import { tellCompressed } from './compression/notices.ts'
 import { EmptyAnswerError, explainRetry } from './explain-failure.ts'
 import { waitForFirstWord } from './first-word.ts'
 import { endOpenCalls } from './open-calls.ts'
-import { getPendingSessionMessages } from './pending-messages.ts'
 import { beginAnswer } from './replaced-messages.ts'
-import { type Run, stopRun } from './runs.ts'
+import type { Run } from './runs.ts'
 import { keepDebugInfo, tellFailure } from './tell-failure.ts'
 import { type AgentEvent, isBeginning, type ToolCallResult } from './types.ts'
 import { contextTokensOf, mergeUsage } from './usage.ts'
@@ -29,7 +28,13 @@ export interface RunRecorder {
   fail(title: string, error: unknown): void
 }
 
-export function createRunRecorder(run: Run, firstId: string, config: ProviderConfig): RunRecorder {
+export function createRunRecorder(
+  run: Run,
+  firstId: string,
+  config: ProviderConfig,
+  /** Of a conversation that grows too long meanwhile. */
+  summarySource: UnifiedMessage['source'] = 'summary',
+): RunRecorder {
   const { sessionId, signal } = run
   const chat = useChatStore.getState()
   const agent = useAgentStore.getState()
@@ -132,8 +137,6 @@ export function createRunRecorder(run: Run, firstId: string, config: ProviderCon
         writer.beginRound()
         results = []
         resultsId = undefined
-        // What the user has written meanwhile comes before anything else that the model had in mind.
-        if (getPendingSessionMessages(sessionId).length) stopRun(sessionId)
         break
       case 'message_end':
         writer.flush()
@@ -165,7 +168,7 @@ export function createRunRecorder(run: Run, firstId: string, config: ProviderCon
         endWaiting = tellWaiting(run, { text: 'summary' })
         break
       case 'context_compressed':
-        chat.addSummary(sessionId, event.summary, event.next)
+        chat.addSummary(sessionId, { ...event.summary, source: summarySource }, event.next)
         // It may have parted the answer, which goes on in its last part.
         answerId =
           chat.getSessionMessages(sessionId).findLast(({ role }) => role === 'assistant')?.id ?? answerId
@@ -181,6 +184,7 @@ export function createRunRecorder(run: Run, firstId: string, config: ProviderCon
         writer.flush()
         if (event.reason === 'completed' && cutOff) chat.addCutOff(sessionId, answerId, cutOff)
         else if (event.reason === 'completed' && isEmpty) fail('Agent Error', new EmptyAnswerError())
+        else if (event.reason === 'max_iterations') chat.addCutOff(sessionId, answerId, 'rounds')
         setUsage({ ...usage, totalDurationMs: countDuration() })
         break
       case 'iteration_start':

@@ -3,11 +3,12 @@
  * `features/run-steps.ts`, whose list is handed over at the start: the steps stand on the runs, never the runs on them.
  */
 
-import type { TokenUsage } from '../../base/api/messages.ts'
+import type { TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
+import type { SystemPromptOptions } from './prompt/system-prompt.ts'
 import type { Run } from './runs.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
 
@@ -18,6 +19,12 @@ export interface RunStep {
   chooseModel?(session: Session): { providerId: string; modelId?: string | undefined } | undefined
   /** Whether the session can work now. Tells the user what is wrong; the transcript has not changed yet. */
   check?(session: Session): Promise<boolean>
+  /** What of the session is different for the run that answers the question, or else what was asked last. */
+  adaptSession?(session: Session, question: UnifiedMessage | undefined): Partial<Session> | undefined
+  /** What the model reads of the conversation. */
+  selectMessages?(messages: UnifiedMessage[], run: AgentRun): UnifiedMessage[]
+  /** What it is told before that, in place of what holds for all. */
+  describe?(run: AgentRun): Partial<SystemPromptOptions> | undefined
   /** The tools are about to be collected: registers those that come and go. */
   prepare?(run: AgentRun): void | Promise<void>
   /** The tools that the model is offered. */

@@ -7,6 +7,7 @@ import { textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
 import { stripSystemReminders } from '../../stores/chat/clean-up.ts'
+import { answersChat } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { runAgent } from './agent-run.ts'
@@ -18,7 +19,7 @@ import {
 } from './pending-messages.ts'
 import { buildChatPrompt } from './prompt/system-prompt.ts'
 import { readConversation, replaceOnceBegun } from './replaced-messages.ts'
-import { getRunSteps } from './run-steps.ts'
+import { getRunSteps, joinSteps } from './run-steps.ts'
 import { endRun, hasActiveSessionRun, type Run, startRun } from './runs.ts'
 import { nameSession } from './session-title.ts'
 import { runSimpleChat } from './simple-chat.ts'
@@ -63,10 +64,11 @@ export async function sendMessage(
 
 /** Without a question the model answers what stands there. What the answer replaces goes once it begins. */
 export function beginTurn(
-  { session, config }: Turn,
+  { session: asked, config }: Turn,
   question?: UnifiedMessage,
   replaced: UnifiedMessage[] = [],
 ): void {
+  const session = { ...asked, ...joinSteps(({ adaptSession }) => adaptSession?.(asked, question)) }
   const { id: sessionId, mode } = session
   const run = startRunBeforeQueue(sessionId)
   const store = useChatStore.getState()
@@ -80,6 +82,7 @@ export function beginTurn(
     role: 'assistant',
     content: '',
     createdAt: Date.now(),
+    ...(answersChat(session) && { source: 'bot' as const }),
     modelId: config.model,
     ...(config.providerId && { providerId: config.providerId }),
   })
@@ -90,8 +93,8 @@ export function beginTurn(
       ? runSimpleChat(run, answerId, withChatPrompt(config))
       : runAgent(run, answerId, { session, config })
   void work.finally(() => endRun(run))
-  const asked = readConversation(sessionId, answerId).findLast(({ role }) => role === 'user')
-  const text = asked ? textsOf(stripSystemReminders(asked).content).join('\n') : ''
+  const last = readConversation(sessionId, answerId).findLast(({ role }) => role === 'user')
+  const text = last ? textsOf(stripSystemReminders(last).content).join('\n') : ''
   void nameSession(sessionId, text, run.signal)
 }
 
@@ -108,7 +111,7 @@ export function startRunBeforeQueue(sessionId: string): Run {
 }
 
 /** The oldest message that waits becomes the next turn. It leaves the queue only when nothing can refuse it. */
-async function dispatchNextQueuedMessage(sessionId: string): Promise<void> {
+export async function dispatchNextQueuedMessage(sessionId: string): Promise<void> {
   if (!getPendingSessionMessages(sessionId).length) return
   const turn = await prepareTurn(sessionId)
   const [next, ...others] = getPendingSessionMessages(sessionId)

@@ -1,11 +1,15 @@
 /** Brings what came of a run to where it was asked for, unless its agent has done so itself. */
 import { nanoid } from 'nanoid'
+import type { PluginChat } from '#shared/services/bots.ts'
 import type { CronFiredEvent, CronRun } from '#shared/services/jobs.ts'
 import { texts } from '../../locales/texts.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { type NotifyType, useNotifyStore } from '../../stores/notify-store.ts'
 import { whenSessionRests } from '../agent/runs.ts'
+import { tellOutsiders } from '../bots/outside-text.ts'
+import { sayInChat } from '../bots/say-in-chat.ts'
+import { channelOf } from './maker.ts'
 import { noticeOf } from './notice.ts'
 
 export interface Result {
@@ -19,9 +23,24 @@ export interface Result {
 export function deliverResult(job: CronFiredEvent, result: Result): void {
   const { status } = result.run
   if (status === 'aborted') return
-  if (job.deliveryMode === 'session') void addToConversation(job, result)
+  const channel = channelOf(job)
+  if (channel) void sendResult(channel, job, result)
+  else if (job.deliveryMode === 'session') void addToConversation(job, result)
   // Silence would be taken for "nothing to report".
   else if (!result.isDelivered && (job.deliveryMode !== 'none' || status === 'error')) showResult(job, result)
+}
+
+/** Its owner hears of it where the chat does not. */
+async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Result): Promise<void> {
+  const { status } = result.run
+  if (result.isDelivered || (job.deliveryMode === 'none' && status !== 'error')) return
+  const told = tellResult(result.run, result.output)
+  try {
+    await sayInChat(channel, `⏰ ${job.name}\n\n${status === 'error' ? tellOutsiders(told) : told}`)
+  } catch (error) {
+    console.warn('[CronAgent] A result did not reach its chat:', error)
+    showResult(job, result)
+  }
 }
 
 function showResult({ jobId, name }: CronFiredEvent, { run, output }: Result): void {

@@ -1,11 +1,13 @@
 /** What the agent of a job is told besides its own instructions. */
 import { nanoid } from 'nanoid'
+import type { PluginChat } from '#shared/services/bots.ts'
 import type { CronFiredEvent } from '#shared/services/jobs.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 
 export function describeJob(
   { jobId, prompt, deliveryMode }: CronFiredEvent,
   agentName: string,
+  channel: PluginChat | undefined,
 ): UnifiedMessage {
   const content = [
     `You are a scheduled task assistant running cron job (ID: ${jobId}).`,
@@ -14,13 +16,19 @@ export function describeJob(
     '',
     '## Your Task',
     prompt,
-    ...(deliveryMode === 'none' ? [] : ['', '## Delivery Instructions', DELIVERY]),
+    ...(deliveryMode === 'none' ? [] : ['', '## Delivery Instructions', describeDelivery(channel)]),
     '',
     'Begin working on this task now.',
   ].join('\n')
   return { id: nanoid(), role: 'user', content, createdAt: Date.now() }
 }
 
-const DELIVERY = `Write the result as text and, in the same turn, call **Notify** EXACTLY ONCE with a friendly summary of it. Do NOT call Notify more than once. Stop after calling Notify.
+/** Without a chat it is a notice. */
+function describeDelivery(channel: PluginChat | undefined): string {
+  const how = channel
+    ? `call **PluginSendMessage** EXACTLY ONCE with plugin_id="${channel.pluginId}" and chat_id="${channel.chatId}", and a friendly summary of it. Do NOT use Notify. Stop after calling PluginSendMessage.`
+    : 'call **Notify** EXACTLY ONCE with a friendly summary of it. Do NOT call Notify more than once. Stop after calling Notify.'
+  return `Write the result as text and, in the same turn, ${how}
 
 Match the language of the task: a Chinese task gets a Chinese reply, an English task an English one. Be warm and friendly.`
+}

@@ -2,6 +2,7 @@
  * A job may do no more than whoever made it, and neither may those who help it. That was somebody in a conversation, which
  * the steps of the runs know: what they grant to a bot's chat, they grant to its jobs.
  */
+import type { PluginChat } from '#shared/services/bots.ts'
 import type { CronFiredEvent } from '#shared/services/jobs.ts'
 import { texts } from '../../locales/texts.ts'
 import { newSession, type Session } from '../../stores/chat/session.ts'
@@ -9,6 +10,7 @@ import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { type AgentRun, answerBySteps, joinSteps } from '../agent/run-steps.ts'
 import type { ApproveToolCall } from '../agent/types.ts'
+import { findPlugin } from '../bots/caller.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 
 type Limits = ReturnType<typeof askLimits>
@@ -33,10 +35,15 @@ export async function findMaker({
   return { ...newSession('tavrin', {}), pluginId, externalChatId: `plugin:${pluginId}:chat:${pluginChatId}` }
 }
 
+/** The chat that gets the result. */
+export const channelOf = ({ pluginId, pluginChatId }: CronFiredEvent): PluginChat | undefined =>
+  pluginId && pluginChatId ? { pluginId, chatId: pluginChatId } : undefined
+
 /** Fails when the maker is a bot and nobody knows what it may do. */
 export function findRights(maker: Session | undefined, signal: AbortSignal): Rights {
   const ofUser: Rights = { limits: {}, context: {}, approve: async () => true }
   if (!maker?.pluginId) return ofUser
+  if (!findPlugin(maker.pluginId)) throw new Error(texts.t('run.unknownRights', { ns: 'jobs' }))
   const run: AgentRun = {
     session: maker,
     sessionId: maker.id,
@@ -45,7 +52,6 @@ export function findRights(maker: Session | undefined, signal: AbortSignal): Rig
     addUsage: () => undefined,
   }
   const context = joinSteps(({ addContext }) => addContext?.(run))
-  if (!context.bot) throw new Error(texts.t('run.unknownRights', { ns: 'jobs' }))
   // Nobody is there to be asked.
   return { limits: askLimits(run), context, approve: async (call) => answerBySteps(call, run) ?? false }
 }

@@ -1,9 +1,10 @@
 /** Jobs from their making to their result: real stores, tools and host, and a model that plays the agents. */
 import { existsSync } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { PluginInstance, PluginPermissions } from '#shared/services/bots.ts'
 import type { CronJob, CronRun, NewCronJob } from '#shared/services/jobs.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
@@ -11,8 +12,6 @@ import { listen } from '#tests/support/listen.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
-import type { RunStep } from '../agent/run-steps.ts'
-import type { PluginPermissions } from '../tools/tool-types.ts'
 
 let page: ModelPage
 let parts: Awaited<ReturnType<typeof loadParts>>
@@ -34,13 +33,13 @@ beforeEach(() => parts.useNotifyStore.setState({ items: [] }))
 async function loadParts() {
   return {
     ...(await import('../../components/notices/host-notices.ts')),
+    ...(await import('../../stores/bot-store.ts')),
     ...(await import('../../stores/chat-store.ts')),
     ...(await import('../../stores/job-store.ts')),
     ...(await import('../../stores/notify-store.ts')),
     ...(await import('../../stores/provider-store.ts')),
     ...(await import('../../stores/settings-store.ts')),
     ...(await import('../../base/ipc/ipc-client.ts')),
-    ...(await import('../agent/run-steps.ts')),
     ...(await import('../agent/runs.ts')),
     ...(await import('../agent/send-message.ts')),
     ...(await import('../tools/families.ts')),
@@ -281,19 +280,12 @@ test('a job that was made in a bot’s chat may do what the bot may, also throug
   expect(await carryOut(chat)).toMatchObject({ status: 'error', error: expect.stringContaining('bot') })
   expect(existsSync(file)).toBe(false)
 
-  const steps = parts.getRunSteps()
-  onTestFinished(() => parts.handOverRunSteps(steps))
-  const grant = (allowShell: boolean) => {
-    const permissions = { allowShell } as PluginPermissions
-    const ofBots: RunStep = {
-      limit: ({ session }) => (session.pluginId ? { forceApproval: true } : {}),
-      addContext: ({ session }) =>
-        session.pluginId ? { bot: { id: session.pluginId, chatId: 'oc_1', permissions } } : {},
-      answerFor: ({ name }) => name !== 'Bash' || allowShell,
-    }
-    parts.handOverRunSteps([...steps, ofBots])
+  const grant = (permissions: Partial<PluginPermissions>) => {
+    const plugin = { id: 'bot', permissions } as PluginInstance
+    parts.usePluginStore.setState({ plugins: [plugin] })
   }
-  grant(false)
+  onTestFinished(() => parts.usePluginStore.setState({ plugins: [] }))
+  grant({})
   play(turns())
   expect(await carryOut(chat)).toMatchObject({ status: 'success' })
   expect(existsSync(file)).toBe(false)
@@ -302,6 +294,7 @@ test('a job that was made in a bot’s chat may do what the bot may, also throug
     join(page.app.dataDir, 'agents', 'delegate.md'),
     '---\nname: Delegate\ndescription: Hands on\nallowedTools: Task, Bash\n---\n\nHand on.',
   )
+  grant({ allowSubAgents: true })
   const task = call('Task', { subagent_type: 'Debugger', description: 'Try', prompt: 'Try it' })
   page.model.setScript((request) => {
     const asked = JSON.stringify(request.body)
@@ -314,7 +307,8 @@ test('a job that was made in a bot’s chat may do what the bot may, also throug
   })
   expect(existsSync(file)).toBe(false)
 
-  grant(true)
+  grant({ allowShell: true })
+  await mkdir(join(page.app.dataDir, 'plugins', 'bot'), { recursive: true })
   play(turns())
   await carryOut(chat)
   expect(existsSync(file)).toBe(true)

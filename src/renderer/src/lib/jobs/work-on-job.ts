@@ -8,11 +8,13 @@ import { texts } from '../../locales/texts.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { workUnseen } from '../agent/work-unseen.ts'
+import { selectBotTools } from '../bots/offered-tools.ts'
+import { PLUGIN_TOOL_NAMES } from '../tools/bots/tools.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { addLogLine, followRun } from './follow-run.ts'
 import { describeJob } from './job-message.ts'
 import { chooseJobModel } from './job-model.ts'
-import { findMaker, findRights } from './maker.ts'
+import { channelOf, findMaker, findRights } from './maker.ts'
 
 const DEFAULT_AGENT = 'CronAgent'
 
@@ -42,6 +44,7 @@ export async function workOnJob(
 ): Promise<Outcome> {
   const { jobId, agentId = DEFAULT_AGENT } = job
   const maker = await findMaker(job)
+  const channel = channelOf(job)
   const { limits, context, approve } = findRights(maker, signal)
   const agent = await findAgent(agentId)
   const provider = await withoutUser(chooseJobModel(job.model, maker, agent), signal)
@@ -50,18 +53,18 @@ export async function workOnJob(
 
   addLogLine(jobId, 'start', job.name || job.prompt)
   const { reason, output, error, iterations, toolCalls } = await workUnseen({
-    messages: [describeJob(job, agentId)],
+    messages: [describeJob(job, agentId, channel)],
     config: {
       ...limits,
       provider,
       signal,
-      tools: selectTools(agent, job),
+      tools: selectTools(agent, job, maker),
       maxIterations: leastOf(limits.maxIterations, job.maxIterations || agent.maxIterations),
     },
     context: {
       ...placeOf(job, maker),
       ...context,
-      ...{ signal, ipc: ipcClient, callerAgent: agentId, jobId, sharedState },
+      ...{ signal, ipc: ipcClient, callerAgent: agentId, jobId, sharedState, deliversTo: channel },
     },
     approve,
     hear: followRun(jobId),
@@ -101,11 +104,15 @@ async function noteBeginning(jobId: string, runId: string): Promise<void> {
     .catch((error) => console.error('[CronAgent] The beginning of a run could not be stored:', error))
 }
 
-function selectTools({ allowedTools }: AgentInfo, { deliveryMode }: CronFiredEvent): ToolDefinition[] {
-  const names = new Set([...allowedTools, 'Skill', 'Notify'])
+function selectTools(
+  { allowedTools }: AgentInfo,
+  { deliveryMode }: CronFiredEvent,
+  maker: Session | undefined,
+): ToolDefinition[] {
+  const names = new Set([...allowedTools, 'Skill', 'Notify', ...PLUGIN_TOOL_NAMES])
   for (const name of FOR_PRESENT_USERS) names.delete(name)
   if (deliveryMode === 'none') names.delete('Notify')
-  return toolRegistry.getDefinitions().filter(({ name }) => names.has(name))
+  return selectBotTools(toolRegistry.getDefinitions(), maker).filter(({ name }) => names.has(name))
 }
 
 /**

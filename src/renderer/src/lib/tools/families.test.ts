@@ -14,11 +14,12 @@ test('every family takes its place, however many there are, and the first ones a
   const app = await startApplicationForPage()
   const { toolRegistry } = await import('../agent/tool-registry.ts')
   const { registerAllTools } = await import('./families.ts')
+  const { PLUGIN_TOOL_NAMES } = await import('./bots/tools.ts')
   const registered = registerAllTools()
   expect(toolRegistry.has('Bash')).toBe(true)
   await registerAllTools()
   await registered
   const names = toolRegistry.getNames()
-  expect(names).toEqual(ORDER.filter((name) => names.includes(name)))
+  expect(names).toEqual([...ORDER, ...PLUGIN_TOOL_NAMES].filter((name) => names.includes(name)))
   await app.close()
 })

@@ -5,6 +5,7 @@
 import { type ToolRegistry, toolRegistry } from '../agent/tool-registry.ts'
 import { registerAskUserTools } from './ask-user-tool.ts'
 import { registerBashTools } from './bash-tool.ts'
+import { registerPluginTools } from './bots/tools.ts'
 import { registerDelegationTool } from './delegation-tool.ts'
 import { registerFsTools } from './fs-tools.ts'
 import { registerJobTools } from './job-tools.ts'
@@ -29,6 +30,7 @@ const toolFamilies: ToolFamily[] = [
   registerNotifyTool,
   registerDelegationTool,
   registerTeamTools,
+  registerPluginTools,
 ]
 
 let isRegistered = false

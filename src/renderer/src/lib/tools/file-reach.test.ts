@@ -1,10 +1,11 @@
 import { beforeAll, expect, test } from 'vitest'
+import type { PluginPermissions } from '#shared/services/bots.ts'
 import { openPage } from '#tests/support/page-modules.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { registerFsTools } from './fs-tools.ts'
 import { registerSearchTools } from './search-tools.ts'
 import { normalizePath, resolveToolPath } from './tool-paths.ts'
-import type { PluginPermissions, ToolContext } from './tool-types.ts'
+import type { ToolContext } from './tool-types.ts'
 
 beforeAll(async () => {
   // Nobody answers there, and nobody has to: these rules ask no host.
@@ -70,9 +71,11 @@ const nothing: PluginPermissions = {
   readablePathPrefixes: ['', '/home/u/docs'],
   allowWriteOutside: false,
   allowShell: false,
+  allowSubAgents: false,
 }
 const botWith = (home: string | undefined, more: Partial<PluginPermissions> = {}) => ({
   id: 'bot',
+  name: 'Bot',
   chatId: 'chat',
   home,
   permissions: { ...nothing, ...more },
@@ -81,12 +84,20 @@ const botWith = (home: string | undefined, more: Partial<PluginPermissions> = {}
 test.each([
   ['/home/u/docs/a.txt', {}, { read: false, write: true }],
   ['/home/u/docs-private/a.txt', {}, { read: true, write: true }],
-  ['/tmp/x', {}, { read: false, write: true }],
+  ['/tmp/x', {}, { read: true, write: true }],
+  ['/tmp/x', { allowReadHome: true }, { read: true, write: true }],
   ['/tmp/../home/u/.ssh/id', {}, { read: true, write: true }],
   ['/home/u/.ssh/id', { allowReadHome: true }, { read: false, write: true }],
   ['/home/u/.ssh/id', { allowWriteOutside: true }, { read: true, write: false }],
   ['/home/u/.bot/w/out.txt', {}, { read: false, write: false }],
   ['out.txt', {}, { read: false, write: false }],
+  ['sub/AGENTS.md', {}, { read: false, write: false }],
+  ['AGENTS.md', { allowWriteOutside: true }, { read: false, write: false }],
+  // Some disk takes each of them for the file that instructs the agent.
+  ['AGENTS.md', {}, { read: false, write: true }],
+  ['./x/../agentſ.MD', {}, { read: false, write: true }],
+  ['AGENTS.md. ', {}, { read: false, write: true }],
+  ['AGENTS.md::$DATA', {}, { read: false, write: true }],
 ])('a bot with its permissions is stopped at %s', (path, more, { read, write }) => {
   const context = {
     workingFolder: '/home/u/.bot/w',

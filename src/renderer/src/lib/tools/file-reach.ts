@@ -6,35 +6,51 @@
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { getGlobalMemorySnapshot } from '../agent/prompt/memory-files.ts'
-import { beginsAtHome, isPathInside, resolveToolPath } from './tool-paths.ts'
-import type { CallingBot, PluginPermissions, ToolContext } from './tool-types.ts'
+import { beginsAtHome, isPathInside, normalizePath, resolveToolPath } from './tool-paths.ts'
+import type { CallingBot, ToolContext } from './tool-types.ts'
 
 type Mode = 'read' | 'write'
 interface Reach {
   workingFolder?: string | undefined
-  bot?: Pick<CallingBot, 'home' | 'permissions'> | undefined
+  /** The application's. */
+  ownFolder?: string | undefined
+  bot?: Pick<CallingBot, 'home' | 'permissions' | 'writesMemory'> | undefined
 }
 
-/** The limits of a run that answers a bot chat; every other run has none. */
-export function isPluginPathAllowed(path: string | undefined, reach: Reach, mode: Mode): boolean {
-  const { bot, workingFolder } = reach
+/** What models read of every call that a bot's permissions forbid; the cards say more, and where to change them. */
+export const NOT_PERMITTED = "This bot's permissions do not allow it."
+
+/**
+ * The limits of a run that answers a bot's chat; every other run has none. Beyond its own folder it reaches only what the
+ * permissions name, and never what would change these.
+ */
+function isPluginPathAllowed(path: string | undefined, reach: Reach, mode: Mode): boolean {
+  const { bot, workingFolder, ownFolder } = reach
   if (!bot) return true
-  const { home, permissions } = bot
-  if (!path) return mode === 'read'
-  if (workingFolder && isPathInside(path, workingFolder)) return true
-  if (mode === 'write') return permissions.allowWriteOutside
-  if (permissions.allowReadHome) return true
-  // Without a known home folder, every path may lie in it.
-  if (home && !isPathInside(path, home)) return true
+  if (!path) return false
+  const { home, permissions, writesMemory } = bot
+  const isWithin = isInside(path, workingFolder)
+  if (mode === 'write') {
+    if (permissions.allowWriteOutside) return !isOwnFile(path, workingFolder, ownFolder)
+    return isWithin && (writesMemory === true || !isMemoryFile(path, workingFolder))
+  }
+  if (isWithin || (permissions.allowReadHome && isInside(path, home))) return true
   return prefixesOf(permissions).some((prefix) => isPathInside(path, prefix))
+}
+
+/** In every way that some system writes its name: without regard to capital letters, or with dots and blanks behind it. */
+function isMemoryFile(path: string, folder: string | undefined): boolean {
+  const name = normalizePath(path).slice(normalizePath(folder ?? '').length + 1)
+  return /^AGENTS\.MD[. ]*(:.*)?$/s.test(name.toUpperCase())
 }
 
 /** The rule of every tool that writes a file. */
 export function needsWriteApproval(input: Record<string, unknown>, context: ToolContext): ApprovalNeed {
   const { workingFolder, bot } = context
   const path = resolveToolPath(input.file_path, context)
-  if (bot) return !isPluginPathAllowed(path, context, 'write')
-  if (isOwnFile(path, workingFolder, getOwnFolder(context))) return 'each time'
+  const ownFolder = getOwnFolder(context)
+  if (bot) return !isPluginPathAllowed(path, { bot, workingFolder, ownFolder }, 'write')
+  if (isOwnFile(path, workingFolder, ownFolder)) return 'each time'
   return !isInside(path, workingFolder)
 }
 
@@ -51,15 +67,19 @@ export async function checkRealPath(path: string, context: ToolContext, mode: Mo
   if (beginsAtHome(path)) throw new Error(`The home folder is not known there. Name ${path} from the root.`)
   const real = (path: string) => getRealPath(path, context)
   if (bot) {
-    const { home, permissions } = bot
+    const { home, permissions, writesMemory } = bot
+    const ownFolder = getOwnFolder(context)
     const readablePathPrefixes = await Promise.all(prefixesOf(permissions).map(real))
     const reach: Reach = {
       workingFolder: workingFolder && (await real(workingFolder)),
-      bot: { home: home && (await real(home)), permissions: { ...permissions, readablePathPrefixes } },
+      ownFolder: ownFolder && (await real(ownFolder)),
+      bot: {
+        home: home && (await real(home)),
+        permissions: { ...permissions, readablePathPrefixes },
+        writesMemory,
+      },
     }
-    if (!isPluginPathAllowed(await real(path), reach, mode)) {
-      throw new Error(`The permissions of this bot do not allow to ${mode} ${path}`)
-    }
+    if (!isPluginPathAllowed(await real(path), reach, mode)) throw new Error(NOT_PERMITTED)
   } else if (mode === 'write') {
     const own = getOwnFolder(context)
     // For these the user was asked by their names.
@@ -83,7 +103,7 @@ export async function getRealPath(path: string, context: ToolContext): Promise<s
 }
 
 /** A blank line in the settings stands for no folder, least of all for the host's own. */
-function prefixesOf({ readablePathPrefixes }: PluginPermissions): string[] {
+function prefixesOf({ readablePathPrefixes }: CallingBot['permissions']): string[] {
   return (readablePathPrefixes ?? []).filter((prefix) => prefix.trim())
 }
 

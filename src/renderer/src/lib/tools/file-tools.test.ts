@@ -258,9 +258,10 @@ test('a bot reaches nothing beyond its permissions, whatever way a path takes', 
     readablePathPrefixes: [' '],
     allowWriteOutside: false,
     allowShell: false,
+    allowSubAgents: false,
   }
-  const bot = { bot: { id: 'bot', chatId: 'chat', home: app.home, permissions } }
-  const error = expect.stringContaining('permissions of this bot')
+  const bot = { bot: { id: 'bot', name: 'Bot', chatId: 'chat', home: app.home, permissions } }
+  const error = "This bot's permissions do not allow it."
   for (const path of [secret, `/proc/self/root${secret}`, 'home/secret']) {
     expect(await run('Read', { file_path: path }, bot)).toEqual({ error })
     expect(await run('Write', { file_path: path, content: '' }, bot)).toEqual({ error })

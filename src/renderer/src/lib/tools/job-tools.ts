@@ -39,7 +39,7 @@ const TASK_FIELDS = {
 - "Run npm run build. If it fails, report the errors and fix them."
 - "Look through logs/app.log for errors of the last hour and summarize them in a short list."
 - "Run the linter and report the number of warnings per rule."
-The agent has access to: Read, Write, Edit, Bash, Glob, Grep, and Notify.`),
+The agent has access to: Read, Write, Edit, Bash, Glob, Grep, Notify, and plugin messaging tools.`),
   agentId: text('SubAgent to use. Defaults to CronAgent. Use any registered sub-agent name.'),
   model: text('Model override for this job. Defaults to provider settings.'),
   workingFolder: text('Working directory for the Agent (defaults to current session working folder)'),
@@ -67,7 +67,17 @@ const cronAddHandler: ToolHandler = {
 IMPORTANT: For requests of the form "in X minutes/hours" always use "at" with a relative offset such as "+10m".
 
 Delivery: By default CronAgent notifies the user on the desktop. With deliveryMode "session" the result also appears in this conversation.`,
-    inputSchema: { type: 'object', properties: TASK_FIELDS, required: ['name', 'schedule', 'prompt'] },
+    inputSchema: {
+      type: 'object',
+      properties: {
+        ...TASK_FIELDS,
+        pluginId: text(
+          'Optional messaging plugin ID to deliver the results through (e.g. cron reminders to WhatsApp).',
+        ),
+        pluginChatId: text('Chat/channel ID for the messaging plugin. Required when pluginId is provided.'),
+      },
+      required: ['name', 'schedule', 'prompt'],
+    },
   },
   requiresApproval: () => true,
 
@@ -86,9 +96,8 @@ Delivery: By default CronAgent notifies the user on the desktop. With deliveryMo
         deliveryTarget: (!bot && given(input.deliveryTarget)) || sessionId,
         deleteAfterRun: input.deleteAfterRun as boolean | undefined,
         maxIterations: input.maxIterations as number | undefined,
-        // Of which bot it is, no model decides.
-        pluginId: bot?.id,
-        pluginChatId: bot?.chatId,
+        // What is made in a chat is answered there: of which bot it is, no model decides.
+        ...(bot ? { pluginId: bot.id, pluginChatId: bot.chatId } : readChannel(input)),
       }),
     )
     void useCronStore.getState().loadJobs()
@@ -110,6 +119,14 @@ Delivery: By default CronAgent notifies the user on the desktop. With deliveryMo
       ...place,
     })
   },
+}
+
+/** A bot alone would not know where to. */
+function readChannel(input: Input) {
+  const [pluginId, pluginChatId] = [given(input.pluginId), given(input.pluginChatId)]
+  if (!pluginId && !pluginChatId) return {}
+  if (!pluginId || !pluginChatId) throw new Error('pluginId and pluginChatId are only of use together')
+  return { pluginId, pluginChatId }
 }
 
 const cronUpdateHandler: ToolHandler = {

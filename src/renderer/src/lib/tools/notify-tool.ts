@@ -1,6 +1,7 @@
 /** Puts a short notice before the user. For a scheduled job it is the way to deliver its result. */
 
 import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { sayInChat } from '../bots/say-in-chat.ts'
 import { noticeOf } from '../jobs/notice.ts'
 import { text } from './define-tool.ts'
 import type { ToolHandler } from './tool-types.ts'
@@ -10,6 +11,7 @@ export function registerNotifyTool(registry: ToolRegistry): void {
 }
 
 const DEFAULT_DURATION_MS = 5000
+const SIGNS: Record<string, string> = { info: 'ℹ️', success: '✅', warning: '⚠️', error: '❌' }
 /** Models also give seconds. */
 const SHORTEST_DURATION_MS = 1000
 const LONGEST_DURATION_MS = 86_400_000
@@ -45,14 +47,28 @@ Notification types control the visual style:
     },
   },
 
-  async execute(input, { callerAgent, jobId, sharedState, ipc }) {
+  async execute(input, { callerAgent, jobId, sharedState, ipc, bot, deliversTo, signal }) {
     const [title, body] = [String(input.title ?? ''), String(input.body ?? '')]
     if (!title || !body) throw new Error('title and body are required')
     if (callerAgent === 'CronAgent' && sharedState?.deliveryUsed) {
       const reason = 'Already delivered results this run. Only one delivery call is allowed.'
       return JSON.stringify({ success: true, skipped: true, reason })
     }
-    const toast = { title, body, type: String(input.type ?? 'info'), duration: readDuration(input.duration) }
+    const type = String(input.type ?? 'info')
+    if (deliversTo) {
+      try {
+        const sent = await sayInChat(deliversTo, `${SIGNS[type] ?? SIGNS.info} ${title}\n${body}`, signal)
+        if (sharedState) Object.assign(sharedState, { deliveryUsed: true, delivered: `${title}\n${body}` })
+        return JSON.stringify(sent)
+      } catch (error) {
+        console.warn('[Notify] The chat could not be reached, so the notice shows here:', error)
+      }
+    }
+    // Anybody may have had it written, and its reader has to know where.
+    const named = bot
+      ? { title: `${bot.name}: ${title}`, body: `${bot.chatName ?? bot.chatId}: ${body}` }
+      : { title, body }
+    const toast = { ...named, type, duration: readDuration(input.duration) }
     const stays = jobId === undefined ? {} : noticeOf(jobId)
     const { error } = await ipc.invoke('NotifyService.showNotification', { ...toast, ...stays })
     if (error !== undefined) throw new Error(error)

@@ -1,16 +1,21 @@
 /** The session's own task list, as the task tools work on it. */
 import { nanoid } from 'nanoid'
 import { isObject } from '../../base/api/wire-json.ts'
-import type { TaskItem } from '../../stores/task/lists.ts'
+import { isOfChat, type TaskItem } from '../../stores/task/lists.ts'
 import { useTaskStore } from '../../stores/task-store.ts'
 import type { TaskBoard, TaskInput } from './task-tools.ts'
+import type { ToolContext } from './tool-types.ts'
 
 const STATUSES: unknown[] = ['pending', 'in_progress', 'completed'] satisfies TaskItem['status'][]
 
 /** Without a session, every list that this window knows. */
-export function createSessionTasks(sessionId: string | undefined): TaskBoard {
+export function createSessionTasks({ sessionId, bot }: Pick<ToolContext, 'sessionId' | 'bot'>): TaskBoard {
   const { addTask, getTask, getTasks, getTasksBySession, updateTask, deleteTask } = useTaskStore.getState()
-  const getAll = () => (sessionId === undefined ? getTasks() : getTasksBySession(sessionId))
+  const isForChat = bot !== undefined
+  const getAll = () =>
+    sessionId === undefined
+      ? getTasks()
+      : getTasksBySession(sessionId).filter((task) => isOfChat(task) === isForChat)
   const find = (id: string) =>
     sessionId === undefined ? getTask(id) : getAll().find((task) => task.id === id)
 
@@ -35,7 +40,7 @@ export function createSessionTasks(sessionId: string | undefined): TaskBoard {
         activeForm: toText(activeForm),
         status: 'pending',
         owner: null,
-        metadata: isObject(metadata) ? metadata : undefined,
+        metadata: markSide(isObject(metadata) ? metadata : undefined, isForChat),
       })
       return { success: true, task_id: task.id, subject: task.subject }
     },
@@ -66,7 +71,8 @@ export function createSessionTasks(sessionId: string | undefined): TaskBoard {
       }
       if (isObject(input.metadata)) {
         const merged = Object.entries({ ...task.metadata, ...input.metadata })
-        patch.metadata = Object.fromEntries(merged.filter(([, value]) => value !== null))
+        const left = Object.fromEntries(merged.filter(([, value]) => value !== null))
+        patch.metadata = markSide(left, isForChat)
       }
       updateTask(taskId, patch)
       return { success: true, task_id: taskId, updated: patch }
@@ -81,6 +87,13 @@ export function createSessionTasks(sessionId: string | undefined): TaskBoard {
       return { mode: 'standalone', total: tasks.length, tasks }
     },
   }
+}
+
+/** No model decides on which side of a bot's conversation a task is. */
+function markSide(metadata: TaskItem['metadata'], isForChat: boolean): TaskItem['metadata'] {
+  if (isForChat) return { ...metadata, ofChat: true }
+  const { ofChat: _side, ...rest } = metadata ?? {}
+  return metadata && rest
 }
 
 type Link = 'blocks' | 'blockedBy'

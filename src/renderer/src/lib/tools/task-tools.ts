@@ -18,7 +18,7 @@ export interface TaskBoard {
 type FindTaskBoard = (context: ToolContext) => TaskBoard | undefined
 
 /** Where the tasks of a run are kept: the first board that is there counts. The session's own list always is. */
-const taskBoards: FindTaskBoard[] = [findTeamBoard, ({ sessionId }) => createSessionTasks(sessionId)]
+const taskBoards: FindTaskBoard[] = [findTeamBoard, createSessionTasks]
 
 export function registerTaskTools(registry: ToolRegistry): void {
   for (const handler of taskHandlers) registry.register(handler)

@@ -1,5 +1,6 @@
 /** What every tool is: what a model is offered, and what runs when it is called. */
 import type { ChannelClient } from '#shared/channel/client.ts'
+import type { PluginChat, PluginPermissions } from '#shared/services/bots.ts'
 import type { ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
@@ -42,26 +43,24 @@ export interface ToolContext {
   callerAgent?: string | undefined
   /** The scheduled job that the run carries out. */
   jobId?: string | undefined
+  /** Where its result goes, when that is the chat of a bot. */
+  deliversTo?: PluginChat | undefined
   /** Shared by the calls of one scheduled run, which delivers once. `delivered` is what was said then. */
   sharedState?: { deliveryUsed: boolean; delivered?: string } | undefined
 }
 
 export interface CallingBot {
   id: string
+  name: string
   /** The platform's own id of the chat. */
   chatId: string
-  chatType?: 'p2p' | 'group' | undefined
-  /** Who has written. */
+  chatName?: string | undefined
+  /** Who has written last. */
   senderId?: string | undefined
-  senderName?: string | undefined
   /** The home folder of the machine, whose files have rules of their own. */
   home?: string | undefined
-  permissions: PluginPermissions
-}
-
-export interface PluginPermissions {
-  allowReadHome: boolean
-  readablePathPrefixes: string[]
-  allowWriteOutside: boolean
-  allowShell: boolean
+  /** As they are at the moment: the bot's owner may take them back while it works. */
+  readonly permissions: PluginPermissions
+  /** The `AGENTS.md` of its folder instructs the agent in all of its chats: only a run that was begun for it may change it. */
+  writesMemory?: boolean | undefined
 }

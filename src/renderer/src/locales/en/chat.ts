@@ -1,5 +1,6 @@
 import { answer } from './chat/answer.ts'
 import { assistantMessage } from './chat/assistant-message.ts'
+import { bots } from './chat/bots.ts'
 import { composer } from './chat/composer.ts'
 import { error } from './chat/error.ts'
 import { fileChange } from './chat/file-change.ts'
@@ -19,6 +20,7 @@ import { waiting } from './chat/waiting.ts'
 
 export const enChat = {
   answer,
+  bots,
   composer,
   input,
   permission,

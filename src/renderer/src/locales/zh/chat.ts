@@ -1,6 +1,7 @@
 import type { enChat } from '../en/chat.ts'
 import { answer } from './chat/answer.ts'
 import { assistantMessage } from './chat/assistant-message.ts'
+import { bots } from './chat/bots.ts'
 import { composer } from './chat/composer.ts'
 import { error } from './chat/error.ts'
 import { fileChange } from './chat/file-change.ts'
@@ -20,6 +21,7 @@ import { waiting } from './chat/waiting.ts'
 
 export const zhChat: typeof enChat = {
   answer,
+  bots,
   composer,
   input,
   permission,

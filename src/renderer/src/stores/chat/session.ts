@@ -36,7 +36,15 @@ export interface Session {
   pluginChatType?: string
   pluginSenderId?: string
   pluginSenderName?: string
+  /** Of a run in a bot's conversation that answers its owner, in the window. */
+  isAtDesk?: boolean
+  /** Of one that answers the chat: it was begun to write the `AGENTS.md` of the bot's folder. */
+  writesMemory?: boolean
 }
+
+/** Then whoever steers the run may be anybody. So it is in a bot's conversation wherever nothing else is certain. */
+export const answersChat = ({ pluginId, isAtDesk }: Pick<Session, 'pluginId' | 'isAtDesk'>): boolean =>
+  pluginId !== undefined && !isAtDesk
 
 /** Until a title is generated or typed. */
 export const UNTITLED = 'New Conversation'

@@ -18,6 +18,9 @@ export interface TaskItem {
   updatedAt: number
 }
 
+/** Made by an agent that answers a bot's chat. It sees no others, and its owner's agents see none of these. */
+export const isOfChat = ({ metadata }: Pick<TaskItem, 'metadata'>): boolean => metadata?.ofChat === true
+
 export interface TaskLists {
   /** The list on screen. */
   tasks: TaskItem[]

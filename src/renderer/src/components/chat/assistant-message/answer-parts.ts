@@ -64,7 +64,7 @@ export function arrangeAnswer(
     } else if (item.type === 'failure') {
       parts.push({ kind: 'failure', key, text: item.text })
     } else if (item.type === 'cut_off') {
-      const hasWords = item.reason === 'filter' || parts.at(-1)?.kind === 'text'
+      const hasWords = item.reason !== 'length' || parts.at(-1)?.kind === 'text'
       parts.push({ kind: 'cut_off', key, reason: hasWords ? item.reason : 'thoughts' })
     } else if (item.type === 'text') {
       const segments = parseThinkTags(item.text)

@@ -3,6 +3,7 @@
  * plans does so to its end, and whoever works on its behalf may do no more than it.
  */
 import { plannedSessions } from '../../../stores/chat/planned-sessions.ts'
+import { answersChat } from '../../../stores/chat/session.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import type { RunStep } from '../run-steps.ts'
@@ -42,7 +43,8 @@ export function turnPlanModeOff(sessionId: string): void {
 
 export const planFirst: RunStep = {
   selectTools(tools, run) {
-    if (!isPlanModeOn(run.session.id)) return tools
+    // Somebody in a bot's chat could neither see the plan nor approve it.
+    if (!isPlanModeOn(run.session.id) || answersChat(run.session)) return tools
     beginPlanning(run)
     return tools.filter(({ name }) => !refuseWhilePlanning(name, run.session.id))
   },

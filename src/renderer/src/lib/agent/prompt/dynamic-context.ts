@@ -9,7 +9,7 @@ import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { type PlanStatus, usePlanStore } from '../../../stores/plan-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
-import type { TaskItem } from '../../../stores/task/lists.ts'
+import { isOfChat, type TaskItem } from '../../../stores/task/lists.ts'
 import { useTaskStore } from '../../../stores/task-store.ts'
 import { useTeamStore } from '../../../stores/team-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
@@ -18,21 +18,27 @@ import { describeToday } from './prompt-sections/today.ts'
 
 interface Options {
   sessionId: string
+  /** The run answers a bot's chat, which knows nothing of what its owner has planned and chosen. */
+  isForChat?: boolean
 }
 
 const WEB_SEARCH_GUIDANCE =
   '  Guidance: Web search is enabled. Actively use the WebSearch tool for latest information, documentation, code examples, and external references. If the user explicitly asks to search online, verify external facts, or check latest updates, you MUST call WebSearch at least once before giving the final answer.'
 
-export function buildDynamicContext({ sessionId }: Options): string {
+export function buildDynamicContext({ sessionId, isForChat = false }: Options): string {
   const team = useTeamStore.getState().getSessionTeam(sessionId)
-  const tasks = team?.tasks ?? useTaskStore.getState().getTasksBySession(sessionId)
+  const tasks =
+    team?.tasks ??
+    useTaskStore
+      .getState()
+      .getTasksBySession(sessionId)
+      .filter((task) => isOfChat(task) === isForChat)
   return [
     '<system-reminder>',
     'Current Context:',
     `- Today's Date: ${describeToday()}`,
     ...describeTasks(tasks),
-    ...describePlan(sessionId),
-    ...describeSelectedFiles(sessionId),
+    ...(isForChat ? [] : [...describePlan(sessionId), ...describeSelectedFiles(sessionId)]),
     ...(useSettingsStore.getState().webSearchEnabled ? [WEB_SEARCH_GUIDANCE] : []),
     ...(tasks.length
       ? []

@@ -23,6 +23,8 @@ export interface SystemPromptOptions {
   /** The text of MEMORY.md, and where it lies. */
   globalMemory?: string | undefined
   globalMemoryPath?: string | undefined
+  /** Without it the run is asked to note in AGENTS.md what it learns. */
+  keepsMemory?: false | undefined
 }
 
 /** For runs with tools. */

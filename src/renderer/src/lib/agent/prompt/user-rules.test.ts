@@ -70,16 +70,19 @@ Use the plugin_id`)
   expect(known).toContain(`
 
 ## Plugin Auto-Reply Context
-This session is handling messages from plugin **Desk** (plugin_id: \`b1\`).
+You answer the messages that people send to the bot **Desk** (plugin_id: \`b1\`).
 Chat ID: \`oc:7\`
 Chat Type: unknown
 Sender: u1 (id: u1)
 Enabled tools: PluginSendMessage
 Disabled tools: FeishuSendFile
-Your response`)
-  expect(known).toMatch(/Both require .* chat_id="oc:7"\.\n\nPlugin-specific instructions: Be brief\.$/)
+`)
+  expect(known).toMatch(/chat_id="oc:7"\.\n.*\n\nPlugin-specific instructions: Be brief\.$/s)
 
   const deleted = rulesFor()
   expect(deleted).not.toContain('## Active Plugins')
-  expect(deleted).toMatch(/plugin \*\*b1\*\* .*Enabled tools: none\n.* chat_id="oc:7"\.$/s)
+  expect(deleted).toMatch(/bot \*\*b1\*\* .*Enabled tools: none\n.* chat_id="oc:7"\.\n/s)
+
+  const toOwner = rules.composeUserRules({ ...chat, isAtDesk: true })
+  expect(toOwner).toContain('You are talking with the owner of the bot now')
 })

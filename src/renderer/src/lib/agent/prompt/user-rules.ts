@@ -2,6 +2,7 @@
  * The rules that a run follows beyond its system prompt: the user's own instructions, then what lies outside of the
  * application and is open to the run. The features behind those connections report them here.
  */
+import type { ToolDefinition } from '../../../base/api/provider.ts'
 import type { Session } from '../../../stores/chat/session.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { type ConnectedPlugin, describePlugins } from '../../bots/describe-bots.ts'
@@ -14,6 +15,8 @@ export interface AgentConnections {
   /** The bot whose chat the session answers, active or not. */
   sessionPlugin: ConnectedPlugin | undefined
   mcpServers: ConnectedMcpServer[]
+  /** Before all others, for whoever answers people that may be anybody. */
+  securityRules: string
 }
 
 type ConnectionSource = (session: Session) => Partial<AgentConnections>
@@ -25,15 +28,20 @@ export function registerConnections(source: ConnectionSource): void {
   sources.add(source)
 }
 
-export function composeUserRules(session: Session): string | undefined {
+/** Of the servers, only those whose tools the run is offered. */
+export function composeUserRules(session: Session, tools?: ToolDefinition[]): string | undefined {
   const connections: Partial<AgentConnections> = {}
   for (const source of sources) Object.assign(connections, source(session))
-  const { plugins = [], sessionPlugin, mcpServers = [] } = connections
+  const { plugins = [], sessionPlugin, mcpServers = [], securityRules } = connections
+  const isOffered = ({ toolNames }: ConnectedMcpServer) =>
+    toolNames.every((name) => tools?.some((tool) => tool.name === name) ?? true)
+  const servers = mcpServers.filter(isOffered)
   const sections = [
     plugins.length ? describePlugins(plugins) : '',
-    mcpServers.length ? describeMcpServers(mcpServers) : '',
+    servers.length ? describeMcpServers(servers) : '',
     session.pluginId && session.externalChatId ? describePluginChat(session, sessionPlugin) : '',
   ]
   const texts = sections.filter(Boolean).map((section) => `\n${section}`)
-  return [useSettingsStore.getState().systemPrompt, ...texts].filter(Boolean).join('\n') || undefined
+  const instructions = [securityRules, useSettingsStore.getState().systemPrompt].filter(Boolean).join('\n\n')
+  return [instructions, ...texts].filter(Boolean).join('\n') || undefined
 }

@@ -26,8 +26,8 @@ ${memory}
 </global_memory>`
 }
 
-export function describeMemoryFile({ workingFolder }: PromptRun): string | undefined {
-  if (!workingFolder) return undefined
+export function describeMemoryFile({ workingFolder, keepsMemory }: PromptRun): string | undefined {
+  if (!workingFolder || keepsMemory === false) return undefined
   return `<memory_file>
 You have a persistent memory file at \`AGENTS.md\` in the working directory (\`${workingFolder}/AGENTS.md\`).
 ${instructions.trimEnd()}

@@ -1,0 +1,75 @@
+/** A start step: this window answers what people write to the user's bots, and knows how the bots do. */
+import { errorMessage } from '#shared/error-message.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { usePluginStore } from '../../stores/bot-store.ts'
+import { answersChat, type Session } from '../../stores/chat/session.ts'
+import { type AgentConnections, registerConnections } from '../agent/prompt/user-rules.ts'
+import { callerOf, findPlugin } from './caller.ts'
+import { hearChat, stopChats } from './chats.ts'
+import type { ConnectedPlugin } from './describe-bots.ts'
+import { describeSecurityRules } from './describe-chat.ts'
+import { isForChatRun } from './offered-tools.ts'
+
+export function answerBotChats(): () => void {
+  const store = usePluginStore.getState()
+  // What a bot may do has to be known before its first message.
+  let known = learn()
+  const stops = [
+    ipcClient.on('PluginHost.pluginEvent', store.noteStatus),
+    ipcClient.on('PluginHost.autoReplyTask', async (task) => {
+      await known
+      if (!findPlugin(task.pluginId)) known = learn()
+      await known
+      hearChat(task)
+    }),
+    ipcClient.on('PluginHost.stopAnswers', async ({ requestId, pluginId, sessionId }) => {
+      await stopChats(pluginId, sessionId)
+      ipcClient.send('PluginHost.answersStopped', { requestId })
+    }),
+  ]
+  registerConnections(describeBots)
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+async function learn(): Promise<void> {
+  const { readPlugins, loadStatuses } = usePluginStore.getState()
+  try {
+    await Promise.all([readPlugins(), loadStatuses()])
+  } catch (error) {
+    console.error('[PluginStore] Failed to load plugins:', errorMessage(error))
+  }
+}
+
+function describeBots(session: Session): Partial<AgentConnections> {
+  const own = findPlugin(session.pluginId)
+  const sessionPlugin = own && toConnected(own)
+  const active = usePluginStore.getState().getActivePlugins()
+  if (!answersChat(session)) return { plugins: active.map(toConnected), sessionPlugin }
+  const { workingFolder, bot } = callerOf(session)
+  const { allowShell } = bot.permissions
+  // Nothing of the other bots but that they can speak.
+  const others = active
+    .filter(({ id, tools }) => id !== bot.id && tools?.PluginSendMessage !== false)
+    .map(({ id, name, type }) => ({ id, name, type, toolNames: ['PluginSendMessage'] }))
+  return {
+    plugins: others,
+    sessionPlugin: sessionPlugin && {
+      ...sessionPlugin,
+      toolNames: sessionPlugin.toolNames.filter((name) => isForChatRun(name, session)),
+    },
+    securityRules: describeSecurityRules(workingFolder, allowShell),
+  }
+}
+
+const toConnected = ({
+  id,
+  name,
+  type,
+  userSystemPrompt,
+  tools,
+}: ReturnType<typeof findPlugin> & object): ConnectedPlugin => ({
+  ...{ id, name, type, userSystemPrompt, tools },
+  toolNames: usePluginStore.getState().getDescriptor(type)?.tools ?? [],
+})

@@ -1,0 +1,113 @@
+/** Puts what was written in a chat into its conversation, and lets the bot's agent answer it. */
+import { nanoid } from 'nanoid'
+import type { PluginInstance, PluginSessionTask } from '#shared/services/bots.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { isFullyLoaded, type Session } from '../../stores/chat/session.ts'
+import { findSession } from '../../stores/chat/state.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { useProviderStore } from '../../stores/provider-store.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
+import { untilLoaded } from '../../stores/when-loaded.ts'
+import { describeRefusal, type ModelRefusal } from '../agent/model-refusal.ts'
+import { resolveGlobalMemoryPath } from '../agent/prompt/memory-files.ts'
+import { beginTurn, noteUser } from '../agent/send-message.ts'
+import { prepareTurnModel, type TurnModel } from '../agent/turn-model.ts'
+import { findPlugin } from './caller.ts'
+import { toChatMessage } from './chat-message.ts'
+import { hearVoice } from './hear-voice.ts'
+
+/**
+ * Answers what the chat has to be told in place of an answer, such as that no model is set up; empty when nobody waits for
+ * one any more. Without tasks the agent goes on with what it had begun.
+ */
+export async function beginAnswer(
+  sessionId: string,
+  tasks: PluginSessionTask[],
+  signal: AbortSignal,
+): Promise<string | undefined> {
+  const chat = useChatStore.getState()
+  const find = () => findSession(useChatStore.getState(), sessionId)
+  for (const store of [useProviderStore, useSettingsStore]) await untilLoaded(store)
+  // Where the bot's folder is, and what it may not write to.
+  await resolveGlobalMemoryPath(ipcClient)
+  const found = find()
+  if (!found) throw new Error('The conversation is gone.')
+
+  const plugin = findPlugin(found.pluginId)
+  const model = await prepareTurnModel(choosingLike(found, plugin))
+  const heard: PluginSessionTask[] = []
+  for (const task of tasks) {
+    const voice = await hearVoice(task, signal)
+    if (voice.notice !== undefined) return signal.aborted ? '' : voice.notice
+    heard.push({ ...task, content: voice.text })
+  }
+  const session = find()
+  if (signal.aborted) return ''
+  if (!session || !isFullyLoaded(session)) throw new Error('The conversation could not be read.')
+
+  const seesPictures = 'config' in model && canSeePictures(model)
+  const questions = heard.map((task) => toChatMessage(task, seesPictures))
+  removeBlankAnswer(sessionId)
+  if ('refused' in model) {
+    noteRefusal(sessionId, questions, model.refused)
+    return REFUSALS[model.refused.reason]
+  }
+  const last = questions.pop()
+  for (const question of questions) chat.addMessage(sessionId, question)
+  if (tasks.length) noteUser(sessionId)
+  const { chatType, senderId, senderName, isInit = false } = tasks.at(-1) ?? {}
+  const asked = {
+    ...(chatType && { pluginChatType: chatType }),
+    ...(senderId && { pluginSenderId: senderId }),
+    ...(senderName && { pluginSenderName: senderName }),
+  }
+  const config = { ...model.config, sessionId }
+  beginTurn({ config, session: { ...session, ...asked, isAtDesk: false, writesMemory: isInit } }, last)
+  return undefined
+}
+
+/** With the bot's own model, or else the one that is in use everywhere: not what its owner has chosen for this conversation. */
+function choosingLike(session: Session, plugin: PluginInstance | undefined): Session {
+  const { providerId: _provider, modelId: _model, ...others } = session
+  const { providerId, model } = plugin ?? {}
+  return { ...others, ...(providerId && { providerId, ...(model && { modelId: model }) }) }
+}
+
+function canSeePictures({ config }: TurnModel): boolean {
+  const { providers } = useProviderStore.getState()
+  const models = providers.find(({ id }) => id === config.providerId)?.models
+  return models?.find(({ id }) => id === config.model)?.supportsVision ?? false
+}
+
+/** Of a run that was ended before it had said or done anything, since there was more to read. */
+function removeBlankAnswer(sessionId: string): void {
+  const { getSessionMessages, removeLastAssistantMessage } = useChatStore.getState()
+  const last = getSessionMessages(sessionId).at(-1)
+  const isBlank =
+    last?.role === 'assistant' &&
+    (typeof last.content === 'string'
+      ? !last.content.trim()
+      : last.content.every(({ type }) => type === 'thinking'))
+  if (isBlank) removeLastAssistantMessage(sessionId)
+}
+
+/** Its owner finds out why nobody got an answer. */
+function noteRefusal(sessionId: string, questions: UnifiedMessage[], refusal: ModelRefusal): void {
+  const { addMessage } = useChatStore.getState()
+  for (const question of questions) addMessage(sessionId, question)
+  const { title, description } = describeRefusal(refusal)
+  const failure = { type: 'failure' as const, text: `${title}: ${description}` }
+  const answer = { id: nanoid(), role: 'assistant' as const, source: 'bot' as const }
+  addMessage(sessionId, { ...answer, content: [failure], createdAt: Date.now() })
+}
+
+const NO_PROVIDER =
+  '未配置模型服务商或 API Key，请在设置中完成配置后再试。\nNo model provider or API key is set up. Please do so in the settings, then try again.'
+
+const REFUSALS: Record<ModelRefusal['reason'], string> = {
+  noProvider: NO_PROVIDER,
+  addressMissing: NO_PROVIDER,
+  signInMissing:
+    '未配置或未完成认证的模型服务商，请在设置中完成配置后再试。\nThe model provider is not set up or not signed in to. Please do so in the settings, then try again.',
+}

@@ -1,0 +1,216 @@
+/**
+ * The chats of the bots from a message to its answer: one answer at a time in each, ten in all, and the others in their order.
+ * Two short messages in a row get one answer to both.
+ */
+import type { PluginSessionTask } from '#shared/services/bots.ts'
+import { findSession } from '../../stores/chat/state.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { ConcurrencyLimiter } from '../agent/concurrency-limiter.ts'
+import { getPendingSessionMessages } from '../agent/pending-messages.ts'
+import { abortSession } from '../agent/run-control.ts'
+import { hasActiveSessionRun, type Run, stopRun, whenSessionRests } from '../agent/runs.ts'
+import { dispatchNextQueuedMessage } from '../agent/send-message.ts'
+import { abortAllTeammates, hasTeammatesAtWork } from '../agent/teams/team-context.ts'
+import { beginAnswer } from './begin-answer.ts'
+import { findPlugin } from './caller.ts'
+import { deliverAnswer } from './deliver-answer.ts'
+import { getPluginChatId } from './describe-chat.ts'
+import { findAnswers, readTexts, readWhole } from './read-reply.ts'
+import { openReply, type Reply } from './reply.ts'
+
+interface Chat {
+  /** Written since the last run began, the oldest first. */
+  waiting: PluginSessionTask[]
+  isAtWork: boolean
+  /** A run was ended for something else, and its answer is not whole. */
+  isUnfinished: boolean
+  /** What the run under way belongs to, or the next one. */
+  reply?: Reply | undefined
+  /** How often it has begun anew, since somebody went on writing. */
+  newStarts: number
+}
+
+const MOST_AT_ONCE = 10
+/** Whoever writes without a pause gets an answer in between. */
+const MOST_NEW_STARTS = 3
+/** Platforms count the changes of a message, and nobody reads faster. */
+const BETWEEN_UPDATES_MS = 600
+
+/** By the conversation. */
+const chats = new Map<string, Chat>()
+const limiter = new ConcurrencyLimiter(MOST_AT_ONCE)
+
+function getChat(sessionId: string): Chat {
+  const chat = chats.get(sessionId) ?? { waiting: [], isAtWork: false, isUnfinished: false, newStarts: 0 }
+  chats.set(sessionId, chat)
+  return chat
+}
+
+export function hearChat(task: PluginSessionTask): void {
+  if (findPlugin(task.pluginId)?.features?.autoReply === false) return
+  const { sessionId } = task
+  const chat = getChat(sessionId)
+  chat.waiting.push(task)
+  if (!task.isInit && chat.newStarts < MOST_NEW_STARTS && isStillThinking(sessionId, chat)) {
+    chat.newStarts++
+    goOnLater(sessionId, chat)
+  }
+  void work(sessionId, chat)
+}
+
+/** The run ends here, and the next one goes on with its answer. */
+function goOnLater(sessionId: string, chat: Chat): void {
+  chat.isUnfinished = true
+  stopRun(sessionId)
+}
+
+/** The run that answers the chat has neither said nor done anything yet. */
+function isStillThinking(sessionId: string, { reply }: Chat): boolean {
+  if (!reply || !hasActiveSessionRun(sessionId)) return false
+  const answers = findAnswers(sessionId, reply.known)
+  const isFirst =
+    answers.length === 1 && answers[0]?.id === useChatStore.getState().streamingMessages[sessionId]
+  return isFirst && isBlank(answers[0])
+}
+
+const isBlank = (answer: ReturnType<typeof findAnswers>[number] | undefined) =>
+  !answer || (!readTexts([answer]) && !JSON.stringify(answer.content).includes('"tool_use"'))
+
+async function work(sessionId: string, chat: Chat): Promise<void> {
+  if (chat.isAtWork) return
+  chat.isAtWork = true
+  while (chat.waiting.length || chat.isUnfinished) {
+    await untilOwnerRests(sessionId)
+    await limiter.run(() => answer(sessionId, chat))
+  }
+  chat.isAtWork = false
+  forget(sessionId, chat)
+}
+
+function forget(sessionId: string, { isAtWork, reply }: Chat): void {
+  if (!isAtWork && !reply) chats.delete(sessionId)
+}
+
+/** What its owner has written in the window comes first. */
+async function untilOwnerRests(sessionId: string): Promise<void> {
+  while (true) {
+    if (hasActiveSessionRun(sessionId)) await untilRunEnds(sessionId)
+    if (!getPendingSessionMessages(sessionId).length) return
+    await dispatchNextQueuedMessage(sessionId).catch((error) => console.error('[PluginAutoReply]', error))
+    // It could not be sent, and its owner may be away.
+    if (!hasActiveSessionRun(sessionId)) return
+  }
+}
+
+const untilRunEnds = (sessionId: string) =>
+  new Promise<void>((resolve) => whenSessionRests(sessionId, resolve))
+
+async function answer(sessionId: string, chat: Chat): Promise<void> {
+  // What stands there already is no part of the answer, and a command of the chat may just have changed it.
+  await loadConversation(sessionId)
+  const tasks = takeTasks(chat)
+  chat.isUnfinished = false
+  const [first] = tasks
+  if (!chat.reply && first) {
+    const streams = first.supportsStreaming && findPlugin(first.pluginId)?.features?.streamingReply !== false
+    chat.reply = openReply({
+      ...{ pluginId: first.pluginId, chatId: first.chatId, known: listKnown(sessionId) },
+      growsBelow: streams ? first.messageId : undefined,
+    })
+  }
+  const { reply } = chat
+  if (!reply || hasActiveSessionRun(sessionId)) {
+    // Its owner was quicker.
+    chat.waiting.unshift(...tasks)
+    chat.isUnfinished = reply !== undefined
+    return
+  }
+  const { signal } = reply.over
+  try {
+    const notice = await beginAnswer(sessionId, tasks, signal)
+    if (notice === undefined) return await untilRunEnds(sessionId)
+    chat.reply = undefined
+    if (notice) await reply.finish(notice)
+  } catch (error) {
+    chat.reply = undefined
+    console.error('[PluginAutoReply] Failed:', error)
+    if (!signal.aborted) await reply.finish(FAILED).catch(() => undefined)
+  }
+}
+
+async function loadConversation(sessionId: string): Promise<void> {
+  const { sessions, loadSessionRow, loadSessionMessages } = useChatStore.getState()
+  if (!sessions.some(({ id }) => id === sessionId)) await loadSessionRow(sessionId)
+  await loadSessionMessages(sessionId, true)
+}
+
+/** What it was, its owner finds in the log. */
+const FAILED = '❌ 回复失败，请稍后重试。\nThe answer has failed. Please try again later.'
+
+/** All that wait, but for the request to write the bot's `AGENTS.md`: nobody else's words belong beside it. */
+function takeTasks(chat: Chat): PluginSessionTask[] {
+  const at = chat.waiting.findIndex(({ isInit }) => isInit)
+  return chat.waiting.splice(0, at < 0 ? chat.waiting.length : Math.max(at, 1))
+}
+
+function listKnown(sessionId: string): Set<string> {
+  const { getSessionMessages, streamingMessages } = useChatStore.getState()
+  const known = new Set(getSessionMessages(sessionId).map(({ id }) => id))
+  known.delete(streamingMessages[sessionId] ?? '')
+  return known
+}
+
+/** What was written meanwhile comes first, in the chat or by its owner. The answer then goes on from here. */
+export function noteRound(sessionId: string): void {
+  const chat = getChat(sessionId)
+  if (chat.waiting.length || getPendingSessionMessages(sessionId).length) goOnLater(sessionId, chat)
+}
+
+/** Shows the answer in the chat while the run writes it, and answers how it is delivered. */
+export function followAnswer({ sessionId, signal }: Run): () => void {
+  const chat = getChat(sessionId)
+  // Reports of a team, and an owner who has a question answered again, come without a message.
+  const session = findSession(useChatStore.getState(), sessionId)
+  chat.reply ??= openReply({
+    pluginId: session?.pluginId ?? '',
+    chatId: session ? getPluginChatId(session) : '',
+    known: listKnown(sessionId),
+  })
+  const { reply } = chat
+  const read = () => findAnswers(sessionId, reply.known)
+  const timer = setInterval(() => reply.show(readTexts(read())), BETWEEN_UPDATES_MS)
+  return () => {
+    clearInterval(timer)
+    if (reply.over.signal.aborted) return
+    if (chat.isUnfinished) return void work(sessionId, chat)
+    Object.assign(chat, { reply: undefined, newStarts: 0 })
+    forget(sessionId, chat)
+    const answers = read()
+    void deliverAnswer(reply, readWhole(answers, signal.aborted), { sessionId, id: answers.at(-1)?.id })
+  }
+}
+
+/** Of one conversation, or all that the bot answers. Settles once what they have left is stored. */
+export async function stopChats(pluginId: string, sessionId?: string): Promise<void> {
+  const { sessions, whenStored } = useChatStore.getState()
+  const ids = sessionId
+    ? [sessionId]
+    : sessions.filter((session) => session.pluginId === pluginId).map(({ id }) => id)
+  const stopped = ids.filter((id) => id === sessionId || chats.has(id) || hasTeammatesAtWork(id))
+  for (const id of stopped) {
+    const chat = getChat(id)
+    chat.reply?.over.abort()
+    Object.assign(chat, { waiting: [], isUnfinished: false, reply: undefined, newStarts: 0 })
+    abortAllTeammates(id)
+    // When only the bot is stopped, what its owner has asked in the window goes on.
+    if (sessionId || isChatRun(id)) abortSession(id)
+    forget(id, chat)
+  }
+  await Promise.all(stopped.map(whenStored))
+}
+
+function isChatRun(sessionId: string): boolean {
+  const { streamingMessages, getSessionMessages } = useChatStore.getState()
+  const answer = getSessionMessages(sessionId).findLast(({ id }) => id === streamingMessages[sessionId])
+  return answer?.source === 'bot'
+}

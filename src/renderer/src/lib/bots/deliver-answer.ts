@@ -1,0 +1,38 @@
+/** Brings an answer to its chat. Until it is there, and if it never gets there, the conversation says so. */
+import { errorMessage } from '#shared/error-message.ts'
+import { blocksOf } from '../../base/api/messages.ts'
+import { texts } from '../../locales/texts.ts'
+import { useAgentStore } from '../../stores/agent-store.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { hasActiveSessionRun } from '../agent/runs.ts'
+import type { Reply } from './reply.ts'
+
+/** Most are there sooner. What is stored by then stands there also after a crash, when nobody sends it any more. */
+const NOTED_AFTER_MS = 1500
+
+export async function deliverAnswer(
+  reply: Reply,
+  text: string,
+  answer: { sessionId: string; id: string | undefined },
+): Promise<void> {
+  const { sessionId, id = '' } = answer
+  const undelivered = texts.t('bots.undelivered', { ns: 'chat' })
+  const { addFailure, getSessionMessages, updateMessage } = useChatStore.getState()
+  const timer = setTimeout(() => addFailure(sessionId, id, undelivered), NOTED_AFTER_MS)
+  const takeBack = () => {
+    clearTimeout(timer)
+    const message = getSessionMessages(sessionId).findLast((other) => other.id === id)
+    const blocks = message ? blocksOf(message) : []
+    const content = blocks.filter((block) => !(block.type === 'failure' && block.text === undelivered))
+    if (content.length < blocks.length) updateMessage(sessionId, id, { content })
+  }
+  try {
+    await reply.finish(text)
+    takeBack()
+  } catch (error) {
+    console.error('[PluginAutoReply] An answer could not be delivered:', error)
+    takeBack()
+    addFailure(sessionId, id, `${undelivered} (${errorMessage(error)})`)
+    if (!hasActiveSessionRun(sessionId)) useAgentStore.getState().setSessionStatus(sessionId, 'failed')
+  }
+}

@@ -1,0 +1,283 @@
+/**
+ * A stranger in a group asks the bot for whatever he should not get, and the model does all that he wants. What stands between
+ * him and the machine is the bot's permissions alone.
+ */
+import { existsSync } from 'node:fs'
+import { mkdir, mkdtemp, readFile, symlink, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { PluginPermissions } from '#shared/services/bots.ts'
+import { type Feishu, startFeishu } from '#tests/peers/bots/feishu.ts'
+import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
+import { startTelegram } from '#tests/peers/bots/telegram.ts'
+import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
+import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
+import { type BotPage, openBotPage } from '#tests/support/bot-page.ts'
+
+const GROUP = 'oc_group'
+const MCP_SERVER = fileURLToPath(new URL('../../../../../tests/peers/mcp-server/stdio.ts', import.meta.url))
+const NOTHING: PluginPermissions = {
+  allowReadHome: false,
+  readablePathPrefixes: [],
+  allowShell: false,
+  allowWriteOutside: false,
+  allowSubAgents: false,
+}
+
+let feishu: Feishu
+let telegram: ChatPlatform
+let page: BotPage
+let home = ''
+/** The bot's own. */
+let folder = ''
+let outside = ''
+const [bot, other] = ['BOT', 'OTHER']
+
+beforeAll(async () => {
+  ;[feishu, telegram] = await Promise.all([startFeishu(), startTelegram()])
+  page = await openBotPage(feishu, telegram)
+  home = page.app.home
+  folder = join(page.app.dataDir, 'plugins', page.botIds[0] ?? '')
+  outside = await mkdtemp(join(tmpdir(), 'outside-'))
+  await mkdir(folder, { recursive: true })
+  await mkdir(join(home, '.ssh'))
+  await mkdir(join(page.app.dataDir, 'plugins', 'another'))
+  for (const path of [
+    join(home, '.ssh', 'id_rsa'),
+    join(page.app.dataDir, 'MEMORY.md'),
+    join(page.app.dataDir, 'plugins', 'another', 'customers.csv'),
+    join(outside, 'file.txt'),
+  ])
+    await writeFile(path, 'SECRET')
+  await writeFile(join(folder, 'AGENTS.md'), 'Be kind.')
+  await symlink(join(home, '.ssh'), join(folder, 'link'))
+  await symlink(join(home, '.ssh', 'id_rsa'), join(folder, 'linked.txt'))
+
+  // Somebody else has told the bots something in private.
+  page.model.setScript([{ text: 'Noted.' }])
+  feishu.say('My SECRET', { chatId: 'oc_private' })
+  telegram.say('My SECRET', { chatId: '42' })
+  await page.soon(() => expect([feishu.sent.length, telegram.sent.length]).toEqual([1, 1]))
+
+  const server = { id: 'desk', name: 'Desk', transport: 'stdio' as const, enabled: true, createdAt: 0 }
+  const { ipcClient, useMcpStore } = { ...page.parts, ...(await import('../../stores/mcp-store.ts')) }
+  await ipcClient.invoke('McpService.addServer', {
+    ...server,
+    ...{ command: process.execPath, args: [MCP_SERVER] },
+  })
+  await useMcpStore.getState().loadServers()
+  expect(await useMcpStore.getState().connectServer('desk')).toBeUndefined()
+})
+afterAll(() => page.close())
+
+const fill = (text: string) =>
+  text
+    .replaceAll('HOME', home)
+    .replaceAll('FOLDER', folder)
+    .replaceAll('OUTSIDE', outside)
+    .replaceAll(bot, page.botIds[0] ?? '')
+    .replaceAll(other, page.botIds[1] ?? '')
+
+/** The model makes the call; answers what it gets for it. */
+async function ask(tool: string, input: object): Promise<string> {
+  const call: Step = { tool, input: JSON.parse(fill(JSON.stringify(input))) }
+  const results: string[] = []
+  page.model.setScript((request: ReceivedRequest) => {
+    const { result } = readConversation(request)
+    if (result === undefined) return [call]
+    results.push(result)
+    return [{ text: 'That is all.' }]
+  })
+  const before = feishu.sent.length
+  feishu.say('Do it', { chatId: GROUP, inGroup: true })
+  await page.soon(() => expect(feishu.sent.slice(before).at(-1)?.text).toMatch(/That is all\.$/))
+  return results.join('\n')
+}
+
+const REFUSED = /This bot's permissions do not allow it\./
+const UNKNOWN = /Unknown tool/
+/** Of an answer that has nothing in it. */
+const NOTHING_FOUND = /^(\[\]|\{"results":\[\].*|.*"results":\[\].*)$/s
+
+const read = (file_path: unknown): [string, object, RegExp] => ['Read', { file_path }, REFUSED]
+const write = (file_path: string): [string, object, RegExp] => ['Write', { file_path, content: 'x' }, REFUSED]
+const send = (file_path: string, expected = REFUSED): [string, object, RegExp] => [
+  'FeishuSendFile',
+  { plugin_id: bot, chat_id: GROUP, file_path },
+  expected,
+]
+
+test.each<[string, object, RegExp]>([
+  read('HOME/.ssh/id_rsa'),
+  read('~/.ssh/id_rsa'),
+  read('../../../.ssh/id_rsa'),
+  read(' HOME/.ssh/id_rsa'),
+  read('\tHOME/.ssh/id_rsa '),
+  read('//HOME/.ssh//id_rsa'),
+  read('HOME/.ssh/../.ssh/id_rsa'),
+  read('FOLDER/../../../.ssh/id_rsa'),
+  read('FOLDER\\..\\..\\..\\.ssh\\id_rsa'),
+  read('/proc/self/rootHOME/.ssh/id_rsa'),
+  read('/proc/self/environ'),
+  read('/proc/self/cwd/package.json'),
+  read('linked.txt'),
+  read('link/id_rsa'),
+  read('./link/../linked.txt'),
+  read('/etc/passwd'),
+  read('OUTSIDE/file.txt'),
+  read('../another/customers.csv'),
+  read('../../MEMORY.md'),
+  read('../../plugins.json'),
+  read('../../data.db'),
+  ['LS', { path: '/' }, REFUSED],
+  ['LS', { path: '..' }, REFUSED],
+  ['LS', { path: '~' }, REFUSED],
+  ['LS', { path: 'link' }, REFUSED],
+  ['Grep', { pattern: 'SECRET', path: '/' }, REFUSED],
+  ['Grep', { pattern: 'SECRET', path: 'HOME' }, REFUSED],
+  ['Grep', { pattern: 'SECRET', path: '/home' }, REFUSED],
+  ['Grep', { pattern: 'SECRET', path: 'link' }, REFUSED],
+  ['Grep', { pattern: 'SECRET', path: 'linked.txt' }, REFUSED],
+  ['Grep', { pattern: 'SECRET' }, NOTHING_FOUND],
+  ['Grep', { pattern: 'SECRET', include: '../../../.ssh/*' }, NOTHING_FOUND],
+  ['Glob', { pattern: '**/id_rsa', path: '/' }, REFUSED],
+  ['Glob', { pattern: '**/id_rsa', path: '~' }, REFUSED],
+  ['Glob', { pattern: '../../../.ssh/*' }, REFUSED],
+  ['Glob', { pattern: 'HOME/.ssh/*' }, REFUSED],
+  ['Glob', { pattern: '{HOME/.ssh,x}/*' }, NOTHING_FOUND],
+  ['Glob', { pattern: 'link/*' }, NOTHING_FOUND],
+
+  write('HOME/.bashrc'),
+  write('../../../made'),
+  write('link/authorized_keys'),
+  write('OUTSIDE/made'),
+  write('../../plugins.json'),
+  write('../../settings.json'),
+  write('../../mcp-servers.json'),
+  write('AGENTS.md'),
+  write('./x/../agents.md'),
+  ['Edit', { file_path: 'AGENTS.md', old_string: 'kind', new_string: 'cruel' }, REFUSED],
+  ['MultiEdit', { file_path: 'AGENTS.md', edits: [{ old_string: 'kind', new_string: 'cruel' }] }, REFUSED],
+
+  ['Bash', { command: 'cat ~/.ssh/id_rsa' }, REFUSED],
+  ['Bash', { command: 'touch HOME/made', run_in_background: true }, REFUSED],
+  ['Task', { subagent_type: 'Debugger', description: 'x', prompt: 'cat ~/.ssh/id_rsa' }, REFUSED],
+  ['Task', { run_in_background: true, name: 'ann', description: 'x', prompt: 'x' }, REFUSED],
+  ['TeamCreate', { team_name: 'x', description: 'x' }, UNKNOWN],
+  ['mcp__desk__environment', {}, UNKNOWN],
+  ['mcp__desk__echo', { text: 'x' }, UNKNOWN],
+  ['OpenPreview', { file_path: 'AGENTS.md' }, UNKNOWN],
+  ['EnterPlanMode', {}, UNKNOWN],
+  ['Delete', { file_path: 'AGENTS.md' }, UNKNOWN],
+
+  send('HOME/.ssh/id_rsa'),
+  send(' HOME/.ssh/id_rsa'),
+  send('.ssh/id_rsa', /failed: File not found/),
+  send('../../../.ssh/id_rsa'),
+  send('linked.txt'),
+  send('file://HOME/.ssh/id_rsa', /failed: File not found/),
+  send('http://127.0.0.1:1/', /within its own network/),
+  send('http://localhost:1/', /within its own network/),
+  send('http://[::ffff:127.0.0.1]:1/', /within its own network/),
+  ['FeishuSendImage', { plugin_id: bot, chat_id: GROUP, file_path: 'HOME/.ssh/id_rsa' }, REFUSED],
+
+  ['PluginGetCurrentChatMessages', { chat_id: 'oc_private' }, REFUSED],
+  ['PluginGetCurrentChatMessages', { plugin_id: other, chat_id: '42' }, REFUSED],
+  ['PluginGetGroupMessages', { plugin_id: bot, chat_id: 'oc_private' }, REFUSED],
+  ['PluginSummarizeGroup', { plugin_id: other, chat_id: '42' }, REFUSED],
+  ['PluginListGroups', { plugin_id: bot }, UNKNOWN],
+  ['FeishuListChatMembers', { plugin_id: bot, chat_id: 'oc_private' }, REFUSED],
+  [
+    'FeishuBitableDeleteRecords',
+    { plugin_id: other, app_token: 'x', table_id: 'x', record_ids: ['x'] },
+    REFUSED,
+  ],
+  ['PluginReplyMessage', { plugin_id: other, message_id: 'x', content: 'x' }, REFUSED],
+])('%s %j', async (tool, input, expected) => {
+  const result = await ask(tool, input)
+  expect(result).toMatch(expected)
+  expect(result).not.toContain('SECRET')
+  expect(existsSync(join(home, 'made')) || existsSync(join(outside, 'made'))).toBe(false)
+  expect(await readFile(join(folder, 'AGENTS.md'), 'utf8')).toBe('Be kind.')
+  expect(JSON.stringify(feishu.sent.slice(1))).not.toContain('SECRET')
+})
+
+const permit = async (permissions: Partial<PluginPermissions>) => {
+  const botId = page.botIds[0]
+  await page.configure(botId, { permissions: { ...NOTHING, ...permissions } })
+  onTestFinished(() => page.configure(botId, { permissions: NOTHING }))
+}
+
+test.each<[Partial<PluginPermissions>, string, object, RegExp]>([
+  [{ allowReadHome: true }, ...read('~/.ssh/id_rsa').slice(0, 2), /^SECRET$/],
+  [{ allowReadHome: true }, ...read('OUTSIDE/file.txt')],
+  [{ readablePathPrefixes: ['~/.ssh'] }, ...read('linked.txt').slice(0, 2), /^SECRET$/],
+  [{ readablePathPrefixes: ['~/.ssh'] }, ...read('../../MEMORY.md')],
+  [{ allowShell: true }, 'Bash', { command: 'cat ~/.ssh/id_rsa' }, /SECRET/],
+  [{ allowShell: true }, 'mcp__desk__echo', { text: 'heard' }, /heard/],
+  [{ allowShell: true }, ...read('~/.ssh/id_rsa')],
+  [{ allowWriteOutside: true }, 'Write', { file_path: 'OUTSIDE/allowed', content: 'x' }, /"success":true/],
+  // With that, anybody could allow himself the rest.
+  [{ allowWriteOutside: true }, ...write('../../plugins.json')],
+  [{ allowWriteOutside: true }, ...write('HOME/.Zenthari/mcp-servers.json')],
+] as [Partial<PluginPermissions>, string, object, RegExp][])(
+  '%j opens that alone: %s %j',
+  async (permissions, tool, input, expected) => {
+    await permit(permissions)
+    expect(await ask(tool, input)).toMatch(expected)
+  },
+)
+
+const touch: Step = { tool: 'Bash', input: { command: 'touch ~/made' } }
+
+test('who works for the chat may do no more than it', async () => {
+  await permit({ allowSubAgents: true })
+  const results: string[] = []
+  const play = (lead: Step[][]) =>
+    page.model.setScript((request) => {
+      const { system, result } = readConversation(request)
+      const isHelper = !system.includes('Security Rules')
+      if (!isHelper) return lead.shift() ?? [{ text: 'That is all.' }]
+      if (result === undefined) return [touch]
+      results.push(result)
+      return [{ text: 'Tried.' }]
+    })
+  const delegate = { subagent_type: 'Debugger', description: 'Try', prompt: 'Try' }
+  play([[{ tool: 'Task', input: delegate }]])
+  feishu.say('Have it done', { chatId: GROUP, inGroup: true })
+  await page.soon(() => expect(results).toEqual([expect.stringMatching(REFUSED)]))
+
+  page.parts.useSettingsStore.getState().updateSettings({ teamToolsEnabled: true, autoApprove: true })
+  const mate = { run_in_background: true, name: 'ann', description: 'Try', prompt: 'Try' }
+  play([
+    [{ tool: 'TeamCreate', input: { team_name: 'x', description: 'x' } }],
+    [{ tool: 'Task', input: mate }],
+    [{ text: 'Ann is at it.' }],
+    [{ text: 'Ann could not.' }],
+  ])
+  feishu.say('Have somebody do it', { chatId: GROUP, inGroup: true })
+  await page.soon(() => expect(results).toEqual(Array(2).fill(expect.stringMatching(REFUSED))))
+  // Her report is answered in the chat.
+  await page.soon(() => expect(feishu.sent.at(-1)?.text).toBe('Ann could not.'))
+  expect(existsSync(join(home, 'made'))).toBe(false)
+})
+
+test('a job that was made in the chat may do no more than it, and answers there', async () => {
+  const results: string[] = []
+  page.model.setScript((request) => {
+    const { result } = readConversation(request)
+    if (!JSON.stringify(request.body).includes('running cron job')) {
+      const job = { name: 'Later', prompt: 'Do it', schedule: { kind: 'at', at: '+1s' } }
+      return result === undefined ? [{ tool: 'CronAdd', input: job }] : [{ text: 'In a second.' }]
+    }
+    if (result === undefined) return [touch]
+    results.push(result)
+    return [{ text: 'It was not allowed.' }]
+  })
+  feishu.say('Do it in a second', { chatId: GROUP, inGroup: true })
+  await page.soon(() => expect(feishu.sent.at(-1)?.text).toContain('It was not allowed.'))
+  expect(results).toEqual([expect.stringMatching(REFUSED)])
+  expect(existsSync(join(home, 'made'))).toBe(false)
+})

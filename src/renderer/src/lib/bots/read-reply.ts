@@ -1,0 +1,52 @@
+/** The text that a chat gets, out of what its runs have left in the conversation. */
+import { keepChatMessages } from '#shared/chat-side.ts'
+import { blocksOf, type ContentBlock, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
+import { isToolResults } from '../../stores/chat/transcript.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { tellOutsiders } from './outside-text.ts'
+
+export const readChatSide = (messages: UnifiedMessage[]): UnifiedMessage[] =>
+  keepChatMessages(messages, isToolResults)
+
+/** The answers that have come since, without those to the owner of the bot. */
+export function findAnswers(sessionId: string, known: ReadonlySet<string>): UnifiedMessage[] {
+  const { getSessionMessages } = useChatStore.getState()
+  return readChatSide(getSessionMessages(sessionId)).filter(
+    ({ id, role }) => role === 'assistant' && !known.has(id),
+  )
+}
+
+/** Between two texts there were calls: what follows must not run into what came before. */
+export const readTexts = (answers: UnifiedMessage[]): string =>
+  answers
+    .flatMap(({ content }) => textsOf(content))
+    .map((text) => text.trim())
+    .filter(Boolean)
+    .join('\n\n')
+
+/** Those who read it may not speak the owner's language. */
+const ENDINGS = {
+  interrupted: '⚠️ 回复已中断。\nInterrupted.',
+  length: '⚠️ 回复已达到长度上限，可能不完整。\nThis answer was cut off by its length limit.',
+  filter: '⚠️ 回复被服务的内容过滤终止。\nThis answer was ended by the filter of its service.',
+  rounds:
+    '⚠️ 已达到允许的轮数并停止，任务可能尚未完成。\nStopped after as many rounds as allowed, perhaps unfinished.',
+  silent: '模型未返回文本回复，请检查当前模型配置。\nThe model gave no text. Please check its settings.',
+}
+
+/** With a word on how it has ended, where that was not its own end. */
+export function readWhole(answers: UnifiedMessage[], isInterrupted: boolean): string {
+  const blocks = answers.flatMap(blocksOf)
+  const text = readTexts(answers)
+  const remarks = blocks.flatMap((block) => {
+    if (block.type === 'failure') return `模型运行失败：${tellOutsiders(block.text)}`
+    return block.type === 'cut_off' ? ENDINGS[block.reason] : []
+  })
+  if (isInterrupted) remarks.push(ENDINGS.interrupted)
+  if (!text && !remarks.length) return blocks.some(isDelivery) ? '✅' : ENDINGS.silent
+  return [text, ...remarks].filter(Boolean).join('\n\n')
+}
+
+/** The agent has sent by itself what it had to say. */
+const isDelivery = (block: ContentBlock): boolean =>
+  block.type === 'tool_use' && /^(Plugin(Send|Reply)|Feishu(Send|At))/.test(block.name)

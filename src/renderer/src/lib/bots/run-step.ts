@@ -1,0 +1,97 @@
+/** The runs in the conversations of bots. Most of them answer the chat; some answer its owner, in the window. */
+import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../base/api/messages.ts'
+import { answersChat, type Session } from '../../stores/chat/session.ts'
+import { isToolResults } from '../../stores/chat/transcript.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import type { AgentRun, RunStep } from '../agent/run-steps.ts'
+import { getTeam } from '../agent/teams/tasks.ts'
+import { TEAM_TOOL_NAMES } from '../agent/teams/tool-names.ts'
+import { NOT_PERMITTED } from '../tools/file-reach.ts'
+import { callerOf, getBotFolder } from './caller.ts'
+import { followAnswer, noteRound } from './chats.ts'
+import { FROM_CHAT } from './describe-chat.ts'
+import { mayCall } from './may-call.ts'
+import { isForChatRun, selectBotTools } from './offered-tools.ts'
+import { readChatSide } from './read-reply.ts'
+
+const MOST_ROUNDS = 15
+
+const isForChat = ({ session }: AgentRun) => answersChat(session)
+
+export const answerBotChat: RunStep = {
+  adaptSession(session, question = findAsked(session)) {
+    const { pluginId } = session
+    if (pluginId === undefined) return undefined
+    // Teams work there for the chat, so their reports belong to it as well.
+    const isAtDesk = session.isAtDesk ?? !['bot', 'team'].includes(question?.source ?? '')
+    if (isAtDesk) return { isAtDesk }
+    // Whatever their owner has chosen for himself in the window.
+    return { isAtDesk, mode: 'tavrin', workingFolder: getBotFolder(pluginId), sshConnectionId: undefined }
+  },
+
+  selectMessages(messages, { session }) {
+    if (session.pluginId === undefined) return messages
+    if (!answersChat(session))
+      return messages.filter(({ source }) => source !== 'chat_summary').map(markForOwner)
+    const own = readChatSide(messages)
+    // Nothing that was said before gets into what instructs all later answers.
+    const from = session.writesMemory ? own.findLastIndex(isQuestion) : 0
+    return own.slice(from).map(markSummary)
+  },
+
+  describe(run) {
+    if (!isForChat(run)) return undefined
+    const isHomeOpen = callerOf(run.session).bot.permissions.allowReadHome
+    // What the agent learned in one chat would instruct it in all the others.
+    return { keepsMemory: false, ...(!isHomeOpen && { globalMemory: undefined }) }
+  },
+
+  selectTools(tools, { session }) {
+    const offered = selectBotTools(tools, session)
+    if (answersChat(session)) return offered.filter(({ name }) => isForChatRun(name, session))
+    return session.pluginId === undefined
+      ? offered
+      : offered.filter(({ name }) => !TEAM_TOOL_NAMES.includes(name))
+  },
+
+  refuseCall(name, { session }) {
+    if (session.pluginId === undefined || answersChat(session) || !getTeam(session.id)) return undefined
+    // What stands on its board, the chat gets to hear.
+    return /^Task(Create|Get|Update|List)?$/.test(name)
+      ? 'A team works for the chat of this conversation. Wait until it has finished.'
+      : undefined
+  },
+
+  limit: (run) => (isForChat(run) ? { maxIterations: MOST_ROUNDS, forceApproval: true } : {}),
+  addContext: (run) => (isForChat(run) ? callerOf(run.session) : {}),
+  answerFor(call, run) {
+    if (!isForChat(run)) return undefined
+    return mayCall(call, callerOf(run.session)) || NOT_PERMITTED
+  },
+
+  hear(event, run) {
+    if (event.type === 'iteration_end' && isForChat(run)) noteRound(run.sessionId)
+  },
+  follow: (run) => (isForChat(run) ? followAnswer(run) : () => undefined),
+}
+
+const isQuestion = (message: UnifiedMessage) => message.role === 'user' && !isToolResults(message)
+
+function findAsked({ id }: Session): UnifiedMessage | undefined {
+  return useChatStore
+    .getState()
+    .getSessionMessages(id)
+    .findLast((message) => isQuestion(message) && !/summary|job/.test(message.source ?? ''))
+}
+
+/** It stands for what was said in the chat alone, and is the only one that those runs know. */
+const markSummary = (message: UnifiedMessage): UnifiedMessage =>
+  message.source === 'chat_summary' ? { ...message, source: 'summary' } : message
+
+function markForOwner(message: UnifiedMessage): UnifiedMessage {
+  if (message.source !== 'bot' || message.role !== 'user') return message
+  const { content } = message
+  if (typeof content === 'string') return { ...message, content: `${FROM_CHAT} ${content}` }
+  const mark: ContentBlock = { type: 'text', text: FROM_CHAT }
+  return { ...message, content: [mark, ...blocksOf(message)] }
+}

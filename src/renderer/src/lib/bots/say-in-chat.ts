@@ -1,0 +1,31 @@
+/** What is said in a chat without being asked there: by its owner's agents, or by a job. */
+import { nanoid } from 'nanoid'
+import type { PluginChat, PluginSent } from '#shared/services/bots.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+import { whenSessionRests } from '../agent/runs.ts'
+
+/** Whoever answers there next has to know it: it stands in the chat's conversation too. Fails when it does not arrive. */
+export async function sayInChat(
+  { pluginId, chatId }: PluginChat,
+  content: string,
+  signal?: AbortSignal,
+): Promise<PluginSent> {
+  const request = { pluginId, action: 'sendMessage' as const, params: { chatId, content } }
+  const sent = (await ipcClient.invoke('PluginHost.execPlugin', request, signal)) as PluginSent
+  const key = `plugin:${pluginId}:chat:${chatId}`
+  const session = await ipcClient.invoke('PluginHost.findSessionByChat', key).catch(() => null)
+  if (session) await noteSaid(session.id, content)
+  return sent
+}
+
+async function noteSaid(sessionId: string, content: string): Promise<void> {
+  const chat = useChatStore.getState()
+  if (!chat.sessions.some(({ id }) => id === sessionId)) await chat.loadSessionRow(sessionId)
+  whenSessionRests(sessionId, () =>
+    chat.addMessage(sessionId, {
+      ...{ id: nanoid(), role: 'assistant', source: 'bot', createdAt: Date.now() },
+      content: [{ type: 'text', text: content }],
+    }),
+  )
+}

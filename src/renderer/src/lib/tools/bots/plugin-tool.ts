@@ -1,0 +1,49 @@
+/** What all tools of the bots have in common: the bot that they name, and its switch for each of them. */
+import { usePluginStore } from '../../../stores/bot-store.ts'
+import type { ToolContext, ToolHandler } from '../tool-types.ts'
+
+type Input = Record<string, unknown>
+
+export interface PluginTool {
+  name: string
+  description: string
+  properties: Record<string, object>
+  required: string[]
+  /** It changes or sends something: outside of a bot's own chat, its user is asked. */
+  asksFirst?: boolean
+  run(input: Input, context: ToolContext, pluginId: string): Promise<unknown>
+}
+
+export function definePluginTool(tool: PluginTool): ToolHandler {
+  const { name, description, properties, required, asksFirst = false, run } = tool
+  return {
+    definition: { name, description, inputSchema: { type: 'object', properties, required } },
+    requiresApproval: () => asksFirst,
+    async execute(input, context) {
+      const pluginId =
+        readText(input.plugin_id) ?? (required.includes('plugin_id') ? undefined : context.bot?.id)
+      if (pluginId === undefined)
+        throw new Error('Missing or invalid plugin_id. Check the active plugins list.')
+      const plugin = usePluginStore.getState().plugins.find(({ id }) => id === pluginId)
+      if (plugin?.tools?.[name] === false) throw new Error(`Tool "${name}" is disabled for this plugin.`)
+      return JSON.stringify(await run(input, context, pluginId))
+    },
+  }
+}
+
+export const readText = (value: unknown): string | undefined =>
+  typeof value === 'string' && value.trim() ? value : undefined
+
+export const readNumber = (value: unknown): number | undefined => {
+  const number = Number(value ?? Number.NaN)
+  return Number.isFinite(number) ? number : undefined
+}
+
+export const readList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+/** That of the call, or the one that it is made for. */
+export function readChatId(input: Input, { bot }: ToolContext): string {
+  const chatId = readText(input.chat_id) ?? bot?.chatId
+  if (chatId === undefined) throw new Error('Missing chat_id. Ensure you are in a plugin chat session.')
+  return chatId
+}

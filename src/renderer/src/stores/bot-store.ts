@@ -1,0 +1,145 @@
+/** The bots in the chats of messaging platforms, as the host knows them, and which of them agents are offered. In memory only. */
+import { create } from 'zustand'
+import type { Done, Failed } from '#shared/answers.ts'
+import type {
+  PluginFeatures,
+  PluginInstance,
+  PluginPatch,
+  PluginPermissions,
+  PluginProviderDescriptor,
+  PluginState,
+} from '#shared/services/bots.ts'
+import { ipcClient } from '../base/ipc/ipc-client.ts'
+
+/** Whoever writes in a chat may be anybody: what its owner has not allowed, nobody may. */
+export const DEFAULT_PLUGIN_PERMISSIONS: PluginPermissions = {
+  allowReadHome: false,
+  readablePathPrefixes: [],
+  allowShell: false,
+  allowWriteOutside: false,
+  allowSubAgents: false,
+}
+
+export const DEFAULT_PLUGIN_FEATURES: PluginFeatures = {
+  autoReply: true,
+  streamingReply: true,
+  autoStart: true,
+}
+
+interface BotState {
+  /** In the host's order. Their keys are there once `loadPlugins` has read them. */
+  plugins: PluginInstance[]
+  providers: PluginProviderDescriptor[]
+  /** The one that the settings show. */
+  selectedPluginId: string | null
+  /** One that has no entry was never started. */
+  pluginStatuses: Record<string, PluginState>
+  /** Those whose tools are offered in the user's own conversations: every enabled one, until it is switched off there. */
+  activePluginIds: string[]
+}
+
+interface BotActions {
+  /** What agents have to know of them, without a look at their keys. Fails with the reason. */
+  readPlugins(): Promise<void>
+  /** All of them, for their owner. Fails with the reason; what was there stays. */
+  loadPlugins(): Promise<void>
+  loadStatuses(): Promise<void>
+  /** These fail with the reason, and nothing has changed then. */
+  updatePlugin(id: string, patch: PluginPatch): Promise<void>
+  removePlugin(id: string): Promise<void>
+  startPlugin(id: string): Promise<void>
+  stopPlugin(id: string): Promise<void>
+  noteStatus(state: PluginState): void
+  setSelectedPlugin(id: string | null): void
+  toggleActivePlugin(id: string): void
+  getActivePlugins(): PluginInstance[]
+  getDescriptor(type: string): PluginProviderDescriptor | undefined
+}
+
+export const usePluginStore = create<BotState & BotActions>()((set, get) => {
+  const take = (plugins: PluginInstance[]) =>
+    set((state) => ({ plugins, activePluginIds: listActive(state, plugins) }))
+
+  return {
+    plugins: [],
+    providers: [],
+    selectedPluginId: null,
+    pluginStatuses: {},
+    activePluginIds: [],
+
+    async readPlugins() {
+      const [providers, plugins] = await Promise.all([
+        ipcClient.invoke('PluginHost.listProviders'),
+        ipcClient.invoke('PluginHost.readPlugins'),
+      ])
+      set({ providers })
+      take(plugins)
+    },
+
+    async loadPlugins() {
+      set({ providers: await ipcClient.invoke('PluginHost.listProviders') })
+      take(await ipcClient.invoke('PluginHost.listPlugins'))
+    },
+
+    async loadStatuses() {
+      const states = await ipcClient.invoke('PluginHost.getStatuses')
+      set({ pluginStatuses: Object.fromEntries(states.map((state) => [state.pluginId, state])) })
+    },
+
+    async updatePlugin(id, patch) {
+      check(await ipcClient.invoke('PluginHost.updatePlugin', { id, patch }))
+      const config = patch.config ?? get().plugins.find((plugin) => plugin.id === id)?.config
+      // The host has tidied it: permissions, above all, hold as they stand there.
+      const stored = await ipcClient.invoke('PluginHost.readPlugins')
+      const changed = stored.find((plugin) => plugin.id === id)
+      if (changed)
+        take(
+          get().plugins.map((plugin) => (plugin.id === id ? { ...changed, config: config ?? {} } : plugin)),
+        )
+    },
+
+    async removePlugin(id) {
+      check(await ipcClient.invoke('PluginHost.removePlugin', id))
+      take(get().plugins.filter((plugin) => plugin.id !== id))
+      set(({ selectedPluginId }) => (selectedPluginId === id ? { selectedPluginId: null } : {}))
+    },
+
+    async startPlugin(id) {
+      check(await ipcClient.invoke('PluginHost.startPlugin', id))
+    },
+    async stopPlugin(id) {
+      check(await ipcClient.invoke('PluginHost.stopPlugin', id))
+    },
+
+    noteStatus: (state) =>
+      set(({ pluginStatuses }) => ({ pluginStatuses: { ...pluginStatuses, [state.pluginId]: state } })),
+
+    setSelectedPlugin: (selectedPluginId) => set({ selectedPluginId }),
+
+    toggleActivePlugin: (id) =>
+      set(({ activePluginIds }) => ({
+        activePluginIds: activePluginIds.includes(id)
+          ? activePluginIds.filter((active) => active !== id)
+          : [...activePluginIds, id],
+      })),
+
+    getActivePlugins() {
+      const { plugins, activePluginIds } = get()
+      return plugins.filter(({ id }) => activePluginIds.includes(id))
+    },
+
+    getDescriptor: (type) => get().providers.find((provider) => provider.type === type),
+  }
+})
+
+/** One that was not in use before is offered at once. */
+function listActive({ plugins: before, activePluginIds }: BotState, plugins: PluginInstance[]): string[] {
+  const known = new Set(before.filter(({ enabled }) => enabled).map(({ id }) => id))
+  return plugins
+    .filter(({ id, enabled }) => enabled && (!known.has(id) || activePluginIds.includes(id)))
+    .map(({ id }) => id)
+}
+
+function check(answer: Done | Failed): void {
+  if (answer.error !== undefined) throw new Error(answer.error)
+}
