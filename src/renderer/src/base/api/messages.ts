@@ -86,13 +86,14 @@ export interface FailureBlock {
   text: string
 }
 
-/** Why an answer has ended before the model was done: its limit, what the service does not let pass, or that of the run. */
-export type CutOff = 'length' | 'filter' | 'rounds'
+/** Why an answer has ended before the model was done: its limit, or what the service does not let pass. */
+export type CutOff = 'length' | 'filter'
 
 /** Stands at the end of such an answer. No model reads it. */
 export interface CutOffBlock {
   type: 'cut_off'
-  reason: CutOff
+  /** Also that the run may take no more rounds. */
+  reason: CutOff | 'rounds'
 }
 
 export interface TokenUsage {

@@ -2,7 +2,7 @@
 import {
   blocksOf,
   type ContentBlock,
-  type CutOff,
+  type CutOffBlock,
   type ThinkingBlock,
   type ThinkingSeal,
   type ToolUseBlock,
@@ -62,7 +62,7 @@ export function appendFailure(message: UnifiedMessage, text: string): UnifiedMes
   return appendBlock(message, { type: 'failure', text })
 }
 
-export function appendCutOff(message: UnifiedMessage, reason: CutOff): UnifiedMessage {
+export function appendCutOff(message: UnifiedMessage, reason: CutOffBlock['reason']): UnifiedMessage {
   return appendBlock(message, { type: 'cut_off', reason })
 }
 

@@ -1,5 +1,5 @@
 /** What happens to the messages of a conversation, from the first piece of an answer to its removal. */
-import type { CutOff, ThinkingSeal, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
+import type { CutOffBlock, ThinkingSeal, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import { answerOpenCalls, stripSystemReminders } from './clean-up.ts'
 import {
   appendCutOff,
@@ -36,7 +36,7 @@ export interface MessageActions {
 
   /** Says below the answer why it has ended. */
   addFailure(sessionId: string, messageId: string, text: string): void
-  addCutOff(sessionId: string, messageId: string, reason: CutOff): void
+  addCutOff(sessionId: string, messageId: string, reason: CutOffBlock['reason']): void
 
   /** Removes the last answer and all that follows it; answers the text that it was an answer to. */
   removeLastAssistantMessage(sessionId: string): string | null

@@ -1,5 +1,5 @@
 /** An answer as it is drawn: texts, and between them the steps that the agent took, one line each. */
-import type { ContentBlock, CutOff, ThinkingBlock, ToolUseBlock } from '../../../base/api/messages.ts'
+import type { ContentBlock, CutOffBlock, ThinkingBlock, ToolUseBlock } from '../../../base/api/messages.ts'
 import { parseThinkTags } from '../../../base/api/think-tags.ts'
 import { normalizeStructuredBlocks } from '../../markdown/normalize-blocks.ts'
 import { groupToolCalls } from '../tool-call/group-calls.ts'
@@ -30,7 +30,7 @@ export interface CutOffPart {
   kind: 'cut_off'
   key: string
   /** Thoughts count towards the length of an answer, and may leave none for its words. */
-  reason: CutOff | 'thoughts'
+  reason: CutOffBlock['reason'] | 'thoughts'
 }
 
 export type AnswerPart = TextPart | StepsPart | FailurePart | CutOffPart
