@@ -7,6 +7,7 @@ import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
+import { writeLongAnswer } from '../src/renderer/src/sample/answer-texts.ts'
 import { startModelServer } from '../tests/peers/model-server/model-server.ts'
 import type { ReceivedRequest, Step } from '../tests/peers/model-server/script.ts'
 import { configFor } from '../tests/support/agent-window.ts'
@@ -54,6 +55,7 @@ try {
   report('a piece of text to its paint', await measurePieces(page), 50, 'ms')
   report('longest frame, 20,000 words at 2,000 a second', await measureLongAnswer(page), 50, 'ms')
   report('opening a session of 2,000 messages', await measureOpening(page), 150, 'ms')
+  report('longest frame, opening an answer of 28,000 words', await measureLongestFrame(page), 50, 'ms')
   const rounds = await measureRounds(page)
   report('a round of tool calls beside model and tool, first', median(rounds.slice(0, 9)), 5, 'ms')
   report('the same, hundredth', median(rounds.slice(-9)), 5, 'ms')
@@ -154,6 +156,15 @@ async function fillLongSession(app: Application) {
     }),
   )
   await Promise.all(messages)
+  await app.invoke('DbService.createSession', { id: 'answer', title: 'Long answer', mode: 'chat', ...times })
+  await app.invoke('DbService.addMessage', {
+    id: 'answer',
+    sessionId: 'answer',
+    role: 'assistant',
+    content: JSON.stringify(writeLongAnswer()),
+    createdAt: 1,
+    sortOrder: 0,
+  })
   await app.invoke('DbService.createSession', {
     id: 'agent',
     title: 'Agent',
@@ -271,6 +282,28 @@ function measureOpening(page: Page): Promise<number> {
           } else requestAnimationFrame(look)
         }
         look()
+      }),
+  )
+}
+
+/** From the click on, until all of the answer is there. */
+function measureLongestFrame(page: Page): Promise<number> {
+  return page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        const rows = [...document.querySelectorAll<HTMLElement>('nav button')]
+        rows.find(({ textContent }) => textContent === 'Long answer')?.click()
+        let [before, longest] = [performance.now(), 0]
+        const look = (time: number) => {
+          longest = Math.max(longest, time - before)
+          before = time
+          const isWhole = [...document.querySelectorAll('h2')].some(
+            (title) => title.textContent === 'Chapter 1',
+          )
+          if (isWhole) resolve(longest)
+          else requestAnimationFrame(look)
+        }
+        requestAnimationFrame(look)
       }),
   )
 }

@@ -102,6 +102,29 @@ test('the end stays in view where a step folds while more text comes, until a ke
   await page.getByRole('button', { name: 'Scroll to bottom' }).click()
 })
 
+test('a long answer opens at its end, where it can be read while the rest is drawn', async () => {
+  const { page, model } = window
+  const count = 1000
+  model.setScript([
+    { text: Array.from({ length: count }, (_, index) => paragraph(`Part ${index}:`)).join('') },
+  ])
+  await window.send('Tell me everything')
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
+  await page.reload()
+
+  const part = (index: number) => lastAnswer().getByText(`Part ${index}:`)
+  const read = part(count - 4)
+  await read.waitFor()
+  expect(await part(0).count()).toBe(0)
+  await messages().hover({ position: { x: 200, y: 20 } })
+  await page.mouse.wheel(0, -200)
+  await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
+  const place = async () => (await read.boundingBox())?.y
+  const before = await place()
+  await part(0).waitFor()
+  expect(await place()).toBe(before)
+})
+
 test('the space bar leads on to the end, and folding a step with it does not stop following', async () => {
   const { page, model } = window
   const toEnd = page.getByRole('button', { name: 'Scroll to bottom' })

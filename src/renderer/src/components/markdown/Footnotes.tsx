@@ -1,6 +1,7 @@
 /** Notes are numbered through the whole text, and stand below it. */
 import { CornerLeftUp } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { useUndrawn } from '../../hooks/use-undrawn.ts'
 import { MarkdownBlock } from './MarkdownBlock.tsx'
 import { goToNote } from './NoteMark.tsx'
 import type { AnswerBlock, SplitAnswer } from './split-blocks.ts'
@@ -35,17 +36,20 @@ interface FootnotesProps extends Pick<NumberedNotes, 'notes'> {
   isGrowing: boolean
 }
 
+const DRAWN_FIRST = 10
+
 export function Footnotes({ notes, definitions, isGrowing }: FootnotesProps) {
   const { t } = useTranslation('chat')
+  const undrawn = useUndrawn(() => notes.length - DRAWN_FIRST, { step: DRAWN_FIRST })
   return (
     <section
       className={isGrowing ? 'prose-notes prose-part' : 'prose-notes'}
       aria-label={t('answer.footnotes')}
     >
       <ol>
-        {notes.map(({ number, text }, index) => (
+        {notes.slice(undrawn).map(({ number, text }, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two may have the same number
-          <li key={index} value={number} data-note={number} tabIndex={-1}>
+          <li key={undrawn + index} value={number} data-note={number} tabIndex={-1}>
             <MarkdownBlock text={text} definitions={definitions} />
             {!isGrowing && (
               <button

@@ -1,5 +1,6 @@
-import { memo, useMemo, useState } from 'react'
+import { memo, startTransition, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { countToFill, heightOfText, sum, useUndrawn } from '../../hooks/use-undrawn.ts'
 import { Button } from '../ui/Button.tsx'
 import { FencedCode } from './FencedCode.tsx'
 import { Footnotes, numberNotes } from './Footnotes.tsx'
@@ -15,14 +16,14 @@ export interface MarkdownContentProps {
   text: string
   /** Set while the text still grows: the code at its end is coloured once it is finished. */
   skipHighlight?: boolean
-  /** Draws all of it: whoever shows the text has seen to its length. */
-  isWhole?: boolean | undefined
+  /** It stands in a conversation, which has seen to its length and is read from its end. */
+  isAnswer?: boolean | undefined
 }
 
 /** Text that a model wrote, as GitHub writes it. It can only be read: nothing in it runs, loads or navigates. */
-export function MarkdownContent({ text, skipHighlight = false, isWhole = false }: MarkdownContentProps) {
+export function MarkdownContent({ text, skipHighlight = false, isAnswer = false }: MarkdownContentProps) {
   const { t } = useTranslation('chat')
-  const [limit, setLimit] = useState(isWhole ? Number.POSITIVE_INFINITY : LONGEST_SHOWN)
+  const [limit, setLimit] = useState(isAnswer ? Number.POSITIVE_INFINITY : LONGEST_SHOWN)
   const [split] = useState(createBlockSplitter)
   const shown = text.length > limit ? text.slice(0, text.lastIndexOf('\n', limit) + 1 || limit) : text
   const { parts, definitions, notes } = useMemo(() => {
@@ -30,13 +31,19 @@ export function MarkdownContent({ text, skipHighlight = false, isWhole = false }
     const { notes, numbers } = numberNotes(answer, skipHighlight)
     return { parts: answer.parts, definitions: answer.definitions + numbers, notes }
   }, [split, shown, skipHighlight])
+  const undrawn = useUndrawn(() => parts.length - countFirst(parts, isAnswer), { step: 2 })
+  const [start, end] = isAnswer ? [undrawn, parts.length] : [0, parts.length - undrawn]
+  const room = (left: AnswerBlock[][]) =>
+    left.length > 0 && <div aria-hidden style={{ height: sum(left.map(estimateHeight)) }} />
 
   return (
     <div className="prose">
-      {parts.map((blocks, index) => (
+      {room(parts.slice(0, start))}
+      {parts.slice(start, end).map((blocks, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
-        <Part key={index} blocks={blocks} definitions={definitions} />
+        <Part key={start + index} blocks={blocks} definitions={definitions} />
       ))}
+      {room(parts.slice(end))}
       {notes.length > 0 && (
         <Footnotes
           notes={notes}
@@ -45,12 +52,20 @@ export function MarkdownContent({ text, skipHighlight = false, isWhole = false }
         />
       )}
       {shown.length < text.length && (
-        <Button className="my-3" onClick={() => setLimit(limit + LONGEST_SHOWN)}>
+        <Button className="my-3" onClick={() => startTransition(() => setLimit(limit + LONGEST_SHOWN))}>
           {t('answer.showRest', { count: (text.length - shown.length).toLocaleString() })}
         </Button>
       )}
     </div>
   )
+}
+
+const estimateHeight = (blocks: AnswerBlock[]) =>
+  sum(blocks.map(({ kind, text }) => (kind === 'note' ? 0 : heightOfText(text.length))))
+
+function countFirst(parts: AnswerBlock[][], isAnswer: boolean): number {
+  const heights = parts.map(estimateHeight)
+  return countToFill(isAnswer ? heights.reverse() : heights)
 }
 
 function finishEnd(answer: SplitAnswer): SplitAnswer {

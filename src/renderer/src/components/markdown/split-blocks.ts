@@ -25,7 +25,7 @@ export interface SplitAnswer {
   noteLabels: string[]
 }
 
-const BLOCKS_PER_PART = 24
+const BLOCKS_PER_PART = 8
 /** Parsing takes longer than its text is long, and hostile texts make that much longer. */
 const LONGEST_BLOCK = 6_000
 

@@ -1,7 +1,8 @@
 import { Scissors, TriangleAlert } from 'lucide-react'
-import { memo, useState } from 'react'
+import { memo, startTransition, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ContentBlock } from '../../../base/api/messages.ts'
+import { countToFill, heightOfText, sum, useUndrawn } from '../../../hooks/use-undrawn.ts'
 import { MarkdownContent } from '../../markdown/MarkdownContent.tsx'
 import { StreamingMarkdownContent } from '../../markdown/StreamingMarkdownContent.tsx'
 import { Button } from '../../ui/Button.tsx'
@@ -36,10 +37,16 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
   const { blocks, hiddenLength } = cutTexts(content, limit)
   const parts = arrangeAnswer(blocks, { isStreaming, areToolsShown })
   const last = parts.at(-1)
+  const undrawn = useUndrawn(() => parts.length - countToFill(parts.map(estimateHeight).reverse()), {
+    step: 8,
+  })
   useReadAloud(parts, isStreaming)
   return (
     <>
-      {parts.map((part) => {
+      {undrawn > 0 && (
+        <div aria-hidden style={{ height: sum(parts.slice(0, undrawn).map(estimateHeight)) }} />
+      )}
+      {parts.slice(undrawn).map((part) => {
         switch (part.kind) {
           case 'text':
             return <Text key={part.key} text={part.text} isOpen={part.isOpen} isLast={part === last} />
@@ -56,7 +63,7 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
         }
       })}
       {hiddenLength > 0 && (
-        <Button className="self-start" onClick={() => setLimit(limit + LONGEST_SHOWN)}>
+        <Button className="self-start" onClick={() => startTransition(() => setLimit(limit + LONGEST_SHOWN))}>
           {t('answer.showRest', { count: hiddenLength.toLocaleString() })}
         </Button>
       )}
@@ -64,6 +71,11 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
     </>
   )
 }
+
+const estimateHeight = (part: AnswerPart) =>
+  part.kind === 'steps'
+    ? STEP_HEIGHT * part.steps.length
+    : heightOfText('text' in part ? part.text.length : 0)
 
 interface TextProps extends Pick<TextPart, 'text' | 'isOpen'> {
   /** Only there does it end in the cursor: one behind steps that have begun would be a second one. */
@@ -73,8 +85,8 @@ interface TextProps extends Pick<TextPart, 'text' | 'isOpen'> {
 /** Drawn again only when it has grown. */
 const Text = memo(function Text({ text, isOpen, isLast }: TextProps) {
   return (
-    <div data-growing={(isOpen && isLast) || undefined}>
-      <StreamingMarkdownContent text={text} isStreaming={isOpen} isWhole />
+    <div className="answer-part" data-growing={(isOpen && isLast) || undefined}>
+      <StreamingMarkdownContent text={text} isStreaming={isOpen} isAnswer />
     </div>
   )
 })
@@ -105,21 +117,28 @@ function CutOffLine({ reason }: Pick<CutOffPart, 'reason'>) {
   )
 }
 
+const STEPS_AT_ONCE = 20
+const STEP_HEIGHT = 29
+
 interface StepsProps extends Pick<StepsPart, 'steps'> {
   isStreaming: boolean
   toolResults: ToolResults | undefined
 }
 
 function Steps({ steps, isStreaming, toolResults }: StepsProps) {
+  const undrawn = useUndrawn(() => steps.length - STEPS_AT_ONCE, { step: STEPS_AT_ONCE })
   return (
-    <div className="ui-steps">
-      {steps.map(({ key, thoughts, calls }) =>
-        calls ? (
-          <Calls key={key} blocks={calls} results={toolResults} isLive={isStreaming} />
-        ) : (
-          thoughts && <Thinking key={key} {...thoughts} isStreaming={thoughts.isOpen} />
-        ),
-      )}
+    <div className="ui-steps answer-part">
+      {undrawn > 0 && <div aria-hidden style={{ height: STEP_HEIGHT * undrawn }} />}
+      {steps
+        .slice(undrawn)
+        .map(({ key, thoughts, calls }) =>
+          calls ? (
+            <Calls key={key} blocks={calls} results={toolResults} isLive={isStreaming} />
+          ) : (
+            thoughts && <Thinking key={key} {...thoughts} isStreaming={thoughts.isOpen} />
+          ),
+        )}
     </div>
   )
 }

@@ -2,27 +2,22 @@
  * How much of a long conversation is drawn: its end at once, some more as soon as there is time, the rest when it is
  * asked for.
  */
-import { type RefObject, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { textsOf, type UnifiedMessage } from '../../../base/api/messages.ts'
+import { countToFill, heightOfText, useUndrawn } from '../../../hooks/use-undrawn.ts'
 
 /** Even the shortest messages fill the window with so many. */
 const MOST_DRAWN_FIRST = 12
 /** So many at a time are drawn between two frames. */
-const DRAWN_STEP = 6
+const DRAWN_STEP = 3
 
 const INITIAL_VISIBLE_MESSAGE_COUNT = 120
 const LOAD_MORE_MESSAGE_STEP = 80
 
-/** How many of the last messages fill the window: whoever has clicked waits for each of them. */
-function countToFill(messages: UnifiedMessage[], height: number): number {
-  let [count, filled] = [0, 0]
-  for (const { content } of messages.slice(-MOST_DRAWN_FIRST).reverse()) {
-    if (filled > height) break
-    const letters = textsOf(content).reduce((sum, text) => sum + text.length, 0)
-    filled += 50 + letters / 3
-    count++
-  }
-  return count
+/** How many of the last messages whoever has clicked waits for. */
+function countFirst(messages: UnifiedMessage[]): number {
+  const last = messages.slice(-MOST_DRAWN_FIRST).reverse()
+  return countToFill(last.map(({ content }) => 50 + heightOfText(textsOf(content).join('').length)))
 }
 
 export function useVisibleEnd(
@@ -31,19 +26,13 @@ export function useVisibleEnd(
   list: RefObject<HTMLElement | null>,
 ) {
   const [visibleCount, setVisibleCount] = useState(INITIAL_VISIBLE_MESSAGE_COUNT)
+  const hiddenMessageCount = Math.max(0, count - visibleCount)
   // Counted from the beginning: a message that comes in at the end must not take an earlier one away until the page
   // has time for it, which a busy one does not have while an answer streams.
-  const [undrawnCount, setUndrawnCount] = useState(() => count - countToFill(messages, innerHeight))
-  const hiddenMessageCount = Math.max(0, count - visibleCount)
-  const isComplete = undrawnCount <= hiddenMessageCount
-
-  useEffect(() => {
-    if (isComplete) return
-    const timer = setTimeout(() => startTransition(() => setUndrawnCount(undrawnCount - DRAWN_STEP)))
-    return () => clearTimeout(timer)
-  }, [isComplete, undrawnCount])
-
-  const firstDrawn = Math.max(undrawnCount, hiddenMessageCount)
+  const firstDrawn = useUndrawn(() => count - countFirst(messages), {
+    step: DRAWN_STEP,
+    least: hiddenMessageCount,
+  })
   useKeptPlace(list, firstDrawn)
 
   return {
