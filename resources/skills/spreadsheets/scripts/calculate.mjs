@@ -1,0 +1,227 @@
+/**
+ * Calculates a workbook, so that its results are there before anybody has opened it: readers, previews and the agent
+ * itself see them. Formulas that cannot be calculated here keep no result that may be wrong by now.
+ */
+
+import { Malformed, parseFormula, Unknown } from './formula.mjs'
+import { CellError, compare, FUNCTIONS, toBoolean, toNumber, toText } from './functions.mjs'
+import { toDay } from './shared/cells.mjs'
+
+const ERRORS = /^#(?:N\/A|REF!|DIV\/0!|VALUE!|NAME\?|NUM!|NULL!)$/
+const DEEPEST = 400
+
+/**
+ * `sheets`: by their names, maps from rows to maps from columns to `{ value, formula, isChanged }`. Answers what became of
+ * each formula that depends on a change: `{ cell, value }`, or without a value where it is unknown.
+ */
+export function calculate(sheets) {
+  const done = new Map()
+  const byName = new Map([...sheets].map(([name, rows]) => [name.toLowerCase(), { rows, ...measure(rows) }]))
+  const hasChanges = [...sheets.values()].some(hasChange)
+  let depth = 0
+
+  /** Answers the value, and whether it can differ from the one in the file. */
+  function resultOf(cell, sheet) {
+    if (!cell) return { value: null, isChanged: false }
+    if (cell.formula === undefined) return { value: cell.value, isChanged: Boolean(cell.isChanged) }
+    if (done.has(cell)) return done.get(cell)
+    // A circle, or one formula below the other for thousands of rows.
+    if (depth > DEEPEST) return { isUnknown: true, isChanged: true }
+    done.set(cell, { isUnknown: true, isChanged: true })
+    depth += 1
+    const found = findResult(cell, sheet)
+    depth -= 1
+    done.set(cell, found)
+    return found
+  }
+
+  function findResult(cell, sheet) {
+    let tree
+    try {
+      tree = parseFormula(cell.formula)
+    } catch (error) {
+      if (!(error instanceof Unknown) && !(error instanceof Malformed)) throw error
+    }
+    // A formula that cannot be read, or that finds its cells itself, may look at anything.
+    const isOpen =
+      !tree ||
+      hasNames(tree) ||
+      calls(tree).some((name) => ['INDIRECT', 'OFFSET', 'TODAY', 'NOW', 'RAND'].includes(name))
+    if (!cell.isChanged && !(isOpen ? hasChanges : usesChange(tree, sheet)))
+      return { value: cell.value, isChanged: false }
+    return { ...(tree ? tryValue(tree, sheet) : { isUnknown: true }), isChanged: true }
+  }
+
+  const usesChange = (tree, sheet) => {
+    if (tree.type !== 'range') return parts(tree).some((node) => usesChange(node, sheet))
+    for (const { cell, name } of cellsIn(tree, sheet)) if (resultOf(cell, name).isChanged) return true
+    return false
+  }
+
+  function tryValue(tree, sheet) {
+    try {
+      const value = single(checked(evaluate(tree, sheet)))
+      if (typeof value === 'number' && !Number.isFinite(value)) return { value: { error: '#NUM!' } }
+      return { value: value ?? 0 }
+    } catch (error) {
+      if (error instanceof CellError) return { value: { error: error.message } }
+      if (!(error instanceof Unknown)) throw error
+      return { isUnknown: true }
+    }
+  }
+
+  /** Within what the sheet holds: a whole column has a million rows. */
+  function limit({ sheet, left, right, top, bottom }, own) {
+    const name = (sheet ?? own).toLowerCase()
+    const found = byName.get(name)
+    if (!found) throw new Unknown(sheet)
+    const isWhole = bottom === 1_048_576 || right === 16_384
+    return {
+      name,
+      rows: found.rows,
+      left,
+      top,
+      right: isWhole ? Math.min(right, Math.max(left, found.right)) : right,
+      bottom: isWhole ? Math.min(bottom, Math.max(top, found.bottom)) : bottom,
+    }
+  }
+
+  function* cellsIn(range, own) {
+    if (!byName.has((range.sheet ?? own).toLowerCase())) return
+    const { name, rows, left, right, top, bottom } = limit(range, own)
+    for (let row = top; row <= bottom; row += 1) {
+      for (let column = left; column <= right; column += 1) {
+        const cell = rows.get(row)?.get(column)
+        if (cell) yield { cell, name }
+      }
+    }
+  }
+
+  function readRange(range, own) {
+    const { name, rows, left, right, top, bottom } = limit(range, own)
+    const values = []
+    for (let row = top; row <= bottom; row += 1) {
+      const line = []
+      for (let column = left; column <= right; column += 1) {
+        const found = resultOf(rows.get(row)?.get(column), name)
+        if (found.isUnknown) throw new Unknown('')
+        line.push(found.value)
+      }
+      values.push(line)
+    }
+    return values
+  }
+
+  const checked = (value) => {
+    const found = Array.isArray(value) ? value.flat().find((each) => each?.error) : value
+    if (found?.error) throw new CellError(found.error)
+    return value
+  }
+  const single = (value) => {
+    if (!Array.isArray(value)) return value
+    // A whole range where one value belongs: that spills over several cells.
+    if (value.length !== 1 || value[0].length !== 1) throw new Unknown('')
+    return value[0][0]
+  }
+
+  function evaluate(tree, sheet) {
+    const inner = (node) => checked(evaluate(node, sheet))
+    if (tree.type === 'value') return checked(tree.value)
+    if (tree.type === 'range') return readRange(tree, sheet)
+    if (tree.type === 'operation')
+      return operate(tree.sign, single(inner(tree.left)), single(inner(tree.right)))
+    const { name, args } = tree
+    if (tree.type === 'name') throw new Unknown(name)
+    if (name === 'IF') {
+      const isTrue = toBoolean(single(inner(args[0])))
+      if (isTrue) return args[1] ? inner(args[1]) : true
+      return args[2] ? inner(args[2]) : false
+    }
+    if (['IFERROR', 'IFNA', 'ISERROR', 'ISNA'].includes(name)) {
+      const error = findError(() => inner(args[0]))
+      const isMeant = error !== undefined && (!name.endsWith('NA') || error === '#N/A')
+      if (name.startsWith('IS')) return isMeant
+      return isMeant ? inner(args[1]) : inner(args[0])
+    }
+    if (name === 'TODAY' || name === 'NOW') {
+      const now = new Date()
+      const local = toDay(new Date(now.getTime() - now.getTimezoneOffset() * 60_000))
+      return name === 'NOW' ? local : Math.floor(local)
+    }
+    if (!Object.hasOwn(FUNCTIONS, name)) throw new Unknown(name)
+    const values = args.map((node) => (name.startsWith('COUNT') ? evaluate(node, sheet) : inner(node)))
+    return FUNCTIONS[name](...values)
+  }
+
+  const results = []
+  for (const [name, rows] of sheets) {
+    for (const cells of rows.values()) {
+      for (const cell of cells.values()) {
+        if (cell.formula === undefined) continue
+        const { value, isChanged, isUnknown } = resultOf(cell, name)
+        if (isChanged) results.push(isUnknown ? { cell, sheet: name } : { cell, sheet: name, value })
+      }
+    }
+  }
+  return results
+}
+
+function findError(read) {
+  try {
+    read()
+    return undefined
+  } catch (error) {
+    if (error instanceof CellError) return error.message
+    throw error
+  }
+}
+
+const parts = (tree) =>
+  tree.args ?? [tree.left, tree.right].filter((node) => node !== null && typeof node === 'object')
+
+const hasNames = (tree) => tree.type === 'name' || (tree.type !== 'range' && parts(tree).some(hasNames))
+
+const calls = (tree) =>
+  [tree.name, ...(tree.type === 'range' ? [] : parts(tree).flatMap(calls))].filter(Boolean)
+
+function measure(rows) {
+  let [right, bottom] = [1, 1]
+  for (const [row, cells] of rows) {
+    bottom = Math.max(bottom, row)
+    for (const column of cells.keys()) right = Math.max(right, column)
+  }
+  return { right, bottom }
+}
+
+const hasChange = (rows) => rows.values().some((cells) => cells.values().some(({ isChanged }) => isChanged))
+
+function operate(sign, left, right) {
+  switch (sign) {
+    case '&':
+      return toText(left) + toText(right)
+    case '+':
+      return toNumber(left) + toNumber(right)
+    case '-':
+      return toNumber(left) - toNumber(right)
+    case '*':
+      return toNumber(left) * toNumber(right)
+    case '^':
+      return toNumber(left) ** toNumber(right)
+    case '/':
+      if (toNumber(right) === 0) throw new CellError('#DIV/0!')
+      return toNumber(left) / toNumber(right)
+    default: {
+      const order = Math.sign(compare(left, right))
+      return {
+        '=': order === 0,
+        '<>': order !== 0,
+        '<': order < 0,
+        '>': order > 0,
+        '<=': order <= 0,
+        '>=': order >= 0,
+      }[sign]
+    }
+  }
+}
+
+export const readError = (text) => (ERRORS.test(text) ? { error: text } : text)

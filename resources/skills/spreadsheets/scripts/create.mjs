@@ -1,0 +1,63 @@
+/** Makes an Excel workbook of tables in a JSON file, or of a CSV file. */
+import { basename, extname } from 'node:path'
+import {
+  needOutput,
+  Refusal,
+  readJson,
+  readText,
+  refuseToReplace,
+  run,
+  writeResult,
+} from './shared/command-line.mjs'
+import { parseCsv, readNumber } from './shared/csv.mjs'
+import { tellResults } from './tell-results.mjs'
+import { createWriter, newWorkbook } from './workbook-writer.mjs'
+
+const USAGE = `Usage: node create.mjs TABLES.json --out NEW.xlsx
+       node create.mjs DATA.csv --out NEW.xlsx
+  TABLES.json: { "sheets": [{ "name": "Costs", "columns": ["Item", { "title": "Price", "format": "money", "total": "sum" }], "rows": [["Paper", 12.5]] }] }`
+
+run(
+  USAGE,
+  { names: ['TABLES.json or DATA.csv'], options: { out: { type: 'string' } } },
+  async (options, [source]) => {
+    const out = needOutput(options.out, 'Costs.xlsx')
+    refuseToReplace(out, options.replace)
+    const isJson = extname(source).toLowerCase() === '.json'
+    const sheets = isJson
+      ? (await readJson(source)).sheets
+      : [toSheet(source, parseCsv(await readText(source)))]
+    if (!Array.isArray(sheets) || !sheets.length)
+      throw new Refusal(`${source} has no list "sheets".\n${USAGE}`)
+    const office = newWorkbook()
+    const writer = createWriter(office)
+    for (const sheet of sheets) writer.addSheet(sheet)
+    const results = writer.finish()
+    await writeResult(out, office.toBytes(), options.replace)
+    console.log(`Written: ${out} (${writer.sheetNames().join(', ')})`)
+    tellResults(results)
+  },
+)
+
+/** A column is one of numbers when all that stands in it are numbers: half of them as texts could not be added up. */
+function toSheet(source, [heads = [], ...rows]) {
+  const isFigures = heads.map((_, column) =>
+    rows.every((row) => !row[column] || readNumber(row[column]) !== undefined),
+  )
+  return {
+    name:
+      basename(source, extname(source))
+        .replace(/[\\/?*[\]:']/g, ' ')
+        .slice(0, 31)
+        .trim() || 'Data',
+    columns: heads.map((title, column) => ({ title, format: isFigures[column] ? undefined : 'text' })),
+    rows: rows
+      .filter((row) => row.some(Boolean))
+      .map((row) =>
+        row.map((text, column) => (text === '' ? null : isFigures[column] ? readNumber(text) : toCell(text))),
+      ),
+  }
+}
+
+/** What a file from elsewhere says is never a formula here. */
+const toCell = (text) => (/^\d{4}-\d\d-\d\d/.test(text) ? { value: text, format: 'date' } : text)

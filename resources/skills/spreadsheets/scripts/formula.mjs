@@ -1,0 +1,203 @@
+/** Reads formulas: into a tree that can be calculated, and moved to another cell. */
+import { toColumn, toLetters } from './shared/cells.mjs'
+
+/** What is not known here is left to the program that opens the file. */
+export class Unknown extends Error {}
+/** What no spreadsheet program would accept: one of these in a file, and it is called damaged. */
+export class Malformed extends Error {}
+
+const SHEET = /(?:'((?:[^']|'')+)'|([\p{L}_][\p{L}\p{N}_.]*))!/u
+const CELL = /\$?[A-Z]{1,3}\$?\d{1,7}/i
+const TOKEN = new RegExp(
+  [
+    /(?<space>\s+)/,
+    /"(?<text>(?:[^"]|"")*)"/,
+    /(?<error>#(?:N\/A|REF!|DIV\/0!|VALUE!|NAME\?|NUM!|NULL!))/,
+    new RegExp(
+      `(?:${SHEET.source})?(?:(?<area>${CELL.source}:${CELL.source})|(?<columns>\\$?[A-Z]{1,3}:\\$?[A-Z]{1,3})(?![A-Z\\d(])|(?<lines>\\$?\\d+:\\$?\\d+)|(?<cell>${CELL.source}))(?![\\p{L}\\p{N}_(.!])`,
+      'iu',
+    ),
+    /(?<number>(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?)/,
+    /(?<name>[\p{L}_][\p{L}\p{N}_.]*)/u,
+    /(?<sign><=|>=|<>|[-+*/^&=<>%(),:{};[\]!@#])/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'iuy',
+)
+
+function* tokens(formula) {
+  TOKEN.lastIndex = 0
+  let place = 0
+  while (place < formula.length) {
+    TOKEN.lastIndex = place
+    const found = TOKEN.exec(formula)
+    if (!found) throw new Malformed(formula)
+    place = TOKEN.lastIndex
+    yield found
+  }
+}
+
+/** `change` gets each place in a formula, such as "$A$1:B2", with the sheet that is named before it. */
+function changePlaces(formula, change) {
+  let text = ''
+  for (const found of tokens(formula)) {
+    const { area, cell, columns, lines } = found.groups
+    const place = area ?? cell ?? columns ?? lines
+    const before = found[0].slice(0, found[0].length - (place?.length ?? 0))
+    text += place ? before + change(place, readSheet(before)) : found[0]
+  }
+  return text
+}
+
+function readSheet(text) {
+  const found = SHEET.exec(text)
+  return found?.[1]?.replaceAll("''", "'") ?? found?.[2]
+}
+
+/** What a formula says when it is filled down or to the right; places with "$" stay. */
+export const moveFormula = (formula, rows, columns) =>
+  changePlaces(formula, (place) =>
+    place.replace(/(\$?)([A-Z]{1,3})(?![A-Z])|(\$?)(\d+)/gi, (all, fixedColumn, letters, fixedRow, row) => {
+      if (fixedColumn === '$' || fixedRow === '$') return all
+      return letters
+        ? toLetters(Math.max(1, toColumn(letters) + columns))
+        : String(Math.max(1, Number(row) + rows))
+    }),
+  )
+
+/**
+ * A place such as "A1:B9" once `count` rows have been inserted before the row `at`. A range that ended right above them
+ * grows: a total is to count them.
+ */
+export function pushPlace(place, at, count) {
+  const rows = place.match(/\d+/g)?.map(Number)
+  if (!rows) return place
+  const isArea = rows.length > 1
+  let index = 0
+  return place.replace(/\d+/g, (text) => {
+    const row = Number(text)
+    index += 1
+    const grows = isArea && index === 2 && row === at - 1
+    return row >= at || grows ? String(row + count) : text
+  })
+}
+
+export const pushFormula = (formula, own, sheet, at, count) =>
+  changePlaces(formula, (place, named) =>
+    (named ?? own).toLowerCase() === sheet.toLowerCase() ? pushPlace(place, at, count) : place,
+  )
+
+const STRENGTH = {
+  '=': 1,
+  '<>': 1,
+  '<': 1,
+  '>': 1,
+  '<=': 1,
+  '>=': 1,
+  '&': 2,
+  '+': 3,
+  '-': 3,
+  '*': 4,
+  '/': 4,
+  '^': 6,
+}
+
+export function parseFormula(formula) {
+  const list = [...tokens(formula.replace(/^=/, ''))].filter(({ groups }) => groups.space === undefined)
+  // Lists in braces, columns of tables and references to other files are right and not read here.
+  const isForeign = list.some(({ groups }) => /^[{}[\]!:@#]$/.test(groups.sign ?? ''))
+  const stop = () => {
+    throw isForeign ? new Unknown(formula) : new Malformed(formula)
+  }
+  let place = 0
+  const isSign = (sign) => list[place]?.groups.sign === sign
+  const take = (sign) => {
+    if (!isSign(sign)) stop()
+    place += 1
+  }
+
+  function expression(least = 0) {
+    let left = prefix()
+    for (;;) {
+      const sign = list[place]?.groups.sign
+      if (sign === '%') {
+        place += 1
+        left = { type: 'operation', sign: '/', left, right: { type: 'value', value: 100 } }
+      } else if (STRENGTH[sign] > least) {
+        place += 1
+        left = { type: 'operation', sign, left, right: expression(STRENGTH[sign]) }
+      } else return left
+    }
+  }
+
+  function prefix() {
+    if (isSign('-') || isSign('+')) {
+      const { sign } = list[place++].groups
+      // It binds more than "^" here: -2^2 is 4 in spreadsheets.
+      const right = expression(5.5 + 1)
+      return sign === '-' ? { type: 'operation', sign: '-', left: { type: 'value', value: 0 }, right } : right
+    }
+    if (isSign('(')) {
+      place += 1
+      const inner = expression()
+      take(')')
+      return inner
+    }
+    const found = list[place++]
+    if (!found) stop()
+    const { text, error, number, name, area, cell, columns, lines } = found.groups
+    if (text !== undefined) return { type: 'value', value: text.replaceAll('""', '"') }
+    if (error) return { type: 'value', value: { error } }
+    if (number) return { type: 'value', value: Number(number) }
+    const range = area ?? cell ?? columns ?? lines
+    if (range) {
+      const sheet = readSheet(found[0].slice(0, found[0].length - range.length))
+      return { type: 'range', sheet, ...readRange(range) }
+    }
+    if (!name) stop()
+    if (!isSign('(')) {
+      if (/^(?:true|false)$/i.test(name)) return { type: 'value', value: /^true$/i.test(name) }
+      return { type: 'name', name }
+    }
+    place += 1
+    const args = []
+    while (!isSign(')')) {
+      args.push(isSign(',') ? { type: 'value', value: null } : expression())
+      if (!isSign(')')) take(',')
+      else break
+    }
+    take(')')
+    return { type: 'call', name: name.toUpperCase().replace(/^_XLFN\.(?:_XLWS\.)?/, ''), args }
+  }
+
+  const tree = expression()
+  if (place < list.length) stop()
+  return tree
+}
+
+/** Functions from after 2007 stand in files with a mark; without it the program does not know them. */
+const NEWER =
+  /(?<![\w.])(?:XLOOKUP|XMATCH|TEXTJOIN|CONCAT|IFS|SWITCH|MAXIFS|MINIFS|IFNA|DAYS|STDEV\.[SP]|VAR\.[SP]|RANK\.(?:EQ|AVG)|PERCENTILE\.(?:INC|EXC)|QUARTILE\.(?:INC|EXC)|MODE\.SNGL|NORM\.\w+|ISOWEEKNUM|NUMBERVALUE|UNICHAR|UNICODE|FORMULATEXT|XOR|LET|LAMBDA|UNIQUE|SEQUENCE)(?=\()/gi
+
+const outsideTexts = (formula, change) =>
+  formula.replace(/"(?:[^"]|"")*"|[^"]+/g, (part) => (part.startsWith('"') ? part : change(part)))
+
+export const toStored = (formula) =>
+  outsideTexts(formula, (part) => part.replace(NEWER, (name) => `_xlfn.${name.toUpperCase()}`))
+
+export const toShown = (formula) => outsideTexts(formula, (part) => part.replace(/_xlfn\.(?:_xlws\.)?/g, ''))
+
+function readRange(text) {
+  const [first, last = first] = text.replaceAll('$', '').split(':')
+  const read = (part) => [/[A-Z]+/i.exec(part)?.[0], /\d+/.exec(part)?.[0]]
+  const [[letters, row], [lastLetters, lastRow]] = [read(first), read(last)]
+  const columns = [letters ? toColumn(letters) : 1, lastLetters ? toColumn(lastLetters) : 16384]
+  const rows = [Number(row ?? 1), Number(lastRow ?? 1_048_576)]
+  return {
+    left: Math.min(...columns),
+    right: Math.max(...columns),
+    top: Math.min(...rows),
+    bottom: Math.max(...rows),
+  }
+}

@@ -1,0 +1,459 @@
+/** Changes cells of a workbook, adds rows and sheets, and calculates what depends on them. */
+
+import { calculate, readError } from './calculate.mjs'
+import { createStyles, EMPTY_STYLES } from './cell-styles.mjs'
+import { drawChart } from './chart.mjs'
+import { Malformed, moveFormula, parseFormula, toStored, Unknown } from './formula.mjs'
+import { insertRows } from './insert-rows.mjs'
+import { parseCell, readDate, toLetters } from './shared/cells.mjs'
+import { Refusal } from './shared/command-line.mjs'
+import { newOffice } from './shared/office-file.mjs'
+import { createDateTest, openSheets, partOfType, readCell, readString } from './shared/workbook.mjs'
+import { find, findAll, get, isNamed, textOf } from './shared/xml.mjs'
+
+const SPACE = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
+
+const element = (name, attributes = {}, children = []) => ({ name, attributes, children })
+
+export const newWorkbook = () =>
+  newOffice('xl/workbook.xml', {
+    'xl/workbook.xml': {
+      type: `${TYPE}.sheet.main+xml`,
+      text: `<workbook xmlns="${SPACE}" xmlns:r="${RELATIONS}"><sheets/></workbook>`,
+    },
+  })
+
+export function createWriter(office) {
+  const part = (type, name, text) => {
+    const known = partOfType(office, type)
+    if (known) return known
+    office.write(name, text)
+    office.declarePart(name, `${TYPE}.${type}+xml`)
+    office.relate(office.main, type, name)
+    return name
+  }
+  const book = plain(office.tree(office.main))
+  const styleFor = createStyles(plain(office.tree(part('styles', 'xl/styles.xml', EMPTY_STYLES))))
+  const strings = plain(office.tree(part('sharedStrings', 'xl/sharedStrings.xml', `<sst xmlns="${SPACE}"/>`)))
+  const starts1904 = ['1', 'true'].includes(get(find(book, 'workbookPr'), 'date1904'))
+  const isDate = createDateTest(office)
+  const numbers = new Map()
+  const texts = findAll(strings, 'si').map(readString)
+  const changed = new Set()
+  const sheets = new Map(
+    openSheets(office).map(({ name, part }) => [
+      name,
+      { name, part, root: expand(plain(office.tree(part))) },
+    ]),
+  )
+
+  const numberOf = (text) => {
+    if (!numbers.has(text)) {
+      numbers.set(text, texts.length)
+      texts.push(text)
+      strings.children.push(element('si', {}, [element('t', { 'xml:space': 'preserve' }, [text])]))
+    }
+    return String(numbers.get(text))
+  }
+
+  const dataOf = (sheet) => find(sheet.root, 'sheetData')
+
+  const rowOf = (sheet, number) => {
+    const data = dataOf(sheet)
+    let place = data.children.length
+    while (place > 0 && Number(get(data.children[place - 1], 'r')) > number) place -= 1
+    const before = data.children[place - 1]
+    if (before && Number(get(before, 'r')) === number) return before
+    const row = element('row', { r: String(number) })
+    data.children.splice(place, 0, row)
+    return row
+  }
+
+  const cellOf = (sheet, row, column) => {
+    const line = rowOf(sheet, row)
+    // What it says of its width is only a help, and wrong as soon as a cell is added.
+    delete line.attributes.spans
+    let place = line.children.length
+    while (place > 0 && parseCell(get(line.children[place - 1], 'r')).column > column) place -= 1
+    const before = line.children[place - 1]
+    if (before && parseCell(get(before, 'r')).column === column) return before
+    const cell = element('c', { r: `${toLetters(column)}${row}` })
+    line.children.splice(place, 0, cell)
+    return cell
+  }
+
+  /** `input` is a value, a formula that begins with "=", or `{ value, format, bold, … }`. */
+  function setCell(sheet, row, column, input, look = {}) {
+    const given = input !== null && typeof input === 'object' ? input : { value: input }
+    const { value: plainValue, formula, ...own } = given
+    const wanted = { ...look, ...own }
+    let value = formula === undefined ? plainValue : `=${String(formula).replace(/^=/, '')}`
+    const isText = wanted.format === 'text'
+    const date = typeof value === 'string' && !isText ? readDate(value) : undefined
+    if (date !== undefined) {
+      value = date - (starts1904 ? 1462 : 0)
+      wanted.format ??= Number.isInteger(date) ? 'date' : 'datetime'
+    }
+    const cell = cellOf(sheet, row, column)
+    changed.add(cell)
+    // A cell that shows dates already keeps the way in which it does.
+    if (date !== undefined && !own.format && !look.format && isDate(get(cell, 's'))) delete wanted.format
+    const style = styleFor(wanted, get(cell, 's'))
+    delete cell.attributes.t
+    cell.children = []
+    if (style !== '0') cell.attributes.s = style
+    if (value === null || value === undefined || value === '') return
+    if (typeof value === 'string' && value.startsWith('=') && value.length > 1 && !isText) {
+      const text = value.slice(1).replaceAll('{row}', String(row))
+      checkFormula(text, `${sheet.name}!${get(cell, 'r')}`)
+      cell.children.push(element('f', {}, [toStored(text)]))
+    } else if (typeof value === 'string') {
+      cell.attributes.t = 's'
+      cell.children.push(element('v', {}, [numberOf(value)]))
+    } else if (typeof value === 'boolean') {
+      cell.attributes.t = 'b'
+      cell.children.push(element('v', {}, [value ? '1' : '0']))
+    } else if (Number.isFinite(value)) cell.children.push(element('v', {}, [String(value)]))
+    else
+      throw new Refusal(
+        `A cell can hold a text, a number, true, false or null, but not ${JSON.stringify(input)}.`,
+      )
+  }
+
+  const findSheet = (name) => {
+    const found = [...sheets.values()].find((sheet) => sheet.name.toLowerCase() === name.toLowerCase())
+    if (!found)
+      throw new Refusal(`There is no sheet "${name}". The file has: ${[...sheets.keys()].join(', ')}.`)
+    return found
+  }
+
+  function addSheet({ name, columns = [], rows = [], chart, freeze, filter }) {
+    if (typeof name !== 'string' || !name.trim() || name.length > 31 || /[\\/?*[\]:]|^'|'$/.test(name)) {
+      throw new Refusal(
+        `"${name}" cannot be the name of a sheet: it has 1 to 31 signs and none of \\ / ? * [ ] :`,
+      )
+    }
+    if ([...sheets.keys()].some((known) => known.toLowerCase() === name.toLowerCase())) {
+      throw new Refusal(`There is a sheet "${name}" already. Choose another name.`)
+    }
+    let number = 1
+    while (office.has(`xl/worksheets/sheet${number}.xml`)) number += 1
+    const file = `xl/worksheets/sheet${number}.xml`
+    office.write(file, `<worksheet xmlns="${SPACE}" xmlns:r="${RELATIONS}"><sheetData/></worksheet>`)
+    office.declarePart(file, `${TYPE}.worksheet+xml`)
+    const list = find(book, 'sheets')
+    const ids = findAll(list, 'sheet').map((each) => Number(get(each, 'sheetId')))
+    book.attributes['xmlns:r'] = RELATIONS
+    list.children.push(
+      element('sheet', {
+        name,
+        sheetId: String(Math.max(0, ...ids) + 1),
+        'r:id': office.relate(office.main, 'worksheet', file),
+      }),
+    )
+    const sheet = { name, part: file, root: office.tree(file) }
+    sheets.set(name, sheet)
+
+    const heads = columns.map((column) => (typeof column === 'string' ? { title: column } : column))
+    const hasHeads = heads.some(({ title }) => title !== undefined)
+    const looks = heads.map(({ format, align, wrap }) => ({ format, align, wrap }))
+    if (hasHeads) {
+      for (const [index, { title, format, formula }] of heads.entries()) {
+        const isFigure = format
+          ? format !== 'text'
+          : formula || rows.some((row) => typeof row[index] === 'number')
+        const look = {
+          bold: true,
+          fill: 'E8EDF3',
+          wrap: true,
+          format: 'text',
+          align: isFigure ? 'right' : 'left',
+        }
+        setCell(sheet, 1, index + 1, String(title ?? ''), look)
+      }
+    }
+    const first = hasHeads ? 2 : 1
+    for (const [index, row] of rows.entries()) {
+      if (!Array.isArray(row)) throw new Refusal(`Row ${index + 1} of "${name}" must be a list of cells.`)
+      const width = Math.max(row.length, heads.length)
+      for (let column = 0; column < width; column += 1) {
+        const input = row[column] ?? heads[column]?.formula
+        if (input !== undefined && input !== null)
+          setCell(sheet, first + index, column + 1, input, looks[column])
+      }
+    }
+    const last = first + rows.length - 1
+    if (heads.some(({ total }) => total) && rows.length) addTotals(sheet, heads, first, last)
+    const width = Math.max(heads.length, ...rows.slice(0, 1000).map((row) => row.length))
+    shape(sheet, {
+      heads,
+      rows,
+      width,
+      last,
+      isFrozen: freeze ?? hasHeads,
+      hasFilter: filter ?? (hasHeads && rows.length > 1),
+    })
+    const isWide = width > 7
+    sheet.root.children.push(
+      element('pageSetup', { fitToHeight: '0', orientation: isWide ? 'landscape' : 'portrait' }),
+    )
+    if (chart) drawChart(office, sheet, { ...chart, first, last, hasHeads })
+    return sheet
+  }
+
+  function addTotals(sheet, heads, first, last) {
+    const names = { sum: 'SUM', average: 'AVERAGE', count: 'COUNTA', min: 'MIN', max: 'MAX' }
+    for (const [index, { total, format, align }] of heads.entries()) {
+      const letter = toLetters(index + 1)
+      const look = { bold: true, line: true, format, align }
+      if (total && !names[total])
+        throw new Refusal(`"total" can be ${Object.keys(names).join(', ')}, but not "${total}".`)
+      if (total)
+        setCell(sheet, last + 1, index + 1, `=${names[total]}(${letter}${first}:${letter}${last})`, look)
+      else setCell(sheet, last + 1, index + 1, index ? null : 'Total', { bold: true, line: true })
+    }
+  }
+
+  function shape(sheet, { heads, rows, width, last, isFrozen, hasFilter }) {
+    const sizes = Array.from({ length: width }, (_, index) => {
+      const cells = [
+        heads[index]?.title,
+        ...rows.slice(0, 1000).map((row) => row[index]?.value ?? row[index]),
+      ]
+      const lengths = cells.map((cell) =>
+        String(cell ?? '').startsWith('=') ? 10 : countWidth(String(cell ?? '')),
+      )
+      return heads[index]?.width ?? Math.min(60, Math.max(10, ...lengths.map((length) => length + 3)))
+    })
+    const before = []
+    const view = element('sheetView', { workbookViewId: '0', ...(sheets.size === 1 && { tabSelected: '1' }) })
+    if (isFrozen)
+      view.children.push(
+        element('pane', { ySplit: '1', topLeftCell: 'A2', activePane: 'bottomLeft', state: 'frozen' }),
+      )
+    before.push(element('sheetViews', {}, [view]))
+    if (width) {
+      const columns = sizes.map((size, index) =>
+        element('col', {
+          min: String(index + 1),
+          max: String(index + 1),
+          width: String(size),
+          customWidth: '1',
+        }),
+      )
+      before.push(element('cols', {}, columns))
+    }
+    // On paper all columns are on one page.
+    sheet.root.children.unshift(
+      element('sheetPr', {}, [element('pageSetUpPr', { fitToPage: '1' })]),
+      ...before,
+    )
+    if (hasFilter) {
+      const ref = `A1:${toLetters(width)}${last}`
+      sheet.root.children.push(element('autoFilter', { ref }))
+      const names = find(book, 'definedNames') ?? element('definedNames')
+      if (!book.children.includes(names))
+        book.children.splice(book.children.indexOf(find(book, 'sheets')) + 1, 0, names)
+      const quoted = `'${sheet.name.replaceAll("'", "''")}'`
+      const place = findAll(find(book, 'sheets'), 'sheet').length - 1
+      names.children.push(
+        element('definedName', { name: '_xlnm._FilterDatabase', localSheetId: String(place), hidden: '1' }, [
+          `${quoted}!$A$1:$${toLetters(width)}$${last}`,
+        ]),
+      )
+    }
+  }
+
+  /**
+   * Below the last row that holds something, or before it when it is a total. They look like the row above them, and what
+   * is left out is calculated as there.
+   */
+  function appendRows(name, rows) {
+    const sheet = findSheet(name)
+    const filled = findAll(dataOf(sheet), 'row').filter((row) =>
+      findAll(row, 'c').some((cell) => cell.children.length),
+    )
+    const hasTotal = filled.length > 2 && isTotal(filled.at(-1))
+    const above = filled.at(hasTotal ? -2 : -1)
+    const last = above ? Number(get(above, 'r')) : 0
+    if (hasTotal) insertRows(office, sheets, book, sheet, last + 1, rows.length)
+    const models = new Map(findAll(above, 'c').map((cell) => [parseCell(get(cell, 'r')).column, cell]))
+    for (const [index, row] of rows.entries()) {
+      if (!Array.isArray(row)) throw new Refusal(`The rows for "${name}" must be lists of cells.`)
+      const number = last + 1 + index
+      for (const [column, model] of models) {
+        const style = get(model, 's')
+        if (style) cellOf(sheet, number, column).attributes.s = style
+        const formula = find(model, 'f')
+        if (formula && (row[column - 1] ?? null) === null) {
+          setCell(sheet, number, column, `=${moveFormula(textOf(formula), index + 1, 0)}`)
+        }
+      }
+      for (const [column, input] of row.entries())
+        if (input !== null) setCell(sheet, number, column + 1, input)
+    }
+    if (!hasTotal) growTables(sheet, last, rows.length)
+  }
+
+  function growTables(sheet, last, count) {
+    for (const { type, target } of office.relations(sheet.part)) {
+      if (type !== 'table') continue
+      const table = office.tree(target)
+      const [start, end] = get(table, 'ref').split(':')
+      if (parseCell(end).row !== last || get(table, 'totalsRowCount') === '1') continue
+      const ref = `${start}:${end.replace(/\d+/, '')}${last + count}`
+      for (const each of [table, find(table, 'autoFilter')]) if (each) each.attributes.ref = ref
+    }
+  }
+
+  /** Answers the cells whose formulas could not be calculated, and those that came out as an error. */
+  function finish() {
+    const bookReader = { strings: texts, isDate: () => false, starts1904 }
+    const elements = new Map()
+    const model = new Map(
+      [...sheets.values()].map((sheet) => {
+        const rows = new Map()
+        for (const row of findAll(dataOf(sheet), 'row')) {
+          const cells = new Map()
+          for (const cell of findAll(row, 'c')) {
+            const found = readCell(cell, bookReader)
+            if (!found && !changed.has(cell)) continue
+            const { value = null, formula, isError } = found ?? {}
+            const text = formula && (get(formula, 't') === 'array' ? '{}' : textOf(formula))
+            const entry = {
+              value: isError ? readError(value) : value,
+              formula: text,
+              isChanged: changed.has(cell),
+            }
+            elements.set(entry, cell)
+            cells.set(parseCell(get(cell, 'r')).column, entry)
+          }
+          rows.set(Number(get(row, 'r')), cells)
+        }
+        return [sheet.name, rows]
+      }),
+    )
+    const [unknown, errors] = [[], []]
+    for (const result of calculate(model)) {
+      const cell = elements.get(result.cell)
+      const place = `${result.sheet}!${get(cell, 'r')}`
+      if (!('value' in result)) unknown.push(place)
+      else if (result.value?.error) errors.push(`${place} ${result.value.error}`)
+      writeResult(cell, result.value)
+    }
+    const chain = partOfType(office, 'calcChain')
+    if (chain) dropPart(office, chain)
+    for (const { root } of sheets.values()) {
+      // Where the sheet ends is found out anew by whoever opens it.
+      root.children = root.children.filter((child) => !isNamed(child, 'dimension'))
+    }
+    strings.attributes = Object.fromEntries(
+      Object.entries(strings.attributes).filter(([name]) => !/^(?:unique)?count$/i.test(name)),
+    )
+    const settings = find(book, 'calcPr') ?? element('calcPr')
+    settings.attributes.fullCalcOnLoad = '1'
+    if (!book.children.includes(settings)) {
+      const before = ['sheets', 'functionGroups', 'externalReferences', 'definedNames']
+      const place = book.children.findLastIndex((child) => before.some((name) => isNamed(child, name)))
+      book.children.splice(place + 1, 0, settings)
+    }
+    return { unknown, errors }
+  }
+
+  return {
+    sheetNames: () => [...sheets.keys()],
+    setCell(name, place, input) {
+      const cell = parseCell(place)
+      if (!cell) throw new Refusal(`"${place}" is no cell. Write for example "B2".`)
+      setCell(findSheet(name), cell.row, cell.column, input)
+    },
+    addSheet,
+    appendRows,
+    finish,
+  }
+}
+
+/** It adds up, counts or compares what stands above it. */
+const isTotal = (row) =>
+  findAll(row, 'c').some((cell) => {
+    const above = Number(get(row, 'r')) - 1
+    const found = /^(?:SUM|SUBTOTAL|AVERAGE|COUNTA?|MIN|MAX|AGGREGATE)\(.*?:\$?[A-Z]+\$?(\d+)\)$/i.exec(
+      textOf(find(cell, 'f')),
+    )
+    return found !== null && Number(found[1]) === above
+  })
+
+function writeResult(cell, value) {
+  cell.children = cell.children.filter((child) => !isNamed(child, 'v'))
+  delete cell.attributes.t
+  if (value === undefined) return
+  if (typeof value === 'string') cell.attributes.t = 'str'
+  if (typeof value === 'boolean') cell.attributes.t = 'b'
+  if (value?.error) cell.attributes.t = 'e'
+  const text = typeof value === 'boolean' ? (value ? '1' : '0') : String(value?.error ?? value)
+  cell.children.push(element('v', {}, [text]))
+}
+
+function dropPart(office, part) {
+  office.remove(part)
+  const types = office.tree('[Content_Types].xml')
+  types.children = types.children.filter((each) => get(each, 'PartName') !== `/${part}`)
+  const list = office.tree(office.main.replace(/([^/]+)$/, '_rels/$1.rels'))
+  list.children = list.children.filter((each) => !get(each, 'Target').endsWith(part.split('/').at(-1)))
+}
+
+/** Some programs write a prefix before every name. What is added here has none. */
+function plain(root) {
+  const prefix = root.name.includes(':') ? root.name.split(':')[0] : undefined
+  if (!prefix) return root
+  const walk = (node) => {
+    if (typeof node === 'string') return
+    if (node.name.startsWith(`${prefix}:`)) node.name = node.name.slice(prefix.length + 1)
+    node.children.forEach(walk)
+  }
+  walk(root)
+  root.attributes = { xmlns: SPACE, ...root.attributes }
+  return root
+}
+
+/** Formulas that were filled down are stored once, with the first cell. Each gets its own, so that any can be changed. */
+function expand(root) {
+  const shared = new Map()
+  for (const row of findAll(find(root, 'sheetData'), 'row')) {
+    for (const cell of findAll(row, 'c')) {
+      const formula = find(cell, 'f')
+      if (get(formula, 't') !== 'shared') continue
+      const place = parseCell(get(cell, 'r'))
+      const id = get(formula, 'si')
+      if (textOf(formula)) shared.set(id, { place, text: textOf(formula) })
+      const first = shared.get(id)
+      if (!first) continue
+      try {
+        formula.children = [
+          moveFormula(first.text, place.row - first.place.row, place.column - first.place.column),
+        ]
+        formula.attributes = {}
+      } catch (error) {
+        if (!(error instanceof Unknown) && !(error instanceof Malformed)) throw error
+      }
+    }
+  }
+  return root
+}
+
+function checkFormula(text, place) {
+  try {
+    parseFormula(text)
+  } catch (error) {
+    if (error instanceof Malformed) {
+      throw new Refusal(
+        `The formula of ${place} is wrong: =${text}. Formulas have English names and commas between their parts. A text that begins with "=" is written as { "value": "=…", "format": "text" }.`,
+      )
+    }
+    if (!(error instanceof Unknown)) throw error
+  }
+}
+
+export const countWidth = (text) => text.length + (text.match(/[\u2e80-\uffef]/g)?.length ?? 0)

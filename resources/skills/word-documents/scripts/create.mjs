@@ -1,0 +1,318 @@
+/** Makes a Word document of a Markdown text, by itself or in the looks of a template. */
+import { dirname, resolve } from 'node:path'
+import { needOutput, Refusal, readText, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
+import { parseMarkdown, plainText } from './shared/markdown.mjs'
+import { openOffice } from './shared/office-file.mjs'
+import { readPicture } from './shared/picture-file.mjs'
+import { escapeXml, find, findAll, get, isNamed, parseXml, textOf } from './shared/xml.mjs'
+import { emptyPart, newDocument, partType, STYLES } from './word-styles.mjs'
+
+const USAGE = `Usage: node create.mjs TEXT.md --out NEW.docx
+  [--template FORM.docx]  takes its styles, header, footer and page; the text comes in place of {{content}}, or of all that it holds
+  [--contents]            a table of contents
+  [--header "TEXT"]       at the top of each page
+  [--paper letter] [--landscape] [--no-page-numbers]   without a template`
+
+const SPACES = {
+  w: 'http://schemas.openxmlformats.org/wordprocessingml/2006/main',
+  r: 'http://schemas.openxmlformats.org/officeDocument/2006/relationships',
+  wp: 'http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing',
+  a: 'http://schemas.openxmlformats.org/drawingml/2006/main',
+  pic: 'http://schemas.openxmlformats.org/drawingml/2006/picture',
+}
+const DECLARED = Object.entries(SPACES)
+  .map(([prefix, space]) => `xmlns:${prefix}="${space}"`)
+  .join(' ')
+/** English Metric Units: a twentieth of a point, and a pixel at 96 to the inch. */
+const EMU_PER_TWENTIETH = 635
+const EMU_PER_PIXEL = 9525
+
+run(
+  USAGE,
+  {
+    names: ['TEXT.md'],
+    options: {
+      out: { type: 'string' },
+      template: { type: 'string' },
+      contents: { type: 'boolean' },
+      header: { type: 'string' },
+      paper: { type: 'string' },
+      landscape: { type: 'boolean' },
+      'no-page-numbers': { type: 'boolean' },
+    },
+  },
+  async (options, [source]) => {
+    const out = needOutput(options.out, 'Report.docx')
+    refuseToReplace(out, options.replace)
+    const blocks = parseMarkdown(await readText(source))
+    if (!blocks.length) throw new Refusal(`${source} is empty. Write the text there first.`)
+    const office = options.template
+      ? await openOffice(options.template, 'docx')
+      : newDocument({ paper: options.paper, isLandscape: options.landscape })
+    const body = find(office.tree(office.main), 'body')
+    const writer = createWriter(office, body, dirname(resolve(source)))
+    const content = []
+    const headings = blocks.filter(({ type, level }) => type === 'heading' && level <= 3)
+    const first = blocks[0]
+    const hasTitle =
+      first.type === 'heading' &&
+      first.level === 1 &&
+      headings.filter(({ level }) => level === 1).length === 1
+    if (hasTitle) content.push(writer.paragraph(first.content, { style: 'title' }))
+    const rest = hasTitle ? blocks.slice(1) : blocks
+    // With a single title above, its parts begin at the first level.
+    const shift = hasTitle ? 1 : 0
+    if (options.contents)
+      content.push(
+        writer.contents(
+          headings.filter((heading) => heading !== first || !hasTitle),
+          shift,
+        ),
+      )
+    content.push(await writer.blocks(rest, { shift }))
+    place(body, content.join(''))
+    if (!options.template) writer.margins({ header: options.header, hasNumbers: !options['no-page-numbers'] })
+    await writeResult(out, office.toBytes(), options.replace)
+    console.log(`Written: ${out}`)
+  },
+)
+
+/** In place of the mark for it, else of everything but the last section, which holds the page's size. */
+function place(body, text) {
+  const made = parseXml(`<body ${DECLARED}>${text}</body>`).children
+  // Each says by itself what its names mean, whatever prefixes the template has chosen.
+  for (const element of made) {
+    for (const [prefix, space] of Object.entries(SPACES)) element.attributes[`xmlns:${prefix}`] = space
+  }
+  const mark = body.children.findIndex(
+    (child) => isNamed(child, 'p') && textOf(child).trim() === '{{content}}',
+  )
+  if (mark >= 0) return body.children.splice(mark, 1, ...made)
+  const section = findAll(body, 'sectPr').at(-1)
+  body.children = section ? [...made, section] : made
+}
+
+function createWriter(office, body, folder) {
+  const main = office.main
+  const pictures = new Map()
+  const width = measureLine(findAll(body, 'sectPr').at(-1))
+  let numbers = 0
+
+  const partOf = (type, name, root) => {
+    const known = office.relations(main).find((relation) => relation.type === type)
+    if (known) return known.target
+    office.write(name, emptyPart(root))
+    office.declarePart(name, partType(type))
+    office.relate(main, type, name)
+    return name
+  }
+  const styles = office.tree(partOf('styles', 'word/styles.xml', 'styles'))
+  const styleIds = new Map(
+    findAll(styles, 'style').map((style) => [
+      get(find(style, 'name'), 'val')?.toLowerCase(),
+      get(style, 'styleId'),
+    ]),
+  )
+  /** The template's own, whatever it calls it inside. */
+  const style = (name) => {
+    if (!styleIds.has(name)) {
+      const made = parseXml(STYLES.get(name).replace('<w:style ', `<w:style xmlns:w="${SPACES.w}" `))
+      styles.children.push(made)
+      styleIds.set(name, get(made, 'styleId'))
+    }
+    return escapeXml(styleIds.get(name))
+  }
+
+  const piece = (part) => {
+    if (part.isBreak) return '<w:r><w:br/></w:r>'
+    const settings = [
+      part.link && `<w:rStyle w:val="${style('hyperlink')}"/>`,
+      part.code && '<w:rFonts w:ascii="Consolas" w:hAnsi="Consolas" w:cs="Consolas"/>',
+      part.bold && '<w:b/><w:bCs/>',
+      part.italic && '<w:i/><w:iCs/>',
+      part.strike && '<w:strike/>',
+      part.code && '<w:sz w:val="20"/><w:shd w:val="clear" w:color="auto" w:fill="F3F4F6"/>',
+    ].filter(Boolean)
+    const run = `<w:r><w:rPr>${settings.join('')}</w:rPr><w:t xml:space="preserve">${escapeXml(part.text)}</w:t></w:r>`
+    if (!part.link || part.link.startsWith('#')) return run
+    return `<w:hyperlink r:id="${office.relate(main, 'hyperlink', part.link, true)}">${run}</w:hyperlink>`
+  }
+  const pieces = (content) =>
+    content.map((part) => (part.picture ? pictures.get(part) : piece(part))).join('')
+
+  const paragraph = (content, { style: name, settings = '' } = {}) =>
+    `<w:p><w:pPr>${name ? `<w:pStyle w:val="${style(name)}"/>` : ''}${settings}</w:pPr>${pieces(content)}</w:p>`
+
+  /** Pictures are files, which the rest of the text need not wait for. */
+  const load = async (content) => {
+    for (const part of content) if (part.picture) pictures.set(part, await drawPicture(part))
+  }
+  const drawPicture = async ({ picture, alt }) => {
+    const { bytes, type, mediaType, width: across, height: down } = await readPicture(picture, folder)
+    numbers += 1
+    let number = numbers
+    while (office.has(`word/media/added${number}.${type}`)) number += 1
+    const name = `word/media/added${number}.${type}`
+    office.write(name, bytes)
+    office.declareEnding(type, mediaType)
+    const id = office.relate(main, 'image', name)
+    const scale = Math.min(
+      1,
+      (width * EMU_PER_TWENTIETH) / (across * EMU_PER_PIXEL),
+      7_500_000 / (down * EMU_PER_PIXEL),
+    )
+    const size = `cx="${Math.round(across * scale * EMU_PER_PIXEL)}" cy="${Math.round(down * scale * EMU_PER_PIXEL)}"`
+    const label = `id="${9000 + number}" name="Picture ${number}" descr="${escapeXml(alt)}"`
+    return `<w:r><w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent ${size}/><wp:docPr ${label}/><a:graphic><a:graphicData uri="${SPACES.pic}"><pic:pic><pic:nvPicPr><pic:cNvPr ${label}/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill><a:blip r:embed="${id}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${size}/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`
+  }
+
+  /** Each list counts for itself. */
+  const numbering = (isOrdered, start) => {
+    const list = office.tree(partOf('numbering', 'word/numbering.xml', 'numbering'))
+    const ids = (name, key) => findAll(list, name).map((entry) => Number(get(entry, key)))
+    const abstract = Math.max(0, ...ids('abstractNum', 'abstractNumId')) + 1
+    const number = Math.max(0, ...ids('num', 'numId')) + 1
+    const levels = Array.from({ length: 9 }, (_, level) => {
+      const [format, text] = isOrdered
+        ? [['decimal', 'lowerLetter', 'lowerRoman'][level % 3], `%${level + 1}.`]
+        : ['bullet', ['•', '–', '▪'][level % 3]]
+      return `<w:lvl w:ilvl="${level}"><w:start w:val="${level ? 1 : start}"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/><w:lvlJc w:val="left"/><w:pPr><w:ind w:left="${(level + 1) * 400}" w:hanging="400"/></w:pPr></w:lvl>`
+    }).join('')
+    const made = parseXml(
+      `<x xmlns:w="${SPACES.w}"><w:abstractNum xmlns:w="${SPACES.w}" w:abstractNumId="${abstract}"><w:multiLevelType w:val="hybridMultilevel"/>${levels}</w:abstractNum><w:num xmlns:w="${SPACES.w}" w:numId="${number}"><w:abstractNumId w:val="${abstract}"/></w:num></x>`,
+    ).children
+    // All kinds of lists stand before all lists.
+    const place = list.children.findIndex((child) => isNamed(child, 'num'))
+    list.children.splice(place < 0 ? list.children.length : place, 0, made[0])
+    list.children.push(made[1])
+    return number
+  }
+
+  async function list({ isOrdered, start, items }, level) {
+    const number = numbering(isOrdered, start)
+    const parts = []
+    for (const item of items) {
+      const [first, ...rest] = item
+      const isText = first?.type === 'paragraph'
+      const mark = `<w:numPr><w:ilvl w:val="${Math.min(level, 8)}"/><w:numId w:val="${number}"/></w:numPr><w:ind w:left="${(level + 1) * 400}" w:hanging="400"/>`
+      if (isText) await load(first.content)
+      parts.push(paragraph(isText ? first.content : [], { style: 'list paragraph', settings: mark }))
+      parts.push(
+        await blocks(isText ? rest : item, {
+          level: level + 1,
+          settings: `<w:ind w:left="${(level + 1) * 400}"/>`,
+        }),
+      )
+    }
+    return parts.join('')
+  }
+
+  async function table({ sides, rows }) {
+    for (const cell of rows.flat()) await load(cell)
+    const weights = sides.map((_, column) => {
+      const texts = rows.map((row) => plainText(row[column]))
+      const words = texts.flatMap((text) => text.split(/\s/)).map(countWidth)
+      // No word is broken as long as the others leave room.
+      return (
+        4 + Math.max(4, Math.min(25, Math.max(...words)), Math.min(40, Math.max(...texts.map(countWidth))))
+      )
+    })
+    const sum = weights.reduce((one, other) => one + other, 0)
+    const widths = weights.map((weight) => Math.round((weight / sum) * width))
+    const cells = (row, isHead) =>
+      row.map((content, column) => {
+        const shade = isHead ? '<w:shd w:val="clear" w:color="auto" w:fill="E8EDF3"/>' : ''
+        const text = isHead ? content.map((part) => ({ ...part, bold: true })) : content
+        for (const [index, part] of content.entries())
+          if (part.picture) pictures.set(text[index], pictures.get(part))
+        return `<w:tc><w:tcPr><w:tcW w:w="${widths[column]}" w:type="dxa"/>${shade}</w:tcPr>${paragraph(text, { settings: `<w:spacing w:before="0" w:after="0"/><w:jc w:val="${sides[column]}"/>` })}</w:tc>`
+      })
+    const lines = rows.map(
+      (row, index) =>
+        `<w:tr><w:trPr><w:cantSplit/>${index ? '' : '<w:tblHeader/>'}</w:trPr>${cells(row, index === 0).join('')}</w:tr>`,
+    )
+    const grid = widths.map((each) => `<w:gridCol w:w="${each}"/>`).join('')
+    const settings = `<w:tblPr><w:tblStyle w:val="${style('table grid')}"/><w:tblW w:w="${width}" w:type="dxa"/><w:tblLayout w:type="fixed"/><w:tblLook w:val="04A0" w:firstRow="1"/></w:tblPr>`
+    // Without a paragraph between them, two tables grow together.
+    return `<w:tbl>${settings}<w:tblGrid>${grid}</w:tblGrid>${lines.join('')}</w:tbl><w:p><w:pPr><w:spacing w:before="0" w:after="60" w:line="120" w:lineRule="exact"/></w:pPr></w:p>`
+  }
+
+  async function block(each, { shift = 0, level = 0, settings = '', name }) {
+    switch (each.type) {
+      case 'heading':
+        await load(each.content)
+        return paragraph(each.content, { style: `heading ${Math.max(1, each.level - shift)}` })
+      case 'paragraph':
+        await load(each.content)
+        return paragraph(each.content, { style: name, settings })
+      case 'list':
+        return list(each, level)
+      case 'table':
+        return table(each)
+      case 'quote':
+        return blocks(each.blocks, { shift, level, name: 'quote' })
+      case 'code':
+        return `${each.lines.map((line) => paragraph([{ text: line }], { style: 'source code' })).join('')}${paragraph([], { settings: '<w:spacing w:before="0" w:after="60" w:line="120" w:lineRule="exact"/>' })}`
+      case 'pageBreak':
+        return '<w:p><w:r><w:br w:type="page"/></w:r></w:p>'
+      default:
+        return '<w:p><w:pPr><w:pBdr><w:bottom w:val="single" w:sz="6" w:space="1" w:color="BFC7D1"/></w:pBdr></w:pPr></w:p>'
+    }
+  }
+  async function blocks(all, context) {
+    const made = []
+    for (const each of all) made.push(await block(each, context))
+    return made.join('')
+  }
+
+  /** The program fills in the pages when the document is opened; until then the headings stand there. */
+  const contents = (headings, shift) => {
+    const field = (kind) =>
+      `<w:r><w:fldChar w:fldCharType="${kind}"${kind === 'begin' ? ' w:dirty="true"' : ''}/></w:r>`
+    const begin = `${field('begin')}<w:r><w:instrText xml:space="preserve"> TOC \\o "1-3" \\h \\z \\u </w:instrText></w:r>${field('separate')}`
+    const lines = headings.map(({ level, content }, index) => {
+      const text = `<w:r><w:t xml:space="preserve">${escapeXml(plainText(content))}</w:t></w:r>`
+      const name = style(`toc ${Math.min(3, Math.max(1, level - shift))}`)
+      return `<w:p><w:pPr><w:pStyle w:val="${name}"/></w:pPr>${index ? '' : begin}${text}${index === headings.length - 1 ? field('end') : ''}</w:p>`
+    })
+    const isChinese = headings.some(({ content }) => /[\u4e00-\u9fff]/.test(plainText(content)))
+    return headings.length
+      ? paragraph([{ text: isChinese ? '目录' : 'Contents' }], { style: 'toc heading' }) + lines.join('')
+      : ''
+  }
+
+  /** Header and footer of a document without a template. */
+  const margins = ({ header, hasNumbers }) => {
+    const section = findAll(body, 'sectPr').at(-1)
+    const add = (kind, text) => {
+      const name = `word/${kind}1.xml`
+      office.write(
+        name,
+        `<w:${kind === 'header' ? 'hdr' : 'ftr'} ${DECLARED}>${text}</w:${kind === 'header' ? 'hdr' : 'ftr'}>`,
+      )
+      office.declarePart(name, partType(kind))
+      const attributes = { 'w:type': 'default', 'r:id': office.relate(main, kind, name) }
+      section.children.unshift({ name: `w:${kind}Reference`, attributes, children: [] })
+    }
+    if (hasNumbers) {
+      add(
+        'footer',
+        `<w:p><w:pPr><w:pStyle w:val="${style('footer')}"/></w:pPr><w:fldSimple w:instr=" PAGE "><w:r><w:t>1</w:t></w:r></w:fldSimple></w:p>`,
+      )
+    }
+    if (header) add('header', paragraph([{ text: header }], { style: 'header' }))
+  }
+
+  return { paragraph, blocks, contents, margins }
+}
+
+/** Between the margins, in twentieths of a point. */
+function measureLine(section) {
+  const number = (element, name, otherwise) => Number(get(find(section, element), name) ?? otherwise)
+  return number('pgSz', 'w', 11906) - number('pgMar', 'left', 1440) - number('pgMar', 'right', 1440)
+}
+
+/** Chinese signs are twice as wide. */
+function countWidth(text) {
+  return text.length + (text.match(/[\u2e80-\uffef]/g)?.length ?? 0)
+}
