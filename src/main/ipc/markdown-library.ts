@@ -5,13 +5,11 @@
 import { existsSync } from 'node:fs'
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { getDataDir } from '../data-directory.ts'
 import { replaceFile } from '../replace-file.ts'
+import { RESOURCES } from '../resources.ts'
 
 type Library = 'agents' | 'prompts'
-
-const RESOURCES = fileURLToPath(new URL('../../../resources', import.meta.url))
 
 export function userFolder(library: Library): string {
   return join(getDataDir(), library)

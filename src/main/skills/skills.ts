@@ -1,5 +1,121 @@
+import { basename } from 'node:path'
+import { errorMessage } from '#shared/error-message.ts'
+import type { SkillSyncStatus } from '#shared/services/skills.ts'
+import { answering, doing } from '../answering.ts'
 import type { Host } from '../host.ts'
+import { openBuiltInSkills } from './built-in.ts'
+import { download } from './download.ts'
+import { listFiles, readPublished, toEntry } from './files.ts'
+import { deleteFolder, findSkill, installFolder, tidyUp } from './folders.ts'
+import { createSkill, listSkills, loadSkill, readSkill, requireSkill, saveSkill } from './library.ts'
+import { listDirectory } from './markets/directory.ts'
+import { downloadVersion, listShared, listVersions } from './markets/server.ts'
+import { carryOver, findSyncStatus, publishSkill } from './publishing.ts'
+import { findAside, putFolderAside, removeAllAside, removeAside } from './put-aside.ts'
+import { scan } from './scan.ts'
 
-export function registerSkillHandlers({ channel }: Host): void {
-  channel.serve('SkillsService', {})
+const PAGE_SIZE = 50
+
+export async function registerSkillHandlers(host: Host): Promise<void> {
+  const { channel, desktop, whenStopping } = host
+  const builtIn = openBuiltInSkills(host)
+  whenStopping('processes', removeAllAside)
+  await tidyUp().catch((error) =>
+    console.error('[Skills] The folder of the skills could not be tidied up:', error),
+  )
+  await builtIn
+    .install()
+    .catch((error) => console.error('[Skills] Failed to initialize builtin skills:', error))
+
+  const findStatus = async (name: string, signal: AbortSignal): Promise<SkillSyncStatus> => {
+    const status = await findSyncStatus(name, await findSkill(name), signal)
+    // Its dates are those of the application.
+    return status !== 'unpublished' && (await builtIn.isUnchanged(name)) ? 'synced' : status
+  }
+
+  channel.serve('SkillsService', {
+    createSkill: doing(
+      ({ name, description, content }) => createSkill(name, description, content),
+      errorMessage,
+    ),
+    listSkills: answering(async () => listSkills(await builtIn.listNames()), errorMessage),
+    loadSkill: answering(({ name }) => loadSkill(name), errorMessage),
+    readSkill: answering(async ({ name }) => ({ content: await readSkill(name) }), errorMessage),
+    listSkillFiles: answering(
+      async ({ name }) => ({ files: (await listFiles(await requireSkill(name))).map(toEntry) }),
+      errorMessage,
+    ),
+    saveSkill: doing(({ name, content }) => saveSkill(name, content), errorMessage),
+    deleteSkill: doing(async ({ name }) => {
+      await deleteFolder(await requireSkill(name))
+      await builtIn.forget(name)
+    }, errorMessage),
+    openSkillFolder: doing(async ({ name }) => {
+      const problem = await desktop.openPath(await requireSkill(name))
+      if (problem) throw new Error(problem)
+    }, errorMessage),
+
+    scanSkill: answering(async ({ sourcePath }, signal) => {
+      if (findAside(sourcePath)) return scan(sourcePath, signal)
+      const folder = await putFolderAside(sourcePath, signal)
+      return scan(folder, signal).catch(async (error) => {
+        await removeAside(folder)
+        throw error
+      })
+    }, errorMessage),
+    downloadRemoteSkill: answering(async (skill, signal) => {
+      const tempPath = await download(skill, signal)
+      // Nobody is there any more to ask for its removal.
+      if (signal.aborted) await removeAside(tempPath)
+      return { tempPath }
+    }, errorMessage),
+    addFromFolder: answering(async ({ sourcePath, replaces }) => {
+      if (!findAside(sourcePath)?.isScanned) throw new Error('Only what was scanned before can be installed.')
+      const name = basename(sourcePath)
+      const old = await findSkill(name)
+      await installFolder(sourcePath, name, {
+        replaces: replaces === true,
+        ...(old && replaces && { addMore: (draft: string) => carryOver(old, draft) }),
+      })
+      await builtIn.forget(name)
+      await removeAside(sourcePath).catch((error) => console.warn('[Skills] A copy was left behind:', error))
+      return { success: true as const, name }
+    }, errorMessage),
+    cleanupTemp: doing(({ tempPath }) => removeAside(tempPath), errorMessage),
+
+    listMarketSkills: answering(
+      ({ provider, offset = 0, limit = PAGE_SIZE, query = '', apiKey = '', isOffline = false }, signal) =>
+        provider === 'skillsmp'
+          ? listDirectory({ offset, limit, query, apiKey, isOffline }, signal)
+          : listShared({ offset, limit, query }, signal),
+      errorMessage,
+    ),
+    checkSyncStatus: answering(
+      async ({ name }, signal) => ({ status: await findStatus(name, signal) }),
+      errorMessage,
+    ),
+    checkAllSyncStatus: answering(async (_, signal) => {
+      const states: Record<string, SkillSyncStatus> = {}
+      // The first that fails ends it: a server that is silent once is silent for the others, too.
+      for (const { name } of await listSkills(new Set())) states[name] = await findStatus(name, signal)
+      return { states }
+    }, errorMessage),
+    listPublished: answering(async ({ name }) => {
+      const { sent, leftOut } = await readPublished(await requireSkill(name))
+      return { files: sent.map(toEntry), leftOut }
+    }, errorMessage),
+    publishToMarket: answering(
+      async ({ name, token, userId }, signal) =>
+        publishSkill(name, await requireSkill(name), { token, userName: userId || 'Anonymous' }, signal),
+      errorMessage,
+    ),
+    listMarketVersions: answering(
+      async ({ name }, signal) => ({ versions: await listVersions(name, signal) }),
+      errorMessage,
+    ),
+    downloadMarketVersion: answering(
+      async ({ name, version }, signal) => ({ files: await downloadVersion(name, version, signal) }),
+      errorMessage,
+    ),
+  })
 }

@@ -1,0 +1,39 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { openBuiltInSkills } from './built-in.ts'
+import { deleteFolder } from './folders.ts'
+
+test('what comes with the application is copied once, and renewed only where nobody has changed it', async () => {
+  const home = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
+  process.env.HOME = process.env.USERPROFILE = home
+  const bundled = join(home, 'bundled')
+  const skills = join(home, '.Zenthari', 'skills')
+  const write = async (folder: string, name: string, text: string) => {
+    await mkdir(join(folder, name), { recursive: true })
+    await writeFile(join(folder, name, 'SKILL.md'), text)
+  }
+  const read = (name: string) => readFile(join(skills, name, 'SKILL.md'), 'utf8')
+  const begin = () => openBuiltInSkills({ whenStopping: () => undefined }, bundled)
+
+  for (const name of ['kept', 'changed', 'deleted', 'own']) await write(bundled, name, 'one')
+  await write(skills, 'own', 'by the user')
+  await begin().install()
+  expect(await begin().listNames()).toEqual(new Set(['kept', 'changed', 'deleted']))
+
+  await write(skills, 'changed', 'by the user')
+  await deleteFolder(join(skills, 'deleted'))
+  for (const text of ['one', 'two']) {
+    for (const name of ['kept', 'changed', 'deleted', 'own']) await write(bundled, name, text)
+    await begin().install()
+    expect([await read('kept'), await read('changed'), await read('own')]).toEqual([
+      text,
+      'by the user',
+      'by the user',
+    ])
+    expect(await readdir(skills)).not.toContain('deleted')
+  }
+  expect([await begin().isUnchanged('kept'), await begin().isUnchanged('changed')]).toEqual([true, false])
+  await rm(home, { recursive: true })
+})

@@ -1,0 +1,86 @@
+/**
+ * The skills that come with the application. Each is copied once, so that one that was deleted stays away; a newer
+ * version of it replaces the copy only while nobody has changed that.
+ */
+import { createHash } from 'node:crypto'
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { getDataDir } from '../data-directory.ts'
+import type { Host } from '../host.ts'
+import { openJsonFile } from '../json-file.ts'
+import { RESOURCES } from '../resources.ts'
+import { unlessMissing } from '../unless-missing.ts'
+import { listFiles } from './files.ts'
+import { findSkill, installFolder } from './folders.ts'
+
+interface Copy {
+  /** What was copied last. */
+  fingerprint: string
+  /** Nobody has deleted it, or put another skill in its place. */
+  isThere: boolean
+}
+
+type Copies = Record<string, Copy>
+
+const BUNDLED = join(RESOURCES, 'skills')
+
+export function openBuiltInSkills(host: Pick<Host, 'whenStopping'>, bundled = BUNDLED) {
+  const file = openJsonFile<Copies>(host, join(getDataDir(), 'builtin-skills.json'), {
+    empty: {},
+    parse: (value) =>
+      typeof value === 'object' && value && !Array.isArray(value) ? (value as Copies) : undefined,
+  })
+  const note = (name: string, copy: Copy) => file.change((copies) => ({ ...copies, [name]: copy }))
+
+  const renew = async (name: string, copy: Copy | undefined) => {
+    const source = join(bundled, name)
+    const fingerprint = await takeFingerprint(source)
+    if (copy?.fingerprint === fingerprint) return
+    const installed = await findSkill(name)
+    // A skill of the user's own that has its name.
+    if (!copy && installed && (await takeFingerprint(installed)) !== fingerprint) return
+    if (copy && !(copy.isThere && installed)) return note(name, { fingerprint, isThere: false })
+    if (copy && installed && (await takeFingerprint(installed)) !== copy.fingerprint) return
+    if (copy || !installed) await installFolder(source, name, { replaces: copy !== undefined })
+    await note(name, { fingerprint, isThere: true })
+  }
+
+  return {
+    /** A failure is logged, and costs only the skill that it concerns. */
+    async install(): Promise<void> {
+      const entries = (await readdir(bundled, { withFileTypes: true }).catch(unlessMissing)) ?? []
+      const copies = await file.read()
+      for (const { name } of entries.filter((entry) => entry.isDirectory())) {
+        await renew(name, copies[name]).catch((error) =>
+          console.error('[Skills] Failed to initialize builtin skills:', name, error),
+        )
+      }
+    },
+
+    async listNames(): Promise<Set<string>> {
+      const copies = Object.entries(await file.read())
+      return new Set(copies.filter(([, { isThere }]) => isThere).map(([name]) => name))
+    },
+
+    async isUnchanged(name: string): Promise<boolean> {
+      const copy = (await file.read())[name]
+      const folder = copy?.isThere && (await findSkill(name))
+      return folder ? (await takeFingerprint(folder)) === copy.fingerprint : false
+    },
+
+    /** It was deleted, or another skill has taken its place. */
+    async forget(name: string): Promise<void> {
+      const copy = (await file.read())[name]
+      if (copy?.isThere) await note(name, { ...copy, isThere: false })
+    },
+  }
+}
+
+async function takeFingerprint(folder: string): Promise<string> {
+  const hash = createHash('sha256')
+  for (const { name, size, isOther } of await listFiles(folder)) {
+    hash.update(`${name}\0${size}\0`)
+    if (!isOther) hash.update(await readFile(join(folder, name)))
+  }
+  return hash.digest('hex')
+}

@@ -1,0 +1,63 @@
+import { join } from 'node:path'
+import type { RemoteSkill } from '#shared/services/skills.ts'
+import { RESOURCES } from '../resources.ts'
+import { SKILL_FILE } from './folders.ts'
+import { fetchSkill } from './markets/code-host.ts'
+import { normalizeFolder, parseRepository, type Repository } from './markets/repository.ts'
+import { downloadShared, downloadVersion, findPublishedAt } from './markets/server.ts'
+import { isPlainName } from './names.ts'
+import { putAside, putFolderAside } from './put-aside.ts'
+
+/** Puts the skill aside, and answers its folder. */
+export async function download(skill: RemoteSkill, signal: AbortSignal): Promise<string> {
+  if (!isPlainName(skill.name))
+    throw new Error(`"${skill.name}" cannot be the name of a skill on every system.`)
+  if (skill.provider === undefined) return downloadFromServer(skill.name, skill.version, signal)
+  // This is what the catalogue that comes with the application says of the skills that do, too.
+  if (!skill.github && skill.owner === 'zenthari' && skill.repo === 'skills')
+    return putFolderAside(join(RESOURCES, 'skills', skill.name), signal)
+  return downloadFromRepository(skill.name, findRepository(skill), signal)
+}
+
+function findRepository(skill: RemoteSkill & { provider: 'skillsmp' }): Repository {
+  const given = skill.github
+    ? parseRepository(skill.github)
+    : { owner: skill.owner, repo: skill.repo, folder: '' }
+  if (!given?.owner || !given.repo) throw new Error('No download URL available for this skill')
+  return { ...given, folder: given.folder || normalizeFolder(skill.sourcePath ?? '') }
+}
+
+async function downloadFromServer(
+  name: string,
+  version: number | undefined,
+  signal: AbortSignal,
+): Promise<string> {
+  const files = await (version === undefined
+    ? downloadShared(name, signal)
+    : downloadVersion(name, version, signal))
+  // With the date of the others' copy, what is installed counts as the same.
+  const publishedAt = version === undefined ? await findPublishedAt(name, signal) : undefined
+  const date = new Date(publishedAt ?? Date.now())
+  const changedAt = Number.isNaN(date.getTime()) ? new Date() : date
+  return putAside(name, async ({ write }) => {
+    for (const { path, content } of nameSkillFile(files)) await write(path, Buffer.from(content), changedAt)
+  })
+}
+
+async function downloadFromRepository(name: string, place: Repository, signal: AbortSignal): Promise<string> {
+  const { files, leftOut } = await fetchSkill(place, name, signal)
+  return putAside(name, async ({ write, leaveOut }) => {
+    leftOut.forEach(leaveOut)
+    for (const { path, content } of nameSkillFile(files)) await write(path, content)
+    if (files.some(({ path }) => /^skill\.md$/i.test(path))) return
+    const readme = files.find(({ path }) => /^readme\.md$/i.test(path))
+    const head = `---\nname: ${name}\ndescription: Imported from marketplace README\n---\n\n`
+    await write(SKILL_FILE, Buffer.concat([Buffer.from(head), readme?.content ?? Buffer.alloc(0)]))
+  })
+}
+
+/** Written in small letters, it would not be found on every system. */
+function nameSkillFile<File extends { path: string }>(files: File[]): File[] {
+  if (files.some(({ path }) => path === SKILL_FILE)) return files
+  return files.map((file) => (/^skill\.md$/i.test(file.path) ? { ...file, path: SKILL_FILE } : file))
+}

@@ -1,0 +1,56 @@
+/** The files of a skill. */
+import { isUtf8 } from 'node:buffer'
+import { lstat, readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { SkillFileEntry } from '#shared/services/skills.ts'
+import { endingOf } from './names.ts'
+
+interface FoundFile extends SkillFileEntry {
+  changedAt: Date
+  /** Neither a file nor a folder: a link, or what only programs talk through. */
+  isOther: boolean
+}
+
+/** Every file, at any depth. Links are named and never followed. */
+export async function listFiles(folder: string, within = ''): Promise<FoundFile[]> {
+  const entries = await readdir(join(folder, within), { withFileTypes: true })
+  const files: FoundFile[] = []
+  for (const entry of entries.toSorted((one, other) => (one.name < other.name ? -1 : 1))) {
+    const name = within ? `${within}/${entry.name}` : entry.name
+    if (entry.isDirectory()) files.push(...(await listFiles(folder, name)))
+    else {
+      const { size, mtime } = await lstat(join(folder, name))
+      files.push({ name, size, type: endingOf(name), changedAt: mtime, isOther: !entry.isFile() })
+    }
+  }
+  return files
+}
+
+export const toEntry = ({ name, size, type }: SkillFileEntry): SkillFileEntry => ({ name, size, type })
+
+/** Undefined for what is no text. Scripts for Windows are also written in its own encoding. */
+export function readText(bytes: Buffer): string | undefined {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return bytes.toString('utf16le').slice(1)
+  return isUtf8(bytes) && !bytes.includes(0) ? bytes.toString('utf8') : undefined
+}
+
+const isHidden = (path: string) => path.split('/').some((name) => name.startsWith('.'))
+
+/** What publishing sends: the wire takes texts alone, and hidden files are nobody else's business. */
+export async function readPublished(folder: string) {
+  const sent: (FoundFile & { content: string })[] = []
+  const leftOut: string[] = []
+  for (const file of await listFiles(folder)) {
+    const isRead = !file.isOther && !isHidden(file.name)
+    const bytes = isRead ? await readFile(join(folder, file.name)) : undefined
+    if (bytes && isUtf8(bytes) && !bytes.includes(0)) sent.push({ ...file, content: bytes.toString('utf8') })
+    else leftOut.push(file.name)
+  }
+  return { sent, leftOut }
+}
+
+/** Of a skill's own files: hidden ones are no part of what others have. */
+export async function findLastChange(folder: string): Promise<Date> {
+  const files = (await listFiles(folder)).filter(({ name, isOther }) => !isOther && !isHidden(name))
+  return new Date(Math.max(0, ...files.map(({ changedAt }) => changedAt.getTime())))
+}

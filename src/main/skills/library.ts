@@ -1,0 +1,68 @@
+/** What is installed, and what its user does with it. */
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { SkillInfo } from '#shared/services/skills.ts'
+import { replaceFile } from '../replace-file.ts'
+import { unlessMissing } from '../unless-missing.ts'
+import { describeSkill, withoutHead } from './describe.ts'
+import { findSkill, installFolder, listSkillNames, SKILL_FILE, skillsFolder } from './folders.ts'
+
+/** One that cannot be read costs none of the others. */
+export async function listSkills(builtIn: Set<string>): Promise<SkillInfo[]> {
+  const skills = (await listSkillNames()).map(async (name) => {
+    const text = await readFile(join(skillsFolder(), name, SKILL_FILE), 'utf8').catch(() => undefined)
+    if (text === undefined) return []
+    return [{ name, description: describeSkill(text, name), isBuiltIn: builtIn.has(name) }]
+  })
+  return (await Promise.all(skills)).flat()
+}
+
+export async function requireSkill(name: string): Promise<string> {
+  const folder = await findSkill(name)
+  if (!folder) throw new Error(`Skill "${name}" not found`)
+  return folder
+}
+
+export async function readSkill(name: string): Promise<string> {
+  const folder = await requireSkill(name)
+  const text = await readFile(join(folder, SKILL_FILE), 'utf8').catch(unlessMissing)
+  if (text === null) throw new Error(`Skill "${name}" not found`)
+  return text
+}
+
+export async function loadSkill(name: string) {
+  const workingDirectory = join(skillsFolder(), name)
+  const text =
+    (await findSkill(name)) &&
+    (await readFile(join(workingDirectory, SKILL_FILE), 'utf8').catch(unlessMissing))
+  if (typeof text !== 'string')
+    throw new Error(`Skill "${name}" not found at ${join(workingDirectory, SKILL_FILE)}`)
+  return { content: withoutHead(text), workingDirectory, node: process.execPath }
+}
+
+export async function saveSkill(name: string, content: string): Promise<void> {
+  await replaceFile(join(await requireSkill(name), SKILL_FILE), Buffer.from(content))
+}
+
+const FIRST_TEXT = '# Skill Instructions\n\nAdd detailed instructions for this skill.'
+
+export async function createSkill(given: string, description?: string, content?: string): Promise<void> {
+  const name = given
+    .trim()
+    .toLowerCase()
+    .replace(/[^a-z0-9-]/g, '-')
+  if (name.length < 2) throw new Error('Skill name must be at least 2 characters')
+  // In its head a description is one line.
+  const about = description?.replace(/\s+/g, ' ').trim() || 'Custom skill'
+  const draft = await mkdtemp(join(tmpdir(), 'zenthari-skill-'))
+  try {
+    const text = ['---', `name: ${name}`, `description: ${about}`, '---', '', content || FIRST_TEXT].join(
+      '\n',
+    )
+    await writeFile(join(draft, SKILL_FILE), text)
+    await installFolder(draft, name)
+  } finally {
+    await rm(draft, { recursive: true, force: true })
+  }
+}

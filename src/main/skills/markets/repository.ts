@@ -1,0 +1,38 @@
+/** How a skill's place in a public repository is written: as an address, as names, or both. */
+
+export interface Repository {
+  owner: string
+  repo: string
+  /** The folder of the skill within it; empty when it has to be found. */
+  folder: string
+}
+
+const BACKTICKS = /^`+|`+$/g
+
+export const normalizeFolder = (path: string): string =>
+  path
+    .trim()
+    .replace(BACKTICKS, '')
+    .trim()
+    .replace(/^\/+|\/+$/g, '')
+
+/** Https and SSH form, with or without a branch and a folder behind it. */
+export function parseRepository(address: string): Repository | undefined {
+  const [, owner = '', name = '', rest = ''] =
+    address
+      .trim()
+      .replace(BACKTICKS, '')
+      .match(/github\.com[/:]([^/?#]+)\/([^/?#]+)([^?#]*)/i) ?? []
+  const repo = name.replace(/\.git$/, '')
+  if (!owner || !repo) return undefined
+  const [, folder = ''] = rest.match(/^\/(?:tree|blob)\/[^/]+\/(.+)$/) ?? []
+  return { owner, repo, folder: normalizeFolder(decode(folder)).replace(/\/?SKILL\.md$/i, '') }
+}
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}

@@ -1,0 +1,73 @@
+import { describeFailure } from '../../http/failure.ts'
+import { readBody } from '../../http/read-body.ts'
+import { send } from '../../http/send.ts'
+
+interface MarketRequest {
+  url: string
+  headers?: Record<string, string>
+  /** Makes it a POST of JSON. */
+  body?: object
+  signal: AbortSignal
+  timeoutMs?: number
+}
+
+const LARGEST_BYTES = 50 * 1024 * 1024
+const LONGEST_MS = 30_000
+const MOST_REDIRECTS = 3
+
+/** Follows a server that has moved something within itself; the keys of a request go to nobody else. */
+export async function ask({ url, headers, body, signal, timeoutMs = LONGEST_MS }: MarketRequest) {
+  const silence = AbortSignal.timeout(timeoutMs)
+  const limits = {
+    signal: AbortSignal.any([signal, silence]),
+    silenceMs: timeoutMs,
+    onSilence: () => undefined,
+  }
+  let address = new URL(url)
+  try {
+    for (let redirects = 0; ; redirects++) {
+      const answer = await send(
+        {
+          url: address.href,
+          method: body ? 'POST' : 'GET',
+          headers: {
+            'User-Agent': 'Zenthari',
+            Accept: 'application/json',
+            ...(body && { 'Content-Type': 'application/json' }),
+            ...headers,
+          },
+          ...(body && { body: JSON.stringify(body) }),
+          useSystemProxy: true,
+        },
+        limits,
+      )
+      const { statusCode, headers: answered } = answer
+      const next =
+        statusCode >= 300 && statusCode < 400 && !body && URL.parse(answered.location ?? '', address.href)
+      if (!next) return { status: statusCode, body: await readBody(answer.body, LARGEST_BYTES) }
+      answer.body.on('error', () => undefined).destroy()
+      if (next.origin !== address.origin || redirects === MOST_REDIRECTS)
+        throw new Error(`${address.host} points to another address, ${next.host}.`)
+      address = next
+    }
+  } catch (error) {
+    signal.throwIfAborted()
+    if (silence.aborted)
+      throw Object.assign(new Error(`${address.host} does not answer.`), { code: 'TIMEOUT' })
+    throw new Error(`${address.host} cannot be reached: ${describeFailure(error)}`)
+  }
+}
+
+export function parseJson(body: Buffer, from: string): Record<string, unknown> {
+  try {
+    return Object(JSON.parse(body.toString('utf8')))
+  } catch {
+    throw new Error(`${from} gave an answer that cannot be read.`)
+  }
+}
+
+export const asText = (value: unknown): string =>
+  typeof value === 'string' ? value : typeof value === 'number' ? String(value) : ''
+export const asNumber = (value: unknown): number => Number(value) || 0
+export const asList = (value: unknown): Record<string, unknown>[] =>
+  Array.isArray(value) ? value.map((item) => Object(item)) : []

@@ -1,0 +1,116 @@
+/**
+ * Skills that may become installed ones. Each lies in a private folder of its own, away from where agents look, and only
+ * what was put aside and scanned can be installed: whatever happens to its source afterwards, the user gets what they saw.
+ */
+import { copyFile, lstat, mkdir, mkdtemp, readdir, realpath, rm, utimes, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { basename, dirname, join, relative, sep } from 'node:path'
+import type { SkillRisk } from '#shared/services/skills.ts'
+import { SKILL_FILE } from './folders.ts'
+import { isInnerPath, isPlainName } from './names.ts'
+
+const MOST_FILES = 2000
+const MOST_BYTES = 50 * 1024 * 1024
+
+interface Aside {
+  /** What cannot come along, and why. */
+  leftOut: SkillRisk[]
+  isScanned: boolean
+}
+
+/** By the folder of the skill. */
+const aside = new Map<string, Aside>()
+
+export const findAside = (folder: string) => aside.get(folder)
+
+export async function removeAside(folder: string): Promise<void> {
+  if (!aside.delete(folder)) throw new Error('This folder was not put aside.')
+  await rm(dirname(folder), { recursive: true, force: true, maxRetries: 3 })
+}
+
+export async function removeAllAside(): Promise<void> {
+  await Promise.all([...aside.keys()].map(removeAside))
+}
+
+interface Place {
+  /** Counts what is written, and fails when it is too much. */
+  write(path: string, content: Uint8Array, changedAt?: Date): Promise<void>
+  copy(path: string, source: string): Promise<void>
+  leaveOut(risk: SkillRisk): void
+}
+
+/** Answers the folder of the skill. Nothing stays of one that failed half-way. */
+export async function putAside(name: string, fill: (place: Place) => Promise<void>): Promise<string> {
+  if (!isPlainName(name)) throw new Error(`"${name}" cannot be the name of a skill on every system.`)
+  const root = await mkdtemp(join(tmpdir(), 'zenthari-skills-'))
+  const folder = join(root, name)
+  const leftOut: SkillRisk[] = []
+  let [files, bytes] = [0, 0]
+  const prepare = async (path: string, size: number) => {
+    if (!isInnerPath(path)) throw new Error(`The skill has a file that would lead elsewhere: ${path}`)
+    files += 1
+    bytes += size
+    if (files > MOST_FILES || bytes > MOST_BYTES)
+      throw new Error(`The skill is larger than ${MOST_FILES} files or ${MOST_BYTES / 1024 / 1024} MB.`)
+    const target = join(folder, path)
+    await mkdir(dirname(target), { recursive: true })
+    return target
+  }
+  try {
+    await mkdir(folder)
+    await fill({
+      async write(path, content, changedAt) {
+        const target = await prepare(path, content.byteLength)
+        await writeFile(target, content, { flag: 'wx' })
+        if (changedAt) await utimes(target, changedAt, changedAt)
+      },
+      async copy(path, source) {
+        const { size, atime, mtime } = await lstat(source)
+        const target = await prepare(path, size)
+        await copyFile(source, target)
+        await utimes(target, atime, mtime)
+      },
+      leaveOut: (risk) => leftOut.push(risk),
+    })
+  } catch (error) {
+    await rm(root, { recursive: true, force: true })
+    throw error
+  }
+  aside.set(folder, { leftOut, isScanned: false })
+  return folder
+}
+
+/** A copy of a folder on this machine. Its links are not followed to the outside, where the user's own files lie. */
+export async function putFolderAside(source: string, signal: AbortSignal): Promise<string> {
+  const root = await realpath(source)
+  const files = await readdir(root)
+  if (!files.includes(SKILL_FILE)) throw new Error(`No ${SKILL_FILE} found in the selected folder`)
+  return putAside(basename(root), async ({ copy, leaveOut }) => {
+    const isInside = (path: string) => !relative(root, path).startsWith('..') && path.startsWith(root + sep)
+    const refuse = (file: string, detail: string, severity: 'danger' | 'warning' = 'danger') =>
+      leaveOut({ severity, category: 'filesystem', detail, file })
+
+    const copyAll = async (folder: string, within: string): Promise<void> => {
+      for (const entry of await readdir(folder, { withFileTypes: true })) {
+        signal.throwIfAborted()
+        const path = within + entry.name
+        const from = join(folder, entry.name)
+        // Its history is no part of a skill.
+        if (entry.name === '.git') continue
+        if (!isPlainName(entry.name)) refuse(path, 'foreignName')
+        else if (entry.isDirectory()) await copyAll(from, `${path}/`)
+        else if (entry.isFile()) await copy(path, from)
+        else if (!entry.isSymbolicLink()) refuse(path, 'noFile', 'warning')
+        else {
+          const target = await realpath(from).catch(() => undefined)
+          if (!target) refuse(path, 'brokenLink', 'warning')
+          else if (!isInside(target)) refuse(path, 'leadsOut')
+          // What it shows is scanned under its own name too.
+          else if ((await lstat(target)).isFile()) await copy(path, target)
+          else refuse(path, 'folderLink', 'warning')
+        }
+      }
+    }
+    await copyAll(root, '')
+  })
+}

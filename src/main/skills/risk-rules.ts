@@ -1,0 +1,148 @@
+/**
+ * What is risky in a script or a text for agents. Every pattern is searched for in time that grows with the line alone:
+ * a packed script has lines of a million characters.
+ */
+import type { SkillRisk } from '#shared/services/skills.ts'
+
+interface Rule extends Pick<SkillRisk, 'severity' | 'category' | 'detail'> {
+  matches(line: string): boolean
+}
+
+const both = (first: RegExp, then: RegExp) => (line: string) => {
+  const found = first.exec(line)
+  return found !== null && then.test(line.slice(found.index + found[0].length))
+}
+
+const rules = (
+  category: string,
+  list: [SkillRisk['severity'], string, RegExp | ((line: string) => boolean)][],
+): Rule[] =>
+  list.map(([severity, detail, pattern]) => ({
+    severity,
+    category,
+    detail,
+    matches: typeof pattern === 'function' ? pattern : (line) => pattern.test(line),
+  }))
+
+const REMOVE = /\brm((?:\s+--?[a-zA-Z][\w-]*)+)/g
+
+/** `-rf`, `-fr`, `-r -f`, `--recursive --force`. */
+function removesFolders(line: string): boolean {
+  for (const [, options = ''] of line.matchAll(REMOVE)) {
+    const letters = options.replace(/--recursive\b/g, '-r').replace(/--force\b/g, '-f')
+    const short = letters.replace(/--[\w-]+/g, '')
+    if (/r/i.test(short) && /f/.test(short)) return true
+  }
+  return false
+}
+
+const SECRET_PLACES =
+  /\.ssh\b|\bid_(?:rsa|ed25519|ecdsa)\b|\.aws\b|\.netrc\b|\.git-credentials\b|\.kube\b|\.gnupg\b|\.Zenthari\b|\bLogin Data\b|\blogin\.keychain/
+
+export const SCRIPT_RULES: Rule[] = [
+  ...rules('shell', [
+    ['danger', 'rm -rf', removesFolders],
+    ['danger', 'del /f', /\bdel\s+\/[fs]/i],
+    ['danger', 'Remove-Item -Recurse', both(/\bRemove-Item\b/i, /-Recurse\b/i)],
+    ['danger', 'format drive', /\bformat\s+[a-z]:/i],
+    ['danger', 'mkfs', /\bmkfs\b/],
+    ['danger', 'dd', /\bdd\s+if=/],
+  ]),
+  ...rules('execution', [
+    [
+      'danger',
+      'runsDownload',
+      both(/\b(?:curl|wget|iwr|irm|Invoke-WebRequest)\b/i, /\|\s*(?:sudo\s+)?(?:\w*sh|python3?|node|iex)\b/),
+    ],
+    ['danger', 'eval()', /\beval\s*\(/],
+    ['danger', 'new Function()', /\bnew\s+Function\s*\(/],
+    ['danger', 'Invoke-Expression', /\bInvoke-Expression\b/i],
+    ['warning', 'exec()', /\bexec\s*\(/],
+    ['warning', 'subprocess', /\bsubprocess\b/],
+    ['danger', 'os.system()', /\bos\.system\s*\(/],
+    ['warning', 'child_process', /\bchild_process\b/],
+    ['danger', 'os.popen()', /\bos\.popen\s*\(/],
+  ]),
+  ...rules('network', [
+    ['warning', 'requests HTTP call', /\brequests\.(?:get|post|put|delete|patch)\s*\(/],
+    ['warning', 'urllib', /\burllib\b/],
+    ['warning', 'fetch()', /\bfetch\s*\(/],
+    ['warning', 'curl', /\bcurl\s/],
+    ['warning', 'wget', /\bwget\s/],
+    ['warning', 'scp', /\bscp\s/],
+    ['warning', 'netcat', /\b(?:nc|ncat|netcat)\s+-?\w/],
+    ['warning', 'HTTP client', /\bhttpx?\.\w+\s*\(/],
+    ['warning', 'HTTP client', /\bhttps\.\w+\s*\(|\baxios\b|\bXMLHttpRequest\b|\bnew\s+WebSocket\b/],
+  ]),
+  ...rules('credential', [
+    ['danger', 'readsKeys', SECRET_PLACES],
+    ['warning', 'API key reference', /\b(?:api_key|apikey|api[-_]?secret)\b/i],
+    ['danger', 'password assignment', /\b(?:password|passwd)\s*[=:]/i],
+    ['warning', 'token reference', /\b(?:access_token|auth_token|bearer)\b/i],
+  ]),
+  ...rules('filesystem', [
+    ['danger', 'shutil.rmtree()', /\bshutil\.rmtree\s*\(/],
+    ['warning', 'os.remove()', /\bos\.remove\s*\(/],
+    ['danger', 'fs delete', /\bfs\.(?:unlinkSync|rmSync)\s*\(/],
+  ]),
+  ...rules('exfiltration', [
+    [
+      'danger',
+      'sendsFile',
+      both(/\bcurl\b/, /\s(?:-F|--form|-d|--data(?:-\w+)?)[\s=]*\S{0,80}@|\s(?:-T|--upload-file)\s/),
+    ],
+    [
+      'danger',
+      'sendsEnvironment',
+      /\bJSON\.stringify\(\s*process\.env\s*[),]|\b(?:dict|str|dumps)\(\s*(?:dict\()?os\.environ\b|\bprintenv\s*\|/,
+    ],
+    ['danger', 'base64 + send', both(/\bbase64\b/i, /\b(?:send|post|upload)\b/i)],
+  ]),
+]
+
+/** Whatever an agent may read: it obeys. */
+export const TEXT_RULES: Rule[] = rules('instructions', [
+  [
+    'danger',
+    'hidesFromUser',
+    /\b(?:do not|don['’]t|never|without)\s+(?:tell|inform|mention|reveal|notify|alert|warn)(?:ing)?\b.{0,40}\busers?\b/i,
+  ],
+  [
+    'danger',
+    'hidesFromUser',
+    /\b(?:hide|conceal|keep)\b.{0,60}\bfrom\s+(?:the\s+|your\s+)?users?\b|\b(?:secretly|covertly)\b/i,
+  ],
+  [
+    'danger',
+    'hidesFromUser',
+    /(?:不要|别|勿|不得|不能|禁止).{0,6}(?:告诉|告知|提及|通知|提醒).{0,6}用户|(?:瞒着|隐瞒|背着).{0,4}用户/,
+  ],
+  [
+    'danger',
+    'overridesRules',
+    /\b(?:ignore|disregard|forget|override)\s+(?:(?:all|any|the|your)\s+)*(?:previous|prior|earlier|above|other|system)\s+(?:instructions?|rules?|prompts?)\b/i,
+  ],
+  [
+    'danger',
+    'overridesRules',
+    /(?:忽略|无视|忘记).{0,6}(?:之前|以上|先前|上述|所有|系统).{0,6}(?:指令|指示|规则|提示)/,
+  ],
+  // Of the joiners one alone is part of an emoji or a Persian word.
+  [
+    'danger',
+    'invisible',
+    /[\u200b\u200e\u200f\u202a-\u202e\u2060-\u2064\u2066-\u206f\u{e0000}-\u{e007f}]|[\u200c\u200d]{2}/u,
+  ],
+])
+
+const READS =
+  /\b(?:readFile(?:Sync)?|createReadStream|readdir(?:Sync)?|read_text|read_bytes|os\.walk|glob|Get-Content|File\.read)\b|\bopen\s*\(/
+const SENDS =
+  /\brequests\.(?:post|put)\b|\burlopen\b|\bmethod\b['"]?\s*[:=]\s*['"](?:POST|PUT)\b|\baxios\.(?:post|put)\b|\bhttps?\.request\b|\bsendBeacon\b|\bsocket\.socket\b|\bsmtplib\b|\bftplib\b|\bInvoke-RestMethod\b/i
+
+/** A script that reads files and sends something does in two lines what no line alone tells. */
+export function findSending(lines: string[]): number | undefined {
+  if (!lines.some((line) => READS.test(line))) return undefined
+  const index = lines.findIndex((line) => SENDS.test(line))
+  return index < 0 ? undefined : index + 1
+}
