@@ -92,18 +92,20 @@ test('a server is taken from the agent in the composer, also for the next window
     await page.getByText(`Answer to ${text}`).waitFor()
     return offered().length
   }
-  const toggle = async (button: string) => {
-    await page.getByRole('button', { name: button }).click()
+  const toggle = async () => {
+    await page.getByRole('button', { name: 'Add actions' }).click()
+    await page.getByRole('menuitem', { name: 'MCP Servers' }).press('ArrowRight')
     await page.getByRole('menuitemcheckbox', { name: 'Desk' }).click()
     await page.keyboard.press('Escape')
-    await page.getByRole('menu').waitFor({ state: 'detached' })
+    await page.getByRole('menu').first().waitFor({ state: 'detached' })
   }
-  await toggle('Active MCP servers: Desk')
+  await page.getByRole('img', { name: 'Active MCP servers: Desk' }).waitFor()
+  await toggle()
   expect(await ask('one')).toBe(0)
   await page.reload()
-  await page.getByRole('button', { name: 'MCP Servers', exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Add actions' }).waitFor()
   expect(await ask('two')).toBe(0)
-  await toggle('MCP Servers')
+  await toggle()
   expect(await ask('three')).toBe(5)
 
   await page.keyboard.press('Control+,')

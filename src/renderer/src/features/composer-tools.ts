@@ -1,11 +1,11 @@
 import type { ComponentType } from 'react'
 import type { ComposerToolProps } from '../components/chat/composer/composer-tool-props.ts'
-import { McpServersButton } from '../components/chat/composer/McpServersButton.tsx'
+import { SkillsMenu } from '../components/chat/composer/SkillsMenu.tsx'
 
 interface ComposerTool {
-  id: 'skills' | 'plugins' | 'mcp'
+  id: 'skills'
   component: ComponentType<ComposerToolProps>
 }
 
 /** What features add to the composer's toolbar, in this order, wherever agents have tools. */
-export const composerTools: ComposerTool[] = [{ id: 'mcp', component: McpServersButton }]
+export const composerTools: ComposerTool[] = [{ id: 'skills', component: SkillsMenu }]

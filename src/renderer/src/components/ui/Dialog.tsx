@@ -3,6 +3,7 @@ import { Dialog as Primitive } from 'radix-ui'
 import type { FormEvent, ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
+import type { Tone } from './Badge.tsx'
 import { IconButton } from './Button.tsx'
 import { classNames } from './class-names.ts'
 import { useDialogLayer } from './use-dialog-layer.ts'
@@ -11,6 +12,9 @@ export interface DialogProps {
   open: boolean
   onOpenChange(open: boolean): void
   title: string
+  /** Before the title, in the colour of `tone`. */
+  icon?: ReactNode
+  tone?: Tone
   description?: ReactNode
   children?: ReactNode
   /** The buttons at the lower right, the one that agrees last. */
@@ -26,6 +30,8 @@ export function Dialog({
   open,
   onOpenChange,
   title,
+  icon,
+  tone,
   description,
   children,
   footer,
@@ -65,8 +71,11 @@ export function Dialog({
               {...(onSubmit && { noValidate: true })}
               className="flex min-h-0 flex-1 flex-col"
             >
-              <div className="ui-dialog-header">
-                <Primitive.Title className="text-base font-semibold">{title}</Primitive.Title>
+              <div className="ui-dialog-header" data-tone={tone}>
+                <Primitive.Title className="text-base font-semibold">
+                  {icon}
+                  {title}
+                </Primitive.Title>
                 {description && (
                   <Primitive.Description className="mt-0.5 text-ink-soft">
                     {description}

@@ -10,12 +10,15 @@ interface MenuProps {
   /** Dropdown: the button that opens it. Context menu: the area that it belongs to. */
   children: ReactNode
   onOpenChange?(open: boolean): void
+  /** When the menu is gone and gives the focus back, unless this prevents it. */
+  onCloseAutoFocus?(event: Event): void
 }
 
 export function DropdownMenu({
   entries,
   children,
   onOpenChange,
+  onCloseAutoFocus,
   side = 'bottom',
   align = 'start',
 }: MenuProps & { side?: 'top' | 'right' | 'bottom' | 'left'; align?: 'start' | 'center' | 'end' }) {
@@ -30,6 +33,7 @@ export function DropdownMenu({
           sideOffset={4}
           collisionPadding={8}
           className="ui-popup ui-menu"
+          onCloseAutoFocus={onCloseAutoFocus}
         >
           <Entries of={entries} parts={DropdownPrimitive} />
         </DropdownPrimitive.Content>
@@ -38,15 +42,7 @@ export function DropdownMenu({
   )
 }
 
-export function ContextMenu({
-  entries,
-  children,
-  onOpenChange,
-  onCloseAutoFocus,
-}: MenuProps & {
-  /** When the menu is gone and gives the focus back, unless this prevents it. */
-  onCloseAutoFocus?(event: Event): void
-}) {
+export function ContextMenu({ entries, children, onOpenChange, onCloseAutoFocus }: MenuProps) {
   return (
     <ContextPrimitive.Root onOpenChange={onOpenChange}>
       <ContextPrimitive.Trigger asChild>{children}</ContextPrimitive.Trigger>
@@ -125,10 +121,16 @@ function Entry({ entry, parts }: { entry: MenuEntry; parts: Parts }) {
         <parts.Sub>
           <parts.SubTrigger className="ui-option" disabled={entry.disabled}>
             <Label {...entry} />
+            {entry.count ? <small className="facts">{entry.count}</small> : null}
             <ChevronRight aria-hidden />
           </parts.SubTrigger>
           <parts.Portal>
-            <parts.SubContent loop className="ui-popup ui-menu" sideOffset={4} collisionPadding={8}>
+            <parts.SubContent
+              loop
+              className="ui-popup ui-menu ui-submenu"
+              sideOffset={4}
+              collisionPadding={8}
+            >
               <Entries of={entry.entries} parts={parts} />
             </parts.SubContent>
           </parts.Portal>

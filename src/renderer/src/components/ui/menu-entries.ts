@@ -5,7 +5,11 @@ export type MenuEntry =
   | MenuCommand
   | MenuCheck
   | MenuChoice
-  | (MenuLabel & { type: 'submenu'; entries: MenuEntries })
+  | (MenuLabel & {
+      type: 'submenu'
+      entries: MenuEntries /** At its right end; 0 is left out. */
+      count?: number
+    })
   | { type: 'heading'; label: string }
   | { type: 'rule' }
 

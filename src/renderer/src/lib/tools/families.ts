@@ -13,6 +13,7 @@ import { registerNotifyTool } from './notify-tool.ts'
 import { registerPlanTools } from './plan-tools.ts'
 import { registerPreviewTools } from './preview-tool.ts'
 import { registerSearchTools } from './search-tools.ts'
+import { registerSkillTools } from './skill-tool.ts'
 import { registerTaskTools } from './task-tools.ts'
 import { registerTeamTools } from './team-tools.ts'
 
@@ -23,6 +24,7 @@ const toolFamilies: ToolFamily[] = [
   registerFsTools,
   registerSearchTools,
   registerBashTools,
+  registerSkillTools,
   registerPreviewTools,
   registerAskUserTools,
   registerPlanTools,

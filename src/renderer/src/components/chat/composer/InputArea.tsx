@@ -45,7 +45,8 @@ export function InputArea(props: InputAreaProps) {
 function Composer({ id, ...props }: InputAreaProps & { id: string }) {
   const { sessionId, onWrite, onSend, onStop, onSelectFolder, workingFolder, isStreaming = false } = props
   const { t } = useTranslation('chat')
-  const needsFolder = useUIStore((state) => state.mode !== 'chat') && !workingFolder
+  const usesTools = useUIStore((state) => state.mode !== 'chat')
+  const needsFolder = usesTools && !workingFolder
   const draft = useDraft(id)
   const { field, send, showSent, addImages, insertLines } = useComposer(id, {
     isStreaming,
@@ -69,7 +70,9 @@ function Composer({ id, ...props }: InputAreaProps & { id: string }) {
             onOvertaken={(text) => insertLines([text])}
           />
         )}
-        {draft.skill && <SkillChip name={draft.skill} onRemove={() => changeDraft(id, { skill: null })} />}
+        {usesTools && draft.skill && (
+          <SkillChip name={draft.skill} onRemove={() => changeDraft(id, { skill: null })} />
+        )}
         <AttachedImages
           images={draft.images}
           onRemove={(gone) => {

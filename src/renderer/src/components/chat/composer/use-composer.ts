@@ -51,7 +51,9 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
       // The button is about to be disabled, and would lose the focus.
       field.current?.focus()
       const written = draft.text.trim()
-      const text = draft.skill ? `[Skill: ${draft.skill}]\n${written}` : written
+      // A chat has no tools, and none that would hand out a skill.
+      const skill = useUIStore.getState().mode === 'chat' ? null : draft.skill
+      const text = skill ? `[Skill: ${skill}]\n${written}` : written
       const message = [text, ...draft.longTexts].filter(Boolean).join('\n\n')
       try {
         const { sessionId, isAccepted } = await onSend(message, draft.images)

@@ -10,7 +10,7 @@ import type { RunStep } from '../run-steps.ts'
 import { getTeam } from '../teams/tasks.ts'
 
 const PLAN_MODE_ALLOWED_TOOLS = new Set([
-  ...['Read', 'LS', 'Glob', 'Grep', 'WebSearch', 'OpenPreview'],
+  ...['Read', 'LS', 'Glob', 'Grep', 'WebSearch', 'OpenPreview', 'Skill'],
   ...['EnterPlanMode', 'SavePlan', 'ExitPlanMode', 'AskUserQuestion'],
   ...['TaskCreate', 'TaskGet', 'TaskUpdate', 'TaskList', 'Task'],
 ])

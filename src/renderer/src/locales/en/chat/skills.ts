@@ -11,6 +11,8 @@ export const skills = {
   noPlugins: 'No plugins configured',
   configureInSettings: 'Add plugins in Settings → Plugins',
   configurePlugins: 'Configure...',
+  activePlugins: 'Active plugins:',
+  pluginCount: '{{count}} plugin(s)',
   mcpLabel: 'MCP Servers',
   availableMcps: 'Connected MCP Servers',
   noMcps: 'No MCP servers connected',

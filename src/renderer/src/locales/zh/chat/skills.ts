@@ -13,6 +13,8 @@ export const skills: typeof en.skills = {
   noPlugins: '未配置插件',
   configureInSettings: '在设置 → 插件中添加',
   configurePlugins: '配置...',
+  activePlugins: '活跃的插件：',
+  pluginCount: '{{count}} 个插件',
   mcpLabel: 'MCP 服务器',
   availableMcps: '已连接的 MCP 服务器',
   noMcps: '没有已连接的 MCP 服务器',

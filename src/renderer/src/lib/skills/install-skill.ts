@@ -1,0 +1,131 @@
+/**
+ * The one way on which skills of others come into the application: put aside, scanned, read by a model, shown, and installed
+ * when the user says so. It is the same for a folder, a market, the shared copy of an installed skill and its versions.
+ */
+import type { OrFailed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import type { MarketSkill, RemoteSkill, SkillScanResult } from '#shared/services/skills.ts'
+import type { ProviderConfig } from '../../base/api/provider.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { texts } from '../../locales/texts.ts'
+import { type SkillReview, useInstallStore } from '../../stores/skill-install-store.ts'
+import { useSkillsStore } from '../../stores/skills-store.ts'
+import { explainFailure } from '../agent/explain-failure.ts'
+import { describeRefusal } from '../agent/model-refusal.ts'
+import { prepareTurnModel } from '../agent/turn-model.ts'
+
+/** Ends with the dialog, and everything that works for it. */
+let work: AbortController | undefined
+
+type PutAside = (signal: AbortSignal) => Promise<OrFailed<{ tempPath: string }>>
+
+export const installFromFolder = (path: string) =>
+  prepare({ name: path.replace(/[/\\]+$/, '').replace(/^.*[/\\]/, ''), replaces: false }, (signal) =>
+    ipcClient.invoke('SkillsService.scanSkill', { sourcePath: path }, signal),
+  )
+
+export const installShared = ({ name }: MarketSkill) =>
+  prepare({ name, replaces: false }, fetchSkill({ name }))
+
+export const installFromMarket = ({ name, owner, repo, github, source_path: sourcePath }: MarketSkill) =>
+  prepare(
+    { name, replaces: false },
+    fetchSkill({ name, provider: 'skillsmp', owner, repo, github, sourcePath }),
+  )
+
+/** The shared copy, or an earlier version of it, in the place of the installed one. */
+export const replaceSkill = (name: string, version?: number) =>
+  prepare({ name, replaces: true }, fetchSkill({ name, ...(version !== undefined && { version }) }))
+
+const fetchSkill =
+  (skill: RemoteSkill): PutAside =>
+  (signal) =>
+    ipcClient.invoke('SkillsService.downloadRemoteSkill', skill, signal)
+
+async function prepare(install: { name: string; replaces: boolean }, putAside: PutAside): Promise<void> {
+  closeInstallDialog()
+  work = new AbortController()
+  const { signal } = work
+  const { begin, note } = useInstallStore.getState()
+  begin(install)
+  try {
+    const { tempPath } = succeed(await putAside(signal))
+    // From here on there is something to clean up, also when the dialog has been closed meanwhile.
+    if (signal.aborted) return cleanUp(tempPath)
+    signal.addEventListener('abort', () => cleanUp(tempPath), { once: true })
+    const scan = succeed(await ipcClient.invoke('SkillsService.scanSkill', { sourcePath: tempPath }, signal))
+    if (signal.aborted) return
+    note({ scan })
+    const review = await reviewAll(scan, signal)
+    if (!signal.aborted) note({ review })
+  } catch (error) {
+    if (!signal.aborted) note({ error: errorMessage(error) })
+  }
+}
+
+async function reviewAll(scan: SkillScanResult, signal: AbortSignal): Promise<SkillReview> {
+  const model = await prepareTurnModel(undefined)
+  if ('refused' in model) return { state: 'missing', reason: describeRefusal(model.refused).title }
+  const { config } = model
+  try {
+    const { reviewSkill } = await import('./review-skill.ts')
+    const onText = (text: string) => {
+      if (!signal.aborted) useInstallStore.getState().note({ review: { state: 'running', text } })
+    }
+    const { passed, risks } = await reviewSkill(scan.texts, { config, signal, onText })
+    const isHarmless = ![...scan.risks, ...risks].some(({ severity }) => severity === 'danger')
+    return { state: 'done', passed: passed && isHarmless, risks }
+  } catch (error) {
+    if (!signal.aborted) console.error('[Skills] Agent review failed:', error)
+    return { state: 'missing', reason: explain(error, config) }
+  }
+}
+
+function explain(error: unknown, config: ProviderConfig): string {
+  const isSilent = error instanceof DOMException && error.name === 'TimeoutError'
+  const code = isSilent ? 'silent' : errorMessage(error)
+  if (code !== 'silent' && code !== 'tooLarge' && code !== 'noVerdict') return explainFailure(error, config)
+  const reasons = texts.t('skillsPage.reviewMissing', { ns: 'layout', returnObjects: true })
+  return reasons[code]
+}
+
+/** Only once its review is over. Answers the name of what was installed. */
+export async function confirmInstall(): Promise<string | undefined> {
+  const { pending, note, end } = useInstallStore.getState()
+  if (!pending?.scan || pending.isInstalling || pending.review.state === 'running') return undefined
+  note({ isInstalling: true, error: undefined })
+  const { tempPath: sourcePath } = pending.scan
+  try {
+    const request = { sourcePath, replaces: pending.replaces }
+    const { name } = succeed(await ipcClient.invoke('SkillsService.addFromFolder', request))
+    work = undefined
+    end()
+    const { loadSkills, setActiveTab, selectSkill, checkAllSyncStatus } = useSkillsStore.getState()
+    setActiveTab('installed')
+    await Promise.all([loadSkills(), selectSkill(name)])
+    void checkAllSyncStatus()
+    return name
+  } catch (error) {
+    note({ isInstalling: false, error: errorMessage(error) })
+    return undefined
+  }
+}
+
+/** Not during an install, which would go on unseen. */
+export function closeInstallDialog(): void {
+  const { pending, end } = useInstallStore.getState()
+  if (pending?.isInstalling) return
+  work?.abort()
+  work = undefined
+  end()
+}
+
+const cleanUp = (tempPath: string): void =>
+  void ipcClient
+    .invoke('SkillsService.cleanupTemp', { tempPath })
+    .catch((error) => console.warn('[Skills] A download was left behind:', error))
+
+function succeed<Result extends object>(answer: OrFailed<Result>): Result {
+  if (answer.error !== undefined) throw new Error(answer.error)
+  return answer as Result
+}

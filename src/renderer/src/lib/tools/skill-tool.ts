@@ -1,0 +1,93 @@
+/**
+ * Hands out the text of an installed skill. The tool's description names them all, for the model to choose by itself, and
+ * is renewed before each run: agents write skills too, and so do editors.
+ */
+import type { Failed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import { quoteForShell } from '#shared/quote-for-shell.ts'
+import type { SkillInfo } from '#shared/services/skills.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import type { RunStep } from '../agent/run-steps.ts'
+import { type ToolRegistry, toolRegistry } from '../agent/tool-registry.ts'
+import { text } from './define-tool.ts'
+import type { ToolHandler } from './tool-types.ts'
+
+const BASE =
+  "Load a skill by name to get detailed instructions or knowledge for a specific task. Returns the full content of the skill's SKILL.md file as context."
+
+export async function registerSkillTools(registry: ToolRegistry): Promise<void> {
+  const skills = await ipcClient
+    .invoke('SkillsService.listSkills')
+    .catch((error): Failed => ({ error: errorMessage(error) }))
+  if (skills.error !== undefined) {
+    console.error('[Skills] Failed to load skills from IPC:', skills.error)
+    // Those that it named before are most likely still there.
+    if (registry.has('Skill')) return
+  }
+  const description = buildSkillDescription(skills.error === undefined ? skills : [])
+  // The same text keeps what the model's server remembers of it.
+  if (registry.get('Skill')?.definition.description === description) return
+  registry.register(createSkillHandler(description))
+}
+
+export const learnSkills: RunStep = { prepare: () => registerSkillTools(toolRegistry) }
+
+function buildSkillDescription(skills: Pick<SkillInfo, 'name' | 'description'>[]): string {
+  if (!skills.length) return BASE
+  return `${BASE}
+
+Skills are pre-defined expert scripts for specialised tasks, and your most reliable way to handle them.
+**Before using the shell, \`Read\`, \`Write\` or any other tool, check whether the user's request matches a skill below.**
+
+**Available skills:**
+${skills.map(({ name, description }) => `- **${name}**: ${description}`).join('\n')}
+
+### How to use Skills
+1. Match the task against the skills above before you start.
+2. Load a matching skill with your first tool call. Attempt no ad-hoc solution: skills hold curated scripts with proper error handling.
+3. Read the loaded skill thoroughly before you act.
+4. Follow its steps in order, without skipping, reordering or substituting any.
+5. When a script of the skill fails, fix the cause and run the exact same command again. Never replace it with inline code or an ad-hoc script.
+6. If the user's message begins with "[Skill: <name>]", immediately call that Skill as your first action.`
+}
+
+const createSkillHandler = (description: string): ToolHandler => ({
+  definition: {
+    name: 'Skill',
+    description,
+    inputSchema: {
+      type: 'object',
+      properties: {
+        SkillName: text('The name of the skill to load. Must match one of the available skills.'),
+      },
+      required: ['SkillName'],
+    },
+  },
+
+  async execute(input, { ipc, signal, sshConnectionId }) {
+    const name = String(input.SkillName ?? '')
+    if (!name) throw new Error('SkillName is required')
+    const skill = await ipc.invoke('SkillsService.loadSkill', { name }, signal)
+    if (skill.error !== undefined) throw new Error(skill.error)
+    return [
+      '<skill_context>',
+      `<working_directory>${skill.workingDirectory}</working_directory>`,
+      `<instruction>${sshConnectionId ? ELSEWHERE : explainScripts(skill)}</instruction>`,
+      '</skill_context>',
+      '',
+      skill.content,
+    ].join('\n')
+  },
+})
+
+/** The user's own machine need not have the program that runs scripts for Node; the application brings one. */
+function explainScripts({ workingDirectory, node }: { workingDirectory: string; node: string }): string {
+  const example = quote(`${workingDirectory}/scripts/foo.py`)
+  return `CRITICAL: When executing any script mentioned in this skill, you MUST prepend the working_directory to form an absolute path, in quotes. For example, \`python scripts/foo.py\` becomes \`python ${example}\`. NEVER run a script by its bare relative path: your current folder is not the skill's folder. Where the skill says \`node\`, run ${quote(node)}.`
+}
+
+const ELSEWHERE =
+  "CRITICAL: This skill lies on the user's own machine, while your commands run on a server that cannot reach it. Do not try to run its scripts or read its files. Follow its text as far as it goes without them, and tell the user when a step needs a script."
+
+/** Windows has no single quotes, and no path with a double one. */
+const quote = (path: string) => (/^[a-z]:|^\\\\/i.test(path) ? `"${path}"` : quoteForShell(path))

@@ -1,0 +1,50 @@
+/** The skill that is about to be installed: what was found in it, and how far its review is. */
+import { create } from 'zustand'
+import type { SkillRisk, SkillScanResult } from '#shared/services/skills.ts'
+
+export type SkillReview =
+  | { state: 'running'; text: string }
+  /** `risks` holds what the model found. */
+  | { state: 'done'; passed: boolean; risks: SkillRisk[] }
+  /** A review that did not take place is no approval. */
+  | { state: 'missing'; reason: string }
+
+export interface PendingInstall {
+  name: string
+  /** It takes the place of the installed skill of its name: as the shared one, or as an earlier version. */
+  replaces: boolean
+  isInstalling: boolean
+  scan: SkillScanResult | undefined
+  review: SkillReview
+  /** Why it cannot be shown, or could not be installed. */
+  error: string | undefined
+}
+
+interface InstallState {
+  pending: PendingInstall | null
+  begin(install: Pick<PendingInstall, 'name' | 'replaces'>): void
+  note(change: Partial<PendingInstall>): void
+  end(): void
+}
+
+export const useInstallStore = create<InstallState>()((set) => ({
+  pending: null,
+  begin: (install) =>
+    set({
+      pending: {
+        ...install,
+        isInstalling: false,
+        scan: undefined,
+        review: { state: 'running', text: '' },
+        error: undefined,
+      },
+    }),
+  note: (change) => set(({ pending }) => ({ pending: pending && { ...pending, ...change } })),
+  end: () => set({ pending: null }),
+}))
+
+/** All that was found, by the scan and by the model. */
+export const risksOf = ({ scan, review }: PendingInstall): SkillRisk[] => [
+  ...(scan?.risks ?? []),
+  ...(review.state === 'done' ? review.risks : []),
+]

@@ -1,0 +1,165 @@
+/** Skills as the host knows them: the installed ones, and what can be found in the shared space and the market. */
+import { create } from 'zustand'
+import type { Failed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import type { SkillFileEntry, SkillInfo, SkillSyncStatus } from '#shared/services/skills.ts'
+import { ipcClient } from '../base/ipc/ipc-client.ts'
+import { recallSettingsSecrets, useSettingsStore } from './settings-store.ts'
+import { addPage, EMPTY_LIST, type MarketList, type MarketName } from './skills/market-list.ts'
+
+export type SkillsTab = 'shared' | 'installed' | 'market'
+
+interface SelectedSkill {
+  name: string
+  /** Undefined while it is being read. */
+  content?: string
+  files: SkillFileEntry[]
+  /** Why it cannot be read. */
+  error?: string
+  /** What the user has made of the text; it stays through a preview. */
+  edited?: string | undefined
+  isEditing: boolean
+}
+
+interface SkillsState {
+  skills: SkillInfo[]
+  /** Before that nobody knows whether there are any. */
+  isLoaded: boolean
+  /** Why they could not be listed. */
+  error: string | undefined
+  /** How each installed skill stands to the shared one of its name, as far as that is known. */
+  syncStates: Record<string, SkillSyncStatus>
+  /** Undefined until it is known whether there is a shared space to begin with. */
+  activeTab: SkillsTab | undefined
+  selected: SelectedSkill | null
+  lists: Record<MarketName, MarketList>
+}
+
+interface SkillsActions {
+  loadSkills(): Promise<void>
+  /** One question for each skill: on opening the page, and after a change. */
+  checkAllSyncStatus(): Promise<void>
+  setActiveTab(tab: SkillsTab): void
+  /** The text that was being changed is gone then: whoever calls it has asked. */
+  selectSkill(name: string | null): Promise<void>
+  setEditing(isEditing: boolean): void
+  setEditContent(text: string): void
+  /** Answers the reason of a failure; the changed text then stays. */
+  saveSkill(): Promise<string | undefined>
+  deleteSkill(name: string): Promise<string | undefined>
+  /** The first page for a text, or the next one. */
+  loadMarket(market: MarketName, wish?: { query?: string; more?: boolean }): Promise<void>
+}
+
+/** A later search makes the answer to an earlier one void. */
+const searches: Partial<Record<MarketName, AbortController>> = {}
+
+const asFailed = (error: unknown): Failed => ({ error: errorMessage(error) })
+
+export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) => {
+  const changeSelected = (name: string, change: Partial<SelectedSkill>) =>
+    set(({ selected }) => (selected?.name === name ? { selected: { ...selected, ...change } } : {}))
+  const changeList = (market: MarketName, change: Partial<MarketList>) =>
+    set(({ lists }) => ({ lists: { ...lists, [market]: { ...lists[market], ...change } } }))
+
+  return {
+    skills: [],
+    isLoaded: false,
+    error: undefined,
+    syncStates: {},
+    activeTab: undefined,
+    selected: null,
+    lists: { shared: EMPTY_LIST, market: EMPTY_LIST },
+
+    async loadSkills() {
+      const skills = await ipcClient.invoke('SkillsService.listSkills').catch(asFailed)
+      if (skills.error === undefined) set({ skills, isLoaded: true, error: undefined })
+      else set({ isLoaded: true, error: skills.error })
+    },
+
+    async checkAllSyncStatus() {
+      const answer = await ipcClient.invoke('SkillsService.checkAllSyncStatus').catch(asFailed)
+      // Without a shared space, or when it is silent, nothing is known, and nothing is said.
+      set({ syncStates: answer.error === undefined ? answer.states : {} })
+    },
+
+    setActiveTab: (activeTab) => set({ activeTab }),
+
+    async selectSkill(name) {
+      set({ selected: name === null ? null : { name, files: [], isEditing: false } })
+      if (name === null) return
+      const [text, list] = await Promise.all([
+        ipcClient.invoke('SkillsService.readSkill', { name }).catch(asFailed),
+        ipcClient.invoke('SkillsService.listSkillFiles', { name }).catch(asFailed),
+      ])
+      if (text.error !== undefined) changeSelected(name, { error: text.error })
+      else changeSelected(name, { content: text.content, files: list.error === undefined ? list.files : [] })
+    },
+
+    setEditing(isEditing) {
+      const { selected } = get()
+      if (selected?.content === undefined) return
+      changeSelected(selected.name, { isEditing, edited: selected.edited ?? selected.content })
+    },
+
+    setEditContent(edited) {
+      const { selected } = get()
+      if (selected) changeSelected(selected.name, { edited })
+    },
+
+    async saveSkill() {
+      const { selected } = get()
+      if (!selected || !hasEdits(selected)) return undefined
+      const { name, edited: content = '' } = selected
+      const { error } = await ipcClient.invoke('SkillsService.saveSkill', { name, content }).catch(asFailed)
+      if (error !== undefined) return error
+      const now = get().selected
+      // What was typed meanwhile is not saved yet.
+      changeSelected(name, {
+        content,
+        ...(now?.edited === content && { edited: undefined, isEditing: false }),
+      })
+      await get().loadSkills()
+      return undefined
+    },
+
+    async deleteSkill(name) {
+      const { error } = await ipcClient.invoke('SkillsService.deleteSkill', { name }).catch(asFailed)
+      if (error !== undefined) return error
+      if (get().selected?.name === name) set({ selected: null })
+      await get().loadSkills()
+      return undefined
+    },
+
+    async loadMarket(market, { query = get().lists[market].query, more = false } = {}) {
+      searches[market]?.abort()
+      const search = new AbortController()
+      searches[market] = search
+      changeList(market, { query, isLoading: true, error: undefined })
+      const { skills, offline } = get().lists[market]
+      const request = { query, offset: more ? skills.length : 0 }
+      const answer = await (market === 'shared'
+        ? ipcClient.invoke('SkillsService.listMarketSkills', request, search.signal)
+        : askMarket({ ...request, isOffline: more && offline !== undefined }, search.signal)
+      ).catch(asFailed)
+      if (search.signal.aborted) return
+      changeList(market, addPage(get().lists[market], answer, more))
+    },
+  }
+})
+
+async function askMarket(
+  request: { query: string; offset: number; isOffline: boolean },
+  signal: AbortSignal,
+) {
+  await recallSettingsSecrets()
+  const apiKey = useSettingsStore.getState().skillsMarketApiKey
+  return ipcClient.invoke(
+    'SkillsService.listMarketSkills',
+    { ...request, provider: 'skillsmp', apiKey },
+    signal,
+  )
+}
+
+export const hasEdits = (selected: SelectedSkill | null): boolean =>
+  selected?.edited !== undefined && selected.edited !== selected.content
