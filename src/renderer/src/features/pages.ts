@@ -1,4 +1,4 @@
-import { Languages, type LucideIcon, Monitor, Settings } from 'lucide-react'
+import { Languages, type LucideIcon, Monitor, Settings, WandSparkles } from 'lucide-react'
 import { ChatHomePage } from '../components/chat/home/ChatHomePage.tsx'
 import type { navRail } from '../locales/en/layout/nav-rail.ts'
 import { useSettingsStore } from '../stores/settings-store.ts'
@@ -28,6 +28,12 @@ export interface Page {
  * that of the ids above, and the last one stands at its foot.
  */
 export const pages: Page[] = [
+  {
+    id: 'skills',
+    isOpen: (ui) => ui.skillsPageOpen,
+    component: loadOnUse(async () => (await import('../components/skills/SkillsPage.tsx')).SkillsPage),
+    rail: { label: 'skills', icon: WandSparkles, open: () => useUIStore.getState().openSkillsPage() },
+  },
   {
     id: 'translate',
     isOpen: (ui) => ui.translatePageOpen,

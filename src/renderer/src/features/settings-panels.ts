@@ -1,4 +1,13 @@
-import { BookOpen, BrainCircuit, Cable, Globe, type LucideIcon, Server, Settings } from 'lucide-react'
+import {
+  BookOpen,
+  BrainCircuit,
+  Cable,
+  Globe,
+  type LucideIcon,
+  Server,
+  Settings,
+  WandSparkles,
+} from 'lucide-react'
 import { loadOnUse, type View } from './load-on-use.tsx'
 
 export interface SettingsPanel {
@@ -54,6 +63,14 @@ export const settingsPanels: SettingsPanel[] = [
     icon: Globe,
     component: loadOnUse(
       async () => (await import('../components/settings/web-search/WebSearchPanel.tsx')).WebSearchPanel,
+    ),
+  },
+  {
+    id: 'skillsmarket',
+    icon: WandSparkles,
+    component: loadOnUse(
+      async () =>
+        (await import('../components/settings/skills-market/SkillsMarketPanel.tsx')).SkillsMarketPanel,
     ),
   },
   {

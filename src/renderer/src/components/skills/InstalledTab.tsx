@@ -1,0 +1,75 @@
+import { WandSparkles } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import type { SkillInfo } from '#shared/services/skills.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
+import { useSkillsStore } from '../../stores/skills-store.ts'
+import { walkRows } from '../settings/page/walk-rows.ts'
+import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
+import { HIDDEN_SKILLS } from './hidden-skills.ts'
+import { SkillDetail } from './SkillDetail.tsx'
+import { SyncMark } from './SyncMark.tsx'
+import { chooseSkill } from './skill-actions.ts'
+
+export function InstalledTab({ search }: { search: string }) {
+  const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
+  const selected = useSkillsStore((state) => state.selected)
+  return (
+    <section className="skills-installed" aria-label={t('installed')}>
+      <aside>
+        <InstalledList search={search} />
+      </aside>
+      {selected ? (
+        <SkillDetail skill={selected} />
+      ) : (
+        <EmptyState
+          className="flex-1"
+          icon={<WandSparkles aria-hidden />}
+          title={t('selectSkill')}
+          description={t('selectSkillDesc')}
+        />
+      )}
+    </section>
+  )
+}
+
+function InstalledList({ search }: { search: string }) {
+  const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
+  const { skills, isLoaded, error, syncStates, selected, loadSkills } = useSkillsStore()
+  const isDeveloper = useSettingsStore((state) => state.devMode)
+  if (!isLoaded) return null
+  if (error !== undefined)
+    return <ErrorState title={t('notListed')} description={error} onRetry={() => void loadSkills()} />
+  if (!skills.length)
+    return (
+      <EmptyState icon={<WandSparkles aria-hidden />} title={t('noSkills')} description={t('noSkillsDesc')} />
+    )
+  const sought = search.trim().toLowerCase()
+  const shown = skills.filter((skill) => (isDeveloper || !isHidden(skill)) && matches(skill, sought))
+  if (!shown.length) return <EmptyState icon={<WandSparkles aria-hidden />} title={t('noResults')} />
+  const reachable = shown.find(({ name }) => name === selected?.name) ?? shown[0]
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons in it
+    <div onKeyDown={walkRows}>
+      {shown.map((skill) => (
+        <button
+          key={skill.name}
+          type="button"
+          className="ui-row-main skill-row"
+          aria-current={skill.name === selected?.name || undefined}
+          tabIndex={skill === reachable ? 0 : -1}
+          onClick={() => void chooseSkill(skill.name)}
+        >
+          <b className="truncate">{skill.name}</b>
+          <small>{skill.description}</small>
+          <SyncMark state={syncStates[skill.name]} inWords />
+        </button>
+      ))}
+    </div>
+  )
+}
+
+/** Only of those that the application has put there: a skill that the user installed is theirs to see and to delete. */
+const isHidden = ({ name, isBuiltIn }: SkillInfo) => isBuiltIn && HIDDEN_SKILLS.has(name)
+
+const matches = ({ name, description }: SkillInfo, sought: string) =>
+  [name, description].some((text) => text.toLowerCase().includes(sought))

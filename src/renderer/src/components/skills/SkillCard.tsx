@@ -1,0 +1,59 @@
+import { Check, Download, WandSparkles } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import type { MarketSkill, SkillSyncStatus } from '#shared/services/skills.ts'
+import { Badge } from '../ui/Badge.tsx'
+import { Button } from '../ui/Button.tsx'
+import { SyncMark } from './SyncMark.tsx'
+
+interface SkillCardProps {
+  skill: MarketSkill
+  isInstalled: boolean
+  /** Of the installed one, in the shared space. */
+  syncState?: SkillSyncStatus | undefined
+  onInstall(): void
+}
+
+export function SkillCard({ skill, isInstalled, syncState, onInstall }: SkillCardProps) {
+  const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
+  const { name, owner, repo, description, downloads, rank } = skill
+  return (
+    <li className="skill-card">
+      <header>
+        <div className="min-w-0 flex-1">
+          <b>
+            <span className="truncate" title={name}>
+              {name}
+            </span>
+            <SyncMark state={syncState} />
+          </b>
+          <small className="truncate">
+            {owner}/{repo}
+          </small>
+        </div>
+        <span className="skill-tile">
+          <WandSparkles aria-hidden />
+        </span>
+      </header>
+      {description && <p title={description}>{description}</p>}
+      <footer>
+        <span className="facts">
+          <span>
+            <Download aria-hidden />
+            {downloads}
+          </span>
+          <span>{t('rank', { rank })}</span>
+        </span>
+        {isInstalled ? (
+          <Badge>
+            <Check aria-hidden />
+            {t('alreadyInstalled')}
+          </Badge>
+        ) : (
+          <Button size="sm" variant="ghost" aria-label={`${t('install')}: ${name}`} onClick={onInstall}>
+            {t('install')}
+          </Button>
+        )}
+      </footer>
+    </li>
+  )
+}

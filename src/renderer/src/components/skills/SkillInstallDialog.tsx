@@ -1,0 +1,244 @@
+import {
+  Check,
+  CircleCheck,
+  LoaderCircle,
+  Shield,
+  ShieldAlert,
+  ShieldCheck,
+  TriangleAlert,
+  X,
+} from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import type { SkillRisk, SkillScanResult } from '#shared/services/skills.ts'
+import { closeInstallDialog, confirmInstall } from '../../lib/skills/install-skill.ts'
+import { type PendingInstall, risksOf, useInstallStore } from '../../stores/skill-install-store.ts'
+import { Badge } from '../ui/Badge.tsx'
+import { Button } from '../ui/Button.tsx'
+import { Dialog } from '../ui/Dialog.tsx'
+import { ErrorState } from '../ui/EmptyState.tsx'
+import { Notice } from '../ui/Notice.tsx'
+import { Spinner } from '../ui/Spinner.tsx'
+import { FileListSection } from './FileListSection.tsx'
+import { sizeOfAll } from './format.ts'
+import { SkillText } from './SkillText.tsx'
+import './skills.css'
+
+/** What a skill would bring, before anything of it is where agents look. */
+export function SkillInstallDialog() {
+  const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
+  const pending = useInstallStore((state) => state.pending)
+  if (!pending) return null
+  const { scan, error, replaces } = pending
+  const { tone } = judge(pending)
+  const Icon = { danger: ShieldAlert, warning: Shield, success: ShieldCheck }[tone]
+  return (
+    <Dialog
+      open
+      size="lg"
+      title={`${t('installSkill')}: ${pending.name}`}
+      {...(scan && { tone, icon: <Icon aria-hidden /> })}
+      onOpenChange={closeInstallDialog}
+      className="skill-install"
+      footer={<Buttons pending={pending} />}
+    >
+      {scan && (
+        <>
+          {error && (
+            <Notice tone="danger" icon={<TriangleAlert aria-hidden />}>
+              {t('addFailed', { error })}
+            </Notice>
+          )}
+          {replaces && (
+            <Notice tone="warning" icon={<TriangleAlert aria-hidden />}>
+              {t('replaces', { name: scan.name })}
+            </Notice>
+          )}
+          {isTaken(pending) && (
+            <Notice tone="warning" icon={<TriangleAlert aria-hidden />}>
+              {t('isInstalled', { name: scan.name })}
+            </Notice>
+          )}
+          <Findings pending={pending} />
+          <Contents scan={scan} />
+        </>
+      )}
+      {!scan && error && <ErrorState title={t('notPrepared')} description={error} />}
+      {!scan && !error && (
+        <div className="skill-waiting">
+          <Spinner className="size-6" label={t('scanning')} />
+          <p aria-hidden>{t('scanning')}</p>
+        </div>
+      )}
+    </Dialog>
+  )
+}
+
+/** Nothing is installed over another skill unasked. */
+const isTaken = ({ scan, replaces }: PendingInstall) => scan?.isInstalled === true && !replaces
+
+function judge(pending: PendingInstall) {
+  const risks = risksOf(pending)
+  const count = (severity: SkillRisk['severity']) => risks.filter((risk) => risk.severity === severity).length
+  const [dangers, warnings] = [count('danger'), count('warning')]
+  const { review } = pending
+  const isRefused = dangers > 0 || (review.state === 'done' && !review.passed)
+  const isUnsure = warnings > 0 || review.state !== 'done'
+  const tone = isRefused ? 'danger' : isUnsure ? 'warning' : 'success'
+  return { risks, dangers, warnings, isRefused, tone } as const
+}
+
+function Findings({ pending }: { pending: PendingInstall }) {
+  const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
+  const { review } = pending
+  const { risks, dangers, warnings, tone } = judge(pending)
+  const Icon = risks.length || tone === 'danger' ? TriangleAlert : tone === 'success' ? CircleCheck : Shield
+  return (
+    <section className="skill-findings" data-tone={tone} aria-label={t('securityReview')}>
+      <header>
+        <Icon aria-hidden />
+        <h3>{t('securityReview')}</h3>
+        <span>
+          {[dangers && `${dangers} ${t('riskDanger')}`, warnings && `${warnings} ${t('riskWarning')}`]
+            .filter(Boolean)
+            .join('\u2002') || (tone === 'danger' ? null : t('noRisks'))}
+        </span>
+        <Verdict pending={pending} />
+      </header>
+      {risks.length > 0 && (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: a long list is scrolled with the keys
+        <ul tabIndex={0}>
+          {risks.map((risk, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: findings are only added
+            <Finding key={index} risk={risk} />
+          ))}
+        </ul>
+      )}
+      {review.state === 'running' && review.text && <pre>{review.text}</pre>}
+      {review.state === 'missing' && <p>{t('notReviewedDesc', { reason: review.reason })}</p>}
+    </section>
+  )
+}
+
+function Verdict({ pending }: { pending: PendingInstall }) {
+  const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
+  const { review } = pending
+  if (review.state === 'running')
+    return (
+      <Badge tone="info" role="status">
+        <LoaderCircle aria-hidden className="ui-spinner" />
+        {t('agentReview')}: {t('agentReviewing')}
+      </Badge>
+    )
+  if (judge(pending).isRefused)
+    return (
+      <Badge tone="danger" role="status">
+        <X aria-hidden />
+        {t('agentReviewFailed')}
+      </Badge>
+    )
+  if (review.state === 'missing')
+    return (
+      <Badge tone="warning" role="status">
+        <ShieldAlert aria-hidden />
+        {t('notReviewed')}
+      </Badge>
+    )
+  return (
+    <Badge tone="success" role="status">
+      <Check aria-hidden />
+      {t('agentReviewPassed')}
+    </Badge>
+  )
+}
+
+const SEVERITIES = {
+  danger: { text: 'riskDanger', tone: 'danger' },
+  warning: { text: 'riskWarning', tone: 'warning' },
+  safe: { text: 'riskSafe', tone: 'success' },
+} as const
+
+const CATEGORIES = {
+  shell: 'riskShellCommand',
+  execution: 'riskExecution',
+  network: 'riskNetwork',
+  credential: 'riskCredential',
+  filesystem: 'riskFileSystem',
+  exfiltration: 'riskExfiltration',
+  instructions: 'riskInstructions',
+  unknown: 'riskUnknown',
+} as const
+
+const isKey = <Key extends string>(table: Record<Key, unknown>, key: string): key is Key =>
+  Object.hasOwn(table, key)
+
+function Finding({ risk: { severity, category, detail, file, line } }: { risk: SkillRisk }) {
+  const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
+  const { text, tone } = SEVERITIES[severity]
+  const own = t('findings', { returnObjects: true })
+  return (
+    <li>
+      <Badge tone={tone} data-outline={severity === 'danger' ? undefined : ''}>
+        {t(text)}
+      </Badge>
+      <span>
+        <b>{isKey(CATEGORIES, category) ? t(CATEGORIES[category]) : category}:</b>{' '}
+        {isKey(own, detail) ? own[detail] : detail}
+      </span>
+      <code>{line ? `${file}:${line}` : file}</code>
+    </li>
+  )
+}
+
+function Contents({ scan: { files, skillMdContent } }: { scan: SkillScanResult }) {
+  const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
+  const count = t('filesCount', { count: files.length, size: sizeOfAll(files) })
+  return (
+    <div className="skill-contents">
+      <FileListSection title={t('filesLabel')} count={count} files={files} />
+      <section aria-label="SKILL.md">
+        <h3>SKILL.md</h3>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long text is scrolled with the keys */}
+        <pre tabIndex={0} className="skill-source">
+          <SkillText>{skillMdContent}</SkillText>
+        </pre>
+      </section>
+    </div>
+  )
+}
+
+function Buttons({ pending }: { pending: PendingInstall }) {
+  const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
+  const { scan, review, isInstalling, replaces } = pending
+  const { isRefused, tone } = judge(pending)
+  const isReady = scan !== undefined && review.state !== 'running' && !isTaken(pending)
+  const install = async () => {
+    const name = await confirmInstall()
+    if (name !== undefined) toast.success(t('added', { name }))
+  }
+  const words = isInstalling
+    ? 'installing'
+    : isRefused || review.state === 'missing'
+      ? 'installAnyway'
+      : replaces
+        ? 'replace'
+        : 'installSafe'
+  return (
+    <>
+      <Button disabled={isInstalling} onClick={closeInstallDialog}>
+        {t('cancel')}
+      </Button>
+      <Button
+        variant={
+          isRefused ? 'destructive' : tone === 'success' || review.state === 'done' ? 'primary' : 'secondary'
+        }
+        busy={isInstalling}
+        disabled={!isReady}
+        // The second half of a double click would install what nobody has read.
+        onClick={(event) => event.detail < 2 && void install()}
+      >
+        {t(words)}
+      </Button>
+    </>
+  )
+}

@@ -1,0 +1,50 @@
+import { Fragment } from 'react'
+import { useTranslation } from 'react-i18next'
+
+/** What takes no room on the screen, or turns the order of its letters around, but for the joiner within an emoji. */
+const INVISIBLE =
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for
+  /([\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f-\u009f\u00ad\u200b\u200e\u200f\u2028-\u202e\u2060-\u206f\ufeff\u{e0000}-\u{e007f}]|[\u200c\u200d]{2,})/u
+
+/** The text as the agent reads it, whole: what cannot be seen has a mark. */
+export function SkillText({ children }: { children: string }) {
+  const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
+  const parts = children.replace(/^\uFEFF/, '').split(INVISIBLE)
+  return parts.map((part, index) =>
+    index % 2 ? (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a text that changes is drawn anew
+      <mark key={index} title={t('invisibleCharacter')}>
+        U+{part.codePointAt(0)?.toString(16).toUpperCase().padStart(4, '0')}
+      </mark>
+    ) : (
+      part
+    ),
+  )
+}
+
+const HEAD = /^(---[^\S\n]*\n[\s\S]*?\n---[^\n]*)/
+const HEADING = /^(#{1,6} .*)$/m
+
+/** The same for longer reading: its head steps back, its headings stand out. */
+export function SkillSource({ children: text }: { children: string }) {
+  const [head = ''] = text.match(HEAD) ?? []
+  const parts = text.slice(head.length).split(HEADING)
+  return (
+    <>
+      {head && (
+        <i>
+          <SkillText>{head}</SkillText>
+        </i>
+      )}
+      {parts.map((part, index) => {
+        const Part = index % 2 ? 'b' : Fragment
+        return (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a text that changes is drawn anew
+          <Part key={index}>
+            <SkillText>{part}</SkillText>
+          </Part>
+        )
+      })}
+    </>
+  )
+}

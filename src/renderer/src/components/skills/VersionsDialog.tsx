@@ -1,0 +1,118 @@
+import { Eye } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import type { Failed, OrFailed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import type { SkillVersion } from '#shared/services/skills.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { replaceSkill } from '../../lib/skills/install-skill.ts'
+import { Button, IconButton } from '../ui/Button.tsx'
+import { Dialog } from '../ui/Dialog.tsx'
+import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
+import { Spinner } from '../ui/Spinner.tsx'
+import { SkillText } from './SkillText.tsx'
+import { showTime } from './skill-actions.ts'
+
+/** What was published of a skill, newest first. Taking one goes by the same review as an install. */
+export function VersionsDialog({ name, onClose }: { name: string; onClose(): void }) {
+  const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
+  const [viewed, setViewed] = useState<{ version: number; text: string }>()
+  const view = async (version: number) => {
+    const answer = await ipcClient
+      .invoke('SkillsService.downloadMarketVersion', { name, version })
+      .catch(asFailed)
+    const text = answer.error === undefined && answer.files.find(({ path }) => path === 'SKILL.md')?.content
+    if (typeof text === 'string') setViewed({ version, text })
+    else toast.error(t('versionFailed', { error: answer.error ?? t('noSkillMd') }))
+  }
+  const restore = (version?: number) => {
+    onClose()
+    void replaceSkill(name, version)
+  }
+  return (
+    <Dialog
+      open
+      onOpenChange={onClose}
+      title={t('versionHistory')}
+      description={viewed && `${t('versionContent')}: v${viewed.version}`}
+      footer={
+        <>
+          {viewed && <Button onClick={() => setViewed(undefined)}>{t('back')}</Button>}
+          <Button onClick={onClose}>{t('cancel')}</Button>
+        </>
+      }
+    >
+      {viewed ? (
+        <pre className="skill-source">
+          <SkillText>{viewed.text}</SkillText>
+        </pre>
+      ) : (
+        <Versions name={name} onView={view} onRestore={restore} />
+      )}
+    </Dialog>
+  )
+}
+
+interface VersionsProps {
+  name: string
+  onView(version: number): Promise<void>
+  /** Without a number, the newest. */
+  onRestore(version?: number): void
+}
+
+function Versions({ name, onView, onRestore }: VersionsProps) {
+  const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
+  const [answer, setAnswer] = useState<OrFailed<{ versions: SkillVersion[] }>>()
+  const [attempt, setAttempt] = useState(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asks again with each attempt
+  useEffect(() => {
+    const leave = new AbortController()
+    ipcClient
+      .invoke('SkillsService.listMarketVersions', { name }, leave.signal)
+      .catch(asFailed)
+      .then((answer) => leave.signal.aborted || setAnswer(answer))
+    return () => leave.abort()
+  }, [name, attempt])
+
+  if (!answer)
+    return (
+      <div className="skill-waiting">
+        <Spinner className="size-6" />
+      </div>
+    )
+  if (answer.error !== undefined) {
+    if (answer.code === 'NO_SERVER')
+      return <EmptyState title={t('noServer')} description={t('noServerDesc')} />
+    const retry = () => {
+      setAnswer(undefined)
+      setAttempt(attempt + 1)
+    }
+    return <ErrorState title={t('versionsFailed')} description={answer.error} onRetry={retry} />
+  }
+  if (!answer.versions.length) return <EmptyState title={t('noVersions')} />
+  const newest = Math.max(...answer.versions.map(({ version }) => version))
+  return (
+    <ul>
+      {answer.versions.map(({ version, description, created_at, created_by }) => (
+        <li key={version} className="skill-version">
+          <code>v{version}</code>
+          <div>
+            {description}
+            <small>{t('versionBy', { time: showTime(created_at), who: created_by })}</small>
+          </div>
+          <IconButton
+            label={t('showVersion', { version })}
+            icon={<Eye />}
+            onClick={() => void onView(version)}
+          />
+          <Button onClick={() => onRestore(version === newest ? undefined : version)}>
+            {t(version === newest ? 'sync' : 'restore')}
+          </Button>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+const asFailed = (error: unknown): Failed => ({ error: errorMessage(error) })

@@ -1,0 +1,143 @@
+/** What the user does with an installed skill. Each tells what came of it. */
+import { toast } from 'sonner'
+import type { Failed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { installFromFolder, replaceSkill } from '../../lib/skills/install-skill.ts'
+import { texts } from '../../locales/texts.ts'
+import { authApi } from '../../stores/auth/account-api.ts'
+import { useAuthStore } from '../../stores/auth-store.ts'
+import { hasEdits, type SkillsTab, useSkillsStore } from '../../stores/skills-store.ts'
+import { useUIStore } from '../../stores/ui-store.ts'
+import { confirm } from '../ui/confirm.ts'
+import { sizeOfAll } from './format.ts'
+
+const t = texts.getFixedT(null, 'layout', 'skillsPage')
+const store = useSkillsStore.getState
+
+/** Whether what the user has written may go. */
+async function mayLeave(): Promise<boolean> {
+  const { selected } = store()
+  if (!selected || !hasEdits(selected)) return true
+  return confirm({
+    title: t('discard', { name: selected.name }),
+    description: t('discardDesc'),
+    variant: 'destructive',
+    confirmLabel: t('discardConfirm'),
+  })
+}
+
+export async function chooseSkill(name: string): Promise<void> {
+  if (store().selected?.name !== name && (await mayLeave())) await store().selectSkill(name)
+}
+
+export async function chooseTab(tab: SkillsTab): Promise<void> {
+  if (store().activeTab === tab || !(await mayLeave())) return
+  void store().selectSkill(null)
+  store().setActiveTab(tab)
+}
+
+export async function addFromFolder(): Promise<void> {
+  const { path } = await ipcClient.invoke('FsService.selectFolder')
+  if (path !== undefined && (await mayLeave())) await installFromFolder(path)
+}
+
+export async function saveSkill(): Promise<boolean> {
+  const error = await store().saveSkill()
+  if (error === undefined) toast.success(t('saved'))
+  else toast.error(t('saveFailed'), { description: error })
+  void store().checkAllSyncStatus()
+  return error === undefined
+}
+
+export async function deleteSkill(name: string): Promise<void> {
+  if (
+    !(await confirm({
+      title: t('deleteConfirm', { name }),
+      variant: 'destructive',
+      confirmLabel: t('delete'),
+    }))
+  )
+    return
+  const error = await store().deleteSkill(name)
+  if (error === undefined) toast.success(t('deleted', { name }))
+  else toast.error(t('deleteFailed'), { description: error })
+}
+
+export async function openFolder(name: string): Promise<void> {
+  const { error } = await ipcClient.invoke('SkillsService.openSkillFolder', { name }).catch(asFailed)
+  if (error !== undefined) toast.error(t('notOpened'), { description: error })
+}
+
+/** The dialog of the install says what is lost. */
+export async function syncSkill(name: string): Promise<void> {
+  if (!(await mayLeave())) return
+  // A notice that offers it may outlive the page on which its dialog stands.
+  useUIStore.getState().openSkillsPage()
+  await replaceSkill(name)
+}
+
+export async function publishSkill(name: string): Promise<void> {
+  const token = await authApi.getToken().catch(() => null)
+  if (!token) return useAuthStore.getState().openLoginDialog('publish')
+  // Only what was changed: the file may have been written elsewhere since it was read.
+  if (hasEdits(store().selected) && !(await saveSkill())) return
+  if (!(await agreesToPublish(name))) return
+  const userId = useAuthStore.getState().user?.id
+  const answer = await ipcClient
+    .invoke('SkillsService.publishToMarket', { name, token, ...(userId && { userId }) })
+    .catch(asFailed)
+  if (answer.error === undefined) toast.success(t('published'))
+  else if (answer.code === 'CONFLICT') tellConflict(name, answer)
+  else toast.error(t('publishFailed', { error: answer.error }))
+  await store().checkAllSyncStatus()
+}
+
+async function agreesToPublish(name: string): Promise<boolean> {
+  const answer = await ipcClient.invoke('SkillsService.listPublished', { name }).catch(asFailed)
+  if (answer.error !== undefined || !answer.files.length) {
+    toast.error(t('publishFailed', { error: answer.error ?? t('publishNothing') }))
+    return false
+  }
+  const { files, leftOut } = answer
+  const sent = {
+    count: files.length,
+    size: sizeOfAll(files),
+    names: nameSome(files.map((file) => file.name)),
+  }
+  const description = [
+    t('publishAskDesc', sent),
+    ...(leftOut.length ? [t('publishLeftOut', { names: nameSome(leftOut) })] : []),
+  ].join('\n\n')
+  return confirm({ title: t('publishAsk', { name }), description, confirmLabel: t('publishConfirm') })
+}
+
+const MOST_NAMES = 12
+
+function nameSome(all: string[]): string {
+  const names = all.slice(0, MOST_NAMES).join(', ')
+  return all.length > MOST_NAMES ? t('andMore', { names, count: all.length - MOST_NAMES }) : names
+}
+
+function tellConflict(
+  name: string,
+  conflict: Failed & { remote_updated_at?: string; local_modified_at?: string },
+) {
+  const { error: message, remote_updated_at: remote, local_modified_at: local } = conflict
+  const times = [
+    remote && t('remoteTime', { time: showTime(remote) }),
+    local && t('localTime', { time: showTime(local) }),
+  ]
+  toast.error(t('publishConflict', { message }), {
+    description: times.filter(Boolean).join('\n'),
+    duration: 30_000,
+    action: { label: t('syncFirst'), onClick: () => void syncSkill(name) },
+  })
+}
+
+export function showTime(time: string): string {
+  const date = new Date(time)
+  return Number.isNaN(date.getTime()) ? time : date.toLocaleString(texts.language)
+}
+
+const asFailed = (error: unknown): Failed => ({ error: errorMessage(error) })
