@@ -4,7 +4,7 @@ import { loadOnUse, type View } from './load-on-use.tsx'
 interface SidePanel {
   id: 'preview' | 'detail' | 'right'
   isOpen(ui: UIState): boolean
-  /** `loadOnUse(…)`, as wide as it wants to be. */
+  /** `loadOnUse(…)`. `components/layout/room.ts` says how wide it is, and what makes room for it. */
   component: View
 }
 
