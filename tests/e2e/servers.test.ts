@@ -108,7 +108,7 @@ test('a lost line is told below what was printed last, and a server with another
   await question.getByRole('button', { name: 'Cancel', disabled: false }).waitFor()
   await page.keyboard.press('Enter')
   await question.waitFor({ state: 'detached' })
-  await page.getByRole('alert').getByText('shown another key').waitFor()
+  await page.getByRole('alert').getByText('shows another key').waitFor()
   await button('Reconnect').click()
   await question.getByRole('button', { name: 'Trust the new key' }).click()
   await page.getByRole('alert').waitFor({ state: 'detached' })

@@ -59,8 +59,12 @@ export async function createTerminal(
     minimumContrastRatio: 4.5,
     scrollback: 10_000,
     theme: readPalette(place),
-    // Links that programs name themselves.
-    linkHandler: { activate: (_, address) => openOutside(address) },
+    // Of links that programs name themselves, only this tells where they lead.
+    linkHandler: {
+      activate: (_, address) => openOutside(address),
+      hover: (_, address) => place.setAttribute('title', address),
+      leave: () => place.removeAttribute('title'),
+    },
   })
   const fit = new FitAddon()
   const search = new SearchAddon()
