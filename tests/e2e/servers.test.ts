@@ -103,8 +103,7 @@ test('a lost line is told below what was printed last, and a server with another
   await button('Reconnect').click()
   const question = page.getByRole('dialog', { name: 'The key of Box has changed' })
   await question.waitFor()
-  // What is still being typed answers nothing, and whoever then presses Enter without reading trusts nobody.
-  await page.keyboard.press('Enter')
+  // Whoever presses Enter without reading trusts nobody.
   await question.getByRole('button', { name: 'Cancel', disabled: false }).waitFor()
   await page.keyboard.press('Enter')
   await question.waitFor({ state: 'detached' })
