@@ -161,6 +161,11 @@ test('a dangerous skill is shown as what it is, and one that passed is installed
   await page.getByText('Be kinder.').waitFor()
   await page.getByRole('button', { name: /^order report/ }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  // Neither a reload takes it away.
+  await page.reload()
+  await page.getByRole('button', { name: 'Skills', exact: true }).click()
+  await page.getByRole('radio', { name: 'My Skills' }).press('Space')
+  await page.getByRole('button', { name: /^good/ }).click()
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByText('Skill saved').waitFor()
   expect(await readFile(join(skills, 'good', 'SKILL.md'), 'utf8')).toBe('Be kinder.')

@@ -6,6 +6,7 @@ import type { SkillFileEntry, SkillInfo, SkillSyncStatus } from '#shared/service
 import { ipcClient } from '../base/ipc/ipc-client.ts'
 import { recallSettingsSecrets, useSettingsStore } from './settings-store.ts'
 import { addPage, EMPTY_LIST, type MarketList, type MarketName } from './skills/market-list.ts'
+import { keepUnsaved, recallUnsaved } from './skills/unsaved-texts.ts'
 
 export type SkillsTab = 'shared' | 'installed' | 'market'
 
@@ -40,10 +41,10 @@ interface SkillsActions {
   /** One question for each skill: on opening the page, and after a change. */
   checkAllSyncStatus(): Promise<void>
   setActiveTab(tab: SkillsTab): void
-  /** The text that was being changed is gone then: whoever calls it has asked. */
   selectSkill(name: string | null): Promise<void>
   setEditing(isEditing: boolean): void
   setEditContent(text: string): void
+  dropEdits(): void
   /** Answers the reason of a failure; the changed text then stays. */
   saveSkill(): Promise<string | undefined>
   deleteSkill(name: string): Promise<string | undefined>
@@ -92,8 +93,10 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
         ipcClient.invoke('SkillsService.readSkill', { name }).catch(asFailed),
         ipcClient.invoke('SkillsService.listSkillFiles', { name }).catch(asFailed),
       ])
-      if (text.error !== undefined) changeSelected(name, { error: text.error })
-      else changeSelected(name, { content: text.content, files: list.error === undefined ? list.files : [] })
+      if (text.error !== undefined) return changeSelected(name, { error: text.error })
+      const edited = recallUnsaved(name)
+      const files = list.error === undefined ? list.files : []
+      changeSelected(name, { content: text.content, files, edited, isEditing: edited !== undefined })
     },
 
     setEditing(isEditing) {
@@ -104,7 +107,16 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
 
     setEditContent(edited) {
       const { selected } = get()
-      if (selected) changeSelected(selected.name, { edited })
+      if (!selected) return
+      changeSelected(selected.name, { edited })
+      keepUnsaved(selected.name, edited)
+    },
+
+    dropEdits() {
+      const { selected } = get()
+      if (!selected) return
+      changeSelected(selected.name, { edited: undefined, isEditing: false })
+      keepUnsaved(selected.name, undefined)
     },
 
     async saveSkill() {
@@ -113,12 +125,9 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
       const { name, edited: content = '' } = selected
       const { error } = await ipcClient.invoke('SkillsService.saveSkill', { name, content }).catch(asFailed)
       if (error !== undefined) return error
-      const now = get().selected
+      changeSelected(name, { content })
       // What was typed meanwhile is not saved yet.
-      changeSelected(name, {
-        content,
-        ...(now?.edited === content && { edited: undefined, isEditing: false }),
-      })
+      if (get().selected?.edited === content) get().dropEdits()
       await get().loadSkills()
       return undefined
     },
@@ -126,6 +135,7 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
     async deleteSkill(name) {
       const { error } = await ipcClient.invoke('SkillsService.deleteSkill', { name }).catch(asFailed)
       if (error !== undefined) return error
+      keepUnsaved(name, undefined)
       if (get().selected?.name === name) set({ selected: null })
       await get().loadSkills()
       return undefined

@@ -15,16 +15,18 @@ import { sizeOfAll } from './format.ts'
 const t = texts.getFixedT(null, 'layout', 'skillsPage')
 const store = useSkillsStore.getState
 
-/** Whether what the user has written may go. */
+/** Whether what the user has written may go, which it then does. */
 async function mayLeave(): Promise<boolean> {
-  const { selected } = store()
+  const { selected, dropEdits } = store()
   if (!selected || !hasEdits(selected)) return true
-  return confirm({
+  const isAgreed = await confirm({
     title: t('discard', { name: selected.name }),
     description: t('discardDesc'),
     variant: 'destructive',
     confirmLabel: t('discardConfirm'),
   })
+  if (isAgreed) dropEdits()
+  return isAgreed
 }
 
 export async function chooseSkill(name: string): Promise<void> {
