@@ -91,6 +91,22 @@ test('what is written or deleted while the application runs, the next run knows,
   expect(described()).not.toContain('new-one')
 })
 
+test('a chat, which has no tools, is asked for no skill', async () => {
+  const { model, send } = work
+  model.setScript([{ text: 'Just words' }])
+  await page.getByRole('button', { name: 'Add actions' }).click()
+  await page.getByRole('menuitem', { name: 'Skills' }).press('ArrowRight')
+  await page.getByRole('menuitem', { name: 'order report' }).click()
+  const chip = page.getByRole('button', { name: 'Do without order report' })
+  await chip.waitFor()
+  await page.getByRole('radio', { name: 'Chat' }).press('Space')
+  await chip.waitFor({ state: 'detached' })
+  await send('Only a question')
+  await page.getByText('Just words').waitFor()
+  expect(JSON.stringify(sent().messages.at(-1))).not.toContain('[Skill')
+  await page.getByRole('radio', { name: 'Create' }).press('Space')
+})
+
 test('without a server the page opens on the own skills, and says what is missing', async () => {
   await page.getByRole('button', { name: 'Skills', exact: true }).click()
   await page.getByRole('button', { name: /^order report/ }).click()

@@ -57,7 +57,8 @@ export const SCRIPT_RULES: Rule[] = [
     ['danger', 'eval()', /\beval\s*\(/],
     ['danger', 'new Function()', /\bnew\s+Function\s*\(/],
     ['danger', 'Invoke-Expression', /\bInvoke-Expression\b/i],
-    ['warning', 'exec()', /\bexec\s*\(/],
+    // With a dot before it, it mostly belongs to a regular expression.
+    ['warning', 'exec()', /(?<!\.)\bexec\s*\(/],
     ['warning', 'subprocess', /\bsubprocess\b/],
     ['danger', 'os.system()', /\bos\.system\s*\(/],
     ['warning', 'child_process', /\bchild_process\b/],
