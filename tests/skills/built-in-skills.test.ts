@@ -3,12 +3,13 @@
  * programs than their own.
  */
 import { execFile } from 'node:child_process'
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { access, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
 import { read, utils } from '@e965/xlsx'
 import mammoth from 'mammoth'
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 
 const SKILLS = 'resources/skills'
@@ -38,8 +39,35 @@ const sheet = async (name: string, place = 0) => {
   return utils.sheet_to_json(book.Sheets[book.SheetNames[place] ?? ''] ?? {}, { header: 1, raw: false })
 }
 
+async function pdfText(name: string) {
+  const pdf = await getDocument({ data: new Uint8Array(await bytes(name)), verbosity: 0 }).promise
+  const pages = Array.from({ length: pdf.numPages }, async (_, index) => {
+    const { items } = await (await pdf.getPage(index + 1)).getTextContent()
+    return items.map((item) => ('str' in item ? item.str : '')).join(' ')
+  })
+  return (await Promise.all(pages)).map((text) => text.replace(/\s/g, ''))
+}
+/** Where a PNG says how large it is. */
+const pictureSize = async (name: string) => {
+  const picture = await bytes(name)
+  return [picture.readUInt32BE(16), picture.readUInt32BE(20)]
+}
+
 const LETTER =
   '# Offer\n\nDear {{name}},\n\nthe price is **{{price}} euros**, due *within 14 days*.\n\n1. Desk\n2. Lamp\n'
+
+/** Without the list of its objects' places, as some programs leave it. */
+const FORM = `%PDF-1.4
+1 0 obj <</Type/Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R]>> >> endobj
+2 0 obj <</Type/Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type/Page /Parent 2 0 R /MediaBox [0 0 300 200] /Annots [4 0 R 5 0 R]>> endobj
+4 0 obj <</Type/Annot /Subtype/Widget /FT/Tx /T (name) /Rect [10 10 90 30]>> endobj
+5 0 obj <</Type/Annot /Subtype/Widget /FT/Btn /T (agree) /Rect [10 50 30 70] /AP <</N <</Yes 6 0 R>> >> >> endobj
+6 0 obj <</Type/XObject /Subtype/Form /BBox [0 0 9 9] /Length 12>> stream
+0 0 9 9 re f
+endstream endobj
+trailer <</Root 1 0 R>>
+`
 
 const CASES: Case[] = [
   {
@@ -63,7 +91,7 @@ const CASES: Case[] = [
     },
     commands: [
       ['word-documents/create.mjs', 'a.md', '--out', 'form.docx'],
-      ['word-documents/texts.mjs', 'replace', 'form.docx', 'new.json', '--out', 'filled.docx'],
+      ['word-documents/shared/texts.mjs', 'replace', 'form.docx', 'new.json', '--out', 'filled.docx'],
       ['word-documents/review.mjs', 'filled.docx', 'notes.json', '--out', 'reviewed.docx'],
       ['word-documents/read.mjs', 'reviewed.docx', '--changes', '--out', 'read.md'],
     ],
@@ -125,6 +153,84 @@ const CASES: Case[] = [
       '\uFEFFcode,name,price\r\n0123,=1+1,1200.5\r\n0456,"a ""b"";\nc",3\r\n',
     ],
   },
+  {
+    name: 'an outline becomes slides with a table and notes, and takes the looks of another presentation',
+    files: {
+      'a.md':
+        '# Move\nIn March\n\n## It costs less\n\n|a|b|\n|-|-|\n|1|2|\n\nNotes: Slowly.\n\n## Two\n### Old\n- x\n### New\n- y\n',
+      'b.md': '# Other\n\n## Only *this*\n- 一\n  - two',
+    },
+    commands: [
+      ['presentations/create.mjs', 'a.md', '--out', 'a.pptx'],
+      ['presentations/create.mjs', 'b.md', '--template', 'a.pptx', '--out', 'b.pptx'],
+      ['presentations/read.mjs', 'a.pptx', '--out', 'a.txt'],
+      ['presentations/read.mjs', 'b.pptx', '--out', 'b.txt'],
+    ],
+    look: async () => [await text('a.txt'), await text('b.txt')],
+    expected: [
+      '## Slide 1: Move\n\nIn March\n\n## Slide 2: It costs less\n\n| a | b |\n| --- | --- |\n| 1 | 2 |\n\nNotes: Slowly.\n\n## Slide 3: Two\n\nOld\n- x\n\nNew\n- y\n',
+      '## Slide 1: Other\n\n## Slide 2: Only this\n\n- 一\n  - two\n',
+    ],
+  },
+  {
+    name: 'a text becomes a PDF, whose pages are ordered anew, read and looked at',
+    files: { 'a.md': '# First 季\n\n<!-- page break -->\n\n## Second\n\n- *efficient* work\n' },
+    commands: [
+      ['pdf/create.mjs', 'a.md', '--out', 'a.pdf', '--no-page-numbers'],
+      ['pdf/arrange.mjs', 'a.pdf', '2,1', 'a.pdf', '--out', 'b.pdf'],
+      ['pdf/read.mjs', 'b.pdf', '--pages', '1', '--out', 'b.txt'],
+      ['pdf/pages.mjs', 'b.pdf', '--pages', '1', '--width', '300', '--out', 'pages'],
+    ],
+    look: async () => [await pdfText('b.pdf'), await text('b.txt'), await pictureSize('pages/b-1.png')],
+    expected: [
+      ['Secondefficientwork', 'First季', 'First季', 'Secondefficientwork'],
+      expect.stringMatching(/--- Page 1 ---\nSecond\n+efficient work\n$/),
+      expect.toSatisfy(
+        ([width, height]: number[]) => Math.abs((height ?? 0) / (width ?? 1) - Math.SQRT2) < 0.02,
+      ),
+    ],
+  },
+  {
+    name: 'a PDF form is filled in',
+    files: { 'form.pdf': FORM, 'values.json': '{ "name": "Li 李", "agree": true }' },
+    commands: [['pdf/form.mjs', 'form.pdf', 'values.json', '--out', 'filled.pdf']],
+    look: async () => {
+      const pdf = await getDocument({ data: new Uint8Array(await bytes('filled.pdf')), verbosity: 0 }).promise
+      const fields = await (await pdf.getPage(1)).getAnnotations()
+      return fields.map(({ fieldName, fieldValue }) => [fieldName, fieldValue])
+    },
+    expected: [
+      ['name', 'Li 李'],
+      ['agree', 'Yes'],
+    ],
+  },
+  {
+    name: 'pictures are cut to a size, and a chart is one',
+    files: { 'a.csv': 'Month,Sales\nMay,5\nJune,7\n' },
+    commands: [
+      ['data-analysis/chart.mjs', 'a.csv', '--title', 'Sales', '--out', 'chart.png'],
+      ['pictures/change.mjs', 'chart.png', '--fill', '120x80', '--turn', '90', '--out', 'small.png'],
+      ['pictures/overview.mjs', 'chart.png', 'small.png', '--out', 'all.png'],
+    ],
+    look: async () => [await pictureSize('chart.png'), await pictureSize('small.png')],
+    expected: [
+      [1800, 1000],
+      [120, 80],
+    ],
+  },
+  {
+    name: 'a question about two tables is answered, with figures and dates as people type them',
+    files: {
+      'sales of may.csv':
+        'Report\n\nCustomer;Paid on;Amount (€)\n1;31.5.2026;1.200,50 €\n1;1.6.2026;99,50 €\n2;2.6.2026;10 €\n',
+      'customers.csv': 'id,name\n1,Li\n2,Kim\n',
+      'q.sql':
+        'SELECT name, sum(num(amount)) AS paid, max(day(paid_on)) AS last FROM sales_of_may JOIN customers ON id = customer GROUP BY 1 ORDER BY 2 DESC',
+    },
+    commands: [['data-analysis/query.mjs', 'q.sql', 'sales of may.csv', 'customers.csv', '--out', 'b.csv']],
+    look: () => text('b.csv'),
+    expected: '\uFEFFname,paid,last\r\nLi,1300,2026-06-01\r\nKim,10,2026-06-02\r\n',
+  },
 ]
 
 test.each(CASES)('$name', async ({ files, commands, look, expected }) => {
@@ -174,7 +280,9 @@ describe('the folders', async () => {
       /^run\(/m.test(await readFile(join(SKILLS, name, 'scripts', file), 'utf8'))
     const commands = []
     for (const { name: file } of scripts) if (await isCommand(file)) commands.push(`scripts/${file}`)
-    expect([...new Set(text.match(/scripts\/[\w-]+\.mjs/g))].toSorted()).toEqual(commands.toSorted())
+    const mentioned = [...new Set(text.match(/scripts\/[\w/-]+\.mjs/g))]
+    expect(mentioned).toEqual(expect.arrayContaining(commands))
+    await Promise.all(mentioned.map((script) => access(join(SKILLS, name, script))))
   })
 
   // Each is installed and published by itself, so that what several need is in each of them.

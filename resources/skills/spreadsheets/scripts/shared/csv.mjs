@@ -40,17 +40,20 @@ export function parseCsv(text, separator = guessSeparator(text)) {
   return rows
 }
 
-/** The one that stands equally often in the first lines. */
+/** The one that stands equally often in most of the first lines; above them there may be a title. */
 function guessSeparator(text) {
   const lines = text
     .slice(0, 20_000)
     .replace(/"[^"]*"/g, '')
     .split(/\r?\n|\r/)
     .filter(Boolean)
-    .slice(0, 10)
+    .slice(0, 20)
   const score = (sign) => {
-    const counts = lines.map((line) => line.split(sign).length - 1)
-    return Math.min(...counts) * 100 + counts[0]
+    const counts = lines.map((line) => line.split(sign).length - 1).filter(Boolean)
+    const alike = counts.map(
+      (count) => counts.filter((other) => other === count).length * 100 + Math.min(99, count),
+    )
+    return Math.max(0, ...alike)
   }
   return [',', ';', '\t', '|'].toSorted((one, other) => score(other) - score(one))[0]
 }

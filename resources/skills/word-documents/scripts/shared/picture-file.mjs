@@ -20,7 +20,7 @@ export async function readPicture(source, folder) {
     throw error
   })
   const size = measure(bytes)
-  if (!size)
+  if (!TYPES[size?.type])
     throw new Refusal(
       `${path} is no PNG, JPEG or GIF. Convert it first, for example with the skill "pictures".`,
     )
@@ -34,6 +34,7 @@ export function measure(bytes) {
   if (bytes.toString('latin1', 0, 3) === 'GIF') {
     return { type: 'gif', width: bytes.readUInt16LE(6), height: bytes.readUInt16LE(8) }
   }
+  if (bytes.toString('latin1', 8, 15) === 'WEBPVP8') return measureWebp(bytes)
   if (bytes[0] !== 0xff || bytes[1] !== 0xd8) return undefined
   let place = 2
   while (place + 9 < bytes.length) {
@@ -45,4 +46,15 @@ export function measure(bytes) {
     place += 2 + bytes.readUInt16BE(place + 2)
   }
   return undefined
+}
+
+/** Three kinds of it say their size in three ways. */
+function measureWebp(bytes) {
+  const kind = String.fromCharCode(bytes[15])
+  if (kind === 'X')
+    return { type: 'webp', width: bytes.readUIntLE(24, 3) + 1, height: bytes.readUIntLE(27, 3) + 1 }
+  if (kind === ' ')
+    return { type: 'webp', width: bytes.readUInt16LE(26) & 0x3fff, height: bytes.readUInt16LE(28) & 0x3fff }
+  const bits = bytes.readUInt32LE(21)
+  return { type: 'webp', width: (bits & 0x3fff) + 1, height: ((bits >> 14) & 0x3fff) + 1 }
 }

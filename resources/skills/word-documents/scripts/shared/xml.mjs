@@ -1,5 +1,6 @@
 /**
  * XML as a tree that is written back as it was read. Elements are `{ name, attributes, children }`, texts are strings.
+ * The files of office programs have no texts beside elements, only line breaks, which are left out.
  * Names are looked for without their prefix, which each program chooses for itself.
  */
 import { Refusal } from './command-line.mjs'
@@ -27,7 +28,10 @@ export function parseXml(text) {
       place = stop + 3
     } else if (text[place + 1] === '?' || text[place + 1] === '!') place = text.indexOf('>', place) + 1
     else if (text[place + 1] === '/') {
-      open.pop()
+      const { children } = open.pop()
+      if (children.length > 1 && children.some((child) => typeof child !== 'string')) {
+        parent.children = children.filter((child) => typeof child !== 'string')
+      }
       place = text.indexOf('>', place) + 1
     } else {
       TAG.lastIndex = place
@@ -92,7 +96,7 @@ export function* findDeep(element, name) {
 }
 
 export function get(element, name) {
-  if (!element) return undefined
+  if (typeof element !== 'object') return undefined
   const key = Object.keys(element.attributes).find((key) => local(key) === name)
   return key && element.attributes[key]
 }

@@ -3,9 +3,9 @@
  * .pptx and .xlsx.
  */
 import { extname, resolve } from 'node:path'
-import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
-import { openOffice } from './shared/office-file.mjs'
-import { changeText, listTexts } from './shared/office-texts.mjs'
+import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './command-line.mjs'
+import { openOffice } from './office-file.mjs'
+import { changeText, listTexts } from './office-texts.mjs'
 
 const USAGE = `Usage: node texts.mjs list FILE --out TEXTS.json                   every paragraph with its key
        node texts.mjs apply FILE TEXTS.json --out NEW_FILE           writes back those that differ

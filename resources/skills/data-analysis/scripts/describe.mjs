@@ -1,0 +1,69 @@
+/** Says which tables and columns files have, what stands in them, and what is odd about it. */
+import { run } from './shared/command-line.mjs'
+import { loadTables, toNumber } from './tables.mjs'
+
+const USAGE = `Usage: node describe.mjs FILE.xlsx or FILE.csv …
+  [--heads 3]   the row with the headings, if the wrong one is taken`
+
+run(USAGE, { names: ['FILE'], options: { heads: { type: 'string' } } }, async ({ heads }, paths) => {
+  const { tables } = await loadTables(paths, heads && Number(heads))
+  for (const { name, path, sheet, columns, values, headRow } of tables) {
+    console.log(
+      `## ${name}: ${values.length} rows, from "${path}", sheet "${sheet}", headings in row ${headRow}\n`,
+    )
+    console.log(
+      '| Column | Heading | Holds | Missing | Different | Examples |\n| --- | --- | --- | --- | --- | --- |',
+    )
+    for (const [index, column] of columns.entries()) {
+      const cells = [column.name, column.title, ...describe(values.map((row) => row[index + 1]))]
+      console.log(
+        `| ${cells.map((cell) => String(cell).replace(/\s+/g, ' ').replaceAll('|', '\\|')).join(' | ')} |`,
+      )
+    }
+    const total = values.findLast((row) =>
+      row.some((value) => /^(?:grand |sub)?(?:totals?|summe|gesamt|合计|总计|小计)\s*:?$/i.test(value)),
+    )
+    if (total)
+      console.log(`\nRow ${total[0]} looks like a total: leave it out with WHERE row_number <> ${total[0]}.`)
+    const rows = new Set(values.map((row) => JSON.stringify(row.slice(1))))
+    console.log(
+      rows.size < values.length ? `\n${values.length - rows.size} rows stand there more than once.\n` : '',
+    )
+  }
+})
+
+function describe(all) {
+  const values = all.filter((value) => value !== null)
+  const different = [...new Set(values)]
+  const numbers = values.filter((value) => typeof value === 'number')
+  const days = values.filter((value) => typeof value === 'string' && /^\d{4}-\d\d-\d\d/.test(value))
+  const texts = values.filter((value) => typeof value === 'string')
+  const likeDays = texts.filter(
+    (text) => !days.includes(text) && /^\d{1,4}([./-])\d{1,2}\1\d{1,4}\b/.test(text),
+  )
+  const likeNumbers = texts.filter(
+    (text) => /\d/.test(text) && /^[\s\d.,()%€$£¥+-]+$/.test(text) && toNumber(text) !== null,
+  )
+  const between = (list) => {
+    let [least, most] = [list[0], list[0]]
+    for (const value of list) {
+      if (value < least) least = value
+      if (value > most) most = value
+    }
+    return `${least} to ${most}`
+  }
+  const kinds = []
+  if (numbers.length)
+    kinds.push(`numbers, ${between(numbers)}${values.length > numbers.length ? ` (${numbers.length})` : ''}`)
+  if (days.length) kinds.push(`dates, ${between(days)}`)
+  if (texts.length > days.length)
+    kinds.push(`texts${numbers.length ? ` (${texts.length - days.length})` : ''}`)
+  if (likeDays.length > texts.length / 2) kinds.push('that look like dates: use day(…)')
+  else if (likeNumbers.length > texts.length / 2 && !days.length)
+    kinds.push('that look like numbers: use num(…)')
+  const examples = different
+    .slice(0, 4)
+    .map((value) => String(value).slice(0, 40))
+    .join(', ')
+  return [kinds.join('; ') || 'nothing', all.length - values.length || '', different.length, examples]
+}

@@ -1,0 +1,52 @@
+/** Answers a question in SQL about tables in files. */
+import { extname, resolve } from 'node:path'
+import { Refusal, readText, run, writeResult } from './shared/command-line.mjs'
+import { writeCsv } from './shared/csv.mjs'
+import { loadTables } from './tables.mjs'
+
+const USAGE = `Usage: node query.mjs QUESTION.sql FILE.xlsx or FILE.csv …      or the SQL itself in quotes
+  [--out RESULT.csv]   all rows into a file; here are the first 100
+  [--heads 3]          the row with the headings, as for describe.mjs`
+
+const SHOWN = 100
+
+run(
+  USAGE,
+  { names: ['QUESTION.sql', 'FILE'], options: { out: { type: 'string' }, heads: { type: 'string' } } },
+  async ({ out, heads, replace }, [question, ...paths]) => {
+    const sql = extname(question).toLowerCase() === '.sql' ? await readText(question) : question
+    const { database, tables } = await loadTables(paths, heads && Number(heads))
+    const [names, rows] = ask(database, sql, tables)
+    if (out) {
+      await writeResult(resolve(out), `\uFEFF${writeCsv([names, ...rows])}`, replace)
+      console.log(`Written: ${resolve(out)} (${rows.length} rows)`)
+    }
+    const line = (cells) => `| ${cells.map(show).join(' | ')} |`
+    console.log(
+      [line(names), `|${' --- |'.repeat(names.length)}`, ...rows.slice(0, out ? 10 : SHOWN).map(line)].join(
+        '\n',
+      ),
+    )
+    if (rows.length > SHOWN && !out)
+      console.log(`\n${rows.length} rows in all: ask for fewer, or for all of them with --out.`)
+  },
+)
+
+function ask(database, sql, tables) {
+  try {
+    const statement = database.prepare(sql)
+    statement.setReturnArrays(true)
+    return [statement.columns().map(({ name }) => name), statement.all()]
+  } catch (error) {
+    const known = tables.map(
+      ({ name, columns }) => `${name} (${columns.map((column) => column.name).join(', ')})`,
+    )
+    throw new Refusal(`${error.message}. The tables are:\n${known.join('\n')}`)
+  }
+}
+
+function show(value) {
+  if (value === null) return ''
+  const text = typeof value === 'number' ? String(Number(value.toPrecision(12))) : String(value)
+  return text.replace(/\s*\n\s*/g, ' ').replaceAll('|', '\\|')
+}

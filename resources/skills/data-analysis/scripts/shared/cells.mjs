@@ -1,0 +1,42 @@
+/** Places and dates as spreadsheets count them. */
+
+/** "AB" is 28. */
+export const toColumn = (letters) =>
+  [...letters.toUpperCase()].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0)
+
+export function toLetters(column) {
+  let text = ''
+  for (let left = column; left > 0; left = Math.floor((left - 1) / 26)) {
+    text = String.fromCharCode(65 + ((left - 1) % 26)) + text
+  }
+  return text
+}
+
+/** Undefined for what is no place. */
+export function parseCell(text) {
+  const found = /^\$?([A-Z]{1,3})\$?(\d{1,7})$/i.exec(text?.trim() ?? '')
+  return found ? { column: toColumn(found[1]), row: Number(found[2]) } : undefined
+}
+
+const DAY = 86_400_000
+/** The day 0; a leap day that never was stands between it and March 1900. */
+const FIRST_DAY = Date.UTC(1899, 11, 30)
+
+export const toDay = (date) => (date.getTime() - FIRST_DAY) / DAY
+
+export const fromDay = (day) => new Date(Math.round((FIRST_DAY + day * DAY) / 1000) * 1000)
+
+/** "2026-01-31", with a time where there is one. */
+export function writeDate(day) {
+  const text = fromDay(day).toISOString()
+  if (day < 1 && day >= 0) return text.slice(11, 19)
+  return Number.isInteger(day) ? text.slice(0, 10) : `${text.slice(0, 10)} ${text.slice(11, 19)}`
+}
+
+export function readDate(text) {
+  const found = /^(\d{4})-(\d{2})-(\d{2})(?:[T ](\d{2}):(\d{2})(?::(\d{2}))?)?$/.exec(text)
+  if (!found) return undefined
+  const [year, month, day, hour = 0, minute = 0, second = 0] = found.slice(1).map((part) => Number(part ?? 0))
+  const date = new Date(Date.UTC(year, month - 1, day, hour, minute, second))
+  return date.getUTCMonth() === month - 1 && date.getUTCDate() === day ? toDay(date) : undefined
+}

@@ -1,0 +1,76 @@
+/** Tables as texts, with whatever sign stands between their columns. */
+
+/** Answers the rows as lists of texts. */
+export function parseCsv(text, separator = guessSeparator(text)) {
+  const rows = []
+  let row = []
+  let place = text.startsWith('\uFEFF') ? 1 : 0
+  const isEnd = (sign) => sign === undefined || sign === '\n' || sign === '\r'
+  while (place < text.length) {
+    let cell = ''
+    if (text[place] === '"') {
+      place += 1
+      for (;;) {
+        const quote = text.indexOf('"', place)
+        if (quote < 0) {
+          cell += text.slice(place)
+          place = text.length
+          break
+        }
+        cell += text.slice(place, quote)
+        place = quote + 1
+        if (text[place] !== '"') break
+        cell += '"'
+        place += 1
+      }
+    }
+    const start = place
+    while (!isEnd(text[place]) && text[place] !== separator) place += 1
+    row.push(cell + text.slice(start, place))
+    if (text[place] === separator) {
+      place += 1
+      if (place < text.length && !isEnd(text[place])) continue
+      if (isEnd(text[place])) row.push('')
+    }
+    if (text[place] === '\r' && text[place + 1] === '\n') place += 1
+    place += 1
+    rows.push(row)
+    row = []
+  }
+  return rows
+}
+
+/** The one that stands equally often in most of the first lines; above them there may be a title. */
+function guessSeparator(text) {
+  const lines = text
+    .slice(0, 20_000)
+    .replace(/"[^"]*"/g, '')
+    .split(/\r?\n|\r/)
+    .filter(Boolean)
+    .slice(0, 20)
+  const score = (sign) => {
+    const counts = lines.map((line) => line.split(sign).length - 1).filter(Boolean)
+    const alike = counts.map(
+      (count) => counts.filter((other) => other === count).length * 100 + Math.min(99, count),
+    )
+    return Math.max(0, ...alike)
+  }
+  return [',', ';', '\t', '|'].toSorted((one, other) => score(other) - score(one))[0]
+}
+
+export const writeCsv = (rows) =>
+  rows
+    .map((row) => row.map((cell) => quote(String(cell ?? ''))).join(','))
+    .join('\r\n')
+    .concat('\r\n')
+
+const quote = (text) => (/[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
+
+/** A number as people write it in tables, or undefined. What has zeros in front is a code, not a number. */
+export function readNumber(text) {
+  const plain = text.trim()
+  if (/^-?0\d/.test(plain) || plain.replace(/\D/g, '').length > 15) return undefined
+  if (/^[-+]?(?:\d+(?:\.\d+)?|\.\d+)(?:e[-+]?\d+)?$/i.test(plain)) return Number(plain)
+  if (/^[-+]?\d{1,3}(?:,\d{3})+(?:\.\d+)?$/.test(plain)) return Number(plain.replaceAll(',', ''))
+  return undefined
+}

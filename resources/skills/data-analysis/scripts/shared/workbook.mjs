@@ -1,0 +1,126 @@
+/** What stands in the cells of an .xlsx or .csv file. */
+import { basename, extname } from 'node:path'
+import { parseCell, writeDate } from './cells.mjs'
+import { Refusal, readText } from './command-line.mjs'
+import { parseCsv, readNumber } from './csv.mjs'
+import { openOffice } from './office-file.mjs'
+import { find, findAll, findDeep, get, parseXml, textOf } from './xml.mjs'
+
+/**
+ * Sheets with `name`, `isHidden` and `rows()`, which gives `{ row, cells }`: cells by their column, each with its `value`
+ * and, in a workbook, its `formula` and the `number` behind a date.
+ */
+export async function openTable(path) {
+  const kind = extname(path).toLowerCase()
+  if (['.csv', '.tsv', '.txt'].includes(kind)) {
+    const rows = parseCsv(await readText(path), kind === '.tsv' ? '\t' : undefined)
+    return [{ name: basename(path, extname(path)), isHidden: false, rows: () => fromTexts(rows) }]
+  }
+  if (!['.xlsx', '.xlsm', '.xltx'].includes(kind)) {
+    throw new Refusal(`${path} is no .xlsx or .csv file. Ask the user to save it as one of these.`)
+  }
+  return openSheets(await openOffice(path, 'xlsx'))
+}
+
+function* fromTexts(rows) {
+  for (const [index, row] of rows.entries()) {
+    const cells = row.flatMap((text, column) =>
+      text === '' ? [] : [[column + 1, { value: readNumber(text) ?? text }]],
+    )
+    yield { row: index + 1, cells: new Map(cells) }
+  }
+}
+
+export function openSheets(office) {
+  const book = office.tree(office.main)
+  const parts = new Map(office.relations(office.main).map((relation) => [relation.id, relation]))
+  const strings = readStrings(office)
+  const isDate = createDateTest(office)
+  const starts1904 = ['1', 'true'].includes(get(find(book, 'workbookPr'), 'date1904'))
+  return findAll(find(book, 'sheets'), 'sheet').flatMap((sheet) => {
+    const key = Object.keys(sheet.attributes).find((name) => name.endsWith(':id'))
+    const part = parts.get(sheet.attributes[key])
+    if (part?.type !== 'worksheet') return []
+    return {
+      name: get(sheet, 'name'),
+      isHidden: (get(sheet, 'state') ?? 'visible') !== 'visible',
+      part: part.target,
+      rows: () => readRows(office.read(part.target).toString('utf8'), { strings, isDate, starts1904 }),
+    }
+  })
+}
+
+export const partOfType = (office, type) =>
+  office.relations(office.main).find((relation) => relation.type === type)?.target
+
+function readStrings(office) {
+  const part = partOfType(office, 'sharedStrings')
+  if (!part || !office.has(part)) return []
+  return findAll(office.tree(part), 'si').map(readString)
+}
+
+/** Without the signs that say how it is spoken. */
+export function readString(element) {
+  const runs = findAll(element, 'r').map((run) => textOf(find(run, 't')))
+  return textOf(find(element, 't')) + runs.join('')
+}
+
+/** A date is a number that is only written like one. */
+export function createDateTest(office) {
+  const part = partOfType(office, 'styles')
+  if (!part) return () => false
+  const styles = office.tree(part)
+  const codes = new Map(
+    [...findDeep(find(styles, 'numFmts'), 'numFmt')].map((each) => [
+      get(each, 'numFmtId'),
+      get(each, 'formatCode'),
+    ]),
+  )
+  const looks = findAll(find(styles, 'cellXfs'), 'xf').map((each) => {
+    const id = get(each, 'numFmtId') ?? '0'
+    const code = codes.get(id)?.replace(/"[^"]*"|\\.|\[(?!h|m|s)[^\]]*\]/gi, '')
+    const known = Number(id)
+    return code
+      ? /[ymdhs]/i.test(code) && !/^general/i.test(code)
+      : (known >= 14 && known <= 22) ||
+          (known >= 27 && known <= 36) ||
+          (known >= 45 && known <= 47) ||
+          (known >= 50 && known <= 58)
+  })
+  return (style) => looks[Number(style ?? 0)] ?? false
+}
+
+const ROW = /<(?:\w+:)?row\b[^>]*?(?:\/>|>[\s\S]*?<\/(?:\w+:)?row>)/g
+
+/** Row by row: the tree of a whole large sheet would not fit into memory. */
+function* readRows(text, book) {
+  let last = 0
+  for (const [found] of text.matchAll(ROW)) {
+    const element = parseXml(found)
+    const row = Number(get(element, 'r') ?? last + 1)
+    last = row
+    const cells = new Map()
+    let column = 0
+    for (const cell of findAll(element, 'c')) {
+      column = parseCell(get(cell, 'r'))?.column ?? column + 1
+      const content = readCell(cell, book)
+      if (content) cells.set(column, content)
+    }
+    yield { row, cells }
+  }
+}
+
+export function readCell(cell, { strings, isDate, starts1904 }) {
+  const formula = find(cell, 'f')
+  const text = textOf(find(cell, 'v'))
+  const type = get(cell, 't')
+  const made = formula ? { formula, ...(text === '' && type !== 'str' ? { isUnknown: true } : {}) } : {}
+  if (type === 's') return { value: strings[Number(text)] ?? '', ...made }
+  if (type === 'inlineStr') return { value: readString(find(cell, 'is')), ...made }
+  if (type === 'str' || type === 'e' || type === 'd') return { value: text, ...made, isError: type === 'e' }
+  if (type === 'b') return { value: text === '1', ...made }
+  if (text === '') return formula ? { value: null, ...made } : undefined
+  const number = Number(text)
+  if (!isDate(get(cell, 's'))) return { value: number, ...made }
+  return { value: writeDate(number + (starts1904 ? 1462 : 0)), number, ...made }
+}

@@ -1,0 +1,122 @@
+/** Writes a PDF file of pages from others. */
+import { Name, Ref, Stream, write } from './syntax.mjs'
+
+export function createPdf() {
+  const objects = []
+  const add = (value) => {
+    objects.push(value)
+    return new Ref(objects.length, 0)
+  }
+  const [root, tree] = [new Map(), new Map()]
+  const rootRef = add(root)
+  const treeRef = add(tree)
+  const kids = []
+  const fields = []
+  let form
+  root.set('Type', new Name('Catalog')).set('Pages', treeRef)
+  tree.set('Type', new Name('Pages')).set('Kids', kids)
+
+  /** Copies what an object names, too, each once. */
+  function createCopier(pdf) {
+    const copies = new Map()
+    // A link to a page that does not come along would bring that page, and all that it names.
+    const pages = new Set(pdf.pages.map(({ ref }) => ref.number))
+    const copy = (value) => {
+      if (value instanceof Ref) {
+        if (copies.has(value.number)) return copies.get(value.number)
+        if (pages.has(value.number)) return null
+        const ref = add(null)
+        copies.set(value.number, ref)
+        objects[ref.number - 1] = copy(pdf.get(value))
+        return ref
+      }
+      if (Array.isArray(value)) return value.map(copy)
+      if (value instanceof Stream) {
+        const dict = copy(value.dict)
+        return new Stream(dict.set('Length', value.bytes.length), value.bytes)
+      }
+      if (value instanceof Map) return new Map([...value].map(([key, inner]) => [key, copy(inner)]))
+      return value
+    }
+    return { copy, copies }
+  }
+
+  return {
+    /** `pages`: `{ page, turn }` in their new order. */
+    addPages(pdf, pages) {
+      const { copy, copies } = createCopier(pdf)
+      const refs = pages.map(({ page }) => {
+        const ref = add(null)
+        // Where a page comes twice, links lead to the first.
+        if (!copies.has(page.ref.number)) copies.set(page.ref.number, ref)
+        return ref
+      })
+      for (const [index, { page, turn = 0 }] of pages.entries()) {
+        const dict = new Map()
+        // The order in which a screen reader goes through the whole file does not hold for a part of it.
+        for (const [key, value] of page.dict)
+          if (!['Parent', 'StructParents', 'B'].includes(key)) dict.set(key, copy(value))
+        dict.set('Parent', treeRef)
+        if (turn) dict.set('Rotate', ((((pdf.get(page.dict.get('Rotate')) ?? 0) + turn) % 360) + 360) % 360)
+        objects[refs[index].number - 1] = dict
+        kids.push(refs[index])
+      }
+      const own = pdf.get(pdf.root.get('AcroForm'))
+      if (!(own instanceof Map)) return
+      const used = (pdf.get(own.get('Fields')) ?? []).filter(
+        (field) => field instanceof Ref && copies.has(field.number),
+      )
+      fields.push(...used.map(copy))
+      form ??= new Map(
+        [...own]
+          .filter(([key]) => key !== 'Fields' && key !== 'XFA')
+          .map(([key, value]) => [key, copy(value)]),
+      )
+    },
+    toBytes() {
+      tree.set('Count', kids.length)
+      if (fields.length) root.set('AcroForm', form.set('Fields', fields))
+      return writeObjects(
+        objects.map((value, index) => [index + 1, value]),
+        rootRef,
+      )
+    },
+  }
+}
+
+export function writeObjects(objects, root, info) {
+  const parts = [Buffer.from('%PDF-1.7\n%\xe2\xe3\xcf\xd3\n', 'latin1')]
+  const places = new Map()
+  let length = parts[0].length
+  const put = (bytes) => {
+    parts.push(bytes)
+    length += bytes.length
+  }
+  for (const [number, value] of objects) {
+    places.set(number, length)
+    const isStream = value instanceof Stream
+    put(
+      Buffer.from(
+        `${number} 0 obj\n${write(isStream ? value.dict : value)}\n${isStream ? 'stream\n' : 'endobj\n'}`,
+        'latin1',
+      ),
+    )
+    if (!isStream) continue
+    put(value.bytes)
+    put(Buffer.from('\nendstream\nendobj\n'))
+  }
+  const start = length
+  const size = Math.max(...places.keys()) + 1
+  const lines = Array.from({ length: size }, (_, number) => {
+    const place = places.get(number)
+    return place === undefined ? '0000000000 65535 f \n' : `${String(place).padStart(10, '0')} 00000 n \n`
+  })
+  const trailer = new Map([['Size', size], ['Root', root], ...(info ? [['Info', info]] : [])])
+  put(
+    Buffer.from(
+      `xref\n0 ${size}\n${lines.join('')}trailer\n${write(trailer)}\nstartxref\n${start}\n%%EOF\n`,
+      'latin1',
+    ),
+  )
+  return Buffer.concat(parts)
+}

@@ -1,0 +1,73 @@
+/** A Markdown text as a page that is made to be printed. */
+import { parseMarkdown, plainText } from './shared/markdown.mjs'
+
+const LOOKS = `
+  body { font: 10.5pt/1.5 'Segoe UI', 'Helvetica Neue', 'Noto Sans', 'Noto Sans CJK SC', 'Microsoft YaHei', 'PingFang SC', sans-serif; color: #262b33; margin: 0 }
+  h1 { font-size: 23pt; line-height: 1.2; margin: 0 0 14pt } h2 { font-size: 15pt; margin: 20pt 0 6pt } h3 { font-size: 12pt; margin: 15pt 0 4pt }
+  h1, h2, h3, h4 { color: #1f3a5f; break-after: avoid }
+  p, ul, ol, table, pre, blockquote { margin: 0 0 8pt } li > ul, li > ol, li > p { margin: 2pt 0 }
+  table { border-collapse: collapse; min-width: 50%; max-width: 100% } thead { display: table-header-group } tr { break-inside: avoid }
+  th, td { border-bottom: .75pt solid #d5dbe3; padding: 4pt 8pt; text-align: left; vertical-align: top } th { background: #eef1f5 }
+  code { font: .92em Consolas, Menlo, 'DejaVu Sans Mono', monospace; background: #f3f4f6; padding: 0 2pt }
+  pre { background: #f3f4f6; padding: 7pt 9pt; white-space: pre-wrap; break-inside: avoid } pre code { padding: 0 }
+  blockquote { border-left: 2.5pt solid #b8c4d2; padding-left: 10pt; color: #4a4a4a } a { color: #0b5cad }
+  img { max-width: 100%; max-height: 22cm; break-inside: avoid } hr { border: 0; border-top: .75pt solid #bfc7d1; margin: 14pt 0 }
+  .next { break-after: page }`
+
+const escapeHtml = (text) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/"/g, '&quot;')
+
+export function toPage(text, name) {
+  const blocks = parseMarkdown(text)
+  const title = blocks.find(({ type }) => type === 'heading')
+  return `<!doctype html><html><head><meta charset="utf-8"><title>${escapeHtml(title ? plainText(title.content) : name)}</title><style>${LOOKS}</style></head><body>${blocks.map(writeBlock).join('\n')}</body></html>`
+}
+
+const TAGS = { bold: 'strong', italic: 'em', strike: 's', code: 'code' }
+
+function writeInline(content) {
+  return content
+    .map((piece) => {
+      if (piece.isBreak) return '<br>'
+      if (piece.picture) return `<img src="${escapeHtml(piece.picture)}" alt="${escapeHtml(piece.alt)}">`
+      const text = Object.entries(TAGS).reduce(
+        (inner, [mark, tag]) => (piece[mark] ? `<${tag}>${inner}</${tag}>` : inner),
+        escapeHtml(piece.text),
+      )
+      return piece.link ? `<a href="${escapeHtml(piece.link)}">${text}</a>` : text
+    })
+    .join('')
+}
+
+function writeBlock(block) {
+  switch (block.type) {
+    case 'heading':
+      return `<h${block.level}>${writeInline(block.content)}</h${block.level}>`
+    case 'paragraph':
+      return `<p>${writeInline(block.content)}</p>`
+    case 'list': {
+      const items = block.items.map(([first, ...rest]) => {
+        const text = first?.type === 'paragraph' ? writeInline(first.content) : first ? writeBlock(first) : ''
+        return `<li>${text}${rest.map(writeBlock).join('')}</li>`
+      })
+      return block.isOrdered
+        ? `<ol start="${block.start}">${items.join('')}</ol>`
+        : `<ul>${items.join('')}</ul>`
+    }
+    case 'table': {
+      const row = (cells, tag) =>
+        `<tr>${cells.map((cell, column) => `<${tag} style="text-align:${block.sides[column]}">${writeInline(cell)}</${tag}>`).join('')}</tr>`
+      return `<table><thead>${row(block.rows[0], 'th')}</thead><tbody>${block.rows
+        .slice(1)
+        .map((cells) => row(cells, 'td'))
+        .join('')}</tbody></table>`
+    }
+    case 'quote':
+      return `<blockquote>${block.blocks.map(writeBlock).join('')}</blockquote>`
+    case 'code':
+      return `<pre><code>${escapeHtml(block.lines.join('\n'))}</code></pre>`
+    case 'pageBreak':
+      return '<div class="next"></div>'
+    default:
+      return '<hr>'
+  }
+}

@@ -1,0 +1,184 @@
+/**
+ * Markdown as blocks. Texts are lists of pieces: `{ text, bold, italic, strike, code, link }`, `{ picture, alt }` or
+ * `{ isBreak: true }`.
+ */
+const FENCE = /^ {0,3}(```+|~~~+)\s*([^`\s]*)/
+const HEADING = /^ {0,3}(#{1,6})\s+(.*?)\s*#*\s*$/
+const RULE = /^ {0,3}(?:(?:\*\s*){3,}|(?:-\s*){3,}|(?:_\s*){3,})$/
+const ITEM = /^(\s*)([-*+]|\d{1,9}[.)])(?:\s+(.*)|$)/
+const QUOTE = /^ {0,3}>\s?/
+const PAGE = /^\s*(?:<!--\s*page ?break\s*-->|\\(?:newpage|pagebreak))\s*$/i
+const COLUMNS = /^\s*\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?\s*$/
+
+export const parseMarkdown = (text) =>
+  parseBlocks(
+    text
+      .replace(/^\uFEFF/, '')
+      .replace(/\r\n?/g, '\n')
+      .replace(/\t/g, '    ')
+      .split('\n'),
+  )
+
+const isTable = (lines, place) =>
+  lines[place].includes('|') && (lines[place + 1] ?? '').includes('-') && COLUMNS.test(lines[place + 1])
+
+function parseBlocks(lines) {
+  const blocks = []
+  let place = 0
+  while (place < lines.length) {
+    const line = lines[place]
+    const [fence, heading] = [line.match(FENCE), line.match(HEADING)]
+    if (!line.trim()) place += 1
+    else if (PAGE.test(line)) {
+      blocks.push({ type: 'pageBreak' })
+      place += 1
+    } else if (line.trimStart().startsWith('<!--')) {
+      while (place < lines.length && !lines[place].includes('-->')) place += 1
+      place += 1
+    } else if (fence) {
+      const end = lines.findIndex((other, index) => index > place && other.trimStart().startsWith(fence[1]))
+      const stop = end < 0 ? lines.length : end
+      blocks.push({ type: 'code', language: fence[2], lines: lines.slice(place + 1, stop) })
+      place = stop + 1
+    } else if (heading) {
+      blocks.push({ type: 'heading', level: heading[1].length, content: parseInline(heading[2]) })
+      place += 1
+    } else if (RULE.test(line)) {
+      blocks.push({ type: 'rule' })
+      place += 1
+    } else if (isTable(lines, place)) {
+      const sides = splitRow(lines[place + 1]).map((cell) => sideOf(cell))
+      const rows = [lines[place]]
+      place += 2
+      while (lines[place]?.trim() && lines[place].includes('|')) rows.push(lines[place++])
+      const cells = rows.map((row) => sides.map((_, column) => parseInline(splitRow(row)[column] ?? '')))
+      blocks.push({ type: 'table', sides, rows: cells })
+    } else if (QUOTE.test(line)) {
+      const inner = []
+      while (lines[place]?.trim() && (QUOTE.test(lines[place]) || !startsBlock(lines, place)))
+        inner.push(lines[place++].replace(QUOTE, ''))
+      blocks.push({ type: 'quote', blocks: parseBlocks(inner) })
+    } else if (ITEM.test(line)) {
+      const [list, next] = parseList(lines, place)
+      blocks.push(list)
+      place = next
+    } else {
+      const texts = [line]
+      place += 1
+      while (lines[place]?.trim() && !startsBlock(lines, place)) texts.push(lines[place++])
+      blocks.push({ type: 'paragraph', content: parseInline(joinLines(texts)) })
+    }
+  }
+  return blocks
+}
+
+const startsBlock = (lines, place) =>
+  [FENCE, HEADING, RULE, QUOTE, PAGE].some((mark) => mark.test(lines[place])) ||
+  /^\s*(?:[-*+]|1[.)])\s+\S/.test(lines[place]) ||
+  isTable(lines, place)
+
+function parseList(lines, start) {
+  const [, indent, mark] = lines[start].match(ITEM)
+  const isOrdered = /\d/.test(mark)
+  const items = []
+  let place = start
+  while (place < lines.length) {
+    const item = lines[place].match(ITEM)
+    if (
+      !item ||
+      item[1].length > indent.length + 1 ||
+      item[1].length < indent.length ||
+      /\d/.test(item[2]) !== isOrdered
+    )
+      break
+    const width = item[1].length + item[2].length + 1
+    const inner = [(item[3] ?? '').replace(/^\[ \] /, '☐ ').replace(/^\[x\] /i, '☑ ')]
+    place += 1
+    while (place < lines.length) {
+      const line = lines[place]
+      const depth = line.length - line.trimStart().length
+      if (!line.trim()) {
+        // An empty line ends the item unless what follows is still indented below it.
+        const next = lines.slice(place).find((other) => other.trim())
+        if (!next || next.length - next.trimStart().length < Math.min(width, indent.length + 2)) break
+        inner.push('')
+      } else if (depth >= Math.min(width, indent.length + 2)) inner.push(line.slice(Math.min(depth, width)))
+      else if (startsBlock(lines, place) || ITEM.test(line) || inner.at(-1) === '') break
+      else inner.push(line.trimStart())
+      place += 1
+    }
+    items.push(parseBlocks(inner))
+    let next = place
+    while (next < lines.length && !lines[next].trim()) next += 1
+    if (ITEM.test(lines[next] ?? '') && !RULE.test(lines[next])) place = next
+  }
+  return [{ type: 'list', isOrdered, start: isOrdered ? Number.parseInt(mark, 10) : 1, items }, place]
+}
+
+const splitRow = (line) =>
+  line
+    .trim()
+    .replace(/^\||(?<!\\)\|$/g, '')
+    .split(/(?<!\\)\|/)
+    .map((cell) => cell.trim().replaceAll('\\|', '|'))
+
+const sideOf = (cell) => (cell.endsWith(':') ? (cell.startsWith(':') ? 'center' : 'right') : 'left')
+
+/** Lines of one paragraph flow; Chinese and Japanese ones without a blank between them. */
+const joinLines = (lines) =>
+  lines
+    .map((line, index) => (index ? line.trimStart() : line))
+    .join('\n')
+    .replace(/ {2,}\n|\\\n/g, '<br>')
+    .replace(/([\u3000-\u9fff\uff00-\uffef])\n(?=[\u3000-\u9fff\uff00-\uffef])/g, '$1')
+    .replace(/\n/g, ' ')
+    .trimEnd()
+
+const INLINE = new RegExp(
+  [
+    /\\(?<escaped>[!-/:-@[-`{-~])/,
+    /(?<ticks>`+)(?<code>.+?)\k<ticks>(?!`)/,
+    /!\[(?<alt>[^\]]*)\]\((?<picture><[^>]+>|(?:[^()]|\([^()]*\))+?)(?:\s+"[^"]*")?\)/,
+    /\[(?<label>(?:[^[\]]|\[[^\]]*\])+)\]\((?<link><[^>]+>|(?:[^()\s]|\([^()]*\))+)(?:\s+"[^"]*")?\)/,
+    /<(?<address>https?:[^>\s]+|[^@>\s]+@[^>\s]+)>/,
+    /(?<bare>https?:\/\/[^\s<>"'）】，。]+[^\s<>"'.,;:!?)）】，。])/,
+    /<(?<br>br)\s*\/?>/,
+    /(?<both>\*\*\*)(?=\S)(?<strongEmphasis>.+?)(?<=\S)\*\*\*/,
+    /(?<strongMark>\*\*|(?<!\w)__)(?=\S)(?<strong>.+?)(?<=\S)\k<strongMark>(?!\*)/,
+    /~~(?=\S)(?<strike>.+?)(?<=\S)~~/,
+    /(?<mark>\*|(?<!\w)_)(?=[^\s*_])(?<emphasis>.+?)(?<=\S)\k<mark>(?![\w*])/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  's',
+)
+
+const bare = (address) => address.replace(/^<|>$/g, '').trim()
+
+export function parseInline(text, format = {}) {
+  const found = text.match(INLINE)
+  if (!found) return text ? [{ text, ...format }] : []
+  const part = found.groups
+  const before = text.slice(0, found.index)
+  const after = text.slice(found.index + found[0].length)
+  const pieces = []
+  if (before) pieces.push({ text: before, ...format })
+  if (part.escaped) pieces.push({ text: part.escaped, ...format })
+  else if (part.code !== undefined)
+    pieces.push({ text: part.code.trim() || part.code, ...format, code: true })
+  else if (part.picture) pieces.push({ picture: bare(part.picture), alt: part.alt })
+  else if (part.link) pieces.push(...parseInline(part.label, { ...format, link: bare(part.link) }))
+  else if (part.address) {
+    const link = part.address.includes(':') ? part.address : `mailto:${part.address}`
+    pieces.push({ text: part.address, ...format, link })
+  } else if (part.bare) pieces.push({ text: part.bare, ...format, link: format.link ?? part.bare })
+  else if (part.br) pieces.push({ isBreak: true })
+  else if (part.strongEmphasis)
+    pieces.push(...parseInline(part.strongEmphasis, { ...format, bold: true, italic: true }))
+  else if (part.strong) pieces.push(...parseInline(part.strong, { ...format, bold: true }))
+  else if (part.strike) pieces.push(...parseInline(part.strike, { ...format, strike: true }))
+  else pieces.push(...parseInline(part.emphasis, { ...format, italic: true }))
+  return [...pieces, ...parseInline(after, format)]
+}
+
+export const plainText = (pieces) => pieces.map(({ text, alt }) => text ?? alt ?? ' ').join('')

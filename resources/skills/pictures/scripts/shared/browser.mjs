@@ -1,0 +1,214 @@
+/**
+ * The browser that is on every machine where the application runs, without a window: it draws pages and pictures. It gets
+ * its files from here and reaches nothing else, so that what is in them can tell nobody.
+ */
+import { spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { accessSync, constants } from 'node:fs'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import { homedir, tmpdir } from 'node:os'
+import { delimiter, extname, join } from 'node:path'
+import { Refusal } from './command-line.mjs'
+
+const COMMANDS = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome-stable',
+  'google-chrome',
+  'microsoft-edge',
+  'brave-browser',
+]
+const MAC_APPLICATIONS = ['Google Chrome', 'Chromium', 'Microsoft Edge', 'Brave Browser']
+const WINDOWS_PROGRAMS = [
+  'Google\\Chrome\\Application\\chrome.exe',
+  'Microsoft\\Edge\\Application\\msedge.exe',
+  'Chromium\\Application\\chrome.exe',
+  'BraveSoftware\\Brave-Browser\\Application\\brave.exe',
+]
+const TYPES = {
+  '.html': 'text/html; charset=utf-8',
+  '.htm': 'text/html; charset=utf-8',
+  '.css': 'text/css',
+  '.js': 'text/javascript',
+  '.svg': 'image/svg+xml',
+  '.pdf': 'application/pdf',
+}
+const LONGEST_WAIT = 60_000
+
+function findBrowser() {
+  const { env, platform } = process
+  const places = () => {
+    if (env.CHROMIUM_PATH) return [env.CHROMIUM_PATH]
+    if (platform === 'darwin') {
+      const folders = ['/Applications', join(homedir(), 'Applications')]
+      return folders.flatMap((folder) =>
+        MAC_APPLICATIONS.map((name) => join(folder, `${name}.app`, 'Contents/MacOS', name)),
+      )
+    }
+    if (platform === 'win32') {
+      const folders = [env.ProgramFiles, env['ProgramFiles(x86)'], env.LOCALAPPDATA].filter(Boolean)
+      return folders.flatMap((folder) => WINDOWS_PROGRAMS.map((program) => join(folder, program)))
+    }
+    const folders = [...(env.PATH ?? '').split(delimiter), '/usr/bin', '/usr/local/bin', '/snap/bin']
+    return COMMANDS.flatMap((command) => folders.map((folder) => join(folder, command)))
+  }
+  const found = places().find((path) => {
+    try {
+      accessSync(path, constants.X_OK)
+      return true
+    } catch {
+      return false
+    }
+  })
+  if (!found)
+    throw new Refusal(
+      'No Chrome, Edge or Chromium was found. Ask the user to install one of them, or to name it in CHROMIUM_PATH.',
+    )
+  return found
+}
+
+/** `work` gets a page: `serve` gives a file or text an address, `open` shows it, `ask` sends a command to the browser. */
+export async function withBrowser(work) {
+  const program = findBrowser()
+  const served = new Map()
+  const server = createServer(async (request, response) => {
+    const [, key, ...names] = decodeURIComponent(new URL(request.url, 'http://x').pathname).split('/')
+    const content = await served
+      .get(key)?.(names.join('/'))
+      .catch(() => undefined)
+    if (!content) return response.writeHead(404).end()
+    response.writeHead(200, { 'Content-Type': content.type ?? 'application/octet-stream' }).end(content.bytes)
+  })
+  await new Promise((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const profile = await mkdtemp(join(tmpdir(), 'zenthari-skill-'))
+  const browser = spawn(
+    program,
+    [
+      '--headless=new',
+      '--remote-debugging-pipe',
+      `--user-data-dir=${profile}`,
+      '--no-first-run',
+      '--no-default-browser-check',
+      '--disable-gpu',
+      '--disable-extensions',
+      '--hide-scrollbars',
+      '--force-color-profile=srgb',
+      '--host-resolver-rules=MAP * ~NOTFOUND , EXCLUDE 127.0.0.1',
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      'about:blank',
+    ],
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+  )
+  const ended = new Promise((resolve) => browser.once('close', resolve))
+  try {
+    const page = await connect(browser, ended)
+    const address = `http://127.0.0.1:${server.address().port}`
+    const serve = (read) => {
+      const key = randomUUID()
+      served.set(key, read)
+      return `${address}/${key}`
+    }
+    return await work({
+      ...page,
+      /** The folder's files are there for pictures and styles, and `html` as the page itself. */
+      servePage: (html, folder) =>
+        `${serve(async (name) => {
+          if (name === '') return { bytes: html, type: TYPES['.html'] }
+          if (name.split(/[\\/]/).includes('..')) return undefined
+          return { bytes: await readFile(join(folder, name)), type: TYPES[extname(name).toLowerCase()] }
+        })}/`,
+      serveFile: (path) =>
+        serve(async () => ({ bytes: await readFile(path), type: TYPES[extname(path).toLowerCase()] })),
+      serveBytes: (bytes, ending) => serve(async () => ({ bytes, type: TYPES[ending] })),
+    })
+  } finally {
+    server.closeAllConnections()
+    server.close()
+    browser.kill()
+    const isOver = await Promise.race([
+      ended.then(() => true),
+      new Promise((resolve) => setTimeout(resolve, 5000).unref()),
+    ])
+    if (!isOver) browser.kill('SIGKILL')
+    // Its last processes may still be writing there.
+    await rm(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 }).catch(
+      () => undefined,
+    )
+  }
+}
+
+async function connect(browser, ended) {
+  const [, , , input, output] = browser.stdio
+  const waiting = new Map()
+  const listeners = new Set()
+  let last = 0
+  let rest = ''
+  const failAll = (reason) => {
+    for (const { reject } of waiting.values()) reject(new Refusal(reason))
+    waiting.clear()
+  }
+  browser.once('error', ({ message }) => failAll(`The browser could not be started: ${message}`))
+  ended.then(() => failAll('The browser ended by itself. Run the same command again.'))
+  input.on('error', () => undefined)
+  output.setEncoding('utf8').on('data', (chunk) => {
+    const messages = (rest + chunk).split('\0')
+    rest = messages.pop()
+    for (const message of messages.map((text) => JSON.parse(text))) {
+      const call = waiting.get(message.id)
+      waiting.delete(message.id)
+      if (message.error) call?.reject(new Error(message.error.message))
+      else call?.resolve(message.result)
+      if (message.method) for (const listen of listeners) listen(message)
+    }
+  })
+  const send = (method, params, sessionId) =>
+    new Promise((resolve, reject) => {
+      last += 1
+      const id = last
+      const late = setTimeout(
+        () => reject(new Refusal('The browser did not answer in a minute. Try fewer or smaller files.')),
+        LONGEST_WAIT,
+      )
+      const done = (settle) => (value) => {
+        clearTimeout(late)
+        settle(value)
+      }
+      waiting.set(id, { resolve: done(resolve), reject: done(reject) })
+      input.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+    })
+  const { targetId } = await send('Target.createTarget', { url: 'about:blank' })
+  const { sessionId } = await send('Target.attachToTarget', { targetId, flatten: true })
+  const ask = (method, params = {}) => send(method, params, sessionId)
+  await ask('Page.enable')
+  return {
+    ask,
+    async open(url) {
+      const loaded = new Promise((resolve, reject) => {
+        const late = setTimeout(
+          () => reject(new Refusal('The page did not finish loading in a minute.')),
+          LONGEST_WAIT,
+        )
+        const listen = ({ method }) => {
+          if (method !== 'Page.loadEventFired') return
+          clearTimeout(late)
+          listeners.delete(listen)
+          resolve()
+        }
+        listeners.add(listen)
+      })
+      await Promise.all([loaded, ask('Page.navigate', { url })])
+    },
+    /** Runs a function within the page, with plain data. */
+    async evaluate(work, ...args) {
+      const expression = `(${work})(...${JSON.stringify(args)})`
+      const { result, exceptionDetails } = await ask('Runtime.evaluate', {
+        expression,
+        awaitPromise: true,
+        returnByValue: true,
+      })
+      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+      return result.value
+    },
+  }
+}
