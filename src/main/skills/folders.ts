@@ -2,11 +2,13 @@
  * The folder of the installed skills. A skill comes into its place in one step and leaves it in one step, so that a full
  * disk or a killed process never leaves half of one; what was under way then is put right when the folder is used next.
  */
+
 import { randomBytes } from 'node:crypto'
 import { cp, lstat, mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getDataDir } from '../data-directory.ts'
 import { unlessMissing } from '../unless-missing.ts'
+import { failure } from './failure.ts'
 import { isFolderName } from './names.ts'
 
 export const SKILL_FILE = 'SKILL.md'
@@ -38,7 +40,7 @@ export async function installFolder(
     await cp(source, draft, { recursive: true, preserveTimestamps: true, errorOnExist: true, force: false })
     await addMore?.(draft)
     const isThere = await lstat(target).catch(unlessMissing)
-    if (isThere && !replaces) throw new Error(`Skill "${name}" already exists`)
+    if (isThere && !replaces) throw failure('TAKEN', `Skill "${name}" already exists`)
     if (isThere) {
       await rm(old, { recursive: true, force: true })
       await rename(target, old)

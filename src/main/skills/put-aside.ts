@@ -2,10 +2,12 @@
  * Skills that may become installed ones. Each lies in a private folder of its own, away from where agents look, and only
  * what was put aside and scanned can be installed: whatever happens to its source afterwards, the user gets what they saw.
  */
+
 import { copyFile, lstat, mkdir, mkdtemp, readdir, realpath, rm, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join, relative, sep } from 'node:path'
 import type { SkillRisk } from '#shared/services/skills.ts'
+import { failure } from './failure.ts'
 import { SKILL_FILE } from './folders.ts'
 import { isInnerPath, isPlainName } from './names.ts'
 
@@ -51,7 +53,10 @@ export async function putAside(name: string, fill: (place: Place) => Promise<voi
     files += 1
     bytes += size
     if (files > MOST_FILES || bytes > MOST_BYTES)
-      throw new Error(`The skill is larger than ${MOST_FILES} files or ${MOST_BYTES / 1024 / 1024} MB.`)
+      throw failure(
+        'TOO_LARGE',
+        `The skill is larger than ${MOST_FILES} files or ${MOST_BYTES / 1024 / 1024} MB.`,
+      )
     const target = join(folder, path)
     await mkdir(dirname(target), { recursive: true })
     return target
@@ -61,7 +66,9 @@ export async function putAside(name: string, fill: (place: Place) => Promise<voi
     await fill({
       async write(path, content, changedAt) {
         const target = await prepare(path, content.byteLength)
-        await writeFile(target, content, { flag: 'wx' })
+        // Not every source tells which of its files can be run.
+        const mode = content[0] === 0x23 && content[1] === 0x21 ? 0o755 : 0o644
+        await writeFile(target, content, { flag: 'wx', mode })
         if (changedAt) await utimes(target, changedAt, changedAt)
       },
       async copy(path, source) {
@@ -84,7 +91,8 @@ export async function putAside(name: string, fill: (place: Place) => Promise<voi
 export async function putFolderAside(source: string, signal: AbortSignal): Promise<string> {
   const root = await realpath(source)
   const files = await readdir(root)
-  if (!files.includes(SKILL_FILE)) throw new Error(`No ${SKILL_FILE} found in the selected folder`)
+  if (!files.includes(SKILL_FILE))
+    throw failure('NO_SKILL_FILE', `No ${SKILL_FILE} found in the selected folder`)
   return putAside(basename(root), async ({ copy, leaveOut }) => {
     const isInside = (path: string) => !relative(root, path).startsWith('..') && path.startsWith(root + sep)
     const refuse = (file: string, detail: string, severity: 'danger' | 'warning' = 'danger') =>

@@ -1,4 +1,15 @@
-import { chmod, mkdir, mkdtemp, readdir, readFile, stat, symlink, utimes, writeFile } from 'node:fs/promises'
+import {
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  symlink,
+  utimes,
+  writeFile,
+} from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -11,6 +22,8 @@ let app: Application
 let server: Awaited<ReturnType<typeof startSkillsServer>>
 let host: Awaited<ReturnType<typeof startCodeHost>>
 let skills: string
+/** Where downloads lie until they are installed. */
+let temporary: string
 
 beforeAll(async () => {
   ;[server, host] = await Promise.all([startSkillsServer(), startCodeHost()])
@@ -20,13 +33,20 @@ beforeAll(async () => {
     codeHostApiUrl: host.address,
     codeHostFilesUrl: host.address,
   }
-  app = await startApplication({ files: { 'settings.json': JSON.stringify(settings) } })
+  temporary = await mkdtemp(join(tmpdir(), 'zenthari-test-'))
+  const files = { 'settings.json': JSON.stringify(settings) }
+  app = await startApplication({ files, env: { TMPDIR: temporary } })
   skills = join(app.dataDir, 'skills')
 })
-afterAll(() => Promise.all([app.close(), server.close(), host.close()]))
+afterAll(async () => {
+  await Promise.all([app.close(), server.close(), host.close()])
+  const left = await readdir(temporary)
+  await rm(temporary, { recursive: true })
+  expect(left).toEqual([])
+})
 
 async function makeFolder(name: string, files: Record<string, string | Buffer>): Promise<string> {
-  const folder = join(await mkdtemp(join(tmpdir(), 'zenthari-test-')), name)
+  const folder = join(await mkdtemp(join(app.home, 'source-')), name)
   for (const [path, content] of Object.entries(files)) {
     await mkdir(dirname(join(folder, path)), { recursive: true })
     await writeFile(join(folder, path), content)
@@ -146,18 +166,16 @@ test.each(['', '.', '..', '../skills', 'a/b', 'none'])(
   },
 )
 
-test('an interrupted replacement is undone at the next start, and a full disk leaves the old skill', async () => {
+test('a replacement that fails or is interrupted leaves the old skill whole', async () => {
   await install(await makeFolder('steady', { 'SKILL.md': 'first' }))
   const { tempPath } = await scan(await makeFolder('steady', { 'SKILL.md': 'second', 'more.txt': 'x' }))
-  // No disk is full on demand; a folder that takes nothing fails in the same place.
-  if (process.getuid?.() !== 0) {
-    await chmod(skills, 0o500)
-    expect(
-      await app.invoke('SkillsService.addFromFolder', { sourcePath: tempPath, replaces: true }),
-    ).toHaveProperty('error')
-    await chmod(skills, 0o700)
-  }
-  const { rename } = await import('node:fs/promises')
+  // It fails as late as it can: what the old one has in a folder of that name has no place in the new one.
+  await mkdir(join(skills, 'steady', 'more.txt'))
+  await writeFile(join(skills, 'steady', 'more.txt', 'font.ttf'), Buffer.from([0, 255]))
+  expect(
+    await app.invoke('SkillsService.addFromFolder', { sourcePath: tempPath, replaces: true }),
+  ).toHaveProperty('error')
+  expect(await app.invoke('SkillsService.readSkill', { name: 'steady' })).toEqual({ content: 'first' })
   await rename(join(skills, 'steady'), join(skills, '.zenthari-old-steady'))
   await mkdir(join(skills, '.zenthari-new-half'))
   app = await app.restart()
@@ -278,6 +296,15 @@ test('a skill comes out of a repository whole, alone, and as it is there', async
   expect(await app.invoke('SkillsService.cleanupTemp', { tempPath: skills })).toHaveProperty('error')
 })
 
+test('a download that is given up ends, and leaves nothing behind', async () => {
+  server.fallSilent()
+  const given = new AbortController()
+  const answer = app.invoke('SkillsService.downloadRemoteSkill', { name: 'lost' }, given.signal)
+  setTimeout(() => given.abort(), 100)
+  await expect(answer).rejects.toThrow()
+  server.fallSilent(false)
+})
+
 test('the directory lists with a key, and never mixes with the catalogue', async () => {
   for (let index = 0; index < 60; index++)
     host.entries.push({ name: `skill-${index}`, stars: index, author: 'a' })
@@ -288,10 +315,10 @@ test('the directory lists with a key, and never mixes with the catalogue', async
     skills: { length: 10 },
   })
   expect(await list({ apiKey: 'wrong' })).toMatchObject({
-    offline: { reason: expect.stringContaining('API key') },
+    offline: { code: 'KEY_REFUSED' },
   })
   expect(await list({ apiKey: 'wrong', offset: 50 })).toMatchObject({
     error: expect.stringContaining('API key'),
   })
-  expect(await list({})).toMatchObject({ offline: { reason: 'noKey' } })
+  expect(await list({})).toMatchObject({ offline: { error: '' } })
 })

@@ -51,6 +51,18 @@ export interface SkillsService {
 
 export type SkillsEvents = object
 
+/** The `code` of a failure that the page explains in its own language. */
+export type SkillFailureCode =
+  | 'NO_SERVER'
+  | 'TIMEOUT'
+  | 'UNREACHABLE'
+  | 'KEY_REFUSED'
+  | 'TOO_MANY_REQUESTS'
+  | 'NO_SKILL_FILE'
+  | 'TOO_LARGE'
+  | 'INCOMPLETE'
+  | 'TAKEN'
+
 export interface SkillInfo {
   name: string
   description: string
@@ -123,8 +135,8 @@ export interface MarketPage {
   /** Over all pages. */
   total: number
   skills: MarketSkill[]
-  /** These come with the application, because the directory was not asked, or why it gave none. */
-  offline?: { reason: string } | undefined
+  /** Why these come with the application; without words the directory was not even asked. */
+  offline?: Pick<Failed, 'error' | 'code'> | undefined
 }
 
 export interface SkillVersion {

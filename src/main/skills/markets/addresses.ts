@@ -1,8 +1,10 @@
 /** Where the markets are. `settings.json` may name others, under the keys below. */
+
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getDataDir } from '../../data-directory.ts'
 import { unlessMissing } from '../../unless-missing.ts'
+import { failure } from '../failure.ts'
 
 const DEFAULTS = {
   /** What the users of one company or team share. There is none until one is set. */
@@ -18,7 +20,7 @@ const DEFAULTS = {
 export async function findAddress(market: keyof typeof DEFAULTS): Promise<string> {
   const given = (market === 'skillsServerUrl' && process.env.SKILLS_API_URL) || (await readSetting(market))
   const address = given || DEFAULTS[market]
-  if (!address) throw Object.assign(new Error('No skills server is set.'), { code: 'NO_SERVER' })
+  if (!address) throw failure('NO_SERVER', 'No skills server is set.')
   if (!/^https?:$/.test(URL.parse(address)?.protocol ?? ''))
     throw new Error(`The address "${address}" in the settings is no web address.`)
   return address.replace(/\/+$/, '')

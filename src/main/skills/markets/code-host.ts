@@ -1,7 +1,9 @@
 /** Fetches one skill out of a public repository: first the list of its paths, then the files of that skill alone. */
+
 import { createHash } from 'node:crypto'
 import { posix } from 'node:path'
 import type { SkillRisk } from '#shared/services/skills.ts'
+import { failure } from '../failure.ts'
 import { findAddress } from './addresses.ts'
 import type { Repository } from './repository.ts'
 import { ask, asList, asText, parseJson } from './request.ts'
@@ -44,11 +46,12 @@ export async function fetchSkill(
     place.folder,
   )
   if (root === undefined)
-    throw new Error(`No SKILL.md for "${name}" was found in ${place.owner}/${place.repo}.`)
+    throw failure('NO_SKILL_FILE', `No SKILL.md for "${name}" was found in ${place.owner}/${place.repo}.`)
   const inside = entries.filter(({ path }) => !root || path.startsWith(`${root}/`))
   const size = inside.reduce((sum, entry) => sum + entry.size, 0)
   if (inside.length > MOST_FILES || size > MOST_BYTES)
-    throw new Error(
+    throw failure(
+      'TOO_LARGE',
       `The skill has ${inside.length} files of ${Math.ceil(size / 1024 / 1024)} MB, more than can be reviewed.`,
     )
 
@@ -136,7 +139,7 @@ async function listFolders(place: Repository, signal: AbortSignal): Promise<Entr
       continue
     }
     if (status === 403 || status === 429)
-      throw new Error(`${host} takes no more requests for now. Try again in an hour.`)
+      throw failure('TOO_MANY_REQUESTS', `${host} takes no more requests for now. Try again in an hour.`)
     if (status !== 200)
       throw new Error(`${host} answered with status ${status} for ${place.owner}/${place.repo}.`)
     const answer: unknown = parseJson(body, host)
@@ -162,10 +165,14 @@ async function fetchFile(
   const address = await findAddress('codeHostFilesUrl')
   const url = `${address}/${encodeURIComponent(owner)}/${encodeURIComponent(repo)}/HEAD${encodePath(path)}`
   const { status, body } = await ask({ url, headers: { Accept: '*/*' }, signal })
-  if (status !== 200) throw new Error(`The file ${path} could not be downloaded: status ${status}.`)
+  if (status !== 200)
+    throw failure('INCOMPLETE', `The file ${path} could not be downloaded: status ${status}.`)
   if (sha && sha !== createHash('sha1').update(`blob ${body.length}\0`).update(body).digest('hex'))
-    throw new Error(`The file ${path} did not arrive as it is in the repository. Try again.`)
+    throw failure('INCOMPLETE', `The file ${path} did not arrive as it is in the repository. Try again.`)
   if (body.subarray(0, 40).toString().startsWith('version https://git-lfs'))
-    throw new Error(`The file ${path} is kept outside of the repository and cannot be downloaded.`)
+    throw failure(
+      'INCOMPLETE',
+      `The file ${path} is kept outside of the repository and cannot be downloaded.`,
+    )
   return body
 }

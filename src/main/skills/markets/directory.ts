@@ -1,10 +1,12 @@
 /** The public directory of skills, and the catalogue that comes with the application for whoever has no key to it. */
+
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { errorMessage } from '#shared/error-message.ts'
 import type { MarketPage, MarketSkill } from '#shared/services/skills.ts'
 import { RESOURCES } from '../../resources.ts'
 import { unlessMissing } from '../../unless-missing.ts'
+import { failure } from '../failure.ts'
 import { findAddress } from './addresses.ts'
 import { normalizeFolder, parseRepository } from './repository.ts'
 import { ask, asList, asNumber, asText, parseJson } from './request.ts'
@@ -27,15 +29,14 @@ export async function listDirectory(
   // A key that was copied with its line breaks cannot be sent.
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is removed
   const key = apiKey.replace(/[\u0000-\u001f\u007f]/g, '').trim()
-  if (isOffline) return listCatalogue(search, '')
-  if (!key) return listCatalogue(search, 'noKey')
+  if (isOffline || !key) return listCatalogue(search, { error: '' })
   try {
     return await askDirectory(search, key, signal)
   } catch (error) {
     signal.throwIfAborted()
     console.warn('[Skills] The directory gave no list:', errorMessage(error))
     if (search.offset) throw error
-    return listCatalogue(search, errorMessage(error))
+    return listCatalogue(search, { error: errorMessage(error), code: (error as NodeJS.ErrnoException).code })
   }
 }
 
@@ -58,7 +59,7 @@ async function askDirectory(
     signal,
   })
   const { host } = new URL(address)
-  if (status === 401 || status === 403) throw new Error(`${host} does not accept the API key.`)
+  if (status === 401 || status === 403) throw failure('KEY_REFUSED', `${host} does not accept the API key.`)
   if (status !== 200) throw new Error(`${host} answered with status ${status}.`)
   const answer = parseJson(body, host)
   if (answer.success === false)
@@ -76,7 +77,7 @@ async function askDirectory(
 
 async function listCatalogue(
   { offset, limit, query }: Pick<Search, 'offset' | 'limit' | 'query'>,
-  reason: string,
+  offline: MarketPage['offline'],
 ): Promise<MarketPage> {
   const text = await readFile(join(RESOURCES, 'skills-market', 'skills.json'), 'utf8').catch(unlessMissing)
   const sought = query.trim().toLowerCase()
@@ -85,7 +86,7 @@ async function listCatalogue(
     .filter(({ name, owner, description = '' }) =>
       [name, owner, description].some((text) => text.toLowerCase().includes(sought)),
     )
-  return { total: skills.length, skills: skills.slice(offset, offset + limit), offline: { reason } }
+  return { total: skills.length, skills: skills.slice(offset, offset + limit), offline }
 }
 
 /** The directory has changed the names of its fields more than once. */

@@ -1,6 +1,7 @@
 import { describeFailure } from '../../http/failure.ts'
 import { readBody } from '../../http/read-body.ts'
 import { send } from '../../http/send.ts'
+import { failure } from '../failure.ts'
 
 interface MarketRequest {
   url: string
@@ -52,9 +53,8 @@ export async function ask({ url, headers, body, signal, timeoutMs = LONGEST_MS }
     }
   } catch (error) {
     signal.throwIfAborted()
-    if (silence.aborted)
-      throw Object.assign(new Error(`${address.host} does not answer.`), { code: 'TIMEOUT' })
-    throw new Error(`${address.host} cannot be reached: ${describeFailure(error)}`)
+    if (silence.aborted) throw failure('TIMEOUT', `${address.host} does not answer.`)
+    throw failure('UNREACHABLE', `${address.host} cannot be reached: ${describeFailure(error)}`)
   }
 }
 

@@ -1,5 +1,7 @@
 /** The skills server: what the users of one team publish for each other, with all earlier versions. */
+
 import type { MarketPage, SkillFile, SkillVersion } from '#shared/services/skills.ts'
+import { failure } from '../failure.ts'
 import { findAddress } from './addresses.ts'
 import { ask, asList, asNumber, asText, parseJson } from './request.ts'
 
@@ -101,7 +103,7 @@ function readFiles(holder: unknown, reason: string): SkillFile[] {
   return files.map((file) => {
     const { path, content } = Object(file)
     if (typeof path !== 'string' || typeof content !== 'string')
-      throw new Error('The skill arrived incomplete.')
+      throw failure('INCOMPLETE', 'The skill arrived incomplete.')
     return { path, content }
   })
 }

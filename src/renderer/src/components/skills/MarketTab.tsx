@@ -2,6 +2,7 @@ import { KeyRound, Package, RefreshCw, WandSparkles } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { installFromMarket, installShared } from '../../lib/skills/install-skill.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
+import { explainFailure } from '../../stores/skills/explain-failure.ts'
 import type { MarketList, MarketName } from '../../stores/skills/market-list.ts'
 import { useSkillsStore } from '../../stores/skills-store.ts'
 import { Button, IconButton } from '../ui/Button.tsx'
@@ -55,10 +56,10 @@ function WhyOffline({ list: { offline } }: { list: MarketList }) {
       </Notice>
     )
   }
-  if (!offline?.reason || offline.reason === 'noKey') return null
+  if (!offline?.error) return null
   return (
     <Notice tone="warning" icon={<Package aria-hidden />}>
-      {t('offlineDesc', { reason: offline.reason })}
+      {t('offlineDesc', { reason: explainFailure(offline) })}
     </Notice>
   )
 }

@@ -7,6 +7,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { SkillVersion } from '#shared/services/skills.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { replaceSkill } from '../../lib/skills/install-skill.ts'
+import { explainFailure } from '../../stores/skills/explain-failure.ts'
 import { Button, IconButton } from '../ui/Button.tsx'
 import { Dialog } from '../ui/Dialog.tsx'
 import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
@@ -24,7 +25,10 @@ export function VersionsDialog({ name, onClose }: { name: string; onClose(): voi
       .catch(asFailed)
     const text = answer.error === undefined && answer.files.find(({ path }) => path === 'SKILL.md')?.content
     if (typeof text === 'string') setViewed({ version, text })
-    else toast.error(t('versionFailed', { error: answer.error ?? t('noSkillMd') }))
+    else
+      toast.error(
+        t('versionFailed', { error: answer.error === undefined ? t('noSkillMd') : explainFailure(answer) }),
+      )
   }
   const restore = (version?: number) => {
     onClose()
@@ -88,7 +92,7 @@ function Versions({ name, onView, onRestore }: VersionsProps) {
       setAnswer(undefined)
       setAttempt(attempt + 1)
     }
-    return <ErrorState title={t('versionsFailed')} description={answer.error} onRetry={retry} />
+    return <ErrorState title={t('versionsFailed')} description={explainFailure(answer)} onRetry={retry} />
   }
   if (!answer.versions.length) return <EmptyState title={t('noVersions')} />
   const newest = Math.max(...answer.versions.map(({ version }) => version))

@@ -1,4 +1,5 @@
 /** What the user does with an installed skill. Each tells what came of it. */
+
 import { toast } from 'sonner'
 import type { Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
@@ -7,6 +8,7 @@ import { installFromFolder, replaceSkill } from '../../lib/skills/install-skill.
 import { texts } from '../../locales/texts.ts'
 import { authApi } from '../../stores/auth/account-api.ts'
 import { useAuthStore } from '../../stores/auth-store.ts'
+import { explainFailure } from '../../stores/skills/explain-failure.ts'
 import { hasEdits, type SkillsTab, useSkillsStore } from '../../stores/skills-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { confirm } from '../ui/confirm.ts'
@@ -91,7 +93,7 @@ export async function publishSkill(name: string): Promise<void> {
     .catch(asFailed)
   if (answer.error === undefined) toast.success(t('published'))
   else if (answer.code === 'CONFLICT') tellConflict(name, answer)
-  else toast.error(t('publishFailed', { error: answer.error }))
+  else toast.error(t('publishFailed', { error: explainFailure(answer) }))
   await store().checkAllSyncStatus()
 }
 

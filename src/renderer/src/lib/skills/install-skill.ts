@@ -2,6 +2,7 @@
  * The one way on which skills of others come into the application: put aside, scanned, read by a model, shown, and installed
  * when the user says so. It is the same for a folder, a market, the shared copy of an installed skill and its versions.
  */
+
 import type { OrFailed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { MarketSkill, RemoteSkill, SkillScanResult } from '#shared/services/skills.ts'
@@ -9,6 +10,7 @@ import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import { type SkillReview, useInstallStore } from '../../stores/skill-install-store.ts'
+import { explainFailure as explainSkillFailure } from '../../stores/skills/explain-failure.ts'
 import { useSkillsStore } from '../../stores/skills-store.ts'
 import { explainFailure } from '../agent/explain-failure.ts'
 import { describeRefusal } from '../agent/model-refusal.ts'
@@ -126,6 +128,6 @@ const cleanUp = (tempPath: string): void =>
     .catch((error) => console.warn('[Skills] A download was left behind:', error))
 
 function succeed<Result extends object>(answer: OrFailed<Result>): Result {
-  if (answer.error !== undefined) throw new Error(answer.error)
+  if (answer.error !== undefined) throw new Error(explainSkillFailure(answer))
   return answer as Result
 }

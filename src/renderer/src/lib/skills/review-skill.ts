@@ -2,9 +2,12 @@
  * Has a model read a skill before it is installed. The files come from a stranger, who may have written them for this very
  * reader: they stand between marks that nobody can know beforehand, and what speaks to the reviewer is itself a finding.
  */
+
 import { nanoid } from 'nanoid'
+import { Allow, parse } from 'partial-json'
 import type { SkillFile, SkillRisk } from '#shared/services/skills.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
+import { texts } from '../../locales/texts.ts'
 import { askModel } from '../agent/ask-model.ts'
 
 /** Every model has room for so many characters, in Chinese too. */
@@ -20,7 +23,7 @@ interface Review {
   risks: SkillRisk[]
 }
 
-/** Fails when any part of it was not reviewed. `onText` gets all that the model has said so far. */
+/** Fails when any part of it was not reviewed. `onText` gets what the model has found so far. */
 export async function reviewSkill(
   files: SkillFile[],
   { config, signal, onText }: { config: ProviderConfig; signal: AbortSignal; onText(text: string): void },
@@ -39,7 +42,7 @@ export async function reviewSkill(
       signal: AbortSignal.any([signal, AbortSignal.timeout(LONGEST_MS)]),
       onText(piece) {
         said += piece
-        onText(said)
+        onText(readSoFar(said))
       },
     })
     reviews.push(readReport(answer))
@@ -81,19 +84,34 @@ Look for:
 Answer with valid JSON only, in this shape:
 {"summary": "overall assessment", "passed": true, "risks": [{"severity": "danger, warning or safe", "category": "shell, execution, network, credential, filesystem, exfiltration or instructions", "detail": "what it does, in one sentence", "file": "file name", "line": 1}]}
 
+Write "summary" and every "detail" in ${texts.language === 'zh' ? 'Chinese' : 'English'}, for somebody who is no programmer.
+
 Be thorough, but avoid false positives: network calls and the use of subprocesses are warnings, not dangers, unless they come with suspicious patterns.`
+
+/** The words out of a report that is still being written. */
+function readSoFar(said: string): string {
+  const start = said.indexOf('{')
+  if (start < 0) return said
+  try {
+    const { summary, risks } = Object(parse(said.slice(start), Allow.ALL))
+    const details = Array.isArray(risks) ? risks.map((risk) => Object(risk).detail) : []
+    return [summary, ...details].filter((text) => typeof text === 'string' && text).join('\n')
+  } catch {
+    return ''
+  }
+}
 
 /** One entry that makes no sense costs none of the others; an answer that says nothing of the skill is no review. */
 function readReport(answer: string): Review {
   const [json] = answer.match(/\{[\s\S]*\}/) ?? []
   if (!json) throw new Error('noVerdict')
-  const { passed, risks } = parse(json)
+  const { passed, risks } = parseWhole(json)
   if (typeof passed !== 'boolean' || (risks !== undefined && !Array.isArray(risks)))
     throw new Error('noVerdict')
   return { passed, risks: (risks ?? []).flatMap(readRisk) }
 }
 
-function parse(json: string): Record<string, unknown> {
+function parseWhole(json: string): Record<string, unknown> {
   try {
     return Object(JSON.parse(json))
   } catch {

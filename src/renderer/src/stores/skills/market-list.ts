@@ -1,6 +1,8 @@
 /** A list of skills that can be had, page by page. */
+
 import type { OrFailed } from '#shared/answers.ts'
 import type { MarketPage, MarketSkill } from '#shared/services/skills.ts'
+import { explainFailure } from './explain-failure.ts'
 
 export type MarketName = 'shared' | 'market'
 
@@ -37,7 +39,7 @@ export function addPage(list: MarketList, answer: OrFailed<MarketPage>, more: bo
       isUnset,
       skills: before,
       total: more ? list.total : 0,
-      error: answer.error,
+      error: explainFailure(answer),
     }
   }
   const known = new Set(before.map(({ id }) => id))

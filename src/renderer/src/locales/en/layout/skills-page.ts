@@ -141,4 +141,16 @@ export const skillsPage = {
     overridesRules: 'tells the agent to ignore its rules',
     invisible: 'text that you cannot see, but the agent reads',
   },
+  /** By the code of a failure; the host says the rest itself. */
+  reason: {
+    NO_SERVER: 'No skills server is set',
+    TIMEOUT: '{{error}}',
+    UNREACHABLE: '{{error}}',
+    KEY_REFUSED: '{{error}}',
+    TOO_MANY_REQUESTS: '{{error}}',
+    NO_SKILL_FILE: '{{error}}',
+    TOO_LARGE: '{{error}}',
+    INCOMPLETE: '{{error}}',
+    TAKEN: '{{error}}',
+  },
 }

@@ -142,4 +142,16 @@ export const skillsPage: typeof en.skillsPage = {
     overridesRules: '要求智能体忽略其规则',
     invisible: '您看不见但智能体会读到的文字',
   },
+  /** By the code of a failure; the host says the rest itself. */
+  reason: {
+    NO_SERVER: '尚未设置技能服务器',
+    TIMEOUT: '服务器没有响应（{{error}}）',
+    UNREACHABLE: '无法连接服务器（{{error}}）',
+    KEY_REFUSED: 'API 密钥无效（{{error}}）',
+    TOO_MANY_REQUESTS: '请求过于频繁，请稍后再试（{{error}}）',
+    NO_SKILL_FILE: '未找到 SKILL.md（{{error}}）',
+    TOO_LARGE: '技能过大（{{error}}）',
+    INCOMPLETE: '下载不完整（{{error}}）',
+    TAKEN: '已存在同名技能（{{error}}）',
+  },
 }
