@@ -4,6 +4,7 @@ import {
   Cable,
   Globe,
   type LucideIcon,
+  Puzzle,
   Server,
   Settings,
   WandSparkles,
@@ -42,6 +43,14 @@ export const settingsPanels: SettingsPanel[] = [
     icon: Server,
     component: loadOnUse(
       async () => (await import('../components/settings/provider/ProviderPanel.tsx')).ProviderPanel,
+    ),
+    fillsPage: true,
+  },
+  {
+    id: 'plugin',
+    icon: Puzzle,
+    component: loadOnUse(
+      async () => (await import('../components/settings/bots/PluginPanel.tsx')).PluginPanel,
     ),
     fillsPage: true,
   },

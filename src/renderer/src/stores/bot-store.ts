@@ -34,6 +34,8 @@ interface BotState {
   selectedPluginId: string | null
   /** One that has no entry was never started. */
   pluginStatuses: Record<string, PluginState>
+  /** They run with another name or other keys than they have by now. */
+  outdatedPluginIds: string[]
   /** Those whose tools are offered in the user's own conversations: every enabled one, until it is switched off there. */
   activePluginIds: string[]
 }
@@ -65,6 +67,7 @@ export const usePluginStore = create<BotState & BotActions>()((set, get) => {
     providers: [],
     selectedPluginId: null,
     pluginStatuses: {},
+    outdatedPluginIds: [],
     activePluginIds: [],
 
     async readPlugins() {
@@ -88,6 +91,8 @@ export const usePluginStore = create<BotState & BotActions>()((set, get) => {
 
     async updatePlugin(id, patch) {
       check(await ipcClient.invoke('PluginHost.updatePlugin', { id, patch }))
+      if ((patch.name || patch.config) && /running|connecting/.test(get().pluginStatuses[id]?.status ?? ''))
+        set(({ outdatedPluginIds }) => ({ outdatedPluginIds: [...outdatedPluginIds, id] }))
       const config = patch.config ?? get().plugins.find((plugin) => plugin.id === id)?.config
       // The host has tidied it: permissions, above all, hold as they stand there.
       const stored = await ipcClient.invoke('PluginHost.readPlugins')
@@ -105,6 +110,7 @@ export const usePluginStore = create<BotState & BotActions>()((set, get) => {
     },
 
     async startPlugin(id) {
+      set(({ outdatedPluginIds }) => ({ outdatedPluginIds: outdatedPluginIds.filter((old) => old !== id) }))
       check(await ipcClient.invoke('PluginHost.startPlugin', id))
     },
     async stopPlugin(id) {

@@ -1,6 +1,7 @@
 import { PanelLeftOpen } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useUIStore } from '../../stores/ui-store.ts'
+import { BotOrigin } from '../bots/BotOrigin.tsx'
 import { IconButton } from '../ui/Button.tsx'
 import { CopyAsImageButton } from './CopyAsImageButton.tsx'
 import { CopyConversationButton } from './CopyConversationButton.tsx'
@@ -22,6 +23,7 @@ export function TopBar() {
         />
       )}
       <ModeSwitcher />
+      <BotOrigin />
       <span className="flex-1" />
       <CopyAsImageButton />
       <CopyConversationButton />

@@ -5,6 +5,7 @@ import { toast } from 'sonner'
 import type { SessionStatus } from '../../stores/agent-store.ts'
 import type { ListedSession } from '../../stores/chat/session-list.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { BotIcon } from '../bots/PluginIcon.tsx'
 import { modes } from '../layout/modes.ts'
 import { HighlightText } from '../ui/HighlightText.tsx'
 import { ListRow } from '../ui/ListRow.tsx'
@@ -51,6 +52,7 @@ export const SessionRow = memo(function SessionRow({
   const { t } = useTranslation(['common', 'notices'])
   const { id, title, mode, pinned, messageCount } = session
   const row = useRef<HTMLLIElement>(null)
+  const isOfBot = session.pluginId !== undefined
   const Icon = pinned ? Pin : (icon ?? modes.find(({ value }) => value === mode)?.icon ?? modes[0].icon)
   return (
     <li ref={row} data-session={id} style={{ top }}>
@@ -62,7 +64,7 @@ export const SessionRow = memo(function SessionRow({
         />
       ) : (
         <ListRow
-          icon={<Icon aria-hidden />}
+          icon={isOfBot && !pinned ? <BotIcon id={session.pluginId} size={14} /> : <Icon aria-hidden />}
           title={<span title={title}>{title}</span>}
           description={snippet && <HighlightText text={snippet} pattern={filter.trim()} />}
           isCurrent={isCurrent}

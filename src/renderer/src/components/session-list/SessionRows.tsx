@@ -1,3 +1,4 @@
+import { ChevronDown } from 'lucide-react'
 import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
@@ -40,7 +41,7 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
   const { choose, takeBack } = useChoice()
 
   const groups = useMemo(() => groupSessions(sessions), [sessions])
-  const { area, height, shown, entryId, keys } = useLines(groups, found, activeId)
+  const { area, height, shown, entryId, groupBelow, keys } = useLines(groups, found, activeId)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is found is read from its beginning, however far the list was scrolled
   useLayoutEffect(() => {
     area.current?.scrollTo(0, 0)
@@ -103,6 +104,13 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
               ),
             )}
           </ul>
+          {groupBelow && (
+            <button type="button" className="group-below" onClick={groupBelow.show}>
+              {t('sidebar.pluginSessions')}
+              <span>{groupBelow.count}</span>
+              <ChevronDown aria-hidden />
+            </button>
+          )}
         </div>
       </ContextMenu>
       <DeleteSessionDialog target={deleted} onClose={() => setDeleted(undefined)} />

@@ -69,8 +69,24 @@ export function useLines(
     if (next) focusRow(next)
   }
 
+  /** Those of bots are the last group, and may be a thousand rows away. */
+  const botsAt = lines.findIndex(({ heading }) => heading === 'pluginSessions')
+  const botsStart = useMemo(
+    () => lines.slice(0, botsAt).reduce((sum, { height }) => sum + height, HEADING),
+    [lines, botsAt],
+  )
+  const { scrollOffset, scrollRect } = virtualizer
+  const isBelow = scrollRect && botsStart > (scrollOffset ?? 0) + scrollRect.height
+
   return {
     area,
+    groupBelow:
+      botsAt > 0 && isBelow
+        ? {
+            count: lines.length - botsAt - 1,
+            show: () => virtualizer.scrollToIndex(botsAt, { align: 'start' }),
+          }
+        : undefined,
     height: virtualizer.getTotalSize(),
     entryId: lines[entry]?.session?.id,
     shown: virtualizer.getVirtualItems().flatMap(({ index, start }) => {

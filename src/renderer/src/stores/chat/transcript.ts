@@ -49,9 +49,9 @@ export function isToolResults({ role, content }: UnifiedMessage): boolean {
   return role === 'user' && typeof content !== 'string' && content.every(({ type }) => type === 'tool_result')
 }
 
-/** Written by the user, at once or while an agent worked: one that can be worded differently. */
+/** Written by the user, at once or while an agent worked, and not in the chat of a bot: one that can be worded differently. */
 export function isRealUserMessage(message: UnifiedMessage): boolean {
   const { role, content } = message
   const hasText = typeof content === 'string' || content.some(({ type }) => type === 'text')
-  return role === 'user' && !isReport(message) && hasText && !isSummary(message)
+  return role === 'user' && message.source !== 'bot' && !isReport(message) && hasText && !isSummary(message)
 }

@@ -1,4 +1,5 @@
 import type { TFunction } from 'i18next'
+import { nameBot, nameChat } from '../../bots/name-chat.ts'
 
 /** What a call is about to do, in one text that the user decides on; nothing for tools that are not known here. */
 export function formatToolSummary(
@@ -33,6 +34,15 @@ export function formatToolSummary(
     case 'Task':
       if (input.run_in_background) return `${text('name', '?')}: ${text('description')}\n\n${text('prompt')}`
       return `[${text('subagent_type', '?')}] ${text('description')}`
+    case 'PluginSendMessage':
+    case 'FeishuSendImage':
+    case 'FeishuSendFile':
+    case 'FeishuAtMember': {
+      const place = `${nameBot(input.plugin_id)} → ${nameChat(input.plugin_id, input.chat_id)}`
+      return `${place}\n\n${text('content', text('file_path', text('text')))}`
+    }
+    case 'PluginReplyMessage':
+      return `${nameBot(input.plugin_id)}\n\n${text('content')}`
     default:
       return undefined
   }

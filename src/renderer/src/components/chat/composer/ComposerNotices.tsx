@@ -25,12 +25,14 @@ interface ComposerNoticesProps {
 /** What the user has to know before sending, each with the way there. */
 export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: ComposerNoticesProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
+  const { t: texts } = useTranslation('chat')
   const { t: common } = useTranslation('common')
   const mode = useUIStore((state) => state.mode)
   const isPlanning = useUIStore((state) => state.planMode) && mode !== 'chat'
   const service = useProviderStore((state) => state.getActiveProvider()?.name)
   const lack = useLack()
   const standIn = useStandIn(sessionId)
+  const isOfBot = useChatStore((state) => findSession(state, sessionId)?.pluginId !== undefined)
   const { openSettingsPage, exitPlanMode } = useUIStore.getState()
   return (
     <div className="composer-notices">
@@ -74,6 +76,7 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
           {t('planModeActive')}
         </Notice>
       )}
+      {isOfBot && <p className="bot-chat-hint">{texts('bots.atDesk')}</p>}
     </div>
   )
 }

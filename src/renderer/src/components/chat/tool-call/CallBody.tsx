@@ -1,4 +1,6 @@
 import { useTranslation } from 'react-i18next'
+import { NOT_PERMITTED } from '../../../lib/tools/file-reach.ts'
+import { RefusedCall } from '../../bots/RefusedCall.tsx'
 import { StepError } from '../../ui/Step.tsx'
 import { DiffBlock } from '../diff/DiffBlock.tsx'
 import { hasArrived } from '../file-change/edits.ts'
@@ -16,6 +18,7 @@ import { pathOf, textOf } from './tool-input.ts'
 /** What hangs below the line of a call. */
 export function CallBody({ call }: { call: ToolCallView }) {
   const { t } = useTranslation('chat')
+  if (call.error === NOT_PERMITTED) return <RefusedCall name={call.name} />
   return (
     <div className="call-body">
       {call.name === 'Bash' ? (

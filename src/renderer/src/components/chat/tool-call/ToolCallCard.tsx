@@ -1,5 +1,6 @@
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { NOT_PERMITTED } from '../../../lib/tools/file-reach.ts'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
 import { shortPath } from '../diff/short-path.ts'
@@ -24,7 +25,9 @@ export const ToolCallCard = memo(function ToolCallCard(props: ToolCallView) {
     <Step
       mark={<StatusDot status={status} label={t(`toolCall.callStatus.${status}`)} />}
       name={name}
-      summary={status === 'streaming' ? arriving : !isOpen && inputSummary(name, input)}
+      summary={
+        status === 'streaming' ? arriving : (!isOpen || error === NOT_PERMITTED) && inputSummary(name, input)
+      }
       facts={formatDuration(call)}
       open={isOpen}
       onOpenChange={setOpen}

@@ -56,8 +56,14 @@ function summarize(name: string, input: Input): string | undefined {
     case 'Task':
       return `[${textOf(input.subagent_type ?? '?')}] ${textOf(input.description).slice(0, 50)}`
     default:
-      return undefined
+      return /^(Plugin|Feishu)/.test(name) ? summarizeBotCall(input) : undefined
   }
+}
+
+/** The ids at their beginning say nothing. */
+function summarizeBotCall({ content, text, file_path: file, filter, chat_id: chatId }: Input): string {
+  const said = textOf(content ?? text ?? filter ?? '').replace(/\s+/g, ' ')
+  return (file ? shortPath(textOf(file)) : said.slice(0, 80)) || textOf(chatId ?? '')
 }
 
 function summarizeSchedule({ name, schedule }: Input, hasName: boolean): string {

@@ -7,6 +7,7 @@ import { useChatActions } from '../../../hooks/use-chat-actions.ts'
 import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
 import { isRealUserMessage } from '../../../stores/chat/transcript.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
+import { BotIcon } from '../../bots/PluginIcon.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
 import { confirm } from '../../ui/confirm.ts'
@@ -33,9 +34,12 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
   const [isEditing, setEditing] = useState(false)
   const [isLookedAt, setLookedAt] = useState(false)
   const editButton = useRef<HTMLButtonElement>(null)
-  const { id, content, createdAt } = message
+  const { id, content, createdAt, source } = message
   const text = useMemo(() => extractPlainText(content), [content])
-  const name = t('userMessage.you')
+  const isFromChat = source === 'bot'
+  const chat = useChatStore((state) => (isFromChat ? state.getActiveSession()?.title : undefined))
+  const botId = useChatStore((state) => (isFromChat ? state.getActiveSession()?.pluginId : undefined))
+  const name = chat ?? t('userMessage.you')
 
   const closeEditor = () => {
     setEditing(false)
@@ -55,7 +59,7 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
     <MessageFrame
       speaker="user"
       aria-label={name}
-      avatar={<UserRound />}
+      avatar={isFromChat ? <BotIcon id={botId} size={18} /> : <UserRound />}
       name={name}
       time={<MessageTime at={createdAt} />}
       onPointerEnter={() => setLookedAt(true)}

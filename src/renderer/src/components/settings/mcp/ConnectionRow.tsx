@@ -7,7 +7,7 @@ import type { McpServerConfig } from '#shared/services/mcp.ts'
 import { useMcpStore } from '../../../stores/mcp-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { ToneBox } from '../../ui/ToneBox.tsx'
-import { saveEdits } from './edits.ts'
+import { serverEdits } from './edits.ts'
 import { StatusMark } from './StatusMark.tsx'
 
 export function ConnectionRow({ server: { id, name } }: { server: McpServerConfig }) {
@@ -28,7 +28,7 @@ export function ConnectionRow({ server: { id, name } }: { server: McpServerConfi
   }
   const connect = async () => {
     // What was typed just now counts.
-    await saveEdits(id)
+    await serverEdits.save(id)
     const reason = await useMcpStore.getState().connectServer(id)
     if (reason) toast.error(t('connectionFailed'), { description: reason })
     else toast.success(t('connectedTo', { name }))

@@ -9,7 +9,7 @@ import { Button } from '../../ui/Button.tsx'
 import { confirm } from '../../ui/confirm.ts'
 import { Switch } from '../../ui/Switch.tsx'
 import { ConnectionRow } from './ConnectionRow.tsx'
-import { changeServer, editServer, forgetEdits, getUnsavedEdits } from './edits.ts'
+import { changeServer, serverEdits } from './edits.ts'
 import { ServerFields } from './ServerFields.tsx'
 import { ServerOffer, type ServerOfferProps } from './ServerOffer.tsx'
 import { toPatch, toText } from './server-fields.ts'
@@ -54,7 +54,7 @@ export function ServerConfigPanel({ server, ...offer }: ServerConfigPanelProps) 
           texts={texts}
           onText={(field, text) => {
             setTexts({ ...texts, [field]: text })
-            editServer(id, toPatch(field, text))
+            serverEdits.edit(id, toPatch(field, text))
           }}
         />
         <ConnectionRow server={server} />
@@ -71,7 +71,7 @@ export function ServerConfigPanel({ server, ...offer }: ServerConfigPanelProps) 
 
 /** With what was typed a moment ago, before another server was looked at. */
 function readTexts(stored: McpServerConfig) {
-  const server = { ...stored, ...getUnsavedEdits(stored.id) }
+  const server = { ...stored, ...serverEdits.getUnsaved(stored.id) }
   return {
     name: toText(server, 'name'),
     description: toText(server, 'description'),
@@ -89,7 +89,7 @@ async function removeServer(
   t: (key: 'deleteConfirm' | 'serverRemoved', values?: { name: string }) => string,
 ): Promise<void> {
   if (!(await confirm({ title: t('deleteConfirm', { name }), variant: 'destructive' }))) return
-  forgetEdits(id)
+  serverEdits.forget(id)
   try {
     await useMcpStore.getState().removeServer(id)
     toast.success(t('serverRemoved'))

@@ -1,4 +1,16 @@
 /** Conversations that come from the chats of bots. */
 export const bots = {
   undelivered: 'This answer has not reached the chat.',
+  openSettings: 'Open this bot in the settings',
+  atDesk: 'What you write here is answered here. The chat sees it only when the agent sends it there.',
+  permissions: 'Permissions',
+  thisBot: 'This bot',
+  refused: {
+    command: '{{name}} may not run commands.',
+    read: '{{name}} may not read this.',
+    write: '{{name}} may not write there.',
+    helper: '{{name}} may not have other agents work for it.',
+    otherChat: '{{name}} may not do this for people of another chat.',
+    other: '{{name}} may not do this.',
+  },
 }

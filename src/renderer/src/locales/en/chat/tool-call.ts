@@ -55,6 +55,7 @@ export const toolCall = {
   /** Why a call did not come to its end. */
   failure: {
     denied: 'Permission denied by user',
+    notPermitted: 'The bot’s permissions do not allow it.',
     stopped: 'Stopped',
     notBegun: 'Not run: the work was ended before',
     brokenOff: 'Not run: the answer broke off',

@@ -2,4 +2,16 @@ import type * as en from '../../en/chat/bots.ts'
 
 export const bots: typeof en.bots = {
   undelivered: '此回复尚未送达聊天。',
+  openSettings: '在设置中打开此机器人',
+  atDesk: '您在此处输入的内容只在此处回复；只有由 Agent 发送后，聊天中的人才能看到。',
+  permissions: '权限',
+  thisBot: '此机器人',
+  refused: {
+    command: '{{name}} 无权执行命令。',
+    read: '{{name}} 无权读取此内容。',
+    write: '{{name}} 无权写入该位置。',
+    helper: '{{name}} 无权调用其他 Agent。',
+    otherChat: '{{name}} 无权为其他聊天中的人执行此操作。',
+    other: '{{name}} 无权执行此操作。',
+  },
 }

@@ -56,6 +56,7 @@ export const toolCall: typeof en.toolCall = {
   },
   failure: {
     denied: '用户拒绝了该操作',
+    notPermitted: '机器人的权限不允许此操作。',
     stopped: '已停止',
     notBegun: '未执行：工作在此之前已结束',
     brokenOff: '未执行：回答中断',

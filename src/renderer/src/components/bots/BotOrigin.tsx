@@ -1,0 +1,23 @@
+import { useTranslation } from 'react-i18next'
+import { usePluginStore } from '../../stores/bot-store.ts'
+import { Tooltip } from '../ui/Tooltip.tsx'
+import { BotIcon } from './PluginIcon.tsx'
+import { openBotSettings, useChatBot } from './use-chat-bot.ts'
+
+/** Where a conversation comes from that answers a bot's chat; the way to what the bot may do there. */
+export function BotOrigin() {
+  const { t } = useTranslation('chat', { keyPrefix: 'bots' })
+  const bot = useChatBot()
+  const platform = usePluginStore((state) => bot && state.getDescriptor(bot.type)?.displayName)
+  if (!bot) return null
+  return (
+    <Tooltip content={t('openSettings')}>
+      <button type="button" className="bot-origin" onClick={() => openBotSettings(bot.id)}>
+        <BotIcon id={bot.id} />
+        <span className="truncate">
+          <b>{bot.name}</b> · {platform?.replace(/ Bot$/, '')}
+        </span>
+      </button>
+    </Tooltip>
+  )
+}

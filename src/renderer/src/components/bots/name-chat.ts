@@ -1,0 +1,13 @@
+/** Ids tell nobody whom a message goes to. */
+import { usePluginStore } from '../../stores/bot-store.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+
+export const nameBot = (id: unknown): string =>
+  usePluginStore.getState().plugins.find((plugin) => plugin.id === id)?.name ?? String(id)
+
+/** One that the bot has never answered has no name here. */
+export function nameChat(botId: unknown, chatId: unknown): string {
+  const key = `plugin:${botId}:chat:${chatId}`
+  const { sessions } = useChatStore.getState()
+  return sessions.find(({ externalChatId }) => externalChatId === key)?.title ?? String(chatId)
+}

@@ -1,0 +1,160 @@
+import { Shield, Trash2 } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { errorMessage } from '#shared/error-message.ts'
+import type { PluginFeatures, PluginInstance, PluginPatch, PluginPermissions } from '#shared/services/bots.ts'
+import {
+  DEFAULT_PLUGIN_FEATURES,
+  DEFAULT_PLUGIN_PERMISSIONS,
+  usePluginStore,
+} from '../../../stores/bot-store.ts'
+import { PluginIcon } from '../../bots/PluginIcon.tsx'
+import { Button } from '../../ui/Button.tsx'
+import { confirm } from '../../ui/confirm.ts'
+import { Switch } from '../../ui/Switch.tsx'
+import { changePlugin, pluginEdits } from './edits.ts'
+import { PluginConversations } from './PluginConversations.tsx'
+import { PluginFields } from './PluginFields.tsx'
+import { ReadPaths } from './ReadPaths.tsx'
+import { StatusLine } from './StatusLine.tsx'
+import { SwitchRow } from './SwitchRow.tsx'
+
+const FEATURES = ['autoReply', 'streamingReply', 'autoStart'] satisfies (keyof PluginFeatures)[]
+const PERMISSIONS = ['allowShell', 'allowWriteOutside', 'allowSubAgents'] as const
+
+/** Shows what is typed, whatever the store makes of it: give it the bot's id as its key. */
+export function PluginConfigPanel({ plugin: stored }: { plugin: PluginInstance }) {
+  const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
+  const { id, type, builtin, enabled } = stored
+  const descriptor = usePluginStore((state) => state.getDescriptor(type))
+  const [typed, setTyped] = useState(() => pluginEdits.getUnsaved(id))
+  const plugin = { ...stored, ...typed } as PluginInstance
+
+  const edit = (patch: PluginPatch) => {
+    setTyped({ ...typed, ...patch })
+    pluginEdits.edit(id, patch)
+  }
+  /** A switch counts at once: what is taken back may be in use right now. */
+  const turn = (patch: PluginPatch) => {
+    edit(patch)
+    void pluginEdits.save(id)
+  }
+  const features = { ...DEFAULT_PLUGIN_FEATURES, ...plugin.features }
+  const permissions = { ...DEFAULT_PLUGIN_PERMISSIONS, ...plugin.permissions }
+  const permit = (change: Partial<PluginPermissions>) => turn({ permissions: { ...permissions, ...change } })
+
+  return (
+    <section className="config" aria-label={plugin.name}>
+      <header>
+        <PluginIcon icon={descriptor?.icon} size={24} />
+        <div className="min-w-0 flex-1">
+          <h3 className="truncate">{plugin.name}</h3>
+          <small className="truncate">{descriptor?.description ?? type}</small>
+        </div>
+        <Switch
+          aria-label={t('enabled')}
+          checked={enabled}
+          onCheckedChange={(isOn) => void changePlugin(id, { enabled: isOn })}
+        />
+      </header>
+      <div className="config-body bot">
+        <PluginFields plugin={plugin} descriptor={descriptor} onEdit={edit} />
+
+        <Section title={t('features')}>
+          {FEATURES.map((name) => (
+            <SwitchRow
+              key={name}
+              name={t(name)}
+              description={t(`${name}Desc`)}
+              checked={features[name]}
+              onCheckedChange={(isOn) => turn({ features: { ...features, [name]: isOn } })}
+            />
+          ))}
+        </Section>
+
+        {descriptor && (
+          <Section title={t('tools')} isWide>
+            {descriptor.tools.map((name) => (
+              <SwitchRow
+                key={name}
+                name={<code>{name}</code>}
+                description={t(`toolsDesc.${name as 'PluginSendMessage'}`)}
+                checked={plugin.tools?.[name] !== false}
+                onCheckedChange={(isOn) => turn({ tools: { ...plugin.tools, [name]: isOn } })}
+              />
+            ))}
+          </Section>
+        )}
+
+        <Section icon={<Shield aria-hidden />} title={t('security')}>
+          <SwitchRow
+            name={t('allowReadHome')}
+            description={t('allowReadHomeDesc')}
+            checked={permissions.allowReadHome}
+            onCheckedChange={(allowReadHome) => permit({ allowReadHome })}
+          />
+          {!permissions.allowReadHome && (
+            <ReadPaths
+              paths={permissions.readablePathPrefixes}
+              onChange={(readablePathPrefixes) => permit({ readablePathPrefixes })}
+            />
+          )}
+          {PERMISSIONS.map((name) => (
+            <SwitchRow
+              key={name}
+              name={t(name)}
+              description={t(`${name}Desc`)}
+              tone={name === 'allowShell' ? 'warning' : undefined}
+              checked={permissions[name]}
+              onCheckedChange={(isOn) => permit({ [name]: isOn })}
+            />
+          ))}
+        </Section>
+
+        <StatusLine plugin={stored} />
+        <PluginConversations pluginId={id} />
+        {!builtin && (
+          <div className="bot-remove">
+            <Button icon={<Trash2 aria-hidden />} onClick={() => void remove(stored, t)}>
+              {t('remove')}
+            </Button>
+          </div>
+        )}
+      </div>
+    </section>
+  )
+}
+
+interface SectionProps {
+  icon?: ReactNode
+  title: string
+  /** In two columns, so that all is seen at once. */
+  isWide?: boolean
+  children: ReactNode
+}
+
+const Section = ({ icon, title, isWide, children }: SectionProps) => (
+  <section aria-label={title} className="ui-form" data-wide={isWide || undefined}>
+    <h4>
+      {icon}
+      {title}
+    </h4>
+    <div className={isWide ? 'bot-tools' : 'switches'}>{children}</div>
+  </section>
+)
+
+async function remove(
+  { id, name }: PluginInstance,
+  t: (key: 'removeConfirm' | 'removeConfirmDesc' | 'removed', values?: { name: string }) => string,
+): Promise<void> {
+  const question = { title: t('removeConfirm', { name }), description: t('removeConfirmDesc') }
+  if (!(await confirm({ ...question, variant: 'destructive' }))) return
+  pluginEdits.forget(id)
+  try {
+    await usePluginStore.getState().removePlugin(id)
+    toast.success(t('removed'))
+  } catch (error) {
+    toast.error(errorMessage(error))
+  }
+}

@@ -1,0 +1,121 @@
+import { useTranslation } from 'react-i18next'
+import type {
+  PluginConfigField,
+  PluginInstance,
+  PluginPatch,
+  PluginProviderDescriptor,
+} from '#shared/services/bots.ts'
+import { useProviderStore } from '../../../stores/provider-store.ts'
+import { Combobox } from '../../ui/Combobox.tsx'
+import { Field } from '../../ui/Field.tsx'
+import { Input } from '../../ui/Input.tsx'
+import { PasswordInput } from '../../ui/PasswordInput.tsx'
+import { Textarea } from '../../ui/Textarea.tsx'
+import { enabledModels, toOption } from '../model/model-choices.tsx'
+
+interface PluginFieldsProps {
+  plugin: PluginInstance
+  descriptor: PluginProviderDescriptor | undefined
+  onEdit(patch: PluginPatch): void
+}
+
+/** What the bot is called, what its platform asks for, and with which words and which model it answers. */
+export function PluginFields({ plugin, descriptor, onEdit }: PluginFieldsProps) {
+  const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
+  const { name, config, userSystemPrompt } = plugin
+  return (
+    <div className="ui-form">
+      <Field label={t('botName')}>
+        {(control) => (
+          <Input
+            {...control}
+            value={name}
+            placeholder={descriptor?.displayName ?? 'Plugin'}
+            onChange={({ target }) => onEdit({ name: target.value })}
+          />
+        )}
+      </Field>
+      {descriptor?.configSchema.map((field) => (
+        <Field key={field.key} label={<ConfigLabel field={field} />}>
+          {(control) => {
+            const Control = field.type === 'secret' ? PasswordInput : Input
+            return (
+              <Control
+                {...control}
+                spellCheck={false}
+                aria-required={field.required}
+                value={config[field.key] ?? ''}
+                placeholder={field.placeholder}
+                onChange={({ target }: { target: { value: string } }) =>
+                  onEdit({ config: { ...config, [field.key]: target.value } })
+                }
+              />
+            )
+          }}
+        </Field>
+      ))}
+      <Field label={t('systemPrompt')}>
+        {(control) => (
+          <Textarea
+            {...control}
+            value={userSystemPrompt}
+            placeholder={t('systemPromptPlaceholder')}
+            onChange={({ target }) => onEdit({ userSystemPrompt: target.value })}
+          />
+        )}
+      </Field>
+      <ReplyModel plugin={plugin} onEdit={onEdit} />
+    </div>
+  )
+}
+
+/** A field without a name of its own has the platform's, as it stands there. */
+function ConfigLabel({ field: { key, label, required } }: { field: PluginConfigField }) {
+  const { t, i18n } = useTranslation('settings')
+  const hasText = i18n.exists(label, { ns: 'settings' })
+  return (
+    <>
+      {hasText ? t(label as 'plugin.feishu.appId') : <code>{key}</code>}
+      {required && <b aria-hidden> *</b>}
+    </>
+  )
+}
+
+/** Ids of providers hold no colon. */
+const SEPARATOR = '::'
+const DEFAULT = ''
+
+function ReplyModel({ plugin, onEdit }: Pick<PluginFieldsProps, 'plugin' | 'onEdit'>) {
+  const { t } = useTranslation('settings')
+  const providers = useProviderStore((state) => state.providers)
+  const { providerId, model } = plugin
+  const groups = providers
+    .filter((provider) => provider.enabled && enabledModels(provider).length > 0)
+    .map((provider) => ({
+      heading: provider.name,
+      options: enabledModels(provider).map((choice) => ({
+        ...toOption(choice, provider),
+        value: provider.id + SEPARATOR + choice.id,
+      })),
+    }))
+  const choose = (value: string) => {
+    const [chosen, ...rest] = value.split(SEPARATOR)
+    onEdit(value ? { providerId: chosen, model: rest.join(SEPARATOR) } : { providerId: null, model: null })
+  }
+  return (
+    <Field label={t('plugin.model')} description={t('plugin.modelHint')}>
+      {(control) => (
+        <Combobox
+          {...control}
+          className={model ? undefined : 'text-ink-faint!'}
+          value={providerId && model ? providerId + SEPARATOR + model : DEFAULT}
+          placeholder={model ?? t('plugin.modelDefault')}
+          searchLabel={t('provider.searchModels')}
+          emptyText={t('provider.noMatchResults')}
+          onValueChange={choose}
+          options={[{ value: DEFAULT, label: t('plugin.modelDefault') }, ...groups]}
+        />
+      )}
+    </Field>
+  )
+}

@@ -1,0 +1,98 @@
+import { Puzzle } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { PluginInstance } from '#shared/services/bots.ts'
+import { usePluginStore } from '../../../stores/bot-store.ts'
+import { BotIcon } from '../../bots/PluginIcon.tsx'
+import { EmptyState } from '../../ui/EmptyState.tsx'
+import { ListRow } from '../../ui/ListRow.tsx'
+import { SearchInput } from '../../ui/SearchInput.tsx'
+import { Switch } from '../../ui/Switch.tsx'
+import { walkRows } from '../page/walk-rows.ts'
+import { changePlugin } from './edits.ts'
+import { STATUS_TONES } from './status-tones.ts'
+
+/** In this order, and so are the platforms in them. */
+const PLUGIN_CATEGORIES = [
+  { label: 'China', types: ['feishu-bot', 'dingtalk-bot', 'wecom-bot'] },
+  { label: 'International', types: ['telegram-bot', 'discord-bot', 'whatsapp-bot'] },
+]
+const KNOWN_TYPES = PLUGIN_CATEGORIES.flatMap(({ types }) => types)
+
+interface PluginListProps {
+  plugins: PluginInstance[]
+  selectedId: string | undefined
+}
+
+export function PluginList({ plugins, selectedId }: PluginListProps) {
+  const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
+  const [search, setSearch] = useState('')
+  const sought = search.trim() ? search.toLowerCase() : ''
+  const found = plugins.filter(({ name, type }) =>
+    [name, type].some((text) => text.toLowerCase().includes(sought)),
+  )
+  const groups = [
+    ...PLUGIN_CATEGORIES.map(({ label, types }) => ({
+      label,
+      rows: found.filter(({ type }) => types.includes(type)),
+    })),
+    { label: t('custom'), rows: found.filter(({ type }) => !KNOWN_TYPES.includes(type)) },
+  ].filter(({ rows }) => rows.length)
+  const reachable = found.find(({ id }) => id === selectedId) ?? groups[0]?.rows[0]
+  return (
+    <div className="config-list">
+      <div className="pt-3 pr-2 pb-1">
+        <SearchInput label={t('search')} value={search} onValueChange={setSearch} />
+      </div>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons in it */}
+      <div className="min-h-0 flex-1 overflow-y-auto pr-2 pb-3" onKeyDown={walkRows}>
+        {groups.map(({ label, rows }) => (
+          <section key={label} aria-label={label}>
+            <h3>{label}</h3>
+            {rows.map((plugin) => (
+              <PluginRow
+                key={plugin.id}
+                plugin={plugin}
+                isCurrent={plugin.id === selectedId}
+                isReachable={plugin === reachable}
+              />
+            ))}
+          </section>
+        ))}
+        {!groups.length && (
+          <EmptyState icon={<Puzzle aria-hidden />} title={t('noPlugins')} className="px-2!" />
+        )}
+      </div>
+    </div>
+  )
+}
+
+interface PluginRowProps {
+  plugin: PluginInstance
+  isCurrent: boolean
+  isReachable: boolean
+}
+
+function PluginRow({ plugin: { id, name, enabled }, isCurrent, isReachable }: PluginRowProps) {
+  const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
+  const status = usePluginStore((state) => state.pluginStatuses[id]?.status ?? 'stopped')
+  return (
+    <ListRow
+      className="bot-row"
+      icon={<BotIcon id={id} />}
+      title={name}
+      isCurrent={isCurrent}
+      isOff={!enabled}
+      end={enabled && <i className="config-dot" data-tone={STATUS_TONES[status]} title={t(status)} />}
+      actions={
+        <Switch
+          aria-label={`${name}: ${t('enabled')}`}
+          checked={enabled}
+          onCheckedChange={(isOn) => void changePlugin(id, { enabled: isOn })}
+        />
+      }
+      tabIndex={isReachable ? 0 : -1}
+      onChoose={() => usePluginStore.getState().setSelectedPlugin(id)}
+    />
+  )
+}

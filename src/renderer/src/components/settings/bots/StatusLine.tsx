@@ -1,0 +1,58 @@
+import { Play, Square } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
+import { errorMessage } from '#shared/error-message.ts'
+import type { PluginInstance } from '#shared/services/bots.ts'
+import { usePluginStore } from '../../../stores/bot-store.ts'
+import { Button } from '../../ui/Button.tsx'
+import { pluginEdits } from './edits.ts'
+import { STATUS_TONES } from './status-tones.ts'
+
+/** How the bot does, and what can be done about it: always in reach, wherever one reads above it. */
+export function StatusLine({ plugin: { id, enabled } }: { plugin: PluginInstance }) {
+  const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
+  const { status = 'stopped', reason } = usePluginStore((state) => state.pluginStatuses[id]) ?? {}
+  const isOutdated = usePluginStore((state) => state.outdatedPluginIds.includes(id))
+  const [isBusy, setBusy] = useState(false)
+  const isStarted = status === 'running' || status === 'connecting'
+  const note = reason ?? (isStarted && isOutdated ? t('whenRestarted') : undefined)
+
+  const press = async () => {
+    setBusy(true)
+    try {
+      const { startPlugin, stopPlugin } = usePluginStore.getState()
+      // What was typed just now counts.
+      if (!isStarted) await pluginEdits.save(id)
+      await (isStarted ? stopPlugin(id) : startPlugin(id))
+      const next = usePluginStore.getState().pluginStatuses[id]?.status ?? 'stopped'
+      toast.success(t(next))
+    } catch (error) {
+      toast.error(t('error'), { description: errorMessage(error) })
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return (
+    <div className="bot-status" data-tone={STATUS_TONES[status]}>
+      <span>{t('status')}</span>
+      <div>
+        <i className="config-dot" />
+        <span role="status">
+          {t(status)}
+          {note && <small title={note}>{note}</small>}
+        </span>
+        <Button
+          variant={isStarted ? 'secondary' : 'primary'}
+          icon={isStarted ? <Square aria-hidden /> : <Play aria-hidden />}
+          busy={isBusy}
+          disabled={!isStarted && !enabled}
+          onClick={() => void press()}
+        >
+          {t(isStarted ? 'stop' : 'start')}
+        </Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,67 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Feishu, startFeishu } from '../peers/bots/feishu.ts'
+import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+
+let window: AgentWindow
+let feishu: Feishu
+beforeAll(async () => {
+  feishu = await startFeishu()
+  window = await openAgentWindow({}, undefined, { env: feishu.env })
+})
+afterAll(async () => {
+  await window.close()
+  await feishu.close()
+})
+
+test('a person enters the keys of a bot, starts it, and it answers with the rights that it was given', async () => {
+  const { page, model, app } = window
+  await page.getByRole('main').first().waitFor()
+  await page.keyboard.press('Control+,')
+  await page.getByRole('navigation', { name: 'Settings' }).getByRole('button', { name: 'Plugins' }).click()
+  const start = page.getByRole('button', { name: 'Start', exact: true })
+  const state = page.getByRole('status').filter({ hasText: /Running|Stopped|Error/ })
+  await page.getByRole('switch', { name: 'Feishu Bot: Enabled' }).click()
+  await start.click()
+  await state.getByText('Missing required config').waitFor()
+
+  await page.getByLabel('Bot Name').fill('Order Desk')
+  await page.getByLabel('App ID').fill(feishu.config.appId ?? '')
+  await page.getByLabel('App Secret').fill(` ${feishu.config.appSecret} `)
+  // What was typed a moment ago counts.
+  await start.click()
+  await state.getByText('Running', { exact: true }).waitFor()
+  const stored = await readFile(join(app.dataDir, 'plugins.json'), 'utf8')
+  expect(stored).toContain('Order Desk')
+  expect(stored).not.toContain(feishu.config.appSecret)
+
+  const command = { tool: 'Bash', input: { command: 'echo late' } }
+  model.setScript([[command], [{ text: 'I cannot look.' }]])
+  feishu.say('What is late?', { chatId: 'oc_1', inGroup: true })
+  await expect.poll(() => feishu.sent.map(({ text }) => text)).toEqual(['I cannot look.'])
+
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page
+    .getByRole('navigation', { name: 'Conversations' })
+    .getByRole('button', { name: 'Orders' })
+    .click()
+  await page.getByRole('article', { name: 'Orders' }).getByText('Ada: What is late?').waitFor()
+  await page.getByText('Order Desk may not run commands.').waitFor()
+  await page.getByRole('button', { name: 'Permissions' }).click()
+  const shell = page.getByRole('switch', { name: 'Shell Execution' })
+  await shell.click()
+  model.setScript([[command], [{ text: 'Now I can.' }]])
+  feishu.say('And now?', { chatId: 'oc_1', inGroup: true })
+  await expect.poll(() => feishu.sent.at(-1)?.text).toBe('Now I can.')
+  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain('late\\\\n')
+
+  const chats = page.getByRole('region', { name: 'Conversations' })
+  await chats.getByRole('button', { name: 'Refresh' }).click()
+  await chats.getByText('Orders').hover()
+  await chats.getByRole('button', { name: 'Delete conversation' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await chats.getByText('Plugin conversation history will appear here.').waitFor()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect.poll(() => page.getByRole('button', { name: 'Orders' }).count()).toBe(0)
+})
