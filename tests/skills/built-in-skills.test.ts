@@ -7,7 +7,7 @@ import { access, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promi
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
-import { read, utils } from '@e965/xlsx'
+import { CFB, read, utils } from '@e965/xlsx'
 import mammoth from 'mammoth'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
@@ -22,7 +22,7 @@ afterEach(() => rm(folder, { recursive: true, force: true }))
 
 interface Case {
   name: string
-  files: Record<string, string>
+  files: Record<string, string | Buffer>
   /** Each as an agent would type it, without the program. */
   commands: string[][]
   look: () => Promise<unknown>
@@ -68,6 +68,33 @@ const FORM = `%PDF-1.4
 endstream endobj
 trailer <</Root 1 0 R>>
 `
+
+const MAIL = `From: =?utf-8?B?5p2O5Lyf?= <li@example.com>
+Subject: =?utf-8?Q?Angebot_f=C3=BCr?= =?utf-8?Q?_Sie?=
+Date: Thu, 14 May 2026 10:00:00 +0200
+Content-Type: multipart/mixed; boundary="=_x"
+
+--=_x
+Content-Type: text/plain; charset=iso-8859-1
+Content-Transfer-Encoding: quoted-printable
+
+Gr=FC=DFe =
+aus Rom
+--=_x
+Content-Disposition: attachment; filename*=utf-8''..%2FM%C3%A4rz.txt
+Content-Transfer-Encoding: base64
+
+aGVsbG8=
+--=_x--
+`
+/** As Outlook saves a mail: each field is a file in it. */
+function outlookMail(fields: Record<string, string>): Buffer {
+  const store = CFB.utils.cfb_new()
+  for (const [id, text] of Object.entries(fields)) {
+    CFB.utils.cfb_add(store, `/__substg1.0_${id}001F`, Buffer.from(text, 'utf16le'))
+  }
+  return Buffer.from(CFB.write(store, { type: 'buffer' }) as Uint8Array)
+}
 
 const CASES: Case[] = [
   {
@@ -230,6 +257,111 @@ const CASES: Case[] = [
     commands: [['data-analysis/query.mjs', 'q.sql', 'sales of may.csv', 'customers.csv', '--out', 'b.csv']],
     look: () => text('b.csv'),
     expected: '\uFEFFname,paid,last\r\nLi,1300,2026-06-01\r\nKim,10,2026-06-02\r\n',
+  },
+  {
+    name: 'two versions of a document are compared word by word, whatever their clauses are numbered',
+    files: {
+      'a.md': '## Rent\n\n1. You may leave.\n2. We pay.',
+      'b.md': '## Rent\n\n1. New.\n2. You must leave.\n3. We pay.',
+    },
+    commands: [
+      ['word-documents/create.mjs', 'a.md', '--out', 'a.docx'],
+      ['word-documents/create.mjs', 'b.md', '--out', 'b.docx'],
+      ['word-documents/compare.mjs', 'a.docx', 'b.docx', '--out', 'changes.md'],
+    ],
+    look: async () => (await text('changes.md')).split('\n').slice(2, -1),
+    expected: ['In "Rent":', '- {+New.+}', '- You {-may -}{+must +}leave.'],
+  },
+  {
+    name: 'a document is translated in portions and keeps its looks',
+    files: {
+      'a.md': '# Hello\n\nGood **day**, all',
+      'de-2.json': '{ "document 2": ["Guten ", "Tag", ""] }',
+      'de-1.json': '{ "document 1": "Hallo" }',
+    },
+    commands: [
+      ['word-documents/create.mjs', 'a.md', '--out', 'a.docx'],
+      ['translate-documents/shared/texts.mjs', 'list', 'a.docx', '--size', '1', '--out', 'en.json'],
+      [
+        'translate-documents/shared/texts.mjs',
+        'apply',
+        'a.docx',
+        'de-1.json',
+        'de-2.json',
+        '--out',
+        'b.docx',
+      ],
+    ],
+    look: async () => [JSON.parse(await text('en-2.json')), await wordHtml('b.docx')],
+    expected: [{ 'document 2': ['Good ', 'day', ', all'] }, '<p>Hallo</p><p>Guten <strong>Tag</strong></p>'],
+  },
+  {
+    name: 'files take each other’s places and go back again',
+    files: { 'a.txt': 'a', 'b.txt': 'b', 'plan.json': '{ "a.txt": "b.txt", "b.txt": "Letters/a.txt" }' },
+    commands: [['organize-files/move.mjs', '.', 'plan.json']],
+    look: async () => {
+      const moved = [await text('b.txt'), await text('Letters/a.txt')]
+      const undo = (await readdir(folder)).find((name) => name.startsWith('Undo')) ?? ''
+      await use(['organize-files/move.mjs', '.', undo])
+      return [moved, await text('a.txt'), await text('b.txt'), (await readdir(folder)).includes('Letters')]
+    },
+    expected: [['a', 'b'], 'a', 'b', false],
+  },
+  {
+    name: 'mails are read as every program saves them, and what is attached stays in its folder',
+    files: { 'one.eml': MAIL, 'two.msg': outlookMail({ '0037': 'Re: Angebot', '1000': 'Danke' }) },
+    commands: [],
+    look: async () => [
+      await use(['mail-files/read.mjs', 'one.eml', '--attachments', 'attached']),
+      await use(['mail-files/read.mjs', 'two.msg']),
+      await readdir(join(folder, 'attached')),
+    ],
+    expected: [
+      expect.stringContaining(
+        'Subject: Angebot für Sie\nFrom: 李伟 <li@example.com>\nDate: 2026-05-14 08:00 UTC',
+      ),
+      'Subject: Re: Angebot\n\nDanke\n',
+      ['_März.txt'],
+    ],
+  },
+  {
+    name: 'faults that no test notices are found, and the source is as it was',
+    files: {
+      'price.mjs': 'export const price = (count) =>\n  count >= 10 ? 5 : 6\n',
+      'test.mjs':
+        "import { price } from './price.mjs'\nif (price(20) !== 5 || price(1) !== 6) process.exit(1)\n",
+    },
+    commands: [],
+    look: async () => [
+      await use(['write-tests/check-tests.mjs', 'price.mjs', '--run', `"${process.execPath}" test.mjs`]),
+      await text('price.mjs'),
+      await readdir(folder),
+    ],
+    expected: [
+      expect.stringContaining('- count >= 10 ? 5 : 6\n+ count > 10 ? 5 : 6'),
+      'export const price = (count) =>\n  count >= 10 ? 5 : 6\n',
+      ['price.mjs', 'test.mjs'],
+    ],
+  },
+  {
+    name: 'a review gets what is committed, changed and new, but not what programs wrote',
+    files: { 'old.js': 'one\n', 'package-lock.json': '1' },
+    commands: [],
+    look: async () => {
+      const git = (...args: string[]) =>
+        promisify(execFile)('git', ['-c', 'user.name=a', '-c', 'user.email=a@b.c', ...args], { cwd: folder })
+      await git('init', '-q', '-b', 'main')
+      await git('add', '.')
+      await git('commit', '-qm', 'one')
+      await git('checkout', '-qb', 'work')
+      await writeFile(join(folder, 'old.js'), 'two\n')
+      await writeFile(join(folder, 'package-lock.json'), '2')
+      await git('commit', '-qam', 'two')
+      await writeFile(join(folder, '新.js'), 'three')
+      await use(['code-review/changes.mjs', '.', '--out', 'changes.diff'])
+      return (await text('changes.diff')).match(/^[+-][^+-].*$/gm)
+    },
+    expected: ['-one', '+two', '+three'],
   },
 ]
 

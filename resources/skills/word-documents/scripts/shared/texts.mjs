@@ -7,37 +7,50 @@ import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from
 import { openOffice } from './office-file.mjs'
 import { changeText, listTexts } from './office-texts.mjs'
 
-const USAGE = `Usage: node texts.mjs list FILE --out TEXTS.json                   every paragraph with its key
-       node texts.mjs apply FILE TEXTS.json --out NEW_FILE           writes back those that differ
-       node texts.mjs replace FILE CHANGES.json --out NEW_FILE       CHANGES.json: { "old text": "new text", … }`
+const USAGE = `Usage: node texts.mjs list FILE --out TEXTS.json [--size 80]           every paragraph with its key; with a size in several files
+       node texts.mjs apply FILE TEXTS.json … --out NEW_FILE            writes back those that differ
+       node texts.mjs replace FILE CHANGES.json --out NEW_FILE          CHANGES.json: { "old text": "new text", … }`
 
 run(
   USAGE,
-  { names: ['list, apply or replace', 'FILE'], options: { out: { type: 'string' } } },
-  async (options, [action, path, changes]) => {
+  {
+    names: ['list, apply or replace', 'FILE'],
+    options: { out: { type: 'string' }, size: { type: 'string' } },
+  },
+  async (options, [action, path, ...lists]) => {
     const kind = extname(path).slice(1).toLowerCase()
     if (!['docx', 'pptx', 'xlsx'].includes(kind))
       throw new Refusal(`${path} is no .docx, .pptx or .xlsx file.`)
     const out = needOutput(options.out, action === 'list' ? 'texts.json' : `New.${kind}`)
-    refuseToReplace(out, options.replace)
+    if (action !== 'list') refuseToReplace(out, options.replace)
     const office = await openOffice(path, kind)
     const texts = listTexts(office, kind)
-    if (action === 'list') {
-      const all = Object.fromEntries(
-        texts.map(({ key, pieces }) => [key, pieces.length > 1 ? pieces : pieces[0]]),
-      )
-      await writeResult(out, `${JSON.stringify(all, null, 2)}\n`, options.replace)
-      return console.log(`Written: ${out} (${texts.length} texts)`)
-    }
+    if (action === 'list') return writeLists(texts, out, options)
     if (!['apply', 'replace'].includes(action)) throw new Refusal(`"${action}" is no action here.\n${USAGE}`)
-    if (!changes) throw new Refusal(`The file with the new texts is missing.\n${USAGE}`)
-    const wanted = await readJson(resolve(changes))
+    if (!lists.length) throw new Refusal(`The file with the new texts is missing.\n${USAGE}`)
+    const wanted = Object.assign({}, ...(await Promise.all(lists.map((list) => readJson(resolve(list))))))
     const count = action === 'apply' ? apply(texts, wanted) : replace(texts, wanted)
     if (!count) throw new Refusal('Nothing would change, so no file was written.')
     await writeResult(out, office.toBytes(), options.replace)
-    console.log(`Written: ${out} (${count} texts changed)`)
+    console.log(`Written: ${out} (${count} texts changed, ${texts.length - count} as they were)`)
   },
 )
+
+async function writeLists(texts, out, { size, replace: isAllowed }) {
+  const most = Number(size ?? texts.length) || 1
+  const parts = Array.from({ length: Math.ceil(texts.length / most) || 1 }, (_, index) =>
+    texts.slice(index * most, (index + 1) * most),
+  )
+  const names = parts.map((_, index) => (size ? out.replace(/(\.\w+)?$/, `-${index + 1}$1`) : out))
+  for (const name of names) refuseToReplace(name, isAllowed)
+  for (const [index, part] of parts.entries()) {
+    const all = Object.fromEntries(
+      part.map(({ key, pieces }) => [key, pieces.length > 1 ? pieces : pieces[0]]),
+    )
+    await writeResult(names[index], `${JSON.stringify(all, null, 2)}\n`, isAllowed)
+    console.log(`Written: ${names[index]} (${part.length} texts)`)
+  }
+}
 
 function apply(texts, wanted) {
   const known = new Map(texts.map((text) => [text.key, text]))

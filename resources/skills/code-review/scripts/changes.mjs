@@ -1,0 +1,112 @@
+/** Collects what is to be reviewed: all changes since the branch began, also those that are not committed or not yet known to git. */
+import { execFile } from 'node:child_process'
+import { readFile, stat } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { promisify } from 'node:util'
+import { Refusal, run, writeResult } from './shared/command-line.mjs'
+
+const USAGE = `Usage: node changes.mjs PROJECT --out CHANGES.diff
+  [--base main]       since the branch left this one; without it, the main branch is looked for
+  [--base HEAD]       only what is not committed
+  [--commit abc123]   only this commit`
+
+/** Written by programs: reviewing them finds nothing. */
+const GENERATED =
+  /(?:^|\/)(?:package-lock\.json|yarn\.lock|pnpm-lock\.yaml|Cargo\.lock|poetry\.lock|uv\.lock|go\.sum|composer\.lock|Gemfile\.lock)$|\.min\.(?:js|css)$|\.snap$|\.map$|(?:^|\/)(?:dist|vendor|node_modules)\//
+
+run(
+  USAGE,
+  {
+    names: ['PROJECT'],
+    options: { out: { type: 'string' }, base: { type: 'string' }, commit: { type: 'string' } },
+  },
+  async (options, [place]) => {
+    if (!options.out)
+      throw new Refusal('Say where the changes go, outside of the project: --out "CHANGES.diff".')
+    const folder = (await git(resolve(place), 'rev-parse', '--show-toplevel')).trim()
+    const ask = (...args) => git(folder, ...args)
+    const range = await findRange(ask, options)
+    // Whole functions around each change, so that it can be understood.
+    const settings = ['--no-ext-diff', '--no-textconv', '--no-color', '--find-renames', '--function-context']
+    const files = (await ask('diff', '--numstat', '--no-renames', '-z', ...range))
+      .split('\0')
+      .filter(Boolean)
+      .map((line) => line.split('\t'))
+    const isOpen = !options.commit
+    const added = isOpen
+      ? (await ask('ls-files', '--others', '--exclude-standard', '-z')).split('\0').filter(Boolean)
+      : []
+    const reviewed = files.map(([, , name]) => name).filter((name) => !GENERATED.test(name))
+    const diff = reviewed.length
+      ? await ask('diff', ...settings, ...range, '--', ...reviewed.map((name) => `:(top,literal)${name}`))
+      : ''
+    const news = await Promise.all(
+      added.filter((name) => !GENERATED.test(name)).map((name) => showNew(folder, name)),
+    )
+    if (!diff && !news.length)
+      throw new Refusal('Nothing has changed there. Name another --base, or a --commit.')
+    await writeResult(resolve(options.out), [diff, ...news].join('\n'), options.replace)
+    console.log(`Written: ${resolve(options.out)}, compared with ${range.join(' ')}\n`)
+    console.log('| File | Added | Removed |  |\n| --- | --- | --- | --- |')
+    for (const [plus, minus, name] of files)
+      console.log(`| ${name} | ${plus} | ${minus} | ${GENERATED.test(name) ? 'generated, left out' : ''} |`)
+    for (const name of added)
+      console.log(`| ${name} |  |  | new, not known to git${GENERATED.test(name) ? ', left out' : ''} |`)
+    if (isOpen) console.log(`\n${await ask('log', '--oneline', '-n', '30', `${range[0]}..HEAD`)}`)
+  },
+)
+
+async function git(folder, ...args) {
+  try {
+    // Without it, names with other than English letters come as numbers.
+    const { stdout } = await promisify(execFile)('git', ['-c', 'core.quotePath=false', ...args], {
+      cwd: folder,
+      maxBuffer: 1 << 28,
+      windowsHide: true,
+    })
+    return stdout
+  } catch (error) {
+    if (error.code === 'ENOENT')
+      throw new Refusal(
+        'git was not found, or the folder does not exist. Review the files that the user names.',
+      )
+    throw new Refusal(`git ${args[0]}: ${(error.stderr || error.message).trim()}`)
+  }
+}
+
+async function findRange(ask, { base, commit }) {
+  const isKnown = (name) =>
+    ask('rev-parse', '--verify', '--quiet', `${name}^{commit}`).then(
+      () => true,
+      () => false,
+    )
+  if (commit) {
+    if (!(await isKnown(commit))) throw new Refusal(`There is no commit "${commit}".`)
+    // The first commit has none before it, but there is always an empty state.
+    return [
+      (await isKnown(`${commit}~1`)) ? `${commit}~1` : '4b825dc642cb6eb9a060e54bf8d69288fbee4904',
+      commit,
+    ]
+  }
+  if (base && !(await isKnown(base))) throw new Refusal(`There is no branch or commit "${base}".`)
+  const names = base
+    ? [base]
+    : ['origin/HEAD', 'origin/main', 'origin/master', 'main', 'master', 'develop', 'HEAD']
+  for (const name of names) {
+    if (!(await isKnown(name))) continue
+    const start = (await ask('merge-base', name, 'HEAD')).trim()
+    return [start]
+  }
+  throw new Refusal('The project has no commits yet. Review its files one by one.')
+}
+
+async function showNew(folder, name) {
+  const path = join(folder, name)
+  const { size } = await stat(path)
+  const bytes = size < 300_000 ? await readFile(path) : Buffer.alloc(1)
+  const text = bytes.includes(0) ? '(not shown: no text, or very large)' : bytes.toString('utf8').trimEnd()
+  return `diff --git a/${name} b/${name}\nnew file, not known to git\n${text
+    .split('\n')
+    .map((line) => `+${line}`)
+    .join('\n')}\n`
+}

@@ -1,0 +1,123 @@
+/**
+ * Reads a mail as Outlook saves it (.msg): a small file system in a file, in which each field is a file named after its
+ * number.
+ */
+import { toText } from './message.mjs'
+import { Refusal } from './shared/command-line.mjs'
+
+const END = 0xfffffffa
+
+function openStore(bytes) {
+  const sectorSize = 1 << bytes.readUInt16LE(30)
+  const smallSize = 1 << bytes.readUInt16LE(32)
+  const sector = (number) => bytes.subarray((number + 1) * sectorSize, (number + 2) * sectorSize)
+  const numbers = (part) =>
+    Array.from({ length: Math.floor(part.length / 4) }, (_, index) => part.readUInt32LE(index * 4))
+  const follow = (table, start) => {
+    const chain = []
+    for (let next = start; next < END && chain.length <= table.length; next = table[next] ?? END)
+      chain.push(next)
+    return chain
+  }
+  const lists = numbers(bytes.subarray(76, 512)).filter((number) => number < END)
+  for (let next = bytes.readUInt32LE(68), count = 0; next < END && count < 10_000; count += 1) {
+    const more = numbers(sector(next))
+    next = more.pop()
+    lists.push(...more.filter((number) => number < END))
+  }
+  const table = lists.flatMap((number) => numbers(sector(number)))
+  const read = (start) => Buffer.concat(follow(table, start).map(sector))
+  const smallTable = numbers(read(bytes.readUInt32LE(60)))
+  const directory = read(bytes.readUInt32LE(48))
+  const entries = Array.from({ length: Math.floor(directory.length / 128) }, (_, index) => {
+    const entry = directory.subarray(index * 128, index * 128 + 128)
+    return {
+      name: entry.toString('utf16le', 0, Math.max(0, entry.readUInt16LE(64) - 2)),
+      type: entry[66],
+      left: entry.readUInt32LE(68),
+      right: entry.readUInt32LE(72),
+      child: entry.readUInt32LE(76),
+      start: entry.readUInt32LE(116),
+      size: entry.readUInt32LE(120),
+    }
+  })
+  const small = entries[0] ? read(entries[0].start) : Buffer.alloc(0)
+  const limit = bytes.readUInt32LE(56)
+  const contentOf = ({ start, size }) => {
+    if (size >= limit) return read(start).subarray(0, size)
+    const parts = follow(smallTable, start).map((number) =>
+      small.subarray(number * smallSize, (number + 1) * smallSize),
+    )
+    return Buffer.concat(parts).subarray(0, size)
+  }
+  /** The entries of a folder are a tree of neighbours. */
+  const listFolder = ({ child }) => {
+    const found = []
+    const walk = (index) => {
+      const entry = entries[index]
+      if (!entry || found.includes(entry)) return
+      found.push(entry)
+      walk(entry.left)
+      walk(entry.right)
+    }
+    walk(child)
+    return found
+  }
+  return { root: entries[0], listFolder, contentOf }
+}
+
+export function readOutlookMessage(bytes) {
+  if (bytes.length < 1536 || bytes.readUInt32BE(0) !== 0xd0cf11e0)
+    throw new Refusal('This file is no Outlook message, whatever its name says.')
+  const { root, listFolder, contentOf } = openStore(bytes)
+  const fieldsOf = (folder) => {
+    const entries = listFolder(folder)
+    const get = (id) => {
+      const entry = entries.find(({ name }) => name.toUpperCase().startsWith(`__SUBSTG1.0_${id}`))
+      return entry && { kind: entry.name.slice(-4).toUpperCase(), content: contentOf(entry) }
+    }
+    const text = (id) => {
+      const field = get(id)
+      if (!field) return ''
+      return field.kind === '001F'
+        ? field.content.toString('utf16le')
+        : new TextDecoder(field.kind === '0102' ? 'utf-8' : 'windows-1252').decode(field.content)
+    }
+    return { entries, get, text }
+  }
+  const mail = fieldsOf(root)
+  const folders = mail.entries.filter(({ name }) => name.startsWith('__attach'))
+  const address = mail.text('5D01') || mail.text('0C1F')
+  const html = mail.text('1013')
+  return {
+    subject: mail.text('0037'),
+    from: [mail.text('0C1A'), address.includes('@') && `<${address}>`].filter(Boolean).join(' '),
+    to: mail.text('0E04'),
+    cc: mail.text('0E03'),
+    date: readDate(mail, contentOf),
+    text: (mail.text('1000') || toText(html))
+      .replace(/\r\n?/g, '\n')
+      .replace(/\n{3,}/g, '\n\n')
+      .trim(),
+    attachments: folders.flatMap((folder) => {
+      const fields = fieldsOf(folder)
+      const content = fields.get('3701')?.content
+      return content
+        ? [{ name: fields.text('3707') || fields.text('3704') || 'attachment', bytes: content }]
+        : []
+    }),
+  }
+}
+
+/** Fields of a fixed size stand together, 16 bytes each behind a head of 32; times count from 1601. */
+function readDate({ entries }, contentOf) {
+  const list = entries.find(({ name }) => name === '__properties_version1.0')
+  const fields = list ? contentOf(list) : Buffer.alloc(0)
+  for (const id of [0x0039_0040, 0x0e06_0040]) {
+    for (let place = 32; place + 16 <= fields.length; place += 16) {
+      if (fields.readUInt32LE(place) === id)
+        return new Date(Number(fields.readBigUInt64LE(place + 8) / 10_000n) - 11_644_473_600_000)
+    }
+  }
+  return undefined
+}

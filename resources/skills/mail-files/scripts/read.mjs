@@ -1,0 +1,128 @@
+/** Shows saved mails, and saves what is attached to them. */
+import { mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises'
+import { extname, join, resolve } from 'node:path'
+import { readMessage } from './message.mjs'
+import { readOutlookMessage } from './outlook-message.mjs'
+import { Refusal, run } from './shared/command-line.mjs'
+
+const USAGE = `Usage: node read.mjs MAIL.eml or MAIL.msg             one mail
+       node read.mjs FOLDER or MAILBOX.mbox           a list of its mails
+  [--number 3]            this one of a mailbox
+  [--find "WORDS"]        in a list, only those that hold the words
+  [--attachments FOLDER]  saves what is attached`
+
+const MOST = 300
+
+run(
+  USAGE,
+  {
+    names: ['MAIL'],
+    options: { number: { type: 'string' }, find: { type: 'string' }, attachments: { type: 'string' } },
+  },
+  async (options, [path]) => {
+    const mails = await openMails(path)
+    const wanted = options.find?.toLowerCase()
+    const isSought = (mail) =>
+      !wanted ||
+      [mail.subject, mail.from, mail.to, mail.text].some((text) => text.toLowerCase().includes(wanted))
+    if (options.number && !mails[options.number - 1])
+      throw new Refusal(`There are ${mails.length} mails: choose a number from 1.`)
+    const chosen = options.number ? [mails[options.number - 1]] : mails
+    const read = []
+    for (const { name, load } of chosen) {
+      const mail = await load()
+      if (isSought(mail)) read.push({ name, ...mail })
+    }
+    if (options.attachments) await saveAttachments(read, resolve(options.attachments))
+    if (read.length === 1 && (chosen.length === 1 || wanted)) print(read[0])
+    else printList(read)
+  },
+)
+
+async function openMails(path) {
+  if ((await stat(path)).isDirectory()) {
+    const names = (await readdir(path)).filter((name) => /\.(?:eml|msg)$/i.test(name)).toSorted()
+    if (!names.length) throw new Refusal(`There are no .eml or .msg files in ${path}.`)
+    return names.map((name) => ({ name, load: async () => parse(name, await readFile(join(path, name))) }))
+  }
+  const bytes = await readFile(path)
+  if (extname(path).toLowerCase() !== '.mbox' && !bytes.subarray(0, 5).equals(Buffer.from('From '))) {
+    return [{ name: path, load: async () => parse(path, bytes) }]
+  }
+  const starts = [...bytes.toString('latin1').matchAll(/(?:^|\n)From [^\n]*\d{4}[^\n]*\n/g)]
+  return starts.map((found, index) => {
+    const part = bytes.subarray(found.index + found[0].length, starts[index + 1]?.index ?? bytes.length)
+    return { name: `number ${index + 1}`, load: async () => readMessage(part) }
+  })
+}
+
+const parse = (name, bytes) =>
+  extname(name).toLowerCase() === '.msg' ? readOutlookMessage(bytes) : readMessage(bytes)
+
+const showDate = (date) => date?.toISOString().slice(0, 16).replace('T', ' ') ?? ''
+
+function print({ subject, from, to, cc, date, text, attachments }) {
+  const head = {
+    Subject: subject,
+    From: from,
+    To: to,
+    Cc: cc,
+    Date: date && `${showDate(date)} UTC`,
+    Attached: attachments
+      .map(({ name, bytes }) => `${name} (${Math.ceil(bytes.length / 1000)} kB)`)
+      .join(', '),
+  }
+  console.log(
+    Object.entries(head)
+      .filter(([, value]) => value)
+      .map(([name, value]) => `${name}: ${value}`)
+      .join('\n'),
+  )
+  console.log(`\n${text}`)
+}
+
+function printList(mails) {
+  const sorted = mails.toSorted((one, other) => (one.date ?? 0) - (other.date ?? 0))
+  console.log('| Mail | Date (UTC) | From | To | Subject | Attached |\n| --- | --- | --- | --- | --- | --- |')
+  for (const { name, date, from, to, subject, attachments } of sorted.slice(0, MOST)) {
+    const cells = [
+      name,
+      showDate(date),
+      from,
+      to.slice(0, 80),
+      subject,
+      attachments.map((each) => each.name).join(', '),
+    ]
+    console.log(`| ${cells.map((cell) => cell.replace(/\s+/g, ' ').replaceAll('|', '\\|')).join(' | ')} |`)
+  }
+  if (mails.length > MOST) console.log(`\n${mails.length} mails in all: narrow them down with --find.`)
+}
+
+/** Their names come from strangers. */
+async function saveAttachments(mails, folder) {
+  await mkdir(folder, { recursive: true })
+  for (const { name, bytes } of mails.flatMap(({ attachments }) => attachments)) {
+    const plain =
+      name
+        .replace(/[\\/:*?"<>|\p{Cc}]/gu, '_')
+        .replace(/^[. ]+|[. ]+$/g, '')
+        .slice(-150) || 'attachment'
+    console.log(`Saved: ${await saveFree(folder, plain, bytes)}`)
+  }
+}
+
+async function saveFree(folder, name, bytes) {
+  const ending = extname(name)
+  for (let number = 1; ; number += 1) {
+    const path = join(
+      folder,
+      number === 1 ? name : `${name.slice(0, name.length - ending.length)} (${number})${ending}`,
+    )
+    try {
+      await writeFile(path, bytes, { flag: 'wx' })
+      return path
+    } catch (error) {
+      if (error.code !== 'EEXIST') throw error
+    }
+  }
+}

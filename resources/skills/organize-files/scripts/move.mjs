@@ -1,0 +1,94 @@
+/** Moves and renames files by a plan: all of it is checked first, nothing is written over, and it can be undone. */
+import { existsSync } from 'node:fs'
+import { mkdir, readdir, rename, rm, rmdir } from 'node:fs/promises'
+import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { Refusal, readJson, run, writeResult } from './shared/command-line.mjs'
+
+const USAGE = `Usage: node move.mjs FOLDER PLAN.json     PLAN.json: { "old name.pdf": "Bills/2026/new name.pdf", … }, both within FOLDER
+       node move.mjs FOLDER UNDO.json     takes it back, with the file that the first run has written`
+
+run(USAGE, { names: ['FOLDER', 'PLAN.json'] }, async (_, [place, list]) => {
+  const folder = resolve(place)
+  const plan = await readJson(resolve(list))
+  const moves = Object.entries(plan).filter(([from, to]) => from !== to)
+  const problems = check(folder, moves)
+  if (problems.length) throw new Refusal(`Nothing was moved.\n${problems.slice(0, 30).join('\n')}`)
+  if (!moves.length) throw new Refusal('The plan moves nothing.')
+  // Written first: whatever happens on the way, there is a way back.
+  const undo = findFree(
+    join(folder, `Undo ${new Date().toISOString().slice(0, 19).replace('T', ' ').replaceAll(':', '.')}`),
+  )
+  await writeResult(
+    undo,
+    `${JSON.stringify(Object.fromEntries(moves.map(([from, to]) => [to, from])), null, 2)}\n`,
+  )
+  // Files may take each other's places, so that all leave theirs before the first arrives.
+  const waiting = moves.map(([from, to], index) => ({
+    from: join(folder, from),
+    to: join(folder, to),
+    between: `${join(folder, from)}.${process.pid}-${index}.moving`,
+  }))
+  const left = []
+  try {
+    for (const move of waiting) {
+      await rename(move.from, move.between)
+      left.push(move)
+    }
+    for (const move of waiting) {
+      await mkdir(dirname(move.to), { recursive: true })
+      await rename(move.between, move.to)
+      move.isDone = true
+    }
+  } catch (error) {
+    for (const { from, to, between, isDone } of left.toReversed()) await rename(isDone ? to : between, from)
+    await rm(undo)
+    throw new Refusal(`Nothing was moved: ${error.message}. A file may be open in another program.`)
+  }
+  for (const { from } of waiting) await removeEmpty(folder, dirname(from))
+  console.log(`${moves.length} files were moved. To take it back: node move.mjs "${folder}" "${undo}"`)
+})
+
+function findFree(name) {
+  let path = `${name}.json`
+  for (let number = 2; existsSync(path); number += 1) path = `${name} (${number}).json`
+  return path
+}
+
+const FORBIDDEN = /[:*?"<>|]|[. ]$|^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i
+
+function check(folder, moves) {
+  const problems = []
+  const targets = new Map()
+  const leaving = new Set(moves.map(([from]) => resolve(folder, from).toLowerCase()))
+  const isInside = (path) =>
+    typeof path === 'string' &&
+    path !== '' &&
+    !isAbsolute(path) &&
+    !relative(folder, resolve(folder, path)).split(sep).includes('..')
+  for (const [from, to] of moves) {
+    if (!isInside(from) || !isInside(to)) {
+      problems.push(`"${from}" → "${to}" would leave the folder.`)
+      continue
+    }
+    const target = resolve(folder, to)
+    // Most systems take "A.txt" and "a.txt" for the same file.
+    const key = target.toLowerCase()
+    if (!existsSync(resolve(folder, from))) problems.push(`"${from}" does not exist.`)
+    if (targets.has(key)) problems.push(`"${targets.get(key)}" and "${from}" would both become "${to}".`)
+    else if (existsSync(target) && !leaving.has(key))
+      problems.push(`"${to}" exists already, so "${from}" cannot become it.`)
+    if (to.split(/[\\/]/).some((name) => FORBIDDEN.test(name)))
+      problems.push(`"${to}" is no name that every system allows.`)
+    targets.set(key, from)
+  }
+  return problems
+}
+
+/** Folders that have become empty, upwards. */
+async function removeEmpty(top, folder) {
+  if (folder === top || !folder.startsWith(top)) return
+  const rest = await readdir(folder).catch(() => ['?'])
+  if (rest.length) return
+  await rmdir(folder)
+  await removeEmpty(top, dirname(folder))
+}

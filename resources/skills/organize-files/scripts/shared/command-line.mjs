@@ -1,0 +1,118 @@
+/** What every script here shares: its arguments, errors in a sentence, and files that nothing replaces unasked. */
+import { existsSync } from 'node:fs'
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { dirname, resolve } from 'node:path'
+import { parseArgs } from 'node:util'
+
+/** A sentence for the agent: what is wrong, and what to do now. */
+export class Refusal extends Error {}
+
+/**
+ * Every script also takes `--replace`, which allows it to write over an existing file. `options` are those of parseArgs;
+ * `names` are the arguments without a dash that must be there.
+ */
+export async function run(usage, { names = [], options = {} }, work) {
+  // What stands below the call in the script is there only afterwards.
+  await undefined
+  try {
+    const { values, positionals } = parse(usage, options)
+    if (values.help) return console.log(usage)
+    const missing = names.slice(positionals.length)
+    if (missing.length) throw new Refusal(`${missing.join(' and ')} is missing.\n${usage}`)
+    await work(values, positionals)
+  } catch (error) {
+    console.error(`Error: ${explain(error)}`)
+    process.exitCode = 1
+  }
+}
+
+function parse(usage, options) {
+  const all = { ...options, replace: { type: 'boolean' }, help: { type: 'boolean' } }
+  try {
+    return parseArgs({ options: all, allowPositionals: true })
+  } catch (error) {
+    throw new Refusal(`${error.message}\n${usage}`)
+  }
+}
+
+function explain(error) {
+  if (error instanceof Refusal) return error.message
+  const path = error.path ?? error.dest
+  switch (error.code) {
+    case 'ENOENT':
+      return `There is no file ${path}. Look for its exact name and give the whole path in quotes.`
+    case 'EISDIR':
+      return `${path ?? 'What you named'} is a folder. Name a file.`
+    case 'EACCES':
+    case 'EPERM':
+    case 'EBUSY':
+      return `${path} cannot be opened or written. It may be open in another program: ask the user to close it there, or write to another name.`
+    case 'ENOSPC':
+      return 'The disk is full. Nothing was changed; tell the user.'
+    default:
+      return error.stack ?? String(error)
+  }
+}
+
+export function needOutput(out, example) {
+  if (!out) throw new Refusal(`Say where the result goes, for example --out "${example}".`)
+  return resolve(out)
+}
+
+/** Asked before the work begins, so that none is done in vain. */
+export function refuseToReplace(path, isAllowed) {
+  if (!isAllowed && existsSync(path)) {
+    throw new Refusal(
+      `${path} exists already. Choose another name, or add --replace if the user wants the old file gone.`,
+    )
+  }
+}
+
+/** Whole or not at all: it is written beside its place and then renamed. */
+export async function writeResult(path, content, isAllowed) {
+  refuseToReplace(path, isAllowed)
+  await mkdir(dirname(path), { recursive: true })
+  const draft = `${path}.${process.pid}.part`
+  try {
+    await writeFile(draft, content)
+    await rename(draft, path)
+  } finally {
+    await rm(draft, { force: true })
+  }
+}
+
+export async function readJson(path) {
+  const text = await readText(path)
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    throw new Refusal(
+      `${path} is not valid JSON: ${error.message}. Mend it there and run the same command again.`,
+    )
+  }
+}
+
+/** Files from other programs also come in UTF-16, and in the old encodings of Windows. */
+export async function readText(path) {
+  const bytes = await readFile(path)
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
+  if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder('utf-16be').decode(bytes)
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return decodeOld(bytes)
+  }
+}
+
+function decodeOld(bytes) {
+  try {
+    const text = new TextDecoder('gb18030', { fatal: true }).decode(bytes)
+    // Western texts are valid here, too, but then give a few odd signs among Latin ones.
+    const chinese = text.match(/[\u4e00-\u9fff]/g)?.length ?? 0
+    const latin = text.match(/[a-z]/gi)?.length ?? 0
+    if (chinese * 4 > latin) return text
+  } catch {
+    // Not Chinese.
+  }
+  return new TextDecoder('windows-1252').decode(bytes)
+}

@@ -1,0 +1,132 @@
+/** A file of an office program: parts in a zip archive, which name each other in lists of relations. */
+import { readFile } from 'node:fs/promises'
+import { posix } from 'node:path'
+import { Refusal } from './command-line.mjs'
+import { escapeXml, findAll, get, parseXml, writeXml, XML_HEAD } from './xml.mjs'
+import { openZip, pack, unpack, writeZip } from './zip.mjs'
+
+const RELATION = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+
+export async function openOffice(path, kind) {
+  const bytes = await readFile(path)
+  if (bytes.readUInt32BE?.(0) === 0xd0cf11e0) {
+    throw new Refusal(
+      `${path} has a password or is in the format from before 2007. Ask the user to open it and save it as .${kind} without a password.`,
+    )
+  }
+  if (bytes.toString('latin1', 0, 2) !== 'PK')
+    throw new Refusal(`${path} is not a .${kind} file, whatever its name says.`)
+  const office = createOffice(openZip(bytes))
+  if (!office.main) throw new Refusal(`${path} is an archive but not a .${kind} file.`)
+  const folder = { docx: 'word', xlsx: 'xl', pptx: 'ppt' }[kind]
+  if (folder && !office.main.startsWith(`${folder}/`)) {
+    throw new Refusal(`${path} is not a .${kind} file inside. Use the skill for its real kind.`)
+  }
+  return office
+}
+
+/** `files` are those of a zip archive, or texts by their names. */
+export function createOffice(files) {
+  const trees = new Map()
+  const has = (name) => files.has(name)
+  const read = (name) => {
+    const file = files.get(name)
+    if (!file) throw new Refusal(`This file is damaged: its part ${name} is missing.`)
+    return unpack(file)
+  }
+  const write = (name, content) => {
+    trees.delete(name)
+    files.set(name, pack(content))
+  }
+  /** What is changed in a tree is written with the file. */
+  const tree = (name) => {
+    if (!trees.has(name)) trees.set(name, parseXml(decodePart(read(name))))
+    return trees.get(name)
+  }
+  const relationsOf = (part) => posix.join(posix.dirname(part), '_rels', `${posix.basename(part)}.rels`)
+  /** What a part names: `{ id, type, target, isOutside }`. */
+  const relations = (part) => {
+    if (!has(relationsOf(part))) return []
+    return findAll(tree(relationsOf(part)), 'Relationship').map((relation) => {
+      const target = get(relation, 'Target') ?? ''
+      const isOutside = get(relation, 'TargetMode') === 'External'
+      const inner = target.startsWith('/') ? target.slice(1) : posix.join(posix.dirname(part), target)
+      return {
+        id: get(relation, 'Id'),
+        type: posix.basename(get(relation, 'Type') ?? ''),
+        target: isOutside ? target : inner,
+        isOutside,
+      }
+    })
+  }
+  const relate = (part, type, target, isOutside = false) => {
+    const list = relationsOf(part)
+    if (!has(list)) {
+      write(
+        list,
+        `${XML_HEAD}<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"/>`,
+      )
+    }
+    const taken = new Set(relations(part).map(({ id }) => id))
+    let number = taken.size + 1
+    while (taken.has(`rId${number}`)) number += 1
+    const id = `rId${number}`
+    const attributes = { Id: id, Type: `${RELATION}/${type}`, Target: isOutside ? target : `/${target}` }
+    if (isOutside) attributes.TargetMode = 'External'
+    tree(list).children.push({ name: 'Relationship', attributes, children: [] })
+    return id
+  }
+  const declare = (element, key, value, type) => {
+    const types = tree('[Content_Types].xml')
+    const isKnown = findAll(types, element).some(
+      (known) => get(known, key)?.toLowerCase() === value.toLowerCase(),
+    )
+    if (isKnown) return
+    const entry = { name: element, attributes: { [key]: value, ContentType: type }, children: [] }
+    // Those for endings stand before those for single parts.
+    if (element === 'Default') types.children.unshift(entry)
+    else types.children.push(entry)
+  }
+  const start = has('_rels/.rels') ? relations('').find(({ type }) => type === 'officeDocument') : undefined
+  return {
+    main: start?.target,
+    names: () => [...files.keys()],
+    has,
+    read,
+    write,
+    tree,
+    relations,
+    relate,
+    remove: (name) => files.delete(name) && trees.delete(name),
+    declareEnding: (ending, type) => declare('Default', 'Extension', ending, type),
+    declarePart: (name, type) => declare('Override', 'PartName', `/${name}`, type),
+    toBytes() {
+      for (const [name, root] of trees) files.set(name, pack(XML_HEAD + writeXml(root)))
+      return writeZip(files)
+    },
+  }
+}
+
+function decodePart(bytes) {
+  const isWide = bytes[0] === 0xff && bytes[1] === 0xfe
+  return new TextDecoder(isWide ? 'utf-16le' : 'utf-8').decode(bytes)
+}
+
+/** A new file: its parts by name, with the content type of each that is not said by its ending. */
+export function newOffice(main, parts) {
+  const files = new Map()
+  const types = Object.entries(parts).map(
+    ([name, { type }]) => type && `<Override PartName="/${name}" ContentType="${escapeXml(type)}"/>`,
+  )
+  const add = (name, text) => files.set(name, pack(XML_HEAD + text))
+  add(
+    '[Content_Types].xml',
+    `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/>${types.filter(Boolean).join('')}</Types>`,
+  )
+  add(
+    '_rels/.rels',
+    `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="rId1" Type="${RELATION}/officeDocument" Target="${main}"/></Relationships>`,
+  )
+  for (const [name, { text }] of Object.entries(parts)) add(name, text)
+  return createOffice(files)
+}

@@ -1,0 +1,93 @@
+/** The paragraphs of an office file, each as the texts that have a look of their own in it. */
+import { find, findAll, findDeep, isNamed, textOf, writeXml } from './xml.mjs'
+
+const PARTS = {
+  docx: /^word\/(?:document|header\d*|footer\d*|footnotes|endnotes|comments)\.xml$/,
+  pptx: /^ppt\/(?:slides|notesSlides)\/[^/]+\.xml$|^ppt\/diagrams\/data\d*\.xml$/,
+  xlsx: /^xl\/sharedStrings\.xml$/,
+}
+
+export function listTexts(office, kind) {
+  const parts = office.names().filter((name) => PARTS[kind].test(name))
+  return parts.toSorted(byNumber).flatMap((part) => {
+    const root = office.tree(part)
+    const paragraphs = kind === 'xlsx' ? findAll(root, 'si') : [...findDeep(root, 'p')]
+    return paragraphs.flatMap((paragraph, index) => {
+      const groups = groupRuns(paragraph)
+      const pieces = groups.map(({ text }) => text)
+      const label = part.replace(/^\w+\/|\.xml$/g, '')
+      return pieces.join('').trim() ? [{ key: `${label} ${index + 1}`, pieces, groups }] : []
+    })
+  })
+}
+
+const byNumber = (one, other) => one.localeCompare(other, 'en', { numeric: true })
+
+/** Programs split texts without need: at each correction, each change of the language. */
+function groupRuns(paragraph) {
+  const groups = []
+  let last
+  /** A link or a tracked insertion, whose text stays its own. */
+  let owner
+  const walk = (element) => {
+    for (const child of element.children) {
+      if (typeof child === 'string') continue
+      if (isNamed(child, 't')) {
+        const look = lookOf(element)
+        if (!last || last.look !== look || last.owner !== owner) {
+          last = { look, owner, nodes: [], text: '' }
+          groups.push(last)
+        }
+        last.nodes.push(child)
+        last.text += textOf(child)
+      } else if (
+        ['br', 'tab', 'drawing', 'fldChar', 'footnoteReference', 'pict', 'sym'].some((name) =>
+          isNamed(child, name),
+        )
+      ) {
+        last = undefined
+      } else if (
+        isNamed(child, 'p') ||
+        ['del', 'fld', 'rPh', 'AlternateContent', 'txbxContent'].some((name) => isNamed(child, name))
+      ) {
+        // A text box has paragraphs of its own; fields write their text themselves.
+        last = undefined
+      } else {
+        const outer = owner
+        if (isNamed(child, 'hyperlink') || isNamed(child, 'ins')) owner = child
+        walk(child)
+        owner = outer
+      }
+    }
+  }
+  walk(paragraph)
+  return groups
+}
+
+const INVISIBLE = ['lang', 'noProof', 'bCs', 'iCs', 'szCs']
+const INVISIBLE_VALUES = ['lang', 'altLang', 'dirty', 'err', 'smtClean', 'noProof']
+
+function lookOf(run) {
+  const settings = find(run, 'rPr')
+  if (!settings) return ''
+  const attributes = Object.fromEntries(
+    Object.entries(settings.attributes).filter(([name]) => !INVISIBLE_VALUES.includes(name)),
+  )
+  const children = settings.children.filter((child) => !INVISIBLE.some((name) => isNamed(child, name)))
+  return children.length || Object.keys(attributes).length
+    ? writeXml({ name: 'look', attributes, children })
+    : ''
+}
+
+export function changeText(text, pieces) {
+  for (const [index, group] of text.groups.entries()) {
+    const [first, ...others] = group.nodes
+    if (pieces[index] === group.text) continue
+    group.text = pieces[index]
+    first.children = [pieces[index]]
+    // Else blanks at the edges are lost. Slides keep them always, and know no such mark.
+    if (!first.name.startsWith('a:')) first.attributes['xml:space'] = 'preserve'
+    for (const node of others) node.children = []
+  }
+  text.pieces = pieces
+}

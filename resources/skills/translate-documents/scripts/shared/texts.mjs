@@ -1,0 +1,116 @@
+/**
+ * Changes the texts of an office file and nothing else: its looks, pictures, formulas and layout stay. Works on .docx,
+ * .pptx and .xlsx.
+ */
+import { extname, resolve } from 'node:path'
+import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './command-line.mjs'
+import { openOffice } from './office-file.mjs'
+import { changeText, listTexts } from './office-texts.mjs'
+
+const USAGE = `Usage: node texts.mjs list FILE --out TEXTS.json [--size 80]           every paragraph with its key; with a size in several files
+       node texts.mjs apply FILE TEXTS.json … --out NEW_FILE            writes back those that differ
+       node texts.mjs replace FILE CHANGES.json --out NEW_FILE          CHANGES.json: { "old text": "new text", … }`
+
+run(
+  USAGE,
+  {
+    names: ['list, apply or replace', 'FILE'],
+    options: { out: { type: 'string' }, size: { type: 'string' } },
+  },
+  async (options, [action, path, ...lists]) => {
+    const kind = extname(path).slice(1).toLowerCase()
+    if (!['docx', 'pptx', 'xlsx'].includes(kind))
+      throw new Refusal(`${path} is no .docx, .pptx or .xlsx file.`)
+    const out = needOutput(options.out, action === 'list' ? 'texts.json' : `New.${kind}`)
+    if (action !== 'list') refuseToReplace(out, options.replace)
+    const office = await openOffice(path, kind)
+    const texts = listTexts(office, kind)
+    if (action === 'list') return writeLists(texts, out, options)
+    if (!['apply', 'replace'].includes(action)) throw new Refusal(`"${action}" is no action here.\n${USAGE}`)
+    if (!lists.length) throw new Refusal(`The file with the new texts is missing.\n${USAGE}`)
+    const wanted = Object.assign({}, ...(await Promise.all(lists.map((list) => readJson(resolve(list))))))
+    const count = action === 'apply' ? apply(texts, wanted) : replace(texts, wanted)
+    if (!count) throw new Refusal('Nothing would change, so no file was written.')
+    await writeResult(out, office.toBytes(), options.replace)
+    console.log(`Written: ${out} (${count} texts changed, ${texts.length - count} as they were)`)
+  },
+)
+
+async function writeLists(texts, out, { size, replace: isAllowed }) {
+  const most = Number(size ?? texts.length) || 1
+  const parts = Array.from({ length: Math.ceil(texts.length / most) || 1 }, (_, index) =>
+    texts.slice(index * most, (index + 1) * most),
+  )
+  const names = parts.map((_, index) => (size ? out.replace(/(\.\w+)?$/, `-${index + 1}$1`) : out))
+  for (const name of names) refuseToReplace(name, isAllowed)
+  for (const [index, part] of parts.entries()) {
+    const all = Object.fromEntries(
+      part.map(({ key, pieces }) => [key, pieces.length > 1 ? pieces : pieces[0]]),
+    )
+    await writeResult(names[index], `${JSON.stringify(all, null, 2)}\n`, isAllowed)
+    console.log(`Written: ${names[index]} (${part.length} texts)`)
+  }
+}
+
+function apply(texts, wanted) {
+  const known = new Map(texts.map((text) => [text.key, text]))
+  let count = 0
+  for (const [key, value] of Object.entries(wanted)) {
+    const text = known.get(key)
+    if (!text)
+      throw new Refusal(
+        `The file has no text with the key "${key}". Take the keys from "texts.mjs list" of this same file.`,
+      )
+    const pieces = Array.isArray(value) ? value : [value]
+    if (pieces.length !== text.pieces.length || pieces.some((piece) => typeof piece !== 'string')) {
+      throw new Refusal(
+        `"${key}" must have ${text.pieces.length} texts, as in the list: each has a look of its own. Those that are not needed can be "".`,
+      )
+    }
+    if (pieces.every((piece, index) => piece === text.pieces[index])) continue
+    changeText(text, pieces)
+    count += 1
+  }
+  return count
+}
+
+/** Also where a text runs over several looks: the new one takes the look in which the old one began. */
+function replace(texts, wanted) {
+  const changed = new Set()
+  const found = new Set()
+  for (const text of texts) {
+    for (const [old, value] of Object.entries(wanted)) {
+      if (!old) throw new Refusal('An empty text cannot be replaced. Remove it from the changes.')
+      let from = 0
+      for (;;) {
+        const whole = text.pieces.join('')
+        const start = whole.indexOf(old, from)
+        if (start < 0) break
+        changeText(text, exchange(text.pieces, start, start + old.length, String(value)))
+        from = start + String(value).length
+        changed.add(text)
+        found.add(old)
+      }
+    }
+  }
+  const missing = Object.keys(wanted).filter((old) => !found.has(old))
+  if (missing.length) {
+    throw new Refusal(
+      `Not found in the file, so nothing was written: ${missing.map((old) => `"${old}"`).join(', ')}. Look for the exact text with "texts.mjs list".`,
+    )
+  }
+  return changed.size
+}
+
+function exchange(pieces, start, end, value) {
+  let place = 0
+  let isPlaced = false
+  return pieces.map((piece) => {
+    const [from, to] = [Math.max(0, start - place), Math.min(piece.length, end - place)]
+    place += piece.length
+    if (from >= to) return piece
+    const added = isPlaced ? '' : value
+    isPlaced = true
+    return piece.slice(0, from) + added + piece.slice(to)
+  })
+}
