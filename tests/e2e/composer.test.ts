@@ -7,7 +7,7 @@ import { composerOf } from '../support/browser.ts'
 
 let work: AgentWindow
 beforeAll(async () => {
-  work = await openAgentWindow()
+  work = await openAgentWindow({ devMode: true })
 })
 afterAll(() => work.close())
 
@@ -19,7 +19,7 @@ const picture = () => work.page.getByRole('img', { name: 'Picture 1' })
 const lastBody = () => work.model.requests.at(-1)?.body as { messages: unknown[] }
 const lastMessage = () => JSON.stringify(lastBody().messages.at(-1))
 
-async function paste(content: { text: string } | 'screenshot') {
+async function paste(content: { text: string } | { pictureOf: number } | 'screenshot') {
   await field().focus()
   await work.page.evaluate(async (content) => {
     const data = new DataTransfer()
@@ -27,7 +27,8 @@ async function paste(content: { text: string } | 'screenshot') {
       const canvas = new OffscreenCanvas(1, 1)
       canvas.getContext('2d')?.fillRect(0, 0, 1, 1)
       data.items.add(new File([await canvas.convertToBlob()], 'image.png', { type: 'image/png' }))
-    } else data.setData('text/plain', content.text)
+    } else if ('text' in content) data.setData('text/plain', content.text)
+    else data.items.add(new File([new Uint8Array(content.pictureOf)], 'image.png', { type: 'image/png' }))
     const event = new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true })
     document.activeElement?.dispatchEvent(event)
   }, content)
@@ -63,6 +64,27 @@ test('what is typed before the sent text is drawn away belongs to the next messa
   await page.getByText('Sent.').waitFor()
   expect(await field().inputValue()).toBe('Second')
   await field().fill('')
+})
+
+test('the request behind an answer can be read at once, with a large picture in it', async () => {
+  const { page, model } = work
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  model.setScript([{ text: 'All black.' }])
+  await paste({ pictureOf: 6_000_000 })
+  await picture().waitFor()
+  await work.send('What is it?')
+  await page.getByText('All black.').waitFor()
+  await button('Retry').waitFor()
+  await page.getByRole('article', { name: 'scripted' }).last().hover()
+  await button('Request Debug').last().click()
+  const request = page.getByRole('dialog', { name: 'Request Debug' })
+  // Such a line takes the browser many seconds.
+  await request.getByText('(8,000,022 characters)').waitFor({ timeout: 5000 })
+  await request.getByRole('button', { name: 'Copy' }).click()
+  await request.getByRole('button', { name: 'Copied' }).waitFor()
+  const copied = await page.evaluate(async () => JSON.parse(await navigator.clipboard.readText()))
+  expect(copied).toEqual(lastBody())
+  await page.keyboard.press('Escape')
 })
 
 test('text and pictures stay with their conversation until they are sent', async () => {

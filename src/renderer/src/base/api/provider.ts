@@ -1,5 +1,6 @@
 /** What a wire adapter is given and what it yields, whatever format it speaks. */
 import type { CutOff, RequestTiming, ThinkingSeal, TokenUsage, UnifiedMessage } from './messages.ts'
+import type { JsonObject } from './wire-json.ts'
 
 /** The wire format of a request. */
 export type ProviderType = 'anthropic' | 'openai-chat' | 'openai-responses'
@@ -88,6 +89,9 @@ export interface RequestDebugInfo {
   url: string
   method: string
   headers: Record<string, string>
+  /** As it went out. */
   body?: string
+  /** What the body says. */
+  content?: JsonObject
   timestamp: number
 }

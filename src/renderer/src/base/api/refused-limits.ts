@@ -5,7 +5,7 @@
 import type { UnifiedMessage } from './messages.ts'
 import type { ProviderConfig } from './provider.ts'
 import type { RequestBody } from './request-body.ts'
-import { countOf, parseObject } from './wire-json.ts'
+import { countOf } from './wire-json.ts'
 
 const ofModels = new Map<unknown, number>()
 /** A long conversation leaves less room, until it is shortened. */
@@ -27,7 +27,7 @@ const SMALLEST_LIMIT = 4096
 export function refuseLimit(messages: UnifiedMessage[], body: RequestBody, failure: string): boolean {
   const [, reason] = ABOUT_LIMIT.exec(failure) ?? []
   if (!reason) return false
-  const { model, ...fields } = parseObject(String(body)) ?? {}
+  const { model, ...fields } = body.value
   const asked = countOf(Object.entries(fields).find(([name]) => FIELD.test(name))?.[1])
   const [, filled, room] = SUM.exec(reason) ?? []
   if (room) {

@@ -2,7 +2,6 @@
  * Some models take no temperature but their own, wherever they are served. What one has refused is not sent to it again.
  */
 import type { RequestBody } from './request-body.ts'
-import { parseObject } from './wire-json.ts'
 
 const refusing = new Set<unknown>()
 
@@ -13,7 +12,7 @@ const ABOUT_TEMPERATURE = /^HTTP 4(00|22): .*temperature/is
 /** Answers whether the request may succeed without its temperature, after it failed with it. */
 export function refuseTemperature(body: RequestBody, failure: string): boolean {
   if (!ABOUT_TEMPERATURE.test(failure)) return false
-  const { model, temperature } = parseObject(String(body)) ?? {}
+  const { model, temperature } = body.value
   if (temperature === undefined || refusing.has(model)) return false
   refusing.add(model)
   return true

@@ -96,7 +96,7 @@ test('the host gets only what is new, and all of it again when it has forgotten 
   await expect(send()).rejects.toThrow('not known any more')
   page.model.setScript([{ text: 'Yes' }])
   await send()
-  expect(page.model.requests.at(-1)?.body).toEqual(JSON.parse(String(second)))
+  expect(page.model.requests.at(-1)?.body).toEqual(second.value)
   second.arrived()
   expect(lengthOf(write(long, 'new', 'newer').write('third'))).toBeLessThan(100)
 })

@@ -10,11 +10,11 @@ import type { JsonObject } from './wire-json.ts'
 import { writeJson } from './write-json.ts'
 
 export interface RequestBody {
+  value: JsonObject
   /** What the host needs of it, in pieces of which none holds up the page. The last one completes it. */
   write(requestId: string): Iterable<BodyPiece>
   /** The host has it whole, and the next one can build on it. */
   arrived(): void
-  toString(): string
 }
 
 export type BodyPiece = Pick<StreamRequest, 'requestId' | 'follows' | 'isFollowed'> & { body: Uint8Array }
@@ -53,6 +53,7 @@ export function createBodyWriter(): (value: JsonObject) => RequestBody {
     // Without tools the first answer is also the last.
     const isFollowed = value.tools !== undefined
     return {
+      value,
       *write(requestId) {
         const before = hasWritten || !isFollowed ? run : latest
         hasWritten = true
@@ -81,7 +82,6 @@ export function createBodyWriter(): (value: JsonObject) => RequestBody {
         run.known = sent
         latest = run
       },
-      toString: () => JSON.stringify(value),
     }
   }
 }

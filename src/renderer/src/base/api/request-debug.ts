@@ -3,15 +3,15 @@ import { hideUrlSecrets } from '#shared/url-secrets.ts'
 import type { RequestDebugInfo } from './provider.ts'
 import type { ModelRequest } from './stream-request.ts'
 
-export function describeRequest(request: ModelRequest): RequestDebugInfo {
-  const { url, method, headers } = request
+export function describeRequest({ url, method, headers, body }: ModelRequest): RequestDebugInfo {
   return {
     url: hideUrlSecrets(url, '****'),
     method,
     headers: maskHeaders(headers),
+    content: body.value,
     // Written only for who reads it.
     get body() {
-      return String(request.body)
+      return JSON.stringify(body.value)
     },
     timestamp: Date.now(),
   }

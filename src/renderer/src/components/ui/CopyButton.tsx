@@ -4,7 +4,8 @@ import { Button, IconButton } from './Button.tsx'
 import { useCopyText } from './use-copy-text.ts'
 
 export interface CopyButtonProps {
-  text: string
+  /** A function where writing it takes time. */
+  text: string | (() => string)
   /** Where a row of small buttons has no room for words. */
   iconOnly?: boolean
   /** When it copies something that "Copy" does not tell. */
@@ -21,7 +22,7 @@ export function CopyButton({ text, iconOnly, label, disabled }: CopyButtonProps)
     size: 'sm',
     disabled,
     icon: isCopied ? <Check aria-hidden className="text-success" /> : <Copy aria-hidden />,
-    onClick: () => void copy(text),
+    onClick: () => void copy(typeof text === 'string' ? text : text()),
   } as const
   const name = isCopied ? t('userMessage.copied') : (label ?? t('action.copy', { ns: 'common' }))
   return iconOnly ? <IconButton {...look} label={name} /> : <Button {...look}>{name}</Button>

@@ -22,9 +22,23 @@ export function DebugToggleButton({ debugInfo }: { debugInfo: RequestDebugInfo }
   )
 }
 
-function Request({ url, method, timestamp, body }: RequestDebugInfo) {
+/** Over the megabytes of a picture the window would stand still. "Copy" gives all of them. */
+const LONGEST_TEXT = 50_000
+/** Data has neither blanks nor letters beyond the first ones, and tells nothing beyond its beginning. */
+const LONGEST_DATA = 200
+
+function Request({ url, method, timestamp, content }: RequestDebugInfo) {
   const { t } = useTranslation('chat', { keyPrefix: 'answer.request' })
-  const formattedBody = useMemo(() => formatJson(body), [body])
+  const shown = useMemo(() => {
+    const shorten = (_name: string, value: unknown) => {
+      if (typeof value !== 'string' || value.length <= LONGEST_DATA) return value
+      const isText = /[^!-~]/.test(value.slice(0, LONGEST_DATA))
+      const beginning = value.slice(0, isText ? LONGEST_TEXT : LONGEST_DATA)
+      if (beginning === value) return value
+      return t('shortened', { beginning, count: value.length.toLocaleString() })
+    }
+    return JSON.stringify(content, shorten, 2)
+  }, [content, t])
   return (
     <>
       <dl className="request-facts">
@@ -35,21 +49,15 @@ function Request({ url, method, timestamp, body }: RequestDebugInfo) {
         <dt>{t('time')}</dt>
         <dd>{new Date(timestamp).toLocaleTimeString()}</dd>
       </dl>
-      {formattedBody && (
-        <Plate kind="code" title={t('body')} actions={<CopyButton text={formattedBody} />}>
-          <LazySyntaxHighlighter language="json">{formattedBody}</LazySyntaxHighlighter>
+      {shown && (
+        <Plate
+          kind="code"
+          title={t('body')}
+          actions={<CopyButton text={() => JSON.stringify(content, null, 2)} />}
+        >
+          <LazySyntaxHighlighter language="json">{shown}</LazySyntaxHighlighter>
         </Plate>
       )}
     </>
   )
-}
-
-function formatJson(text: string | undefined): string | undefined {
-  if (!text) return undefined
-  try {
-    return JSON.stringify(JSON.parse(text), null, 2)
-  } catch {
-    // Something else was sent, and is shown as it was.
-    return text
-  }
 }

@@ -1,4 +1,5 @@
 import { type CSSProperties, memo, type ReactNode, useEffect, useMemo, useState } from 'react'
+import { useUndrawn } from '../../../hooks/use-undrawn.ts'
 import { classNames } from '../../ui/class-names.ts'
 import './code.css'
 import { highlight } from './highlight.ts'
@@ -17,6 +18,10 @@ export interface LazySyntaxHighlighterProps {
   className?: string
 }
 
+/** More lines than fill the window. */
+const DRAWN_FIRST = 2
+const PART_HEIGHT = 18 * LINES_PER_PART
+
 const NOT_COLOURED: (TokenLine[] | undefined)[] = []
 
 /** Code in the colours of the theme, which arrive a moment later. What one copies from it is the code alone. */
@@ -31,6 +36,7 @@ export function LazySyntaxHighlighter({
   const known = normalizeLanguage(language)
   const parts = useMemo(() => splitParts(text), [text])
   const colours = useColours(text, skipHighlight ? 'plaintext' : known)
+  const undrawn = useUndrawn(() => parts.length - DRAWN_FIRST, { step: DRAWN_FIRST })
   const lastLine = firstLine + parts.length * LINES_PER_PART
   return (
     <pre
@@ -39,7 +45,7 @@ export function LazySyntaxHighlighter({
       style={{ '--digits': String(lastLine).length } as CSSProperties}
     >
       <code>
-        {parts.map((part, index) => (
+        {parts.slice(0, parts.length - undrawn).map((part, index) => (
           <CodePart
             // biome-ignore lint/suspicious/noArrayIndexKey: parts are only ever added at the end
             key={index}
@@ -48,6 +54,7 @@ export function LazySyntaxHighlighter({
             firstLine={showLineNumbers ? firstLine + index * LINES_PER_PART : undefined}
           />
         ))}
+        {undrawn > 0 && <span aria-hidden style={{ display: 'block', height: undrawn * PART_HEIGHT }} />}
       </code>
     </pre>
   )

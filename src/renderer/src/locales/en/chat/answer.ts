@@ -19,6 +19,7 @@ export const answer = {
     title: 'Request Debug',
     method: 'Method',
     time: 'Time',
+    shortened: '{{beginning}}… ({{count}} characters)',
     body: 'Request Body',
   },
   diagram: {

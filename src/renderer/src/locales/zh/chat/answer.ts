@@ -18,6 +18,7 @@ export const answer = {
     title: '请求调试',
     method: '方法',
     time: '时间',
+    shortened: '{{beginning}}…（共 {{count}} 个字符）',
     body: '请求正文',
   },
   diagram: {
