@@ -196,7 +196,9 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
     clearSessionMessages(sessionId) {
       patchSession(sessionId, { messages: [], messageCount: 0, messagesLoaded: true })
       database.clearMessages(sessionId)
-      editSession(sessionId, { title: UNTITLED, updatedAt: Date.now() })
+      // That of a bot goes on being called like its chat.
+      const isNamedAnew = find(sessionId)?.pluginId === undefined
+      editSession(sessionId, { ...(isNamedAnew && { title: UNTITLED }), updatedAt: Date.now() })
       dropSideData(sessionId)
     },
 

@@ -245,9 +245,10 @@ test('who works for the chat may do no more than it', async () => {
       return [{ text: 'Tried.' }]
     })
   const delegate = { subagent_type: 'Debugger', description: 'Try', prompt: 'Try' }
-  play([[{ tool: 'Task', input: delegate }]])
+  play([[{ tool: 'Task', input: delegate }], [{ text: 'He could not.' }]])
   feishu.say('Have it done', { chatId: GROUP, inGroup: true })
-  await page.soon(() => expect(results).toEqual([expect.stringMatching(REFUSED)]))
+  await page.soon(() => expect(feishu.sent.at(-1)?.text).toBe('He could not.'))
+  expect(results).toEqual([expect.stringMatching(REFUSED)])
 
   page.parts.useSettingsStore.getState().updateSettings({ teamToolsEnabled: true, autoApprove: true })
   const mate = { run_in_background: true, name: 'ann', description: 'Try', prompt: 'Try' }

@@ -30,7 +30,7 @@ export const answerBotChat: RunStep = {
   },
 
   selectMessages(messages, { session }) {
-    if (session.pluginId === undefined) return messages
+    // Also in a copy of such a conversation.
     if (!answersChat(session))
       return messages.filter(({ source }) => source !== 'chat_summary').map(markForOwner)
     const own = readChatSide(messages)

@@ -36,7 +36,7 @@ function nameFile(bytes: Uint8Array<ArrayBuffer>, type: string): File {
   return new File([bytes], `audio.${extension}`, { type })
 }
 
-export function detectAudioMediaType(bytes: Uint8Array): string | undefined {
+function detectAudioMediaType(bytes: Uint8Array): string | undefined {
   const text = (start: number, end: number) => String.fromCharCode(...bytes.subarray(start, end))
   if (text(0, 4) === 'RIFF' && text(8, 12) === 'WAVE') return 'audio/wav'
   if (text(0, 3) === 'ID3' || (bytes[0] === 0xff && ((bytes[1] ?? 0) & 0xe0) === 0xe0)) return 'audio/mpeg'
@@ -62,7 +62,7 @@ const HEADER_BYTES = 44
 const SAMPLE_BYTES = 2
 
 /** The channels side by side, as whole numbers of 16 bits. */
-export function encodeWave(sound: Sound): Uint8Array<ArrayBuffer> {
+function encodeWave(sound: Sound): Uint8Array<ArrayBuffer> {
   const { length, numberOfChannels, sampleRate } = sound
   const frameBytes = numberOfChannels * SAMPLE_BYTES
   const view = new DataView(new ArrayBuffer(HEADER_BYTES + length * frameBytes))

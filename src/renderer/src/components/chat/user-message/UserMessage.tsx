@@ -102,7 +102,8 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
 function hasLaterQuestions(messageId: string): boolean {
   const messages = useChatStore.getState().getActiveSession()?.messages ?? []
   const index = messages.findIndex(({ id }) => id === messageId)
-  return messages.slice(index + 1).some(isRealUserMessage)
+  // What was written in the chat of a bot would go with it too.
+  return messages.slice(index + 1).some((other) => isRealUserMessage(other) || other.source === 'bot')
 }
 
 const extractImages = (content: UnifiedMessage['content']): ImageBlock[] =>

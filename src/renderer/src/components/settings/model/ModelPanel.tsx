@@ -6,6 +6,7 @@ import { PanelHeading } from '../page/PanelHeading.tsx'
 import { FastModelField } from './FastModelField.tsx'
 import { MainModelField } from './MainModelField.tsx'
 import { OutputLimitField } from './OutputLimitField.tsx'
+import { SpeechModelField } from './SpeechModelField.tsx'
 import { TemperatureField } from './TemperatureField.tsx'
 
 /** Chooses the model that conversations use, over all providers, and what every request carries. */
@@ -24,6 +25,7 @@ export function ModelPanel() {
             placeholder={t('model.selectFastModel')}
             emptyText={t('model.noModelsAvailable')}
           />
+          <SpeechModelField />
         </div>
       ) : (
         <EmptyState

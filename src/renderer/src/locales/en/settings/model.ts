@@ -19,6 +19,7 @@ export const model = {
   speechModel: 'Speech Model',
   speechModelDesc: 'Model used for speech transcription (OpenAI-compatible)',
   selectSpeechModel: 'Select speech model',
+  noSpeechModels: 'No enabled model is tagged as “Speech”. Edit one under AI Providers to tag it.',
   speechModelNoProviders: 'No OpenAI-compatible providers enabled',
   temperature: 'Temperature',
   temperatureDesc: 'Control the randomness of generated text',

@@ -21,6 +21,7 @@ export const model: typeof en.model = {
   speechModel: '语音识别模型',
   speechModelDesc: '用于语音转写的模型（OpenAI 兼容）',
   selectSpeechModel: '选择语音模型',
+  noSpeechModels: '没有标记为“语音”的已启用模型。请在 AI 服务商中编辑模型并标记。',
   speechModelNoProviders: '未启用 OpenAI 兼容的服务商',
   temperature: '温度',
   temperatureDesc: '控制生成文本的随机性',
