@@ -9,7 +9,7 @@ import { ModelList } from '../models/ModelList.tsx'
 import '../models/model-switcher.css'
 import { modelDisplayName } from '../models/short-name.ts'
 import { Button } from '../ui/Button.tsx'
-import { CommandItem } from '../ui/Command.tsx'
+import { CommandItem, CommandRule } from '../ui/Command.tsx'
 import { Popover } from '../ui/Popover.tsx'
 
 /** The model that translates, and the way to another one, which leaves that of the conversations as it is. */
@@ -53,17 +53,20 @@ export function ModelPicker({ disabled }: { disabled: boolean }) {
         onDone={close}
       >
         {override && (
-          <CommandItem
-            value="default"
-            keywords={[t('useDefaultModel')]}
-            icon={<Undo2 aria-hidden />}
-            onSelect={() => {
-              setOverrideModel(null)
-              close()
-            }}
-          >
-            {t('useDefaultModel')}
-          </CommandItem>
+          <>
+            <CommandItem
+              value="default"
+              keywords={[t('useDefaultModel')]}
+              icon={<Undo2 aria-hidden />}
+              onSelect={() => {
+                setOverrideModel(null)
+                close()
+              }}
+            >
+              {t('useDefaultModel')}
+            </CommandItem>
+            <CommandRule />
+          </>
         )}
       </ModelList>
     </Popover>

@@ -33,5 +33,5 @@ export function SourceField() {
 export function Characters() {
   const { t } = useTranslation('layout', { keyPrefix: 'translatePage' })
   const count = useTranslateStore((state) => state.sourceText.length)
-  return <span className="tabular-nums">{t('characters', { count: count.toLocaleString() })}</span>
+  return <span>{t('characters', { count: count.toLocaleString() })}</span>
 }

@@ -38,7 +38,8 @@ export function StateLine() {
     <p role="status" className="translate-state" data-tone={tone}>
       <Icon aria-hidden />
       <span>
-        {describe(outcome, hasText, t)} {outcome.isTextOld && t('outcome.isTextOld')}
+        {describe(outcome, hasText, t)}
+        {outcome.isTextOld && <span className="block">{t('outcome.isTextOld')}</span>}
       </span>
     </p>
   )

@@ -59,7 +59,10 @@ async function loadDocument(path: string): Promise<boolean> {
   }
   if (answer.error !== undefined)
     return fail(answer.code === 'NOT_TEXT' ? say('notText') : fileFailure(answer))
-  const { content } = answer
+  // As the field gives them back.
+  const content = answer.content.replace(/\r\n?/g, '\n')
+  // Such as one of scanned pages.
+  if (!content.trim()) return fail(say('noText'))
   if (content.length > LONGEST_TEXT) {
     const [count, most] = [content.length, LONGEST_TEXT].map((length) => length.toLocaleString())
     return fail(say('tooLong', { count, most }))

@@ -72,6 +72,9 @@ export function CommandGroup({ heading, children }: { heading: ReactNode; childr
   )
 }
 
+/** Parts what stands above the others from them, until something is searched. */
+export const CommandRule = () => <Primitive.Separator className="ui-option-rule" />
+
 export interface CommandItemProps extends Omit<ComponentProps<typeof Primitive.Item>, 'value'> {
   /** Tells it from the others. The search looks in `keywords`, and only without them in this. */
   value: string

@@ -120,7 +120,7 @@ Translation requirements:
 ${end}
 </buffer_end>
 
-Do not start again: find the place in the source text that these lines translate, and add what follows there with Edit(). If nothing is missing, finish.`
+Do not start again: find the place in the source text that these lines translate, and add what follows there with Edit(). There is no room to Read() the whole buffer. If nothing is missing, finish.`
   const parts = [reminder, request, wrapSource(text), ...(end ? [state] : [])]
   const content = parts.map((part) => ({ type: 'text' as const, text: part }))
   return { id: nanoid(), role: 'user', content, createdAt: Date.now() }

@@ -50,12 +50,12 @@ export async function runTranslationAgent(translation: AgentTranslation): Promis
     if (work.reason === 'max_iterations' || (work.isFull && rounds >= mostRounds))
       return { how: 'tooManyRounds', count: rounds }
     if (work.error !== undefined) return { how: 'failed', reason: work.error }
-    if (work.isFull) return { how: 'failed', reason: say('agentHasNoRoom') }
-    if (buffer.read().trim()) {
-      return work.cutOff ? { how: 'cutOff', reason: work.cutOff } : { how: 'finished', model: config.model }
-    }
-    // What was seen of it is all there is.
-    if (work.foreseen.trim()) return { how: 'cutOff', reason: 'length' }
+    const hasText = buffer.read().trim() !== ''
+    if (work.isFull && !hasText) return { how: 'failed', reason: say('agentHasNoRoom') }
+    if (hasText && !work.cutOff && !work.isFull) return { how: 'finished', model: config.model }
+    // What was seen of a text that has never arrived is all there is.
+    if (hasText || work.foreseen.trim())
+      return { how: 'cutOff', reason: work.cutOff === 'filter' ? 'filter' : 'part' }
     return { how: 'failed', reason: say('agentWroteNothing') }
   }
 }

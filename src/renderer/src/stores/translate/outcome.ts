@@ -6,7 +6,8 @@ export type TranslationOutcome = (
   /** Source and target are the same, so that there was nothing to translate. */
   | { how: 'sameLanguage' }
   | { how: 'stopped' }
-  | { how: 'cutOff'; reason: CutOff }
+  /** Before its last word; "part" when the agent was at one of its parts. */
+  | { how: 'cutOff'; reason: CutOff | 'part' }
   /** The agent was still at it. */
   | { how: 'tooManyRounds'; count: number }
   | { how: 'failed'; reason: string }

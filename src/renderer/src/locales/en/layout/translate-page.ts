@@ -58,6 +58,7 @@ export const translatePage = {
     stopped: 'Stopped before the end',
     length:
       'The end is missing: the model has reached its length limit. Translate the rest by itself, or let the agent translate the text in parts.',
+    part: 'The end may be missing: the model has reached its length limit. Translate the rest by itself.',
     filter: 'The end is missing: the service’s filter has ended the answer. Choose another model.',
     tooManyRounds: 'Stopped after {{count}} rounds, perhaps unfinished',
     brokenOff: 'The end is missing. {{reason}}',
@@ -70,6 +71,7 @@ export const translatePage = {
     notRead: '{{name}} cannot be read',
     notText:
       'Only Word documents (.docx) and texts in UTF-8 can be translated. Save it as one of these first.',
+    noText: 'There is no text in it.',
     tooLong: 'It has {{count}} characters, and {{most}} are the most that can be translated at once.',
     noPath: 'Save it on this machine first.',
     onlyOne: 'Only {{name}} was opened: one document is translated at a time.',
