@@ -83,6 +83,13 @@ test('a tab may be closed and its terminal opened again, with every line once; "
   await type('clear; echo "he"re')
   await screen().getByText('here', { exact: true }).waitFor()
 
+  await type('seq 500 | less')
+  await screen().getByText('20', { exact: true }).waitFor()
+  await page.locator('.xterm:visible').hover()
+  await page.mouse.wheel(0, 120)
+  await expect.poll(async () => (await screen().innerText()).split('\n')[0]?.trim()).toBe('4')
+  await page.keyboard.press('q')
+
   await button('Back').click()
   await machine.getByRole('button', { name: 'Disconnect' }).click()
   await machine.getByText('Offline').waitFor()

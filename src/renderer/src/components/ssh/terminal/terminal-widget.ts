@@ -13,6 +13,7 @@ import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { openOutside } from '../../../lib/open-outside.ts'
 import { handleTerminalKey } from './terminal-keys.ts'
 import { readPalette, searchColours } from './terminal-palette.ts'
+import { scrollPrograms } from './terminal-wheel.ts'
 
 export interface TerminalFind {
   /** From 1; 0 when the text is not there. */
@@ -75,6 +76,7 @@ export async function createTerminal(
   terminal.unicode.activeVersion = '11'
   terminal.open(place)
   terminal.attachCustomKeyEventHandler((press) => handleTerminalKey(press, terminal, onSearch))
+  scrollPrograms(terminal)
   search.onDidChangeResults(({ resultIndex, resultCount }) =>
     onFind({ at: resultIndex + 1, count: resultCount }),
   )

@@ -28,7 +28,7 @@ export const form = {
   groupNone: 'No group',
   defaultDirectory: 'Default Directory',
   defaultDirectoryPlaceholder: '~/workspace',
-  defaultDirectoryHint: 'Must use absolute path, ~ is not supported',
+  defaultDirectoryHint: 'Where terminals begin; ~ is your home folder there',
   startupCommand: 'Startup Command',
   startupCommandPlaceholder: 'Command to run after connect',
   proxyJump: 'Jump Host (ProxyJump)',

@@ -30,7 +30,7 @@ export const form: typeof en.form = {
   groupNone: '无分组',
   defaultDirectory: '默认目录',
   defaultDirectoryPlaceholder: '~/workspace',
-  defaultDirectoryHint: '必须使用绝对路径，不支持 ~ 符号',
+  defaultDirectoryHint: '终端从这里开始；~ 表示服务器上的主目录',
   startupCommand: '启动命令',
   startupCommandPlaceholder: '连接后自动执行的命令',
   proxyJump: '跳板机 (ProxyJump)',
