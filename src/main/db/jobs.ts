@@ -117,10 +117,21 @@ export function listRuns(limit: number, jobId?: string, sessionId?: string): Cro
   return rows.map((row) => toRecord(runColumns, row) as CronRun)
 }
 
+/**
+ * Of each job. Nobody is shown older ones, and a job that runs every five minutes would add a hundred thousand of them, with
+ * their texts, in a year.
+ */
+export const MOST_RUNS = 200
+
 /** Replaces the row with which the run began. One whose job is gone cannot be stored. */
 export function putRun(record: CronRun): void {
   run('DELETE FROM cron_runs WHERE id = ?', record.id)
   insert('cron_runs', toColumns(runColumns, record))
+  const oldest = 'SELECT started_at FROM cron_runs WHERE job_id = ? ORDER BY started_at DESC LIMIT 1 OFFSET ?'
+  run(
+    `DELETE FROM cron_runs WHERE job_id = ? AND started_at < (${oldest})`,
+    ...[record.jobId, record.jobId, MOST_RUNS - 1],
+  )
 }
 
 /** When the last host ended, nobody has noted. */

@@ -13,7 +13,7 @@ import {
 import { connect } from '#tests/support/application.ts'
 import { createChannel } from '../channel/channel.ts'
 import { startPageServer } from '../channel/server.ts'
-import { insertJob } from '../db/jobs.ts'
+import { insertJob, listRuns } from '../db/jobs.ts'
 import { registerDbHandlers } from '../ipc/db.ts'
 import { createStopping } from '../stopping.ts'
 import { registerJobHandlers } from './jobs.ts'
@@ -268,6 +268,20 @@ test('a deleted job comes back with all it had', async () => {
   const { length } = fired
   await page.pass(DAY)
   expect(fired).toHaveLength(length + 1)
+})
+
+test('a job that runs all year keeps its latest runs, and no other job loses any', async () => {
+  const page = await host.openPage()
+  const add = () => page.add({ schedule: { kind: 'every', every: HOUR } })
+  const [busy, quiet] = [await add(), await add()]
+  await page.end(quiet)
+  for (let count = 0; count < 203; count++) {
+    const run = { jobId: busy, runId: `run-${count}`, startedAt: count }
+    await page.invoke('CronScheduler.markFinished', run)
+  }
+  expect(listRuns(-1, quiet)).toHaveLength(1)
+  const latest = Array.from({ length: 200 }, (_, index) => 202 - index)
+  expect(listRuns(-1, busy).map(({ startedAt }) => startedAt)).toEqual(latest)
 })
 
 test('by hand, no more than two run at once, and what comes due runs all the same', async () => {

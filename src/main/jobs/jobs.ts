@@ -12,7 +12,6 @@ import { checkSchedule, readSchedule } from './schedule.ts'
 import { createScheduler } from './scheduler.ts'
 
 const DEFAULT_RUNS = 50
-const MOST_RUNS = 200
 
 export async function registerJobHandlers({ channel, whenStopping }: Host): Promise<void> {
   const scheduler = createScheduler(channel)
@@ -64,7 +63,7 @@ export async function registerJobHandlers({ channel, whenStopping }: Host): Prom
 
     removeJob: answering(async ({ jobId }) => {
       const job = scheduler.describe(findJob(jobId))
-      const runs = store.listRuns(-1, jobId)
+      const runs = store.listRuns(store.MOST_RUNS, jobId)
       await storeChange(() => store.deleteJob(jobId))
       scheduler.keep(jobId)
       scheduler.plan(jobId)
@@ -106,7 +105,7 @@ export async function registerJobHandlers({ channel, whenStopping }: Host): Prom
         await storeChange(() => store.putRun(run))
         return []
       }
-      const most = Math.min(Math.max(limit, 0), MOST_RUNS)
+      const most = Math.min(Math.max(limit, 0), store.MOST_RUNS)
       return survivingDamage(() => store.listRuns(most, jobId, sessionId))
     }, tell),
 
