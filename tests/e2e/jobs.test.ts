@@ -28,12 +28,12 @@ test('a job that was asked for in words appears in the panel, can be tried, stop
   await page.getByText('Every weekday at eight.', { exact: true }).waitFor()
 
   model.setScript([
-    [{ tool: 'Notify', input: { title: '2 urgent letters', body: 'From the harbor' } }],
+    [{ tool: 'Notify', input: { title: '2 urgent letters', body: 'From the **harbor**' } }],
     [{ text: 'Two.' }],
   ])
   await press('Urgent mail', 'Run now')
   const notice = page.getByRole('listitem').filter({ hasText: '2 urgent letters' })
-  await notice.waitFor()
+  await notice.locator('strong', { hasText: 'harbor' }).waitFor()
   await card('Urgent mail').getByText('ran 1 time').waitFor()
 
   model.setScript([{ wait: 'forever' }])

@@ -24,10 +24,11 @@ export function showNotifyWindow(
     progress,
     title = 'Zenthari',
     body = '',
+    isMarkdown,
     type = 'info',
     duration = 4000,
     persistent = false,
   }: Partial<Toast>,
 ): void {
-  channel.emit('NotifyService.toast', { id, progress, title, body, type, duration, persistent })
+  channel.emit('NotifyService.toast', { id, progress, title, body, isMarkdown, type, duration, persistent })
 }

@@ -113,6 +113,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
       ...fields,
       schedule: Object.fromEntries(schedule) as unknown as CronJob['schedule'],
       scheduled: armed.has(id),
+      nextAt: armed.get(id)?.dueAt,
       executing: active.has(id),
       ...(missed.has(id) && { missedAt: missed.get(id) }),
     }

@@ -19,7 +19,7 @@ export interface CronScheduler {
   /** Newest first. */
   listJobs(args?: { sessionId?: string }): OrFailed<CronJob[]>
 
-  /** Newest first, at most 200. With `__create` it lists nothing: the run of that id has begun. */
+  /** Newest first, at most 200, and no more are kept of one job. With `__create` it lists nothing: the run of that id has begun. */
   listRuns(args?: {
     jobId?: string
     sessionId?: string
@@ -94,7 +94,7 @@ export type CronJobPatch = {
   [Name in keyof JobTask]?: JobTask[Name] | null
 } & { schedule?: CronSchedule; enabled?: boolean; deleteAfterRun?: boolean }
 
-export interface CronJob extends JobTask, JobMaker {
+export interface CronJob extends JobTask, JobMaker, Planned {
   id: string
   schedule: { kind: CronSchedule['kind']; at?: number; every?: number; expr?: string; tz?: string }
   enabled: boolean

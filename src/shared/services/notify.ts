@@ -20,6 +20,8 @@ export interface Toast {
   progress?: number | null | undefined
   title: string
   body: string
+  /** Else its text stands as it is. */
+  isMarkdown?: boolean | undefined
   type: string
   /** Milliseconds. */
   duration: number

@@ -9,6 +9,8 @@ export interface NotifyItem {
   id: string
   title: string
   body?: string
+  /** As models write it. Else it is a text that stands as it is. */
+  isMarkdown: boolean
   type: NotifyType
   /** How long it stays, in milliseconds, unless it is persistent or has a progress. */
   duration: number
@@ -27,7 +29,7 @@ export interface NotifyAction {
 }
 
 type NotifyOptions = Partial<
-  Pick<NotifyItem, 'id' | 'type' | 'duration' | 'persistent' | 'progress' | 'actions'>
+  Pick<NotifyItem, 'id' | 'isMarkdown' | 'type' | 'duration' | 'persistent' | 'progress' | 'actions'>
 >
 
 interface NotifyStore {
@@ -50,6 +52,7 @@ export const useNotifyStore = create<NotifyStore>()((set) => ({
       id: given.id ?? nanoid(6),
       title,
       ...(body && { body }),
+      isMarkdown: given.isMarkdown ?? false,
       type: given.type ?? 'info',
       duration: given.duration ?? duration,
       createdAt: Date.now(),

@@ -21,7 +21,7 @@ import { Progress } from '../ui/Progress.tsx'
 import { StatusDot } from '../ui/StatusDot.tsx'
 import { Switch } from '../ui/Switch.tsx'
 import { AgentLogPanel } from './AgentLogPanel.tsx'
-import { formatDuration, formatMissed, formatRelative, scheduleLabel } from './format.ts'
+import { formatDuration, formatMissed, formatNext, formatRelative, scheduleLabel } from './format.ts'
 import { deleteJob, runJobNow, stopJob, toggleJob } from './job-actions.ts'
 import { RecentRuns } from './RecentRuns.tsx'
 
@@ -131,13 +131,17 @@ function RunNowButton({ jobId }: { jobId: string }) {
 
 function JobFacts({ job }: { job: CronJob }) {
   const { t } = useTranslation('jobs')
-  const { agentId, fireCount, lastFiredAt, deliveryMode } = job
+  const { agentId, fireCount, lastFiredAt, nextAt, schedule, deliveryMode } = job
   return (
     <p className="job-facts">
       {agentId && agentId !== 'CronAgent' && (
         <span>
           <Bot aria-hidden /> {agentId}
         </span>
+      )}
+      {/* Above stands how it repeats, which not everybody can read. */}
+      {nextAt !== undefined && schedule.kind !== 'at' && (
+        <span>{t('next', { time: formatNext(nextAt) })}</span>
       )}
       <span>{t('ran', { count: fireCount })}</span>
       {lastFiredAt && <span>{t('last', { time: formatRelative(lastFiredAt) })}</span>}

@@ -3,6 +3,7 @@ import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { CronRun } from '#shared/services/jobs.ts'
 import { durationOf, errorOf, formatDate, formatDuration } from './format.ts'
+import { RunText } from './RunText.tsx'
 import { RUN_STATES } from './run-state.ts'
 
 export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string }) => {
@@ -11,8 +12,7 @@ export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string 
   const { status, startedAt, toolCallCount, outputSummary } = run
   const { Icon, tone } = RUN_STATES[status]
   const duration = durationOf(run)
-  const error = errorOf(run)
-  const said = error ?? outputSummary
+  const said = errorOf(run) ?? outputSummary
   const Chevron = isOpen ? ChevronUp : ChevronDown
   const head = (
     <>
@@ -45,8 +45,7 @@ export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string 
       )}
       {isOpen && (
         <div className="run-body">
-          {error && <pre className="run-text">{error}</pre>}
-          {outputSummary && <pre className="run-text">{outputSummary}</pre>}
+          <RunText run={run} />
           <span className="facts">
             <span>Run ID: {run.id}</span>
             <span>Job ID: {run.jobId}</span>

@@ -5,6 +5,7 @@ import { useShallow } from 'zustand/react/shallow'
 import type { CronRun } from '#shared/services/jobs.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 import { durationOf, errorOf, formatDuration, formatStart } from './format.ts'
+import { RunText } from './RunText.tsx'
 import { RUN_STATES } from './run-state.ts'
 
 const MOST_RUNS = 5
@@ -66,7 +67,7 @@ function RunHistoryItem({ run }: { run: CronRun }) {
         {line}
         <Chevron aria-hidden className="run-chevron" />
       </button>
-      {isOpen && <pre className="run-text">{said}</pre>}
+      {isOpen && <RunText run={run} />}
     </>
   )
 }

@@ -47,6 +47,10 @@ export function formatDay(time: number): string {
   return days === 1 ? say('day.yesterday') : formatDate(time, 'day')
 }
 
+/** To the minute, which is as exact as a job's time is meant. */
+export const formatNext = (time: number): string =>
+  formatDate(time, daysAgo(time) === 0 ? 'time' : 'dayAndTime')
+
 /** With the day, unless it is today's. */
 export const formatStart = (time: number): string =>
   formatDate(time, daysAgo(time) === 0 ? 'exactTime' : 'dayAndTime')

@@ -21,8 +21,9 @@ export async function toggleJob(jobId: string, enabled: boolean): Promise<void> 
     toast.error(say('notChanged'), { description: answer.error })
     return
   }
-  const scheduled = answer.nextAt !== undefined
-  useCronStore.getState().updateJob(jobId, { enabled, scheduled, missedAt: undefined })
+  const { nextAt } = answer
+  const scheduled = nextAt !== undefined
+  useCronStore.getState().updateJob(jobId, { enabled, scheduled, nextAt, missedAt: undefined })
   if (enabled && !scheduled) toast.warning(say('noTime'), { description: say('noTimeDesc') })
   else toast.success(say(enabled ? 'turnedOn' : 'turnedOff'))
 }

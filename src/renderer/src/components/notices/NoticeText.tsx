@@ -1,12 +1,18 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { lazy, Suspense, useLayoutEffect, useRef, useState } from 'react'
+
+/** Most notices do without, and the first screen too. */
+const Markdown = lazy(async () => ({
+  default: (await import('../markdown/MarkdownContent.tsx')).MarkdownContent,
+}))
 
 interface NoticeTextProps {
   title: string
   body?: string | undefined
+  isMarkdown?: boolean
 }
 
 /** Scrolls where it is long. Only then it takes the focus, so that the arrow keys reach all of it. */
-export function NoticeText({ title, body }: NoticeTextProps) {
+export function NoticeText({ title, body = '', isMarkdown = false }: NoticeTextProps) {
   const box = useRef<HTMLElement>(null)
   const [scrolls, setScrolls] = useState(false)
 
@@ -23,7 +29,15 @@ export function NoticeText({ title, body }: NoticeTextProps) {
   return (
     <section ref={box} className="notice-text" {...(scrolls && { tabIndex: 0, 'aria-label': title })}>
       <b>{title}</b>
-      <p>{body}</p>
+      <div>
+        {isMarkdown ? (
+          <Suspense fallback={body}>
+            <Markdown text={body} />
+          </Suspense>
+        ) : (
+          body
+        )}
+      </div>
     </section>
   )
 }

@@ -20,7 +20,7 @@ const LEAVING_MS = 350
 export function ToastCard({ item }: { item: NotifyItem }) {
   const { t } = useTranslation('common')
   const { t: notices } = useTranslation('notices')
-  const { id, title, body, type, duration, persistent, progress, createdAt, actions } = item
+  const { id, title, body, isMarkdown, type, duration, persistent, progress, createdAt, actions } = item
   const { tone, Icon } = LOOKS[type]
   const stays = persistent || isUnderWay(item)
   const [closed, setClosed] = useState<NotifyItem>()
@@ -45,7 +45,7 @@ export function ToastCard({ item }: { item: NotifyItem }) {
       <Icon aria-hidden />
       {/* Made anew, it is read out. That is for what is new, and not for each per cent. */}
       <div key={isUnderWay(item) ? 'progress' : createdAt} className="notice-content">
-        <NoticeText title={title} body={body} />
+        <NoticeText title={title} body={body} isMarkdown={isMarkdown} />
         {progress !== undefined && <Progress label={title} value={progress} tone={tone} />}
         {actions && (
           <div className="notice-actions">

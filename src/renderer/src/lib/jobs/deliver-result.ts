@@ -45,7 +45,11 @@ async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Resu
 
 function showResult({ jobId, name }: CronFiredEvent, { run, output }: Result): void {
   const type: NotifyType = run.status === 'error' ? 'error' : run.error ? 'warning' : 'success'
-  useNotifyStore.getState().push(name, tellResult(run, output), { ...noticeOf(jobId), type })
+  useNotifyStore.getState().push(name, tellResult(run, output), {
+    ...noticeOf(jobId),
+    type,
+    isMarkdown: run.status !== 'error',
+  })
 }
 
 function tellResult({ status, error }: CronRun, output: string): string {

@@ -68,7 +68,8 @@ test.each<[schedule: object, expected: object | string]>([
   }
   for (const answer of [added, changed]) {
     expect(answer).toMatchObject({ success: true, next: expect.stringMatching(/\d\d:\d\d:\d\d/) })
-    expect((await run('CronList', { jobId: answer.jobId })).schedule).toMatchObject(expected)
+    const { next } = answer
+    expect(await run('CronList', { jobId: answer.jobId })).toMatchObject({ schedule: expected, next })
   }
 })
 

@@ -189,7 +189,10 @@ const cronListHandler: ToolHandler = {
 
   async execute(input, context) {
     const jobId = given(input.jobId)
-    if (jobId) return JSON.stringify(await findOwn(jobId, context))
+    if (jobId) {
+      const { nextAt, ...job } = await findOwn(jobId, context)
+      return JSON.stringify({ ...job, ...tellNext(nextAt) })
+    }
     const jobs = await listOwn(context)
     if (!jobs.length) return JSON.stringify({ total: 0, jobs: [], message: 'No cron jobs scheduled.' })
     const listed = jobs.map(({ id, name, schedule, prompt, agentId, ...job }) => ({
@@ -200,7 +203,8 @@ const cronListHandler: ToolHandler = {
         executing: job.executing,
         fireCount: job.fireCount,
       },
-      lastFiredAt: job.lastFiredAt ? new Date(job.lastFiredAt).toISOString() : null,
+      ...tellNext(job.nextAt),
+      lastFiredAt: job.lastFiredAt ? `${new Date(job.lastFiredAt)}` : null,
     }))
     return JSON.stringify({ total: jobs.length, jobs: listed })
   },

@@ -68,7 +68,7 @@ Notification types control the visual style:
     const named = bot
       ? { title: `${bot.name}: ${title}`, body: `${bot.chatName ?? bot.chatId}: ${body}` }
       : { title, body }
-    const toast = { ...named, type, duration: readDuration(input.duration) }
+    const toast = { ...named, isMarkdown: true, type, duration: readDuration(input.duration) }
     const stays = jobId === undefined ? {} : noticeOf(jobId)
     const { error } = await ipc.invoke('NotifyService.showNotification', { ...toast, ...stays })
     if (error !== undefined) throw new Error(error)

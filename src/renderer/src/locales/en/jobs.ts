@@ -12,6 +12,7 @@ export const enJobs = {
   every: 'every {{interval}}',
   deletedAfterRun: 'auto-delete',
   ran: 'ran {{count}} time(s)',
+  next: 'next {{time}}',
   last: 'last {{time}}',
   resultTo: 'result to {{mode}}',
   missed: 'Missed {{time}}',

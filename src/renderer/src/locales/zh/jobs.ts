@@ -14,6 +14,7 @@ export const zhJobs: typeof enJobs = {
   every: '每 {{interval}}',
   deletedAfterRun: '执行后删除',
   ran: '触发 {{count}} 次',
+  next: '下次: {{time}}',
   last: '上次: {{time}}',
   resultTo: '投递: {{mode}}',
   missed: '错过了{{time}}',
