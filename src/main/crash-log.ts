@@ -2,11 +2,12 @@
  * The diary of what went wrong: one JSON line for each event, one file for each day. Written synchronously, so
  * that the line is on disk before the host goes on or dies.
  */
-import { appendFileSync, mkdirSync, readFileSync } from 'node:fs'
+import { appendFileSync, mkdirSync } from 'node:fs'
 import { release } from 'node:os'
 import { join } from 'node:path'
 import { normalizeUnknown, truncatePayload } from './crash-payload.ts'
 import { getDataDir, ONLY_FOR_THE_USER } from './data-directory.ts'
+import { readVersion } from './installation.ts'
 
 const versions = {
   desktop: getAppVersion(),
@@ -67,8 +68,7 @@ export function recordUnhandledFailures(): void {
 
 function getAppVersion(): string {
   try {
-    const { version } = JSON.parse(readFileSync(new URL('../../package.json', import.meta.url), 'utf8'))
-    return typeof version === 'string' ? version : 'unknown'
+    return readVersion()
   } catch {
     return 'unknown'
   }

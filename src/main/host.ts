@@ -17,6 +17,8 @@ export interface Host {
    * `STOP_STAGES`; one that takes too long goes on while the next ones stop.
    */
   whenStopping(stage: StopStage, stop: Task): void
+  /** Ends the application, as the tray's "Exit" does. */
+  quit(): void
 }
 
 /** Serves one service. */

@@ -75,7 +75,8 @@ async function startServices(previews: Previews): Promise<void> {
   // The browser takes longest, so it is on its way before all of these are loaded.
   await nextTurn()
   const { services } = await import('./services.ts')
-  for (const register of services) await register({ channel, desktop, previews, afterStart, whenStopping })
+  for (const register of services)
+    await register({ channel, desktop, previews, afterStart, whenStopping, quit })
 }
 
 /** Every way out comes through here: the tray's "Exit" and the signals. */

@@ -35,6 +35,8 @@ export const ENTRY = fileURLToPath(new URL('../../src/main/index.ts', import.met
 
 export interface StartOptions {
   home?: string
+  /** Of another copy of the application. */
+  entry?: string
   env?: Record<string, string>
   /** What lies in the data directory already, by path. */
   files?: Record<string, string>
@@ -42,6 +44,7 @@ export interface StartOptions {
 
 export async function startApplication({
   home,
+  entry = ENTRY,
   env = {},
   files = {},
 }: StartOptions = {}): Promise<Application> {
@@ -52,7 +55,7 @@ export async function startApplication({
     await mkdir(dirname(file), { recursive: true })
     await writeFile(file, text)
   }
-  const child = spawn(process.execPath, [ENTRY], {
+  const child = spawn(process.execPath, [entry], {
     env: {
       ...process.env,
       DISPLAY: '',
@@ -87,7 +90,7 @@ export async function startApplication({
     log: () => output.text,
     async restart() {
       await stop()
-      return startApplication({ home: directory, env })
+      return startApplication({ home: directory, entry, env })
     },
     async close() {
       await stop()

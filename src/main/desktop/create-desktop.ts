@@ -1,5 +1,6 @@
 /** The desktop as it is here: a browser window, the system's tray where it has one, and the user's programs. */
 import type { Channel } from '../channel/channel.ts'
+import { isInstalled } from '../installation.ts'
 import { requireBrowser } from './browser/find-browser.ts'
 import type { Desktop } from './desktop.ts'
 import { createFileDialogs } from './dialogs/file-dialogs.ts'
@@ -36,6 +37,13 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
   /** The window that is open now, if any: the page may also be in an ordinary browser. */
   const getOpenWindow = async (): Promise<OpenWindow | undefined> => (await appWindow)?.current()
 
+  /** Whoever installed the application has no terminal to end it in, and perhaps no tray icon either. */
+  const askBeforeClosing = () => {
+    if (trayIcon || !isInstalled() || !channel.hasPage()) return false
+    channel.emit('MainWindow.closeRequested', {})
+    return true
+  }
+
   return {
     async openWindow(address) {
       if (!hasDisplay()) return false
@@ -44,6 +52,7 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
         address,
         openUrl: (url) => void openUrl(url),
         hasTrayIcon: () => trayIcon !== undefined,
+        askBeforeClosing,
         onMaximizedChange: (isMaximized) => channel.emit('MainWindow.maximizedChanged', isMaximized),
       })
       await appWindow

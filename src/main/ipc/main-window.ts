@@ -1,10 +1,12 @@
 import type { Host } from '../host.ts'
 
-export function registerMainWindowHandlers({ channel, desktop }: Host): void {
+export function registerMainWindowHandlers({ channel, desktop, quit }: Host): void {
   channel.serve('MainWindow', {
     minimize: () => desktop.window.minimize(),
     toggleMaximize: () => desktop.window.toggleMaximize(),
     close: () => desktop.window.hide(),
+    // The page hears the answer first.
+    quit: () => void setTimeout(quit),
     isMaximized: () => desktop.window.isMaximized(),
     getFilePath: ({ offer }) => desktop.window.getFilePath(offer),
   })

@@ -1,5 +1,116 @@
+/**
+ * Brings an installed application up to date, at its user's word: looks for a release, downloads and checks its set-up,
+ * and makes room for it.
+ */
+import type { Done, Failed } from '#shared/answers.ts'
+import type { UpdateCheck } from '#shared/services/updater.ts'
+import { recordCrash } from '../crash-log.ts'
 import type { Host } from '../host.ts'
+import { describeFailure } from '../http/failure.ts'
+import { isInstalled, readVersion } from '../installation.ts'
+import { findFeed, type Release, readLatest } from './feed.ts'
+import { wantsUpdateChecks } from './opt-in.ts'
+import { downloadSetup, removeOldSetups, startSetup } from './setup-file.ts'
 
-export function registerUpdateHandlers({ channel }: Host): void {
-  channel.serve('Updater', {})
+export async function registerUpdateHandlers({ channel, afterStart, quit }: Host): Promise<void> {
+  await removeOldSetups()
+  const currentVersion = readVersion()
+  let latest: Release | undefined
+  let downloading: Promise<Done | Failed> | undefined
+  let downloaded: { path: string; release: Release } | undefined
+
+  const check = async (): Promise<UpdateCheck> => {
+    const feed = await findFeed()
+    latest = feed && (await readLatest(feed))
+    return {
+      success: true,
+      available: latest !== undefined && latest.version !== currentVersion,
+      currentVersion,
+      latestVersion: latest?.version ?? null,
+      skipped: !latest,
+      ...(feed && !latest && { reason: 'update_feed_missing' }),
+      isInstallable: feed !== undefined && (feed.isForDevelopment || isInstalled()),
+    }
+  }
+
+  const download = async (): Promise<Done | Failed> => {
+    downloaded = undefined
+    let percent = -1
+    const tell = (next: number) => {
+      if (Math.floor(next) === percent) return
+      percent = Math.floor(next)
+      channel.emit('Updater.downloadProgress', { percent })
+    }
+    try {
+      tell(0)
+      // What a check found hours ago may have been replaced since.
+      const { available, isInstallable } = await check()
+      if (!latest || !available) throw new Error('There is no newer version any more.')
+      if (!isInstallable) throw new Error('Only an installed Zenthari can install a new version.')
+      downloaded = { path: await downloadSetup(latest, tell), release: latest }
+      const { version } = latest
+      console.log(`[Updater] Update ${version} downloaded.`)
+      recordCrash('updater_update_downloaded', { version })
+      channel.emit('Updater.updateDownloaded', { version })
+      return { success: true }
+    } catch (error) {
+      return fail('Download failed:', error)
+    }
+  }
+
+  /** Tells the page as well, which shows it where the download was shown. */
+  const fail = (what: string, failure: unknown): Failed => {
+    const error = describeFailure(failure)
+    console.error('[Updater]', what, failure)
+    recordCrash('updater_error', { message: error, error: failure })
+    channel.emit('Updater.updateError', { error })
+    return { success: false, error }
+  }
+
+  channel.serve('Updater', {
+    canCheck: async () => (await findFeed()) !== undefined,
+    async checkForUpdate() {
+      console.log('[Updater] User requested update check')
+      try {
+        return await check()
+      } catch (error) {
+        console.error('[Updater] Check failed:', error)
+        return { success: false, error: describeFailure(error) }
+      }
+    },
+    downloadUpdate() {
+      console.log('[Updater] User requested download')
+      downloading ??= download().finally(() => {
+        downloading = undefined
+      })
+      return downloading
+    },
+    async installUpdate() {
+      if (!downloaded) return fail('Nothing to install:', new Error('No new version has been downloaded.'))
+      try {
+        await startSetup(downloaded.path, downloaded.release)
+      } catch (error) {
+        return fail('The set-up could not be started:', error)
+      }
+      // The page hears the answer first.
+      setTimeout(quit)
+      return { success: true }
+    },
+  })
+
+  afterStart(async () => {
+    if (!(await wantsUpdateChecks())) return
+    try {
+      const { available, isInstallable } = await check()
+      console.log(`[Updater] The newest version is ${latest?.version ?? 'not published yet'}.`)
+      if (!latest || !available) return
+      const { version: newVersion, notes: releaseNotes } = latest
+      recordCrash('updater_update_available', { version: newVersion })
+      channel.emit('Updater.updateAvailable', { currentVersion, newVersion, releaseNotes, isInstallable })
+    } catch (error) {
+      // Nobody has asked, and a start without a network is no news.
+      console.warn('[Updater] The check at the start failed:', error)
+      recordCrash('updater_check_failed', { message: describeFailure(error), error })
+    }
+  })
 }

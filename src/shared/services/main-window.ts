@@ -3,6 +3,8 @@ export interface MainWindow {
   toggleMaximize(): void
   /** Hides the window; the application goes on in the tray until it is asked to quit. */
   close(): void
+  /** Ends the application. */
+  quit(): void
   isMaximized(): boolean
   /**
    * The real path of a file that the user dropped on the window or chose in it: the page puts it among
@@ -16,4 +18,6 @@ export const OFFERED_FILES = 'zenthariOfferedFiles'
 
 export interface MainWindowEvents {
   maximizedChanged: boolean
+  /** Where closing the window is the only way out, the page asks what is meant by it. */
+  closeRequested: object
 }

@@ -1,3 +1,43 @@
-/** Looks for newer versions and installs them. */
-export type Updater = object
-export type UpdaterEvents = object
+/**
+ * Looks for newer versions and installs them. How a download goes and ends is told by events, whoever has asked for it: a
+ * page that is loaded anew goes on hearing of it.
+ */
+import type { Done, Failed, OrFailed } from '../answers.ts'
+
+export interface Updater {
+  /** False while no server is known to ask. */
+  canCheck(): boolean
+  checkForUpdate(): OrFailed<UpdateCheck>
+  /** Answers once the set-up has arrived and was found to be what was published. A second call joins the first. */
+  downloadUpdate(): Done | Failed
+  /** Starts the downloaded set-up, and ends the application once that runs. */
+  installUpdate(): Done | Failed
+}
+
+export interface UpdaterEvents {
+  /** Only of the check that the application makes by itself. */
+  updateAvailable: AvailableUpdate
+  downloadProgress: { percent: number }
+  updateDownloaded: { version: string }
+  updateError: { error: string }
+}
+
+export interface UpdateCheck {
+  success: true
+  available: boolean
+  currentVersion: string
+  latestVersion: string | null
+  /** The server has published nothing yet. */
+  skipped: boolean
+  reason?: 'update_feed_missing'
+  /** Whether it can be installed from here. A copy of the sources is brought up to date as it was made. */
+  isInstallable: boolean
+}
+
+export interface AvailableUpdate {
+  currentVersion: string
+  newVersion: string
+  /** Plain text. */
+  releaseNotes: string
+  isInstallable: boolean
+}

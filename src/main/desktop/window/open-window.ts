@@ -34,6 +34,8 @@ export interface WindowNeeds {
   openUrl(url: string): void
   onMaximizedChange(isMaximized: boolean): void
   hasTrayIcon(): boolean
+  /** Answers whether the page asks the user what closing means; else it hides the window. */
+  askBeforeClosing(): boolean
   /** Whether a page that has failed may be loaded again by itself. */
   mayComeBack(): boolean
 }
@@ -67,7 +69,7 @@ async function furnish(
   browser: Browser,
   page: DevToolsSession,
   targetId: string,
-  { address, openUrl, onMaximizedChange, hasTrayIcon, mayComeBack }: WindowNeeds,
+  { address, openUrl, onMaximizedChange, hasTrayIcon, askBeforeClosing, mayComeBack }: WindowNeeds,
 ): Promise<OpenWindow> {
   let isPageLost = false
   const load = () => {
@@ -94,7 +96,9 @@ async function furnish(
   const rules = applyPageRules(page, targetId, {
     address,
     openUrl,
-    onCloseRequest: () => inBackground(hide()),
+    onCloseRequest: () => {
+      if (!askBeforeClosing()) inBackground(hide())
+    },
   })
   // Whatever else opens a window is stopped before it loads; its address belongs in the user's browser.
   browser.on('Target.attachedToTarget', ({ targetInfo }) => {

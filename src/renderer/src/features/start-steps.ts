@@ -6,6 +6,7 @@
 import { registerAllProviders } from '../base/api/registry.ts'
 import { keepDrafts } from '../components/chat/composer/drafts.ts'
 import { refuseStrayFiles } from '../components/chat/composer/refuse-stray-files.ts'
+import { askBeforeExit } from '../components/layout/ask-before-exit.ts'
 import { noteFonts } from '../components/layout/note-fonts.ts'
 import { keepWindowTitle } from '../components/layout/window-title.ts'
 import { warmUpMarkdown } from '../components/markdown/warm-up.ts'
@@ -19,6 +20,7 @@ import {
 import { tellUnhandledFailures } from '../components/notices/unhandled-failures.ts'
 import { keepUnsaved } from '../components/preview/keep-unsaved.ts'
 import { listenForShortcuts } from '../components/shortcuts/listen-for-shortcuts.ts'
+import { followUpdates } from '../components/updates/follow-updates.ts'
 import { followHostChanges } from '../lib/agent/host-changes.ts'
 import { askOwnSystem } from '../lib/agent/prompt/agent-system.ts'
 import { watchGlobalMemory } from '../lib/agent/prompt/memory-reminder.ts'
@@ -72,6 +74,8 @@ const startSteps: StartStep[] = [
   offerWebSearchWhileOn,
   offerMcpTools,
   tellDamagedFiles,
+  followUpdates,
+  askBeforeExit,
   addSessionNotices,
   showHostNotices,
   tellSecretsInMemory,

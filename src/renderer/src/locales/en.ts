@@ -10,6 +10,7 @@ import { enNotices } from './en/notices.ts'
 import { enSettings } from './en/settings.ts'
 import { enSsh } from './en/ssh.ts'
 import { enTavrin } from './en/tavrin.ts'
+import { enUpdates } from './en/updates.ts'
 
 export const en = {
   common: enCommon,
@@ -24,4 +25,5 @@ export const en = {
   failures: enFailures,
   notices: enNotices,
   jobs: enJobs,
+  updates: enUpdates,
 }

@@ -11,6 +11,7 @@ import { zhNotices } from './zh/notices.ts'
 import { zhSettings } from './zh/settings.ts'
 import { zhSsh } from './zh/ssh.ts'
 import { zhTavrin } from './zh/tavrin.ts'
+import { zhUpdates } from './zh/updates.ts'
 
 export const zh: typeof en = {
   common: zhCommon,
@@ -25,4 +26,5 @@ export const zh: typeof en = {
   failures: zhFailures,
   notices: zhNotices,
   jobs: zhJobs,
+  updates: zhUpdates,
 }

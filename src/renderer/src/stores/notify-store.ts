@@ -20,16 +20,20 @@ export interface NotifyItem {
   persistent: boolean
   /** From 0 to 1; null while nobody can tell how far it is. */
   progress?: number | null
+  /** Below the text, smaller: what happens next. */
+  note?: string
   actions?: NotifyAction[]
 }
 
 export interface NotifyAction {
   label: string
   onClick(): void
+  /** What most users want. */
+  isPrimary?: boolean
 }
 
 type NotifyOptions = Partial<
-  Pick<NotifyItem, 'id' | 'isMarkdown' | 'type' | 'duration' | 'persistent' | 'progress' | 'actions'>
+  Pick<NotifyItem, 'id' | 'isMarkdown' | 'type' | 'duration' | 'persistent' | 'progress' | 'note' | 'actions'>
 >
 
 interface NotifyStore {
@@ -58,6 +62,7 @@ export const useNotifyStore = create<NotifyStore>()((set) => ({
       createdAt: Date.now(),
       persistent: given.persistent ?? false,
       ...(isUnderWay(given) && { progress: given.progress }),
+      ...(given.note && { note: given.note }),
       ...(given.actions && { actions: given.actions }),
     }
     set(({ items, silenced }) => {

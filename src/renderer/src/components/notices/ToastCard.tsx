@@ -20,7 +20,7 @@ const LEAVING_MS = 350
 export function ToastCard({ item }: { item: NotifyItem }) {
   const { t } = useTranslation('common')
   const { t: notices } = useTranslation('notices')
-  const { id, title, body, isMarkdown, type, duration, persistent, progress, createdAt, actions } = item
+  const { id, title, body, isMarkdown, type, duration, persistent, progress, createdAt, note, actions } = item
   const { tone, Icon } = LOOKS[type]
   const stays = persistent || isUnderWay(item)
   const [closed, setClosed] = useState<NotifyItem>()
@@ -47,12 +47,14 @@ export function ToastCard({ item }: { item: NotifyItem }) {
       <div key={isUnderWay(item) ? 'progress' : createdAt} className="notice-content">
         <NoticeText title={title} body={body} isMarkdown={isMarkdown} />
         {progress !== undefined && <Progress label={title} value={progress} tone={tone} />}
+        {note && <p className="notice-note">{note}</p>}
         {actions && (
           <div className="notice-actions">
-            {actions.map(({ label, onClick }) => (
+            {actions.map(({ label, onClick, isPrimary }) => (
               <Button
                 key={label}
                 size="sm"
+                {...(isPrimary !== undefined && { variant: isPrimary ? 'primary' : 'ghost' })}
                 disabled={isLeaving}
                 onClick={() => {
                   onClick()

@@ -22,6 +22,9 @@ interface OpenRun extends Run {
 
 const runs = new Map<string, OpenRun>()
 
+/** In any conversation. */
+export const hasRuns = () => runs.size > 0
+
 export const hasActiveSessionRun = (sessionId: string) => runs.has(sessionId)
 
 /** An earlier run of the session is stopped. */

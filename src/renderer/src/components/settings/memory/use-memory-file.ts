@@ -23,6 +23,12 @@ interface MemoryFile {
 
 const useEditor = create<MemoryFile & { text: string }>()(() => ({ saved: '', isMissing: false, text: '' }))
 
+/** Typed, and not yet saved. */
+export const isMemoryEdited = () => {
+  const { text, saved } = useEditor.getState()
+  return text !== saved
+}
+
 const setText = (text: string) => useEditor.setState({ text })
 
 export function useMemoryFile() {

@@ -1,0 +1,70 @@
+/** What the server says of the newest release. Nothing of it is believed that the download could not be checked against. */
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setupName, UPDATE_FOLDER, UPDATE_SERVER } from '#shared/update-server.ts'
+import { APPLICATION } from '../installation.ts'
+import { unlessMissing } from '../unless-missing.ts'
+import { receive } from './receive.ts'
+import { readReleaseNotes, readScalar } from './release-text.ts'
+
+export interface Feed {
+  /** Ends with a slash. */
+  address: URL
+  /** Of a developer, who tries the whole road. */
+  isForDevelopment: boolean
+}
+
+export interface Release {
+  version: string
+  setup: URL
+  size: number
+  /** In Base64, as the feed has it. */
+  sha512: string
+  /** Plain text. */
+  notes: string
+}
+
+const LARGEST_DESCRIPTION = 1024 * 1024
+
+/** Answers nothing while there is no server. `npm run test-update` writes the file that takes its place. */
+export async function findFeed(): Promise<Feed | undefined> {
+  const own = await readFile(join(APPLICATION, 'dev-app-update.yml'), 'utf8').catch(unlessMissing)
+  const address = own === null ? UPDATE_SERVER && UPDATE_SERVER + UPDATE_FOLDER : readScalar(own, 'url')
+  if (!address) return undefined
+  return {
+    address: new URL(address.endsWith('/') ? address : `${address}/`),
+    isForDevelopment: own !== null,
+  }
+}
+
+/** Answers nothing when nothing was published yet. */
+export async function readLatest({ address }: Feed): Promise<Release | undefined> {
+  const pieces: Buffer[] = []
+  let size = 0
+  const isThere = await receive(new URL('latest.yml', address), (piece) => {
+    pieces.push(piece)
+    size += piece.length
+    if (size > LARGEST_DESCRIPTION) throw new Error('latest.yml is no description of a release.')
+  })
+  return isThere ? parseRelease(String(Buffer.concat(pieces)), address) : undefined
+}
+
+export function parseRelease(text: string, feed: URL): Release {
+  const version = readScalar(text, 'version') ?? ''
+  // It becomes part of a file's name.
+  if (!/^\d+\.\d+\.\d+[\w.+-]*$/.test(version)) throw new Error('latest.yml names no version.')
+  const name = readScalar(text, 'path')
+  if (name !== setupName(version))
+    throw new Error(`latest.yml offers ${name ?? 'nothing'} in place of ${setupName(version)}.`)
+  const sha512 = readScalar(text, 'sha512') ?? ''
+  const size = Number(readScalar(text, 'size'))
+  if (!/^[\w+/]{86}==$/.test(sha512) || !Number.isSafeInteger(size) || size <= 0)
+    throw new Error('latest.yml lacks the size or the checksum of the set-up.')
+  return {
+    version,
+    setup: new URL(encodeURIComponent(name), feed),
+    size,
+    sha512,
+    notes: readReleaseNotes(text),
+  }
+}

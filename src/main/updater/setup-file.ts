@@ -1,0 +1,78 @@
+/** The set-up of a release, on its way from the server to its start. Only what is exactly as published is ever run. */
+import { spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import { mkdir, open, rename, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { setupName } from '#shared/update-server.ts'
+import { getAppDirectory } from '../desktop/app-directory.ts'
+import { unlessMissing } from '../unless-missing.ts'
+import type { Release } from './feed.ts'
+import { receive } from './receive.ts'
+
+const FOLDER = join(getAppDirectory(), 'zenthari-updater')
+
+/** A set-up that is refused, by a virus scanner for example, ends at once. */
+const FIRST_MOMENT_MS = 600
+
+/** What is left there was installed, or broke off. */
+export async function removeOldSetups(): Promise<void> {
+  // On Windows the set-up may still be showing its last page; it goes at the next start.
+  await rm(FOLDER, { recursive: true, force: true }).catch((error) =>
+    console.warn('[Updater] An old set-up is still there:', error),
+  )
+}
+
+/** Answers the set-up's path. `tell` hears how much of it is there, from 0 to 100. */
+export async function downloadSetup(release: Release, tell: (percent: number) => void): Promise<string> {
+  const path = join(FOLDER, setupName(release.version))
+  if (await isAsPublished(path, release)) return path
+  await mkdir(FOLDER, { recursive: true, mode: 0o700 })
+  const unfinished = `${path}.part`
+  const file = await open(unfinished, 'w', 0o700)
+  try {
+    let received = 0
+    const isThere = await receive(release.setup, async (piece) => {
+      received += piece.length
+      if (received > release.size)
+        throw new Error(`The set-up is larger than the ${release.size} bytes that were announced.`)
+      await file.write(piece)
+      tell((100 * received) / release.size)
+    })
+    if (!isThere) throw new Error('The server no longer has this version.')
+    await file.sync()
+  } finally {
+    await file.close()
+  }
+  if (!(await isAsPublished(unfinished, release))) {
+    await rm(unfinished)
+    throw new Error(
+      'The set-up is not the one that was published: its size or its checksum differs. It was thrown away.',
+    )
+  }
+  await rename(unfinished, path)
+  return path
+}
+
+/** Answers once it runs, and then goes on without this process. */
+export async function startSetup(path: string, release: Release): Promise<void> {
+  // It may have lain there for hours.
+  if (!(await isAsPublished(path, release))) throw new Error('The downloaded set-up was changed or removed.')
+  // Windows may end what a process has started together with it.
+  const setup = spawn(path, ['/UPDATE'], { detached: true, stdio: 'ignore', cwd: FOLDER })
+  const ended = new Promise<never>((_, reject) => {
+    setup.once('error', reject)
+    setup.once('exit', (code) => reject(new Error(`The set-up ended at once, with code ${code}.`)))
+  })
+  await Promise.race([ended, sleep(FIRST_MOMENT_MS)])
+  setup.unref()
+}
+
+async function isAsPublished(path: string, { size, sha512 }: Release): Promise<boolean> {
+  const found = await stat(path).catch(unlessMissing)
+  if (found?.size !== size) return false
+  const hash = createHash('sha512')
+  for await (const piece of createReadStream(path)) hash.update(piece)
+  return hash.digest('base64') === sha512
+}

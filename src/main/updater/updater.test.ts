@@ -1,0 +1,88 @@
+import { access, readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startUpdateFeed } from '#tests/peers/update-feed.ts'
+import { type Application, startApplication } from '#tests/support/application.ts'
+import { type CopiedApplication, copyApplication } from '#tests/support/copied-application.ts'
+import { readReleaseNotes } from './release-text.ts'
+
+let feed: Awaited<ReturnType<typeof startUpdateFeed>>
+let copy: CopiedApplication
+let app: Application
+beforeAll(async () => {
+  ;[feed, copy] = await Promise.all([startUpdateFeed(), copyApplication()])
+  app = await startApplication({ entry: copy.entry, env: { XDG_CONFIG_HOME: '' } })
+})
+afterAll(() => Promise.all([feed.close(), app.close().then(copy.remove)]))
+
+const SETUP = '#!/bin/sh\ntouch "$HOME/was-run"\n'
+const SUM = 'A'.repeat(86)
+
+test('without a server nobody looks for updates, and one that has published nothing is no failure', async () => {
+  const nothing = {
+    success: true,
+    available: false,
+    currentVersion: '0.1.0',
+    latestVersion: null,
+    skipped: true,
+  }
+  expect(await app.invoke('Updater.canCheck')).toBe(false)
+  expect(await app.invoke('Updater.checkForUpdate')).toEqual({ ...nothing, isInstallable: false })
+  await copy.setFeed(feed.address)
+  expect(await app.invoke('Updater.canCheck')).toBe(true)
+  const missing = { ...nothing, isInstallable: true, reason: 'update_feed_missing' }
+  expect(await app.invoke('Updater.checkForUpdate')).toEqual(missing)
+})
+
+test.each([
+  ['a wrong checksum', { sha512: `${SUM}==` }, /checksum differs/],
+  ['less than was announced', { size: SETUP.length + 1 }, /size or its checksum differs/],
+  ['more than was announced', { size: SETUP.length - 1 }, /larger than/],
+  [
+    'a set-up from another server',
+    { path: 'https://elsewhere.test/setup.exe' },
+    /in place of Zenthari-0.2.0/,
+  ],
+  ['a set-up from another folder', { path: '../../setup.exe' }, /in place of Zenthari-0.2.0/],
+  ['a version that is a path', { version: '1.0.0/../x' }, /names no version/],
+  ['no checksum', { sha512: '' }, /lacks the size or the checksum/],
+])('nothing is installed when the server has %s', async (_name, described, reason) => {
+  await copy.setFeed(feed.address)
+  feed.publish('0.2.0', SETUP, described)
+  await refuse(reason)
+})
+
+test('nothing is installed from where the server points to, nor over an open line', async () => {
+  feed.publish('0.2.0', SETUP)
+  feed.files.set('/Zenthari-0.2.0-setup.exe', (response) => {
+    response.writeHead(302, { Location: `${feed.address}/moved.exe` }).end()
+  })
+  feed.files.set('/moved.exe', SETUP)
+  await refuse(/points to another address/)
+  await copy.setFeed('http://updates.test/')
+  await refuse(/over https only, and not from http:\/\/updates.test/)
+})
+
+async function refuse(reason: RegExp) {
+  const answer = await app.invoke('Updater.downloadUpdate')
+  expect(answer).toEqual({ success: false, error: expect.stringMatching(reason) })
+  expect(await app.invoke('Updater.installUpdate')).toMatchObject({ success: false })
+  await expect(access(join(app.home, 'was-run'))).rejects.toThrow()
+  const kept = await readdir(join(app.home, '.config/Zenthari/zenthari-updater')).catch(() => [])
+  expect(kept.filter((name) => !name.endsWith('.part'))).toEqual([])
+}
+
+test('a set-up that cannot be started leaves the application running', async () => {
+  await copy.setFeed(feed.address)
+  feed.publish('0.2.0', '#!/bin/sh\nexit 5\n')
+  expect(await app.invoke('Updater.downloadUpdate')).toEqual({ success: true })
+  const error = 'The set-up ended at once, with code 5.'
+  expect(await app.invoke('Updater.installUpdate')).toEqual({ success: false, error })
+  await app.invoke('AppInfo.ping')
+})
+
+test.each([
+  ['markup', 'releaseNotes: "<p>Fixed</p><ul><li>A</li><li>B</li></ul>"', 'Fixed\n\n• A\n• B'],
+  ['a block of lines', 'releaseNotes: |-\n  First\n\n  Second\nsize: 3', 'First\n\nSecond'],
+  ['none', 'size: 3', ''],
+])('release notes: %s', (_name, text, notes) => expect(readReleaseNotes(text)).toBe(notes))

@@ -1,0 +1,32 @@
+import type { enUpdates } from '../en/updates.ts'
+
+export const zhUpdates: typeof enUpdates = {
+  available: '🎉 新版本 {{version}} 可用',
+  howToStart: '点击"立即更新"开始更新',
+  willRestart: '下载完成后应用会自动重启；若仍有任务在进行，会先询问。',
+  fromSources: '当前应用从源代码运行：请重新获取源代码（git pull），然后重启。',
+  updateNow: '立即更新',
+  later: '稍后提醒',
+  downloading: '正在下载更新',
+  failed: '更新失败',
+  ready: '版本 {{version}} 已就绪',
+  stillWorking: '仍有代理、任务、命令、终端或传输在进行，或有文件尚未保存。重启会中断它们。',
+  whenDone: '完成后重启',
+  restartNow: '立即重启',
+  restarting: '应用正在重启并更新到新版本',
+  exit: {
+    title: '让 Zenthari 继续工作？',
+    description: '窗口可以留在任务栏，代理、任务和机器人会继续工作。退出会结束它们。',
+    keepWorking: '继续工作',
+    exit: '退出',
+  },
+  box: {
+    check: '检查更新',
+    latest: '已是最新版本',
+    none: '目前没有更新信息',
+    found: '发现新版本 v{{version}}',
+    checkFailed: '检查更新失败',
+    automatic: '每次启动时检查更新',
+    automaticDesc: '向发布服务器询问最新版本。不会擅自安装。',
+  },
+}

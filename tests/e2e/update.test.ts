@@ -1,0 +1,73 @@
+import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect, onTestFinished, test } from 'vitest'
+import { startUpdateFeed } from '../peers/update-feed.ts'
+import { openAgentWindow } from '../support/agent-window.ts'
+import { connect } from '../support/application.ts'
+import { openWindow } from '../support/browser.ts'
+import { copyApplication } from '../support/copied-application.ts'
+
+test('an update is offered, fails once, waits for the agent at work, and the next version has everything', async () => {
+  const [feed, copy] = await Promise.all([startUpdateFeed(), copyApplication()])
+  onTestFinished(() => Promise.all([feed.close(), copy.remove()]).then(() => undefined))
+  await copy.setFeed(feed.address)
+  // Stands in for the real set-up: it waits for the application to end, replaces it, and starts it again.
+  const setup = `#!/bin/sh
+echo "$@" > "$HOME/setup-began"
+while kill -0 $PPID; do sleep 0.05; done
+sed -i 's/"version": "0.1.0"/"version": "0.2.0"/' '${copy.folder}/package.json'
+echo $$ > "$HOME/process-id"
+exec '${process.execPath}' '${copy.entry}' > "$HOME/second-start" 2>&1
+`
+  const notes = '"<ul><li>Bots connect again by themselves</li><li>Chinese paths work</li></ul>"'
+  feed.publish('0.2.0', setup, { releaseNotes: notes })
+  const whole = feed.files.get('/Zenthari-0.2.0-setup.exe')
+  const { page, app, model, send, browser, close } = await openAgentWindow(
+    { enableUpdateCheck: true },
+    undefined,
+    { entry: copy.entry, env: { XDG_CONFIG_HOME: '' } },
+  )
+  onTestFinished(close)
+
+  const offer = page.getByRole('listitem').filter({ hasText: 'Version 0.2.0 is available' })
+  await offer.getByText('• Bots connect again by themselves\n• Chinese paths work').waitFor()
+  model.setScript([{ text: 'I begin' }, { wait: 'forever' }])
+  await send('Work for a while')
+  await page.getByText('I begin').waitFor()
+
+  feed.files.set('/Zenthari-0.2.0-setup.exe', (response) => {
+    response.writeHead(200, { 'Content-Length': setup.length })
+    response.write(setup.slice(0, setup.length / 2), () => setTimeout(() => response.destroy(), 300))
+  })
+  await offer.getByRole('button', { name: 'Update now' }).click()
+  await page.getByRole('progressbar', { name: 'Downloading the update' }).waitFor()
+  const failure = page.getByRole('listitem').filter({ hasText: 'The update failed' })
+  await failure.getByText('The connection broke off').waitFor()
+  feed.files.set('/Zenthari-0.2.0-setup.exe', whole ?? '')
+  await failure.getByRole('button', { name: 'Retry' }).click()
+
+  await page.getByRole('button', { name: 'When it is done' }).click()
+  await sleep(2500)
+  expect(existsSync(join(app.home, 'setup-began'))).toBe(false)
+  await page.getByRole('button', { name: 'Stop' }).first().click()
+
+  await expect.poll(() => app.process.exitCode, { timeout: 20_000 }).toBe(0)
+  const read = (name: string) => readFile(join(app.home, name), 'utf8').catch(() => '')
+  const findAddress = async () =>
+    (await read('second-start')).match(/http:\/\/127\.\S+#key=[\w-]+(?=\s)/)?.[0]
+  await expect.poll(findAddress, { timeout: 20_000 }).toBeTruthy()
+  onTestFinished(async () => void process.kill(Number(await read('process-id'))))
+  expect(await read('setup-began')).toBe('/UPDATE\n')
+
+  const address = (await findAddress()) ?? ''
+  const client = connect(address)
+  expect(await client.invoke('Updater.checkForUpdate')).toMatchObject({
+    currentVersion: '0.2.0',
+    available: false,
+  })
+  client.close()
+  const next = await openWindow(browser, address)
+  await next.getByText('Work for a while').first().waitFor()
+})
