@@ -5,10 +5,11 @@ import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { OFFERED_FILES } from '#shared/services/main-window.ts'
 import { connect, ENTRY } from '../support/application.ts'
 import { composerOf } from '../support/browser.ts'
+import { copyApplication } from '../support/copied-application.ts'
 import { type Display, startDisplay } from '../support/display.ts'
 import { listen } from '../support/listen.ts'
 import { SOON } from '../support/soon.ts'
@@ -213,4 +214,36 @@ test('a killed host takes its window along; quitting saves what the page still s
   })
   // The shell that guards the commands looks around once more when the host has ended.
   await expect.poll(() => processesOf(home), SOON).toEqual([])
+})
+
+test('whoever installed the application, and has no tray icon, is asked by its window whether to exit', async () => {
+  // On a screen of its own it surely has the keys.
+  const [copy, screen] = await Promise.all([copyApplication(), startDisplay()])
+  await copy.markInstalled()
+  const ownHome = await mkdtemp(join(tmpdir(), 'zenthari-window-'))
+  const installed = await startInWindow(ownHome, { DISPLAY: screen.name }, [process.execPath, copy.entry])
+  onTestFinished(async () => {
+    installed.process.kill('SIGKILL')
+    await Promise.all([
+      screen.close(),
+      copy.remove(),
+      rm(ownHome, { recursive: true, force: true, maxRetries: 5 }),
+    ])
+  })
+  const page = await installed.page()
+  const question = page.getByRole('alertdialog')
+  const close = async () => {
+    await page.bringToFront()
+    // A window that is just opening closes before its page can ask.
+    await page.waitForTimeout(1000)
+    await screen.press('alt+F4')
+    await question.waitFor()
+  }
+  await close()
+  await question.getByRole('button', { name: '继续工作' }).click()
+  await question.waitFor({ state: 'detached' })
+  expect(installed.process.exitCode).toBeNull()
+  await close()
+  await question.getByRole('button', { name: '退出' }).click()
+  expect(await installed.ended).toBe(0)
 })
