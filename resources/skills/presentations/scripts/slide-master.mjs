@@ -10,7 +10,7 @@ const GROUP =
 const frame = ([x, y, width, height]) =>
   `<a:xfrm><a:off x="${x}" y="${y}"/><a:ext cx="${width}" cy="${height}"/></a:xfrm>`
 
-const placeholder = (id, name, kind, place, { body = '', style = '', text = name } = {}) =>
+const placeholder = (id, name, kind, place, { body = '>', style = '', text = name } = {}) =>
   `<p:sp><p:nvSpPr><p:cNvPr id="${id}" name="${name}"/><p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr><p:nvPr><p:ph ${kind}/></p:nvPr></p:nvSpPr><p:spPr>${place ? frame(place) : ''}</p:spPr><p:txBody><a:bodyPr${body}</a:bodyPr><a:lstStyle>${style}</a:lstStyle><a:p>${text}</a:p></p:txBody></p:sp>`
 const words = (text) => `<a:r><a:rPr lang="en-US"/><a:t>${text}</a:t></a:r>`
 
@@ -140,6 +140,7 @@ export function newPresentation(colour) {
   }
   office.relate(master, 'theme', 'ppt/theme/theme1.xml')
   const id = office.relate(office.main, 'slideMaster', master)
+  office.relate(office.main, 'theme', 'ppt/theme/theme1.xml')
   office.tree(office.main).children[0].children.push({
     name: 'p:sldMasterId',
     attributes: { id: '2147483648', 'r:id': id },
