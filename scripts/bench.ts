@@ -12,7 +12,7 @@ import { startModelServer } from '../tests/peers/model-server/model-server.ts'
 import type { ReceivedRequest, Step } from '../tests/peers/model-server/script.ts'
 import { configFor } from '../tests/support/agent-window.ts'
 import { type Application, startApplication } from '../tests/support/application.ts'
-import { openWindow, startBrowser } from '../tests/support/browser.ts'
+import { composerOf, openWindow, startBrowser } from '../tests/support/browser.ts'
 import { startDisplay } from '../tests/support/display.ts'
 import { endProcess } from '../tests/support/end-process.ts'
 import { openPage } from '../tests/support/page-modules.ts'
@@ -49,7 +49,7 @@ const app = await startApplication({ files: configFor(`${model.address}/v1`) })
 try {
   await fillLongSession(app)
   const page = await openWindow(browser, app.address)
-  await page.getByRole('textbox').waitFor()
+  await composerOf(page).waitFor()
 
   report('Enter to the request, with prompt and tools', await measureSending(page), 10, 'ms')
   report('a piece of text to its paint', await measurePieces(page), 50, 'ms')
@@ -182,7 +182,7 @@ async function fillLongSession(app: Application) {
 }
 
 async function send(page: Page, text: string) {
-  await page.getByRole('textbox').fill(text)
+  await composerOf(page).fill(text)
   // A hand needs longer than this from the last letter to Enter.
   await sleep(50)
   await page.keyboard.press('Enter')
