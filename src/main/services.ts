@@ -46,6 +46,6 @@ export const services: Register[] = [
   whenAsked('SshService', async () => (await import('./ssh/ssh.ts')).registerSshHandlers),
   whenStarted('PluginHost', async () => (await import('./bots/bots.ts')).registerBotHandlers),
   whenStarted('CronScheduler', async () => (await import('./jobs/jobs.ts')).registerJobHandlers),
-  whenAsked('SkillsService', async () => (await import('./skills/skills.ts')).registerSkillHandlers),
+  whenStarted('SkillsService', async () => (await import('./skills/skills.ts')).registerSkillHandlers),
   whenStarted('Updater', async () => (await import('./updater/updater.ts')).registerUpdateHandlers),
 ]

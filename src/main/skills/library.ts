@@ -1,5 +1,4 @@
 /** What is installed, and what its user does with it. */
-import { statSync } from 'node:fs'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -9,28 +8,14 @@ import { unlessMissing } from '../unless-missing.ts'
 import { describeSkill, withoutHead } from './describe.ts'
 import { findSkill, installFolder, listSkillNames, SKILL_FILE, skillsFolder } from './folders.ts'
 
-/** By the path of its text. Each run of an agent begins with the list, and should not have to wait for it. */
-const descriptions = new Map<string, { changed: string; description: string }>()
-
 /** One that cannot be read costs none of the others. */
 export async function listSkills(builtIn: Set<string>): Promise<SkillInfo[]> {
   const skills = (await listSkillNames()).map(async (name) => {
-    const description = await readDescription(name).catch(() => undefined)
-    return description === undefined ? [] : [{ name, description, isBuiltIn: builtIn.has(name) }]
+    const text = await readFile(join(skillsFolder(), name, SKILL_FILE), 'utf8').catch(() => undefined)
+    if (text === undefined) return []
+    return [{ name, description: describeSkill(text, name), isBuiltIn: builtIn.has(name) }]
   })
   return (await Promise.all(skills)).flat()
-}
-
-async function readDescription(name: string): Promise<string> {
-  const path = join(skillsFolder(), name, SKILL_FILE)
-  // For so little the way to another thread and back takes ten times as long.
-  const { mtimeMs, ctimeMs, size, ino } = statSync(path)
-  const changed = [mtimeMs, ctimeMs, size, ino].join()
-  const known = descriptions.get(path)
-  if (known?.changed === changed) return known.description
-  const description = describeSkill(await readFile(path, 'utf8'), name)
-  descriptions.set(path, { changed, description })
-  return description
 }
 
 export async function requireSkill(name: string): Promise<string> {

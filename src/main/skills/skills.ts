@@ -13,6 +13,7 @@ import { downloadVersion, listShared, listVersions } from './markets/server.ts'
 import { carryOver, findSyncStatus, publishSkill } from './publishing.ts'
 import { findAside, putFolderAside, removeAllAside, removeAside } from './put-aside.ts'
 import { scan } from './scan.ts'
+import { watchSkills } from './watch-skills.ts'
 
 const PAGE_SIZE = 50
 
@@ -26,6 +27,11 @@ export async function registerSkillHandlers(host: Host): Promise<void> {
   await builtIn
     .install()
     .catch((error) => console.error('[Skills] Failed to initialize builtin skills:', error))
+
+  const stopWatching = await watchSkills(() => channel.emit('SkillsService.skillsChanged', null)).catch(
+    (error) => console.error('[Skills] Changes of the skills will not be noticed:', error),
+  )
+  whenStopping('processes', () => stopWatching?.())
 
   const findStatus = async (name: string, signal: AbortSignal): Promise<SkillSyncStatus> => {
     const status = await findSyncStatus(name, await findSkill(name), signal)

@@ -49,7 +49,10 @@ export interface SkillsService {
   downloadMarketVersion(args: { name: string; version: number }): OrFailed<{ files: SkillFile[] }>
 }
 
-export type SkillsEvents = object
+export interface SkillsEvents {
+  /** There are more or fewer, or one describes itself in other words. */
+  skillsChanged: null
+}
 
 /** The `code` of a failure that the page explains in its own language. */
 export type SkillFailureCode =

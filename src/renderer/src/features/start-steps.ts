@@ -38,6 +38,7 @@ import { useAgentStore } from '../stores/agent-store.ts'
 import { useAuthStore } from '../stores/auth-store.ts'
 import { usePlanStore } from '../stores/plan-store.ts'
 import { followQuota } from '../stores/quota-store.ts'
+import { followSkills } from '../stores/skills-store.ts'
 import { followServers } from '../stores/ssh-store.ts'
 import { loadOtherSessions } from './first-screen.ts'
 import { preloadViews } from './preload-views.ts'
@@ -71,6 +72,7 @@ const startSteps: StartStep[] = [
   watchGlobalMemory,
   followQuota,
   followServers,
+  followSkills,
   offerWebSearchWhileOn,
   offerMcpTools,
   tellDamagedFiles,

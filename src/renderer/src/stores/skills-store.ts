@@ -173,3 +173,14 @@ async function askMarket(
 
 export const hasEdits = (selected: SelectedSkill | null): boolean =>
   selected?.edited !== undefined && selected.edited !== selected.content
+
+/** A start step: agents and editors write skills, too. */
+export function followSkills(): () => void {
+  const load = () => void useSkillsStore.getState().loadSkills()
+  const first = requestIdleCallback(load)
+  const stop = ipcClient.on('SkillsService.skillsChanged', load)
+  return () => {
+    cancelIdleCallback(first)
+    stop()
+  }
+}

@@ -10,7 +10,7 @@ import { toolRegistry } from '../agent/tool-registry.ts'
 import { workUnseen } from '../agent/work-unseen.ts'
 import { selectBotTools } from '../bots/offered-tools.ts'
 import { PLUGIN_TOOL_NAMES } from '../tools/bots/tools.ts'
-import { registerSkillTools } from '../tools/skill-tool.ts'
+import { nameSkills } from '../tools/skill-tool.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { addLogLine, followRun } from './follow-run.ts'
 import { describeJob } from './job-message.ts'
@@ -50,7 +50,7 @@ export async function workOnJob(
   const agent = await findAgent(agentId)
   const provider = await withoutUser(chooseJobModel(job.model, maker, agent), signal)
   await toolRegistry.whenComplete()
-  await registerSkillTools(toolRegistry)
+  await nameSkills(toolRegistry)
   await noteBeginning(jobId, runId)
 
   addLogLine(jobId, 'start', job.name || job.prompt)

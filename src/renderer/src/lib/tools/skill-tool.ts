@@ -1,12 +1,10 @@
 /**
  * Hands out the text of an installed skill. The tool's description names them all, for the model to choose by itself, and
- * is renewed before each run: agents write skills too, and so do editors.
+ * is renewed before each run.
  */
-import type { Failed } from '#shared/answers.ts'
-import { errorMessage } from '#shared/error-message.ts'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { SkillInfo } from '#shared/services/skills.ts'
-import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { useSkillsStore } from '../../stores/skills-store.ts'
 import type { RunStep } from '../agent/run-steps.ts'
 import { type ToolRegistry, toolRegistry } from '../agent/tool-registry.ts'
 import { text } from './define-tool.ts'
@@ -15,22 +13,21 @@ import type { ToolHandler } from './tool-types.ts'
 const BASE =
   "Load a skill by name to get detailed instructions or knowledge for a specific task. Returns the full content of the skill's SKILL.md file as context."
 
-export async function registerSkillTools(registry: ToolRegistry): Promise<void> {
-  const skills = await ipcClient
-    .invoke('SkillsService.listSkills')
-    .catch((error): Failed => ({ error: errorMessage(error) }))
-  if (skills.error !== undefined) {
-    console.error('[Skills] Failed to load skills from IPC:', skills.error)
-    // Those that it named before are most likely still there.
-    if (registry.has('Skill')) return
-  }
-  const description = buildSkillDescription(skills.error === undefined ? skills : [])
-  // The same text keeps what the model's server remembers of it.
-  if (registry.get('Skill')?.definition.description === description) return
-  registry.register(createSkillHandler(description))
+/** It takes its place at once, and has its list when the first run begins. */
+export function registerSkillTools(registry: ToolRegistry): void {
+  registry.register(createSkillHandler(BASE))
 }
 
-export const learnSkills: RunStep = { prepare: () => registerSkillTools(toolRegistry) }
+export const learnSkills: RunStep = { prepare: () => nameSkills(toolRegistry) }
+
+/** The store knows them: a question to the host would wait until what the user has just written is stored. */
+export async function nameSkills(registry: ToolRegistry): Promise<void> {
+  const { isLoaded, error, loadSkills } = useSkillsStore.getState()
+  if (!isLoaded || error !== undefined) await loadSkills()
+  const description = buildSkillDescription(useSkillsStore.getState().skills)
+  if (registry.get('Skill')?.definition.description !== description)
+    registry.register(createSkillHandler(description))
+}
 
 function buildSkillDescription(skills: Pick<SkillInfo, 'name' | 'description'>[]): string {
   if (!skills.length) return BASE
