@@ -5,19 +5,27 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { whenSessionRests } from '../agent/runs.ts'
 
+interface Options {
+  signal?: AbortSignal | undefined
+  /** People of another chat have wished it: the agent here must not take it for its own word. */
+  isForOthers?: boolean
+}
+
 /** Whoever answers there next has to know it: it stands in the chat's conversation too. Fails when it does not arrive. */
 export async function sayInChat(
   { pluginId, chatId }: PluginChat,
   content: string,
-  signal?: AbortSignal,
+  { signal, isForOthers }: Options = {},
 ): Promise<PluginSent> {
   const request = { pluginId, action: 'sendMessage' as const, params: { chatId, content } }
   const sent = (await ipcClient.invoke('PluginHost.execPlugin', request, signal)) as PluginSent
   const key = `plugin:${pluginId}:chat:${chatId}`
   const session = await ipcClient.invoke('PluginHost.findSessionByChat', key).catch(() => null)
-  if (session) await noteSaid(session.id, content)
+  if (session) await noteSaid(session.id, isForOthers ? `${FOR_OTHERS}\n${content}` : content)
   return sent
 }
+
+const FOR_OTHERS = '[Sent here because people of another chat asked for it]'
 
 async function noteSaid(sessionId: string, content: string): Promise<void> {
   const chat = useChatStore.getState()

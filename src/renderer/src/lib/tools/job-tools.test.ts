@@ -94,13 +94,13 @@ test('a new job shows beside its own conversation only, and takes no folder of a
   expect(await run('CronList', { jobId: far.jobId })).not.toHaveProperty('workingFolder')
   expect(await run('CronList', { jobId: near.jobId })).toMatchObject({ workingFolder: '/srv/data' })
 
-  // Who writes in the chat of a bot reaches what was made there, and nothing else.
+  // Who writes in the chat of a bot reaches what was made there, and not what its owner has made beside it.
   const bot = { id: 'bot', chatId: 'oc_1', permissions: {} } as ToolContext['bot']
   const chat = { sessionId: behind, bot }
   const wish = { ...TASK, schedule, pluginId: 'another', deliveryTarget: shown }
   const { jobId } = await run('CronAdd', wish, chat)
   expect(await run('CronList', { jobId }, chat)).toMatchObject({ pluginId: 'bot', deliveryTarget: behind })
-  expect((await run('CronList', {}, chat)).total).toBe(2)
+  expect((await run('CronList', {}, chat)).total).toBe(1)
   for (const tool of ['CronUpdate', 'CronRemove', 'CronList']) {
     const answer = await run(tool, { jobId: near.jobId, patch: { prompt: 'Other' } }, chat)
     expect(answer.error).toBe(`Job "${near.jobId}" not found`)

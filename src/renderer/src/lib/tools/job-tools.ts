@@ -210,10 +210,13 @@ const cronListHandler: ToolHandler = {
   },
 }
 
-/** Who writes in a bot's chat sees nothing of the jobs of others. */
+/** Who writes in a bot's chat sees nothing of the jobs of others, nor of those that its owner has made there for himself. */
 async function listOwn({ bot, sessionId, ipc }: ToolContext): Promise<CronJob[]> {
   const request = bot ? { sessionId: sessionId ?? '' } : {}
-  return check(await ipc.invoke('CronScheduler.listJobs', request))
+  const jobs = check(await ipc.invoke('CronScheduler.listJobs', request))
+  return bot
+    ? jobs.filter(({ pluginId, pluginChatId }) => pluginId === bot.id && pluginChatId === bot.chatId)
+    : jobs
 }
 
 async function findOwn(jobId: string, context: ToolContext): Promise<CronJob> {

@@ -57,7 +57,7 @@ Notification types control the visual style:
     const type = String(input.type ?? 'info')
     if (deliversTo) {
       try {
-        const sent = await sayInChat(deliversTo, `${SIGNS[type] ?? SIGNS.info} ${title}\n${body}`, signal)
+        const sent = await sayInChat(deliversTo, `${SIGNS[type] ?? SIGNS.info} ${title}\n${body}`, { signal })
         if (sharedState) Object.assign(sharedState, { deliveryUsed: true, delivered: `${title}\n${body}` })
         return JSON.stringify(sent)
       } catch (error) {

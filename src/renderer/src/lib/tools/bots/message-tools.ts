@@ -50,12 +50,14 @@ export const MESSAGE_TOOLS = [
       }
       const params = { chatId: String(input.chat_id), content: String(input.content ?? '') }
       // What the answer to a chat says there by the way stands in that answer.
-      const isOwnChat = !jobId && bot?.id === pluginId && bot.chatId === params.chatId
-      const sent = isOwnChat
-        ? await act(pluginId, { action: 'sendMessage', params }, context)
-        : await sayInChat({ pluginId, chatId: params.chatId }, params.content, signal).catch(
-            fail('sendMessage'),
-          )
+      const isOwnChat = bot?.id === pluginId && bot.chatId === params.chatId
+      const options = { signal, isForOthers: bot !== undefined && !isOwnChat }
+      const sent =
+        isOwnChat && !jobId
+          ? await act(pluginId, { action: 'sendMessage', params }, context)
+          : await sayInChat({ pluginId, chatId: params.chatId }, params.content, options).catch(
+              fail('sendMessage'),
+            )
       // Only what was sent counts as delivered.
       if (sharedState) Object.assign(sharedState, { deliveryUsed: true, delivered: params.content })
       return sent
