@@ -1,6 +1,6 @@
 /** What every service module is given. */
 import type { Channel } from './channel/channel.ts'
-import type { Previews } from './channel/previews.ts'
+import type { Previews } from './channel/previews/previews.ts'
 import type { Desktop } from './desktop/desktop.ts'
 
 export interface Host {

@@ -3,7 +3,7 @@ import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promi
 import { createAfterStart } from './after-start.ts'
 import { createChannel } from './channel/channel.ts'
 import { pageSource } from './channel/page.ts'
-import type { Previews } from './channel/previews.ts'
+import type { Previews } from './channel/previews/previews.ts'
 import { type PageServer, startPageServer } from './channel/server.ts'
 import { getCrashLogDir, recordCrash, recordUnhandledFailures } from './crash-log.ts'
 import { getDataDir, keepDataPrivate } from './data-directory.ts'

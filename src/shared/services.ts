@@ -19,7 +19,7 @@ import type { McpEvents, McpService } from './services/mcp.ts'
 import type { NotifyEvents, NotifyService } from './services/notify.ts'
 import type { OAuthCallbackServer, OAuthEvents } from './services/oauth.ts'
 import type { PictureService } from './services/pictures.ts'
-import type { PreviewService } from './services/previews.ts'
+import type { PreviewEvents, PreviewService } from './services/previews.ts'
 import type { ProcessEvents, ProcessManager } from './services/processes.ts'
 import type { PromptLibrary } from './services/prompts.ts'
 import type { SecretEvents, SecretStore } from './services/secrets.ts'
@@ -65,6 +65,7 @@ export interface ServiceEvents {
   ApiProxy: ApiProxyEvents
   FsService: FsEvents
   ShellService: ShellEvents
+  PreviewService: PreviewEvents
   ProcessManager: ProcessEvents
   DbService: DbEvents
   NotifyService: NotifyEvents

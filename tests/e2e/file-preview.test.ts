@@ -198,7 +198,7 @@ test('a picture opens whole, and can be looked at closely', async () => {
   await panel().getByText('25%').waitFor()
   expect(await sizes()).toEqual([false, false])
   await button('Reset').click()
-  expect(await sizes()).toEqual([true, true])
+  await expect.poll(sizes, SOON).toEqual([true, true])
 })
 
 test('the keyboard follows into a file, out of its text, and back to the conversation', async () => {

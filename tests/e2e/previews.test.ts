@@ -53,7 +53,7 @@ const show = (address: string) =>
     )
   }, address)
 
-test('an HTML file is shown as edited, with its pictures and styles, and reaches nothing else', async () => {
+test('an HTML file is shown as edited, with the files that lie beside it, and reaches nothing else', async () => {
   const visits: string[] = []
   const outside = await listen(
     createServer((request, response) => {
@@ -97,9 +97,10 @@ test('an HTML file is shown as edited, with its pictures and styles, and reaches
     text: '漢字',
     colour: 'rgb(1, 2, 3)',
     width: 30,
-    scripts: 'undefined',
+    scripts: 'true',
     application: 'refused',
-    storage: 'refused',
+    // One of its own, which nobody else sees.
+    storage: 'worked',
     file: 'refused',
     network: 'refused',
     channel: 'refused',

@@ -9,7 +9,7 @@ import { createServer } from '../http/node-http.ts'
 import { admitPage } from './admit-page.ts'
 import type { createChannel } from './channel.ts'
 import { type PageSource, servePage } from './page.ts'
-import { createPreviews, type Previews } from './previews.ts'
+import { createPreviews, type Previews } from './previews/previews.ts'
 
 export interface PageServer {
   /** Opens the application, key included. */

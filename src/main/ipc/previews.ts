@@ -12,10 +12,27 @@ export function registerPreviewHandlers({ channel, previews }: Host): void {
         return { error: errorMessage(error) }
       }
     },
+    async loadMissing({ address }, signal) {
+      try {
+        await previews.needsOf(address)?.load(signal)
+        return { success: true }
+      } catch (error) {
+        return { error: errorMessage(error) }
+      }
+    },
+    answer({ address, value }) {
+      previews.needsOf(address)?.answer(value)
+      return { success: true }
+    },
     close({ address }) {
       previews.close(address)
       return { success: true }
     },
+  })
+  previews.listen({
+    onMissing: (address, files) => channel.emit('PreviewService.missing', { address, files }),
+    onUsed: (address, path) => channel.emit('PreviewService.used', { address, path }),
+    onQuestion: (address, question) => channel.emit('PreviewService.question', { address, question }),
   })
   channel.onPageLeft(previews.closeAll)
 }

@@ -16,7 +16,7 @@ export const viewers: ViewerDefinition[] = [
   {
     type: 'html',
     component: lazy(async () => ({
-      default: (await import('../components/preview/viewers/HtmlViewer.tsx')).HtmlViewer,
+      default: (await import('../components/preview/viewers/page/HtmlViewer.tsx')).HtmlViewer,
     })),
   },
   {

@@ -52,8 +52,9 @@ export function nextFileState(file: FileState, event: FileEvent): FileState {
     case 'read': {
       const { text, isReadOnly, encoding } = event
       const read = { ...file, isReading: false, error: undefined, saved: text, isReadOnly, encoding }
-      if (!file.isModified || event.isWanted || isSameText(text, file.text))
-        return { ...read, ...AS_ON_DISK, text }
+      // A page that is shown begins anew, though its own text may be the same: it has other files as well.
+      if (event.isWanted) return { ...read, ...AS_ON_DISK, text, version: file.version + 1 }
+      if (!file.isModified || isSameText(text, file.text)) return { ...read, ...AS_ON_DISK, text }
       // What the user types is theirs, whoever else writes.
       return { ...read, isChangedOutside: file.isChangedOutside || text !== file.saved }
     }

@@ -11,7 +11,7 @@ export interface ViewerProps {
   /** Takes the whole new text after each edit. Without it the text must not be changed. */
   onContentChange?: ((text: FileText) => void) | undefined
   viewMode: ViewMode
-  /** Grows whenever the file has changed on disk or was to be read again: for viewers of bytes. */
+  /** Grows whenever the user wants the file to be read again, and for viewers of bytes when it has changed on disk. */
   version: number
   /** What a viewer of bytes last gave to `onBytesChange` for this file, until it is saved or discarded. */
   changedBytes?: ChangedBytes | undefined

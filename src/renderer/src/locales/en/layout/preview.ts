@@ -44,6 +44,14 @@ export const preview = {
     replaceAll: 'Replace all',
     close: 'Close',
   },
+  page: {
+    missing: 'This page uses files from {{hosts}}.',
+    load: 'Load them',
+    loadFailed: 'Not everything could be loaded. {{error}}',
+    says: 'The page says',
+    link: 'The page leads to {{address}}',
+    openLink: 'Open',
+  },
   picture: {
     tools: 'Picture',
     smaller: 'Zoom out',

@@ -45,6 +45,14 @@ export const preview: typeof en.preview = {
     replaceAll: '全部替换',
     close: '关闭',
   },
+  page: {
+    missing: '此页面使用来自 {{hosts}} 的文件。',
+    load: '加载',
+    loadFailed: '部分文件无法加载。{{error}}',
+    says: '此页面显示',
+    link: '此页面将前往 {{address}}',
+    openLink: '打开',
+  },
   picture: {
     tools: '图片',
     smaller: '缩小',

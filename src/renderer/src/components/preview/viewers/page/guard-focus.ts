@@ -5,13 +5,26 @@
  */
 const EVERY_MS = 50
 
+/** Long enough for what a page does after a click to arrive here. */
+const JUST_NOW_MS = 1000
+
+let lastUse = Number.NEGATIVE_INFINITY
+
 export function guardFocus(frame: HTMLIFrameElement): () => void {
   const timer = setInterval(() => {
-    const isUsed = document.activeElement === frame || frame.matches(':hover')
-    if (isUsed && navigator.userActivation.isActive) spendPermission()
+    if (!navigator.userActivation.isActive) return
+    const isInUse = document.activeElement === frame
+    if (isInUse) lastUse = performance.now()
+    // A page may keep the focus from following a click.
+    if (isInUse || frame.matches(':hover')) spendPermission()
   }, EVERY_MS)
   return () => clearInterval(timer)
 }
+
+/** Whether the user has just clicked in a page, or pressed a key there. */
+export const wasPageJustUsed = () =>
+  performance.now() - lastUse < JUST_NOW_MS ||
+  (navigator.userActivation.isActive && document.activeElement instanceof HTMLIFrameElement)
 
 /** Whoever hands it on takes it from every frame of the window. At this address nobody gets it. */
 function spendPermission(): void {

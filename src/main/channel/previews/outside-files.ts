@@ -1,0 +1,28 @@
+/**
+ * The files from outside that previewed pages have. Their own files name an address, the user agrees, and what lies
+ * there stands here for them.
+ */
+
+/** In front of an address outside it makes the place at which every page finds that file. */
+export const OUTSIDE = '/.outside/'
+
+export interface OutsideFile {
+  data: Buffer
+  mediaType: string
+}
+
+/** For the pages that are shown next, which mostly need the same libraries. */
+const KEPT_BYTES = 100 * 1024 * 1024
+
+const kept = new Map<string, OutsideFile>()
+
+export const findOutsideFile = (address: string): OutsideFile | undefined => kept.get(address)
+
+export function keepOutsideFile(address: string, file: OutsideFile): void {
+  kept.set(address, file)
+  let size = 0
+  for (const [name, { data }] of [...kept].reverse()) {
+    size += data.length
+    if (size > KEPT_BYTES) kept.delete(name)
+  }
+}

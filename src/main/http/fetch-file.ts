@@ -1,0 +1,61 @@
+/** Loads a file from an address outside that the user has agreed to. */
+import { isInternal } from './internal-address.ts'
+import { readBody } from './read-body.ts'
+import { send } from './send.ts'
+
+export interface FetchedFile {
+  data: Buffer<ArrayBuffer>
+  /** Such as "image/png". */
+  mediaType: string
+  /** Where it was found in the end. */
+  address: string
+}
+
+export interface FetchOptions {
+  accept: string
+  largest: number
+  /** Answers what is wrong with a file of another kind. */
+  refuse?(mediaType: string): string | undefined
+  /** The user saw which server it comes from; only such a choice may lead into their own network. */
+  isSeen: boolean
+  signal: AbortSignal
+}
+
+const LONGEST_MS = 30_000
+const MOST_REDIRECTS = 5
+
+export async function fetchFile(url: string, options: FetchOptions): Promise<FetchedFile> {
+  const { accept, largest, refuse, isSeen, signal } = options
+  let address = parseAddress(url)
+  const mayBeInternal = isSeen && (await isInternal(address))
+  for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+    if (!mayBeInternal && (await isInternal(address)))
+      throw new Error(`${URL.parse(url)?.host} points to an address within your own network.`)
+    const request = {
+      url: address.href,
+      method: 'GET',
+      headers: { Accept: accept, 'User-Agent': 'Zenthari' },
+    }
+    const limits = { signal, silenceMs: LONGEST_MS, onSilence: () => undefined }
+    const { statusCode, headers, body } = await send({ ...request, useSystemProxy: true }, limits)
+    if (statusCode < 300 && statusCode >= 200) {
+      const mediaType = headers['content-type']?.match(/^[\w.+-]+\/[\w.+-]+/)?.[0].toLowerCase() ?? ''
+      const refusal = refuse?.(mediaType)
+      if (!refusal) return { data: await readBody(body, largest), mediaType, address: address.href }
+      body.on('error', () => undefined).destroy()
+      throw new Error(refusal)
+    }
+    // Nobody reads this answer, and its connection would stay open.
+    body.on('error', () => undefined).destroy()
+    if (statusCode >= 400) throw new Error(`The server answered with status ${statusCode}.`)
+    if (!headers.location) throw new Error('There is nothing at this address.')
+    address = parseAddress(headers.location, address.href)
+  }
+  throw new Error('The server points from one address to the next without an end.')
+}
+
+function parseAddress(text: string, base?: string): URL {
+  const address = URL.parse(text, base)
+  if (address && ['http:', 'https:'].includes(address.protocol)) return address
+  throw new Error('Files load from http and https addresses only.')
+}

@@ -1,0 +1,40 @@
+import { useTranslation } from 'react-i18next'
+import { ErrorState } from '../../../ui/EmptyState.tsx'
+import type { ViewerProps } from '../../viewer-props.ts'
+import { CodeEditor } from '../code-editor.ts'
+import { guardFocus } from './guard-focus.ts'
+import { LinkNotice } from './LinkNotice.tsx'
+import { MissingFiles } from './MissingFiles.tsx'
+import { QuestionForm } from './QuestionForm.tsx'
+import { usePage } from './use-page.ts'
+import './page.css'
+
+/** The page as it is edited, saved or not. Its scripts run on a site that reaches nothing. */
+export function HtmlViewer(props: ViewerProps) {
+  return props.viewMode === 'code' ? <CodeEditor {...props} /> : <Page {...props} />
+}
+
+/** What it wants of the user stands above it, and holds up nothing else. */
+function Page(file: ViewerProps) {
+  const { t } = useTranslation('layout')
+  const { address, error, loads, missing, notLoaded, loadMissing, question, answer, link, forgetLink } =
+    usePage(file)
+  if (error) return <ErrorState title={t('preview.readFailed')} description={error} />
+  if (!address) return null
+  return (
+    <div className="page-view">
+      {missing.length > 0 && <MissingFiles files={missing} error={notLoaded} load={loadMissing} />}
+      {link && <LinkNotice address={link} onClose={forgetLink} />}
+      {question && <QuestionForm {...question} onAnswer={answer} />}
+      <iframe
+        key={`${address} ${loads}`}
+        ref={guardFocus}
+        title="HTML Preview"
+        className="preview-frame"
+        sandbox="allow-scripts allow-forms"
+        allow="focus-without-user-activation 'none'"
+        src={address}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,58 @@
+import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { PageQuestion } from '#shared/services/previews.ts'
+import { Button } from '../../../ui/Button.tsx'
+import { Input } from '../../../ui/Input.tsx'
+import { wasPageJustUsed } from './guard-focus.ts'
+
+/** The page's message boxes. It stands still until the user has answered, and the rest of the window goes on. */
+export function QuestionForm({
+  kind,
+  text,
+  value,
+  onAnswer,
+}: PageQuestion & { onAnswer(value: string | null): void }) {
+  const { t } = useTranslation('common')
+  const { t: layout } = useTranslation('layout')
+  const [typed, setTyped] = useState(value)
+  const form = useRef<HTMLFormElement>(null)
+  useEffect(() => {
+    // Whoever types elsewhere goes on there.
+    if (wasPageJustUsed()) form.current?.querySelector<HTMLElement>('input, [type=submit]')?.focus()
+  }, [])
+  const answer = (value: string | null) => {
+    // It was taken from the page.
+    if (form.current?.contains(document.activeElement))
+      form.current.parentElement?.querySelector('iframe')?.focus()
+    onAnswer(value)
+  }
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    answer(typed)
+  }
+  return (
+    <form
+      ref={form}
+      className="page-question"
+      onSubmit={submit}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape') return
+        event.stopPropagation()
+        answer(null)
+      }}
+    >
+      {/* The words are not the application's. */}
+      <small>{layout('preview.page.says')}</small>
+      <p>{text}</p>
+      {kind === 'prompt' && (
+        <Input aria-label={text} value={typed} onChange={({ target }) => setTyped(target.value)} />
+      )}
+      <div>
+        {kind !== 'alert' && <Button onClick={() => answer(null)}>{t('action.cancel')}</Button>}
+        <Button type="submit" variant="primary">
+          {t('action.confirm')}
+        </Button>
+      </div>
+    </form>
+  )
+}

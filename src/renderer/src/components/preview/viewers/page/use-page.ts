@@ -1,0 +1,108 @@
+import { useEffect, useState } from 'react'
+import type { PageQuestion } from '#shared/services/previews.ts'
+import { ipcClient } from '../../../../base/ipc/ipc-client.ts'
+import { useChatStore } from '../../../../stores/chat-store.ts'
+import { openFileAddress } from '../../file-address.ts'
+import type { ViewerProps } from '../../viewer-props.ts'
+import { orFailed, watchFile } from '../../watch-file.ts'
+import { followPage, watchForLeaving } from './page-links.ts'
+
+interface OpenPage {
+  address?: string
+  error?: string
+  /** How often it has begun anew. */
+  loads: number
+  /** Files from outside that it names and does not have. */
+  missing: string[]
+  /** Why some of them are still missing after the user has asked for them. */
+  notLoaded?: string | undefined
+  question?: PageQuestion | undefined
+  /** Where it leads, which the user has not seen. */
+  link?: string | undefined
+}
+
+const CLOSED: OpenPage = { loads: 0, missing: [] }
+
+export function usePage({ filePath, sshConnectionId, content, version }: ViewerProps) {
+  const text = String(content)
+  // A file of another machine has nothing to do with that folder, whatever both are called.
+  const folder = useChatStore((state) => {
+    const session = state.getActiveSession()
+    return (session?.sshConnectionId || undefined) === sshConnectionId ? session?.workingFolder : undefined
+  })
+  const [page, setPage] = useState(CLOSED)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new version begins anew
+  useEffect(() => {
+    let close: (() => void) | undefined
+    let isOver = false
+    void orFailed(() => openFileAddress({ filePath, sshConnectionId }, { folder, text })).then((opened) => {
+      if (isOver) return opened.error === undefined && opened.close()
+      if (opened.error !== undefined) return setPage({ ...CLOSED, error: opened.error })
+      const { address } = opened
+      const stop = listen({ address, sshConnectionId }, text, setPage)
+      close = () => {
+        stop()
+        opened.close()
+      }
+      setPage({ ...CLOSED, address })
+    })
+    return () => {
+      isOver = true
+      close?.()
+    }
+  }, [filePath, sshConnectionId, folder, text, version])
+
+  const { address = '' } = page
+  return {
+    ...page,
+    async loadMissing(): Promise<void> {
+      const answer = await orFailed(() => ipcClient.invoke('PreviewService.loadMissing', { address }))
+      // It begins anew with all that is there now, unless another version has taken its place.
+      setPage((page) =>
+        page.address === address
+          ? { ...CLOSED, address, loads: page.loads + 1, notLoaded: answer.error }
+          : page,
+      )
+    },
+    answer(value: string | null) {
+      setPage((page) => ({ ...page, question: undefined }))
+      void ipcClient.invoke('PreviewService.answer', { address, value })
+    },
+    forgetLink: () => setPage((page) => ({ ...page, link: undefined })),
+  }
+}
+
+/** Hears what the page at this address wants, until it is closed. */
+function listen(
+  { address, sshConnectionId }: { address: string; sshConnectionId: string | undefined },
+  text: string,
+  change: (next: (page: OpenPage) => OpenPage) => void,
+) {
+  const beginAnew = (link?: string) =>
+    change((page) => ({ ...page, loads: page.loads + 1, question: undefined, link }))
+  const stops = [
+    ipcClient.on('PreviewService.missing', ({ files, ...event }) => {
+      if (event.address === address) change((page) => ({ ...page, missing: files }))
+    }),
+    ipcClient.on('PreviewService.question', ({ question, ...event }) => {
+      if (event.address !== address) return
+      if (question.kind !== 'leave') return change((page) => ({ ...page, question }))
+      void ipcClient.invoke('PreviewService.answer', { address, value: null })
+      const link = followPage(question.text, text)
+      if (link) change((page) => ({ ...page, link }))
+    }),
+    watchForLeaving(text, (target) => beginAnew(followPage(target, text))),
+    ipcClient.on('PreviewService.used', ({ path, ...event }) => {
+      if (event.address !== address) return
+      const look = async (hasChanged: boolean) => {
+        if (hasChanged) beginAnew()
+        return true
+      }
+      stops.push(watchFile({ filePath: path, sshConnectionId }, look))
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

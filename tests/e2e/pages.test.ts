@@ -1,0 +1,90 @@
+/** Pages that agents make, and what they need to work beside the conversation. */
+import { writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { openAgentWindow } from '../support/agent-window.ts'
+import { listen } from '../support/listen.ts'
+import { openPreview } from '../support/open-preview.ts'
+
+/** What lies outside: a library in two modules, a style and a picture of the world. */
+const OUTSIDE: Record<string, [mediaType: string, text: string]> = {
+  '/chart.js': ['text/javascript', 'export * from "/parts/chart.mjs"'],
+  '/parts/chart.mjs': ['text/javascript', 'export const draw = (data) => data.length + " bars"'],
+  '/style.css': ['text/css', 'h1 { color: rgb(1, 2, 3) }'],
+  '/data.json': ['application/json', '[1, 2, 3]'],
+}
+
+test('a page has its own scripts at once, what lies outside after a click, and its links open elsewhere', async () => {
+  const visits: string[] = []
+  const { address, close } = await listen(
+    createServer(({ url = '' }, response) => {
+      visits.push(url)
+      const [mediaType, text] = OUTSIDE[url] ?? ['text/plain', '']
+      response.writeHead(200, { 'Content-Type': mediaType }).end(text)
+    }),
+  )
+  onTestFinished(close)
+  const work = await openAgentWindow()
+  onTestFinished(work.close)
+  const { page, folder } = work
+  await writeFile(join(folder, 'own.js'), 'say("own", "here")')
+  await writeFile(join(folder, 'next.html'), '<h1>Next page</h1>')
+  await writeFile(
+    join(folder, 'report.html'),
+    `<!doctype html><link rel=stylesheet href="${address}/style.css"><h1>Report</h1><ul></ul>
+    <script>
+      const say = (...words) => document.querySelector('ul').append(Object.assign(document.createElement('li'), { textContent: words.join(' ') }))
+      const name = location.search || '?'
+    </script>
+    <script src=own.js></script>
+    <script type=module>
+      import { draw } from '${address}/chart.js'
+      say(draw(await (await fetch('${address}/data.json')).json()))
+    </script>
+    <form><input name=name><button>Send</button></form>
+    <button onclick="say(confirm('Sure?'), prompt('Who?', 'Ada'))">Ask</button>
+    <a href="${address}/page?a=1&amp;b=2" target=_blank>Read more</a>
+    <a onmousedown="this.href = '${address}/' + document.querySelector('h1').textContent" href="#">Tell</a>
+    <a href=next.html>Next</a>`,
+  )
+  await openPreview(work, 'report.html')
+  const panel = page.locator('.preview-body')
+  const content = panel.frameLocator('iframe')
+  await content.getByText('own here').waitFor()
+  await writeFile(join(folder, 'own.js'), 'say("own", "changed")')
+  await content.getByText('own changed').waitFor()
+  await panel.getByText(`This page uses files from ${new URL(address).host}.`).waitFor()
+  expect(visits).toEqual([])
+
+  await panel.getByRole('button', { name: 'Load them' }).click()
+  await content.getByText('3 bars').waitFor()
+  const heading = content.getByRole('heading')
+  expect(await heading.evaluate((found) => getComputedStyle(found).color)).toBe('rgb(1, 2, 3)')
+  expect(visits.toSorted()).toEqual(Object.keys(OUTSIDE).toSorted())
+
+  // The page stands still until it has its answers, and the click with it.
+  const asked = content.getByRole('button', { name: 'Ask' }).click()
+  await panel.getByText('Sure?').waitFor()
+  await panel.getByRole('button', { name: 'Confirm' }).click()
+  await panel.getByRole('textbox', { name: 'Who?' }).fill('Eve')
+  await page.keyboard.press('Enter')
+  await asked
+  await content.getByText('true Eve').waitFor()
+
+  await content.getByRole('link', { name: 'Read more' }).click()
+  // Without a desktop there is no browser, and the window shows where it would have gone.
+  await page.getByText(`${address}/page?a=1&b=2`).waitFor()
+  await content.getByText('true Eve').waitFor()
+  // What the page has put together may tell somebody what it holds.
+  await content.getByRole('link', { name: 'Tell' }).click()
+  await panel.getByText(`The page leads to ${address}/Report`).waitFor()
+  expect(await page.getByText('could not be opened').count()).toBe(1)
+
+  await content.getByRole('textbox').fill('Ann')
+  await content.getByRole('button', { name: 'Send' }).click()
+  await content.getByText('own changed').waitFor()
+  await content.getByRole('link', { name: 'Next' }).click()
+  await content.getByText('Next page').waitFor()
+  expect(visits).toHaveLength(4)
+})
