@@ -87,6 +87,33 @@ test('the request behind an answer can be read at once, with a large picture in 
   await page.keyboard.press('Escape')
 })
 
+test('a table that is copied from a workbook is pasted as text, though it brings a picture along', async () => {
+  const { page } = work
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const copy = (types: string[]) =>
+    page.evaluate(async (types) => {
+      const canvas = new OffscreenCanvas(9, 9)
+      canvas.getContext('2d')?.fillRect(0, 0, 9, 9)
+      const content: Record<string, Blob | string> = {
+        'text/plain': 'Month\tSum\nMay\t12',
+        'text/html': '<table><tr><td>Month<td>Sum<tr><td>May<td>12</table>',
+        'image/png': await canvas.convertToBlob(),
+      }
+      const item = new ClipboardItem(Object.fromEntries(types.map((type) => [type, content[type] ?? ''])))
+      await navigator.clipboard.write([item])
+    }, types)
+  await copy(['text/plain', 'text/html', 'image/png'])
+  await field().press('Control+v')
+  await expect.poll(() => field().inputValue()).toBe('Month\tSum\nMay\t12')
+  expect(await picture().count()).toBe(0)
+  await field().fill('')
+
+  await copy(['text/html', 'image/png'])
+  await field().press('Control+v')
+  await picture().waitFor()
+  await button('Remove picture 1').click()
+})
+
 test('text and pictures stay with their conversation until they are sent', async () => {
   const { page, model } = work
   await paste('screenshot')

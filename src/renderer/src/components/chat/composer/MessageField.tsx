@@ -38,9 +38,12 @@ export function MessageField({
     if (!direction) onSend()
   }
   const onPaste = (event: ClipboardEvent) => {
-    const pictures = [...event.clipboardData.files].filter(isPicture)
-    const text = event.clipboardData.getData('text/plain')
-    if (pictures.length) onImages(pictures)
+    const { clipboardData } = event
+    const pictures = [...clipboardData.files].filter(isPicture)
+    const text = clipboardData.getData('text/plain')
+    // A copied table brings a picture of itself along. The text beside a copied file is its name, without any form.
+    const isWriting = text && clipboardData.getData('text/html')
+    if (pictures.length && !isWriting) onImages(pictures)
     else if (text.length > LONGEST_IN_FIELD) onLongText(text)
     else return
     event.preventDefault()
