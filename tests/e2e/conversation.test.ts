@@ -109,13 +109,17 @@ test('a long answer opens at its end, where it can be read while the rest is dra
     { text: Array.from({ length: count }, (_, index) => paragraph(`Part ${index}:`)).join('') },
   ])
   await window.send('Tell me everything')
-  await page.getByRole('button', { name: 'Retry' }).waitFor()
-  await page.reload()
-
   const part = (index: number) => lastAnswer().getByText(`Part ${index}:`)
   const read = part(count - 4)
   await read.waitFor()
-  expect(await part(0).count()).toBe(0)
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
+  await page.reload({ waitUntil: 'commit' })
+  const isWhole = await page.evaluate(async () => {
+    const text = () => document.querySelector('ol')?.textContent ?? ''
+    while (!text().includes('Part 999:')) await new Promise(requestAnimationFrame)
+    return text().includes('Part 0:')
+  })
+  expect(isWhole).toBe(false)
   await messages().hover({ position: { x: 200, y: 20 } })
   await page.mouse.wheel(0, -200)
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
@@ -123,6 +127,46 @@ test('a long answer opens at its end, where it can be read while the rest is dra
   const before = await place()
   await part(0).waitFor()
   expect(await place()).toBe(before)
+})
+
+test('what is selected in an answer stays selected and in its place while the answer grows', async () => {
+  const { page, model } = window
+  const code = Array.from({ length: 40 }, (_, line) => `const value${line} = compute(${line}) // words\n`)
+  const pieces = [
+    ...code,
+    '```\n\n',
+    ...Array.from({ length: 20 }, (_, index) => paragraph(`Below ${index}`)),
+  ]
+  const selected = Promise.withResolvers<void>()
+  const rest = pieces.slice(12).flatMap((text) => [{ text }, { delay: 10 }])
+  model.setScript([
+    { text: `\`\`\`ts\n${pieces.slice(0, 12).join('')}` },
+    { until: selected.promise },
+    ...rest,
+    { text: 'The end.' },
+  ])
+  await window.send('Write code')
+  const block = lastAnswer().getByRole('group', { name: 'Code in ts' })
+  await block.getByText('value11').waitFor()
+  const { x = 0, y = 0 } = (await block.locator('code').boundingBox()) ?? {}
+  const selection = () => page.evaluate(() => getSelection()?.toString())
+  await page.mouse.move(x, y + 9)
+  await page.mouse.down()
+  await page.mouse.move(x + 30, y + 9, { steps: 3 })
+  const before = await selection()
+  expect(before).toMatch(/^cons/)
+  selected.resolve()
+  await lastAnswer().getByText('Below 4').waitFor()
+  await page.mouse.move(x + 31, y + 9)
+  expect(await selection()).toBe(before)
+  await page.mouse.up()
+
+  await lastAnswer().getByText('The end.').waitFor()
+  await block.locator('.code-keyword').first().waitFor()
+  expect(await selection()).toBe(before)
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
+  const distance = () => messages().evaluate((list) => list.scrollHeight - list.scrollTop - list.clientHeight)
+  await expect.poll(distance, SOON).toBe(0)
 })
 
 test('the space bar leads on to the end, and folding a step with it does not stop following', async () => {

@@ -2,6 +2,7 @@ import { memo, startTransition, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { countToFill, heightOfText, sum, useUndrawn } from '../../hooks/use-undrawn.ts'
 import { Button } from '../ui/Button.tsx'
+import { KeptSelection } from '../ui/KeptSelection.tsx'
 import { FencedCode } from './FencedCode.tsx'
 import { Footnotes, numberNotes } from './Footnotes.tsx'
 import { finishMarkup } from './finish-markup.ts'
@@ -37,7 +38,7 @@ export function MarkdownContent({ text, skipHighlight = false, isAnswer = false 
     left.length > 0 && <div aria-hidden style={{ height: sum(left.map(estimateHeight)) }} />
 
   return (
-    <div className="prose">
+    <KeptSelection as="div" className="prose">
       {room(parts.slice(0, start))}
       {parts.slice(start, end).map((blocks, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
@@ -56,7 +57,7 @@ export function MarkdownContent({ text, skipHighlight = false, isAnswer = false 
           {t('answer.showRest', { count: (text.length - shown.length).toLocaleString() })}
         </Button>
       )}
-    </div>
+    </KeptSelection>
   )
 }
 

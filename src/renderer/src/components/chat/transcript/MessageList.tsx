@@ -39,7 +39,7 @@ function Messages({ sessionId }: { sessionId: string }) {
   const { retryLastMessage } = useChatActions()
   const messages = useChatStore((state) => state.getSessionMessages(sessionId))
   const streamingMessageId = useChatStore((state) => state.streamingMessageId)
-  const { list, isFollowing, followsEnd, follow, onScroll, onWheel, onKeyDown } = useFollowing()
+  const { list, isFollowing, followsEnd, follow, ...handlers } = useFollowing()
 
   const last = messages.at(-1)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a text that grows makes a new list with the same messages
@@ -64,9 +64,7 @@ function Messages({ sessionId }: { sessionId: string }) {
         aria-label={t('common:unit.messages')}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
         tabIndex={0}
-        onScroll={onScroll}
-        onWheel={onWheel}
-        onKeyDown={onKeyDown}
+        {...handlers}
       >
         <div className="ui-column" data-transcript>
           {hiddenMessageCount > 0 && (

@@ -29,6 +29,7 @@ export interface Following {
   followsEnd(): boolean
   follow(): void
   onScroll(): void
+  onPointerDown(): void
   onWheel(event: WheelEvent): void
   onKeyDown(event: KeyboardEvent): void
 }
@@ -38,6 +39,8 @@ export function useFollowing(): Following {
   const follows = useRef(true)
   const last = useRef({ top: 0, height: 0, width: 0 })
   const turnedBackAt = useRef(Number.NEGATIVE_INFINITY)
+  /** Who holds the mouse is selecting text, which must not move away below it. */
+  const isHeld = useRef(false)
   const [isFollowing, setIsFollowing] = useState(true)
   const followsEnd = useCallback(() => follows.current, [])
 
@@ -62,7 +65,7 @@ export function useFollowing(): Following {
     }
   }
   const showEnd = () => {
-    if (!list.current || !follows.current) return
+    if (!list.current || !follows.current || isHeld.current) return
     list.current.scrollTop = list.current.scrollHeight
     const { scrollTop, scrollHeight, clientWidth } = list.current
     last.current = { top: scrollTop, height: scrollHeight, width: clientWidth }
@@ -89,12 +92,30 @@ export function useFollowing(): Following {
     return () => observer.disconnect()
   }, [])
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as above
+  useEffect(() => {
+    const release = ({ buttons }: PointerEvent) => {
+      if (buttons || !isHeld.current) return
+      isHeld.current = false
+      showEnd()
+    }
+    // A scrollbar that was held tells nothing when it is let go, but the next move does.
+    const events = ['pointerup', 'pointercancel', 'pointermove'] as const
+    for (const name of events) addEventListener(name, release)
+    return () => {
+      for (const name of events) removeEventListener(name, release)
+    }
+  }, [])
+
   return {
     list,
     isFollowing,
     followsEnd,
     follow,
     onScroll: readPosition,
+    onPointerDown() {
+      isHeld.current = true
+    },
     // Before the first pixel has moved: the next piece of text would undo it.
     onWheel(event) {
       const isMeant = event.deltaY < 0 && !event.ctrlKey && !scrollsWithin(event.target, event.currentTarget)

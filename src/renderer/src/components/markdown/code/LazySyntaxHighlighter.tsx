@@ -1,6 +1,7 @@
 import { type CSSProperties, memo, type ReactNode, useEffect, useMemo, useState } from 'react'
 import { useUndrawn } from '../../../hooks/use-undrawn.ts'
 import { classNames } from '../../ui/class-names.ts'
+import { KeptSelection } from '../../ui/KeptSelection.tsx'
 import './code.css'
 import { highlight } from './highlight.ts'
 import { normalizeLanguage } from './languages.ts'
@@ -44,7 +45,7 @@ export function LazySyntaxHighlighter({
       data-numbered={showLineNumbers || undefined}
       style={{ '--digits': String(lastLine).length } as CSSProperties}
     >
-      <code>
+      <KeptSelection as="code">
         {parts.slice(0, parts.length - undrawn).map((part, index) => (
           <CodePart
             // biome-ignore lint/suspicious/noArrayIndexKey: parts are only ever added at the end
@@ -55,7 +56,7 @@ export function LazySyntaxHighlighter({
           />
         ))}
         {undrawn > 0 && <span aria-hidden style={{ display: 'block', height: undrawn * PART_HEIGHT }} />}
-      </code>
+      </KeptSelection>
     </pre>
   )
 }

@@ -1,0 +1,75 @@
+import { Component, createElement, createRef, type ReactNode } from 'react'
+
+interface KeptSelectionProps {
+  as: 'div' | 'code'
+  className?: string
+  children: ReactNode
+}
+
+interface Selected {
+  anchor: Place
+  focus: Place
+}
+
+/** `letters` before it, where it lies within the element. */
+interface Place {
+  node: Node
+  offset: number
+  letters?: number
+}
+
+/**
+ * Keeps what the user has selected in a text that grows or is about to be coloured. The text is written anew for it, and the
+ * browser takes that for another one.
+ */
+export class KeptSelection extends Component<KeptSelectionProps> {
+  private readonly element = createRef<HTMLElement>()
+
+  override getSnapshotBeforeUpdate(): Selected | null {
+    const { anchorNode, anchorOffset, focusNode, focusOffset, isCollapsed } = getSelection() ?? {}
+    if (isCollapsed || !anchorNode || !focusNode) return null
+    return {
+      anchor: this.findPlace(anchorNode, anchorOffset),
+      focus: this.findPlace(focusNode, focusOffset),
+    }
+  }
+
+  override componentDidUpdate(_props: unknown, _state: unknown, selected: Selected | null) {
+    const selection = getSelection()
+    if (!selected || !selection) return
+    const { anchor, focus } = selected
+    const isKept =
+      selection.anchorNode === anchor.node &&
+      selection.anchorOffset === anchor.offset &&
+      selection.focusNode === focus.node &&
+      selection.focusOffset === focus.offset
+    if (!isKept) selection.setBaseAndExtent(...this.findAgain(anchor), ...this.findAgain(focus))
+  }
+
+  override render() {
+    const { as, className, children } = this.props
+    return createElement(as, { ref: this.element, className }, children)
+  }
+
+  private findPlace(node: Node, offset = 0): Place {
+    const element = this.element.current
+    if (!element?.contains(node)) return { node, offset }
+    const before = new Range()
+    before.setStart(element, 0)
+    before.setEnd(node, offset)
+    return { node, offset, letters: before.toString().length }
+  }
+
+  private findAgain({ node, offset, letters }: Place): [Node, number] {
+    const element = this.element.current
+    if (letters === undefined || !element) return [node, offset]
+    const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+    let left = letters
+    while (texts.nextNode()) {
+      const { length } = texts.currentNode as Text
+      if (left <= length) return [texts.currentNode, left]
+      left -= length
+    }
+    return [element, element.childNodes.length]
+  }
+}
