@@ -121,10 +121,17 @@ const CASES: Case[] = [
       ['word-documents/shared/texts.mjs', 'replace', 'form.docx', 'new.json', '--out', 'filled.docx'],
       ['word-documents/review.mjs', 'filled.docx', 'notes.json', '--out', 'reviewed.docx'],
       ['word-documents/read.mjs', 'reviewed.docx', '--changes', '--out', 'read.md'],
+      ['word-documents/clean.mjs', 'reviewed.docx', '--out', 'final.docx'],
+      ['word-documents/clean.mjs', 'reviewed.docx', '--reject', '--out', 'as before.docx'],
     ],
-    look: async () => [await wordText('reviewed.docx'), await text('read.md')],
+    look: async () => [
+      await wordText('final.docx'),
+      (await wordText('as before.docx'))[2],
+      await text('read.md'),
+    ],
     expected: [
       ['Offer', 'Dear Ms Lee & Sons,', 'the price is 1,200 euros, due within 30 days.', 'Desk', 'Lamp'],
+      'the price is 1,200 euros, due within 14 days.',
       expect.stringContaining('{-*within 14 days*-}{+*within 30 days*+}[^1]'),
     ],
   },

@@ -45,7 +45,7 @@ run(USAGE, { names: ['FOLDER', 'PLAN.json'] }, async (_, [place, list]) => {
     throw new Refusal(`Nothing was moved: ${error.message}. A file may be open in another program.`)
   }
   for (const { from } of waiting) await removeEmpty(folder, dirname(from))
-  console.log(`${moves.length} files were moved. To take it back: node move.mjs "${folder}" "${undo}"`)
+  console.log(`Files moved: ${moves.length}. To take it back: node move.mjs "${folder}" "${undo}"`)
 })
 
 function findFree(name) {

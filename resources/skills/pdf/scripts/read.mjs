@@ -22,7 +22,7 @@ run(
     const chosen = readPageNumbers(options.pages, pdf.pages.length)
     const texts = chosen.map((index) => readPageText(pdf, pdf.pages[index], { isSorted: options.sorted }))
     const title = readWords(pdf.info instanceof Map ? pdf.get(pdf.info.get('Title')) : undefined)
-    const head = `${title ? `${title}, ` : ''}${pdf.pages.length} pages`
+    const head = `${title ? `${title}, ` : ''}pages: ${pdf.pages.length}`
     const empty = chosen
       .filter((_, index) => texts[index].replace(/\s/g, '').length < 3)
       .map((index) => index + 1)

@@ -195,7 +195,7 @@ export function createReader(office, { changes: showsChanges, pictures, hasNumbe
         const content = office.has(target)
           ? blocks(office.tree(target), target).trim().replace(/\n+/g, ' ')
           : ''
-        return content ? [`${type === 'header' ? 'Header' : 'Footer'}: ${content}`] : []
+        return /\p{L}/u.test(content) ? [`${type === 'header' ? 'Header' : 'Footer'}: ${content}`] : []
       })
       const below = notes.map((each, index) => `[^${index + 1}]: ${each}`)
       const end = [...new Set(lines)].map((line) => `<!-- ${line} -->`)

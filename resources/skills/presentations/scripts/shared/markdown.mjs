@@ -156,29 +156,31 @@ const INLINE = new RegExp(
 const bare = (address) => address.replace(/^<|>$/g, '').trim()
 
 export function parseInline(text, format = {}) {
-  const found = text.match(INLINE)
-  if (!found) return text ? [{ text, ...format }] : []
-  const part = found.groups
-  const before = text.slice(0, found.index)
-  const after = text.slice(found.index + found[0].length)
   const pieces = []
-  if (before) pieces.push({ text: before, ...format })
-  if (part.escaped) pieces.push({ text: part.escaped, ...format })
-  else if (part.code !== undefined)
-    pieces.push({ text: part.code.trim() || part.code, ...format, code: true })
-  else if (part.picture) pieces.push({ picture: bare(part.picture), alt: part.alt })
-  else if (part.link) pieces.push(...parseInline(part.label, { ...format, link: bare(part.link) }))
-  else if (part.address) {
+  let rest = text
+  for (let found = rest.match(INLINE); found; found = rest.match(INLINE)) {
+    if (found.index) pieces.push({ text: rest.slice(0, found.index), ...format })
+    pieces.push(...readPiece(found.groups, format))
+    rest = rest.slice(found.index + found[0].length)
+  }
+  return rest ? [...pieces, { text: rest, ...format }] : pieces
+}
+
+function readPiece(part, format) {
+  if (part.escaped) return [{ text: part.escaped, ...format }]
+  if (part.code !== undefined) return [{ text: part.code.trim() || part.code, ...format, code: true }]
+  if (part.picture) return [{ picture: bare(part.picture), alt: part.alt }]
+  if (part.link) return parseInline(part.label, { ...format, link: bare(part.link) })
+  if (part.address) {
     const link = part.address.includes(':') ? part.address : `mailto:${part.address}`
-    pieces.push({ text: part.address, ...format, link })
-  } else if (part.bare) pieces.push({ text: part.bare, ...format, link: format.link ?? part.bare })
-  else if (part.br) pieces.push({ isBreak: true })
-  else if (part.strongEmphasis)
-    pieces.push(...parseInline(part.strongEmphasis, { ...format, bold: true, italic: true }))
-  else if (part.strong) pieces.push(...parseInline(part.strong, { ...format, bold: true }))
-  else if (part.strike) pieces.push(...parseInline(part.strike, { ...format, strike: true }))
-  else pieces.push(...parseInline(part.emphasis, { ...format, italic: true }))
-  return [...pieces, ...parseInline(after, format)]
+    return [{ text: part.address, ...format, link }]
+  }
+  if (part.bare) return [{ text: part.bare, ...format, link: format.link ?? part.bare }]
+  if (part.br) return [{ isBreak: true }]
+  if (part.strongEmphasis) return parseInline(part.strongEmphasis, { ...format, bold: true, italic: true })
+  if (part.strong) return parseInline(part.strong, { ...format, bold: true })
+  if (part.strike) return parseInline(part.strike, { ...format, strike: true })
+  return parseInline(part.emphasis, { ...format, italic: true })
 }
 
 export const plainText = (pieces) => pieces.map(({ text, alt }) => text ?? alt ?? ' ').join('')

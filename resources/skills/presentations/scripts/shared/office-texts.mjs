@@ -48,7 +48,9 @@ function groupRuns(paragraph) {
         last = undefined
       } else if (
         isNamed(child, 'p') ||
-        ['del', 'fld', 'rPh', 'AlternateContent', 'txbxContent'].some((name) => isNamed(child, name))
+        ['del', 'fld', 'fldSimple', 'rPh', 'AlternateContent', 'txbxContent'].some((name) =>
+          isNamed(child, name),
+        )
       ) {
         // A text box has paragraphs of its own; fields write their text themselves.
         last = undefined

@@ -1,0 +1,114 @@
+/** Makes a reviewed Word document final: takes over or drops all tracked changes, and removes the comments. */
+import { needOutput, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
+import { openOffice } from './shared/office-file.mjs'
+import { find, get, isNamed } from './shared/xml.mjs'
+
+const USAGE = `Usage: node clean.mjs REVIEWED.docx --out FINAL.docx
+  [--reject]          as it was before the changes, in place of taking them over
+  [--keep-comments]`
+
+const PARTS = /^word\/(?:document|header\d*|footer\d*|footnotes|endnotes)\.xml$/
+
+run(
+  USAGE,
+  {
+    names: ['REVIEWED.docx'],
+    options: { out: { type: 'string' }, reject: { type: 'boolean' }, 'keep-comments': { type: 'boolean' } },
+  },
+  async (options, [path]) => {
+    const out = needOutput(options.out, 'Final.docx')
+    refuseToReplace(out, options.replace)
+    const office = await openOffice(path, 'docx')
+    const counts = { changes: 0, comments: 0 }
+    for (const part of office.names().filter((name) => PARTS.test(name))) {
+      settle(office.tree(part), options.reject, counts)
+      if (!options['keep-comments']) removeMarks(office.tree(part), counts)
+    }
+    if (!options['keep-comments']) removeComments(office)
+    await writeResult(out, office.toBytes(), options.replace)
+    const what = options.reject ? 'dropped' : 'taken over'
+    console.log(`Written: ${out} (changes ${what}: ${counts.changes}, comments removed: ${counts.comments})`)
+  },
+)
+
+const isOneOf = (node, names) => names.some((name) => isNamed(node, name))
+
+function settle(element, isRejected, counts) {
+  const [deleted, added] = [
+    ['del', 'moveFrom'],
+    ['ins', 'moveTo'],
+  ]
+  const [gone, kept] = isRejected ? [added, deleted] : [deleted, added]
+  const old = element.children.find((child) => typeof child === 'object' && /PrChange$/.test(child.name))
+  if (old) {
+    counts.changes += 1
+    // It holds how the text looked before.
+    element.children = isRejected
+      ? (old.children[0]?.children ?? [])
+      : element.children.filter((child) => child !== old)
+  }
+  const isGoneRow = (child) => isNamed(child, 'tr') && gone.some((name) => find(child, 'trPr', name))
+  element.children = element.children.flatMap((child) => {
+    if (
+      typeof child === 'string' ||
+      /(?:move(?:From|To)Range|customXml\w+Range)(?:Start|End)$/.test(child.name)
+    ) {
+      return typeof child === 'string' ? [child] : []
+    }
+    if (isOneOf(child, gone) || isGoneRow(child)) {
+      counts.changes += 1
+      return []
+    }
+    const isOpen = isNamed(child, 'p') && gone.some((name) => find(child, 'pPr', 'rPr', name))
+    settle(child, isRejected, counts)
+    if (isOpen) child.isOpen = true
+    if (!isOneOf(child, kept)) return [child]
+    counts.changes += 1
+    return child.children
+  })
+  if (isNamed(element, 'delText')) element.name = element.name.replace('delText', 't')
+  joinParagraphs(element)
+}
+
+/** The end of a paragraph that is gone joins it with the next one. */
+function joinParagraphs(element) {
+  for (let index = 0; index < element.children.length; index += 1) {
+    const paragraph = element.children[index]
+    if (!paragraph.isOpen) continue
+    delete paragraph.isOpen
+    const next = element.children[index + 1]
+    const content = paragraph.children.filter((child) => !isNamed(child, 'pPr'))
+    if (next && isNamed(next, 'p')) {
+      const settings = next.children.findIndex((child) => isNamed(child, 'pPr'))
+      next.children.splice(settings + 1, 0, ...content)
+    }
+    if (content.length && !isNamed(next, 'p')) continue
+    element.children.splice(index, 1)
+    index -= 1
+  }
+}
+
+function removeMarks(element, counts) {
+  element.children = element.children.filter((child) => {
+    if (isOneOf(child, ['commentRangeStart', 'commentRangeEnd'])) return false
+    const isReference = isNamed(child, 'r') && find(child, 'commentReference')
+    if (isReference) counts.comments += 1
+    return !isReference
+  })
+  for (const child of element.children) if (typeof child === 'object') removeMarks(child, counts)
+}
+
+function removeComments(office) {
+  const found = office.relations(office.main).filter(({ type }) => /^comments|^people$/i.test(type))
+  const ids = new Set(found.map(({ id }) => id))
+  const names = new Set(found.map(({ target }) => `/${target}`))
+  if (!found.length) return
+  const list = office.tree(office.main.replace(/([^/]+)$/, '_rels/$1.rels'))
+  list.children = list.children.filter((each) => !ids.has(get(each, 'Id')))
+  const types = office.tree('[Content_Types].xml')
+  types.children = types.children.filter((each) => !names.has(get(each, 'PartName')))
+  for (const { target } of found) {
+    office.remove(target)
+    office.remove(target.replace(/([^/]+)$/, '_rels/$1.rels'))
+  }
+}
