@@ -11,6 +11,7 @@ beforeAll(async () => {
   ;[server, work] = await Promise.all([startSshServer(), openAgentWindow()])
   await mkdir(join(server.home, 'docs'))
   await writeFile(join(server.home, 'docs/notes.txt'), 'one')
+  await writeFile(join(server.home, 'docs/long.txt'), `${'line\n'.repeat(500)}end`)
 })
 afterAll(() => Promise.all([work.close(), server.close()]))
 
@@ -130,6 +131,13 @@ test('files are edited in tabs, and nothing is overwritten or thrown away unaske
   await writeFile(upload, 'another one')
   await button('Connect').click()
   await row('docs').click()
+  await row('long.txt').click()
+  await page.getByText('line', { exact: true }).first().click()
+  await page.keyboard.press('Control+End')
+  await page.getByText('end', { exact: true }).waitFor()
+  // It scrolls by itself, and not with all that is around it.
+  expect((await button('Save').boundingBox())?.y).toBeGreaterThan(0)
+  await button('Close: long.txt').click()
   await row('notes.txt').click()
   await page.locator('.cm-content').click()
   await page.keyboard.type(' more')
