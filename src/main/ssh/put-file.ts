@@ -14,6 +14,9 @@ import { writePieces } from './pieces.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
 
+/** Twelve letters and digits follow. */
+export const DRAFT_PREFIX = '.zenthari-'
+
 interface PutOptions {
   /** Fails with the code EEXIST when something of this name is there. */
   isNew?: boolean | undefined
@@ -41,7 +44,7 @@ export async function putFile(
   if (old) await disk.close(await disk.open(target, 'r+'))
   const folder = posix.dirname(target)
   if (!options.isNew && !old) await makeFolder(disk, folder)
-  const draft = posix.join(folder, `.zenthari-${randomBytes(6).toString('hex')}`)
+  const draft = posix.join(folder, DRAFT_PREFIX + randomBytes(6).toString('hex'))
   try {
     await writeDraft(disk, draft, content, old, options)
     if (old) await disk.replace(draft, target)
@@ -100,7 +103,7 @@ async function overwrite(
   { onWritten, ...options }: PutOptions,
 ): Promise<void> {
   const disk = options.disk ?? (await server.disk())
-  const draft = `/tmp/.zenthari-${randomBytes(6).toString('hex')}`
+  const draft = `/tmp/${DRAFT_PREFIX}${randomBytes(6).toString('hex')}`
   try {
     await writeDraft(disk, draft, content, null, { mode: 0o600, onWritten })
     const [from, to, old] = [draft, target, `${draft}-old`].map(quoteForShell)

@@ -1,5 +1,16 @@
 import { execFileSync } from 'node:child_process'
-import { chmod, mkdir, readdir, readFile, readlink, stat, symlink, writeFile } from 'node:fs/promises'
+import {
+  chmod,
+  mkdir,
+  readdir,
+  readFile,
+  readlink,
+  rm,
+  stat,
+  symlink,
+  utimes,
+  writeFile,
+} from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { SshUploadEvent } from '#shared/services/ssh.ts'
@@ -30,6 +41,10 @@ const upload = (name: string, replaces?: boolean) => {
 const stages = () => [...new Set(events.map(({ stage }) => stage))]
 
 test('a file is uploaded, over another one only when that is wanted, and then keeps its permissions', async () => {
+  // An upload that ended with its machine, and one of another machine.
+  const [left, other] = ['.zenthari-0123456789ab', '.zenthari-ba9876543210']
+  await Promise.all([left, other].map((name) => writeFile(there(name), 'half')))
+  await utimes(there(left), 1, 1)
   await writeFile(there('big'), 'old')
   await chmod(there('big'), 0o640)
   expect(await upload('big')).toMatchObject({ code: 'EEXIST' })
@@ -38,7 +53,8 @@ test('a file is uploaded, over another one only when that is wanted, and then ke
   expect(events.at(-2)?.progress).toEqual({ current: SIZE, total: SIZE, percent: 100 })
   expect((await stat(there('big'))).mode & 0o777).toBe(0o640)
   expect(execFileSync('cmp', [here('big'), there('big')]).toString()).toBe('')
-  expect(await readdir(there())).toEqual(['big'])
+  await expect.poll(async () => (await readdir(there())).sort()).toEqual([other, 'big'])
+  await rm(there(other))
 })
 
 test.each([

@@ -6,14 +6,16 @@ import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { basename, posix } from 'node:path'
 import { errorMessage } from '#shared/error-message.ts'
+import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { OnServer, SshUploadEvent } from '#shared/services/ssh.ts'
 import type { Host } from '../host.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Disk } from './disk.ts'
 import type { Lines } from './lines.ts'
 import { makeFolder } from './make-folder.ts'
-import { putFile } from './put-file.ts'
+import { DRAFT_PREFIX, putFile } from './put-file.ts'
 import { readLocal } from './read-local.ts'
+import { runScript } from './run-script.ts'
 import { sendFolder } from './send-folder.ts'
 import type { Server } from './server.ts'
 
@@ -40,6 +42,8 @@ export interface Upload {
 }
 
 const PROGRESS_MS = 200
+/** What is under way changes all the time. */
+const OLD_MINUTES = 10
 
 export function createUploads({ channel }: Host, lines: Lines) {
   const tasks = new Map<string, { stop: AbortController; ended: Promise<void> }>()
@@ -92,6 +96,7 @@ export function createUploads({ channel }: Host, lines: Lines) {
         try {
           await (found.isDirectory() ? sendFolder(upload) : sendFile(upload, found))
           tell('done')
+          void removeOldDrafts(server, posix.dirname(target))
         } catch (error) {
           if (stop.signal.aborted) tell('canceled')
           else tell('error', { message: errorMessage(error) })
@@ -102,6 +107,16 @@ export function createUploads({ channel }: Host, lines: Lines) {
       }
       tasks.set(taskId, { stop, ended: run() })
     },
+  }
+}
+
+/** Whoever was cut off by the end of this application or its machine could not remove what was there of the file. */
+async function removeOldDrafts(server: Server, folder: string): Promise<void> {
+  const isOld = `-name '${DRAFT_PREFIX}????????????' -type f -mmin +${OLD_MINUTES}`
+  try {
+    await runScript(server, `find ${quoteForShell(folder)} -maxdepth 1 ${isOld} -exec rm -f {} +`)
+  } catch (error) {
+    console.warn('[SSH] What earlier uploads may have left was not looked for:', error)
   }
 }
 
