@@ -1,7 +1,11 @@
 import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useNotifyStore } from '../../stores/notify-store.ts'
+import { isUnderWay, useNotifyStore } from '../../stores/notify-store.ts'
+import { Button } from '../ui/Button.tsx'
 import { ToastCard } from './ToastCard.tsx'
+
+/** So many are closed one by one. More may come over a night without a network, and cover half the window. */
+const FEW = 3
 
 /** The oldest notice sits lowest, so that none moves while newer ones come. */
 export function NotifyToastContainer() {
@@ -15,6 +19,12 @@ export function NotifyToastContainer() {
     if (newest) list.current?.scrollTo({ top: -list.current.scrollHeight })
   }, [newest])
 
+  // The others still wait for something.
+  const closable = items.filter((item) => !isUnderWay(item) && !item.actions)
+  const closeAll = () => {
+    for (const { id } of closable) useNotifyStore.getState().dismiss(id)
+  }
+
   return (
     <ul
       ref={list}
@@ -23,6 +33,13 @@ export function NotifyToastContainer() {
       aria-relevant="additions"
       className="notify-cards"
     >
+      {closable.length > FEW && (
+        <li className="close-notices">
+          <Button size="sm" onClick={closeAll}>
+            {t('closeNotices', { count: closable.length })}
+          </Button>
+        </li>
+      )}
       {items.map((item) => (
         <ToastCard key={item.id} item={item} />
       ))}

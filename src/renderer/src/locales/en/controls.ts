@@ -4,6 +4,7 @@ export const enControls = {
   hideText: 'Hide',
   loading: 'Loading',
   notices: 'Notifications',
+  closeNotices: 'Close all {{count}}',
   picture: {
     tooLarge: 'too large to be shown here',
     openOutside: 'Open in another program',
