@@ -11,6 +11,8 @@ import { CFB, read, utils } from '@e965/xlsx'
 import mammoth from 'mammoth'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { putFolderAside, removeAside } from '#main/skills/put-aside.ts'
+import { scan } from '#main/skills/scan.ts'
 
 const SKILLS = 'resources/skills'
 let folder: string
@@ -422,6 +424,14 @@ describe('the folders', async () => {
     const mentioned = [...new Set(text.match(/scripts\/[\w/-]+\.mjs/g))]
     expect(mentioned).toEqual(expect.arrayContaining(commands))
     await Promise.all(mentioned.map((script) => access(join(SKILLS, name, script))))
+  })
+
+  // From the catalogue they are installed like those of strangers.
+  test.each(names)('the review before an install finds nothing dangerous in %s', async (name) => {
+    const { signal } = new AbortController()
+    const copy = await putFolderAside(join(process.cwd(), SKILLS, name), signal)
+    const { risks } = await scan(copy, signal).finally(() => removeAside(copy))
+    expect(risks.filter(({ severity }) => severity === 'danger')).toEqual([])
   })
 
   // Each is installed and published by itself, so that what several need is in each of them.

@@ -2,6 +2,7 @@
 import { resolve } from 'node:path'
 import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
 import { openOffice } from './shared/office-file.mjs'
+import { renameTableColumns } from './shared/table-heads.mjs'
 import { tellResults } from './tell-results.mjs'
 import { createWriter } from './workbook-writer.mjs'
 
@@ -29,6 +30,7 @@ run(
     // Last, because it may move rows: everything above was written with the file as it is before one's eyes.
     for (const [name, rows] of Object.entries(append)) writer.appendRows(name, rows)
     const results = writer.finish()
+    renameTableColumns(office)
     await writeResult(out, office.toBytes(), options.replace)
     console.log(`Written: ${out}`)
     tellResults(results)

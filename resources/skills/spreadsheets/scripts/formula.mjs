@@ -41,9 +41,13 @@ function* tokens(formula) {
 /** `change` gets each place in a formula, such as "$A$1:B2", with the sheet that is named before it. */
 function changePlaces(formula, change) {
   let text = ''
+  // In brackets stand names of columns, which may look like places ("Q1"), and before a place another file.
+  let depth = 0
   for (const found of tokens(formula)) {
-    const { area, cell, columns, lines } = found.groups
-    const place = area ?? cell ?? columns ?? lines
+    const { area, cell, columns, lines, sign } = found.groups
+    const isForeign = depth > 0 || text.endsWith(']')
+    depth += { '[': 1, ']': -1 }[sign] ?? 0
+    const place = isForeign ? undefined : (area ?? cell ?? columns ?? lines)
     const before = found[0].slice(0, found[0].length - (place?.length ?? 0))
     text += place ? before + change(place, readSheet(before)) : found[0]
   }

@@ -6,6 +6,7 @@ import { extname, resolve } from 'node:path'
 import { needOutput, Refusal, readJson, refuseToReplace, run, writeResult } from './command-line.mjs'
 import { openOffice } from './office-file.mjs'
 import { changeText, listTexts } from './office-texts.mjs'
+import { renameTableColumns } from './table-heads.mjs'
 
 const USAGE = `Usage: node texts.mjs list FILE --out TEXTS.json [--size 80]           every paragraph with its key; with a size in several files
        node texts.mjs apply FILE TEXTS.json … --out NEW_FILE            writes back those that differ
@@ -31,6 +32,7 @@ run(
     const wanted = Object.assign({}, ...(await Promise.all(lists.map((list) => readJson(resolve(list))))))
     const count = action === 'apply' ? apply(texts, wanted) : replace(texts, wanted)
     if (!count) throw new Refusal('Nothing would change, so no file was written.')
+    if (kind === 'xlsx') renameTableColumns(office)
     await writeResult(out, office.toBytes(), options.replace)
     console.log(`Written: ${out} (${count} texts changed, ${texts.length - count} as they were)`)
   },

@@ -1,0 +1,68 @@
+/**
+ * A table in a workbook also keeps the names of its columns by itself. Where they differ from the cells above it, the file
+ * counts as damaged.
+ */
+import { find, findAll, findDeep, get, textOf } from './xml.mjs'
+
+export function renameTableColumns(office) {
+  const sheets = office.names().filter((name) => /^xl\/worksheets\/[^/]+\.xml$/.test(name))
+  const renamed = []
+  for (const sheet of sheets) {
+    const tables = office.relations(sheet).filter(({ type }) => type === 'table')
+    for (const { target } of tables) renamed.push(...renameColumns(office, sheet, office.tree(target)))
+  }
+  if (!renamed.length) return
+  const parts = [...sheets, ...office.names().filter((name) => /^xl\/tables\/[^/]+\.xml$/.test(name))]
+  for (const part of parts) {
+    for (const kind of ['f', 'calculatedColumnFormula', 'totalsRowFormula']) {
+      for (const formula of findDeep(office.tree(part), kind)) {
+        const text = textOf(formula)
+        if (text.includes('['))
+          formula.children = [
+            renamed.reduce((all, [old, name]) => all.replaceAll(`[${old}]`, `[${name}]`), text),
+          ]
+      }
+    }
+  }
+}
+
+function renameColumns(office, sheet, table) {
+  if (get(table, 'headerRowCount') === '0') return []
+  const [, row] = /(\d+):/.exec(get(table, 'ref')) ?? []
+  const [from, to] = get(table, 'ref')
+    .match(/[A-Z]+/g)
+    .map(toNumber)
+  const cells = findAll(
+    findAll(find(office.tree(sheet), 'sheetData'), 'row').find((each) => get(each, 'r') === row),
+    'c',
+  )
+  const heads = new Map(
+    cells.map((cell) => [toNumber(/[A-Z]+/.exec(get(cell, 'r'))[0]), readHead(office, cell)]),
+  )
+  const taken = new Set()
+  return findAll(find(table, 'tableColumns'), 'tableColumn').flatMap((column, index) => {
+    const old = get(column, 'name')
+    const text = from + index <= to ? heads.get(from + index) : undefined
+    const name = text?.replace(/\r?\n/g, '_x000a_') || old
+    const isFree = !taken.has(name.toLowerCase())
+    taken.add(name.toLowerCase())
+    if (name === old || !isFree) return []
+    column.attributes.name = name
+    return [[old, name]]
+  })
+}
+
+function readHead(office, cell) {
+  const value = textOf(find(cell, 'v'))
+  if (get(cell, 't') === 's')
+    return readText(findAll(office.tree('xl/sharedStrings.xml'), 'si')[Number(value)])
+  return get(cell, 't') === 'inlineStr' ? readText(find(cell, 'is')) : value
+}
+
+const readText = (element) =>
+  textOf(find(element, 't')) +
+  findAll(element, 'r')
+    .map((run) => textOf(find(run, 't')))
+    .join('')
+
+const toNumber = (letters) => [...letters].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0)
