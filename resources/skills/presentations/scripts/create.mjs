@@ -25,7 +25,9 @@ run(
     const slides = toSlides(parseMarkdown(await readText(source)))
     if (!slides.length)
       throw new Refusal(`${source} has no headings. Each slide begins with a line "## Its message".`)
-    const office = template ? await openOffice(template, 'pptx') : newPresentation(colour)
+    const office = template
+      ? await openOffice(template, 'pptx', { isTemplate: true })
+      : newPresentation(colour)
     const deck = createDeck(office, dirname(resolve(source)))
     for (const slide of slides) await deck.add(slide)
     await writeResult(out, office.toBytes(), replace)

@@ -343,8 +343,7 @@ export function createWriter(office) {
       else if (result.value?.error) errors.push(`${place} ${result.value.error}`)
       writeResult(cell, result.value)
     }
-    const chain = partOfType(office, 'calcChain')
-    if (chain) dropPart(office, chain)
+    office.unrelate(office.main, 'calcChain')
     for (const { root } of sheets.values()) {
       // Where the sheet ends is found out anew by whoever opens it.
       root.children = root.children.filter((child) => !isNamed(child, 'dimension'))
@@ -394,14 +393,6 @@ function writeResult(cell, value) {
   if (value?.error) cell.attributes.t = 'e'
   const text = typeof value === 'boolean' ? (value ? '1' : '0') : String(value?.error ?? value)
   cell.children.push(element('v', {}, [text]))
-}
-
-function dropPart(office, part) {
-  office.remove(part)
-  const types = office.tree('[Content_Types].xml')
-  types.children = types.children.filter((each) => get(each, 'PartName') !== `/${part}`)
-  const list = office.tree(office.main.replace(/([^/]+)$/, '_rels/$1.rels'))
-  list.children = list.children.filter((each) => !get(each, 'Target').endsWith(part.split('/').at(-1)))
 }
 
 /** Some programs write a prefix before every name. What is added here has none. */

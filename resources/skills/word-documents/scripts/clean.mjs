@@ -1,7 +1,7 @@
 /** Makes a reviewed Word document final: takes over or drops all tracked changes, and removes the comments. */
 import { needOutput, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
 import { openOffice } from './shared/office-file.mjs'
-import { find, get, isNamed } from './shared/xml.mjs'
+import { find, isNamed } from './shared/xml.mjs'
 
 const USAGE = `Usage: node clean.mjs REVIEWED.docx --out FINAL.docx
   [--reject]          as it was before the changes, in place of taking them over
@@ -99,16 +99,6 @@ function removeMarks(element, counts) {
 }
 
 function removeComments(office) {
-  const found = office.relations(office.main).filter(({ type }) => /^comments|^people$/i.test(type))
-  const ids = new Set(found.map(({ id }) => id))
-  const names = new Set(found.map(({ target }) => `/${target}`))
-  if (!found.length) return
-  const list = office.tree(office.main.replace(/([^/]+)$/, '_rels/$1.rels'))
-  list.children = list.children.filter((each) => !ids.has(get(each, 'Id')))
-  const types = office.tree('[Content_Types].xml')
-  types.children = types.children.filter((each) => !names.has(get(each, 'PartName')))
-  for (const { target } of found) {
-    office.remove(target)
-    office.remove(target.replace(/([^/]+)$/, '_rels/$1.rels'))
-  }
+  const kinds = office.relations(office.main).map(({ type }) => type)
+  for (const type of new Set(kinds)) if (/^comments|^people$/i.test(type)) office.unrelate(office.main, type)
 }

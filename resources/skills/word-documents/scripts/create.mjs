@@ -47,7 +47,7 @@ run(
     const blocks = parseMarkdown(await readText(source))
     if (!blocks.length) throw new Refusal(`${source} is empty. Write the text there first.`)
     const office = options.template
-      ? await openOffice(options.template, 'docx')
+      ? await openOffice(options.template, 'docx', { isTemplate: true })
       : newDocument({ paper: options.paper, isLandscape: options.landscape })
     const body = find(office.tree(office.main), 'body')
     const writer = createWriter(office, body, dirname(resolve(source)))

@@ -7,7 +7,8 @@ import { openZip, pack, unpack, writeZip } from './zip.mjs'
 
 const RELATION = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 
-export async function openOffice(path, kind) {
+/** `isTemplate`: only its looks are wanted, so that it may also be a .dotx or .potx file, and have macros. */
+export async function openOffice(path, kind, { isTemplate = false } = {}) {
   const bytes = await readFile(path)
   if (bytes.readUInt32BE?.(0) === 0xd0cf11e0) {
     throw new Refusal(
@@ -22,7 +23,32 @@ export async function openOffice(path, kind) {
   if (folder && !office.main.startsWith(`${folder}/`)) {
     throw new Refusal(`${path} is not a .${kind} file inside. Use the skill for its real kind.`)
   }
+  setKind(office, kind, isTemplate)
   return office
+}
+
+const MAIN_TYPES = {
+  docx: 'application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml',
+  xlsx: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet.main+xml',
+  pptx: 'application/vnd.openxmlformats-officedocument.presentationml.presentation.main+xml',
+}
+
+/** A file whose name and content say different kinds is not opened by its program. */
+function setKind(office, kind, isTemplate) {
+  const types = findAll(office.tree('[Content_Types].xml'), 'Override')
+  const main = types.find((type) => get(type, 'PartName') === `/${office.main}`)
+  const type = get(main, 'ContentType')
+  if (!main || type === MAIN_TYPES[kind]) return
+  main.attributes.ContentType = MAIN_TYPES[kind]
+  if (!type.includes('macroEnabled')) return
+  if (isTemplate) office.unrelate(office.main, 'vbaProject')
+  else {
+    office.toBytes = () => {
+      throw new Refusal(
+        `This file has macros, which would be lost. Nothing was written: ask the user to save a copy without them as .${kind}.`,
+      )
+    }
+  }
 }
 
 /** `files` are those of a zip archive, or texts by their names. */
@@ -76,6 +102,21 @@ export function createOffice(files) {
     tree(list).children.push({ name: 'Relationship', attributes, children: [] })
     return id
   }
+  /** What is named by this alone goes, too. */
+  const unrelate = (part, type) => {
+    const gone = relations(part).filter((relation) => relation.type === type)
+    if (!gone.length) return
+    const ids = new Set(gone.map(({ id }) => id))
+    const parts = new Set(gone.map(({ target }) => `/${target}`))
+    for (const [list, isGone] of [
+      [tree(relationsOf(part)), (each) => ids.has(get(each, 'Id'))],
+      [tree('[Content_Types].xml'), (each) => parts.has(get(each, 'PartName'))],
+    ]) {
+      list.children = list.children.filter((each) => !isGone(each))
+    }
+    for (const { target } of gone) for (const name of [target, relationsOf(target)]) remove(name)
+  }
+  const remove = (name) => files.delete(name) && trees.delete(name)
   const declare = (element, key, value, type) => {
     const types = tree('[Content_Types].xml')
     const isKnown = findAll(types, element).some(
@@ -97,7 +138,8 @@ export function createOffice(files) {
     tree,
     relations,
     relate,
-    remove: (name) => files.delete(name) && trees.delete(name),
+    unrelate,
+    remove,
     declareEnding: (ending, type) => declare('Default', 'Extension', ending, type),
     declarePart: (name, type) => declare('Override', 'PartName', `/${name}`, type),
     toBytes() {
