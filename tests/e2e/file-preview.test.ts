@@ -179,10 +179,10 @@ test('a text leads to its own headings and to the files beside it', async () => 
   const heading = panel().getByRole('heading', { name: "2. What's new" })
   const isInSight = () => heading.evaluate((found) => found.getBoundingClientRect().top < innerHeight)
   expect(await isInSight()).toBe(false)
-  await link('News').click()
+  await link('News').press('Enter')
   await expect.poll(isInSight, SOON).toBe(true)
   await link('next').click()
-  await link('Up to date').press('Enter')
+  await link('Up to date').click()
   await expect.poll(isInSight, SOON).toBe(true)
 })
 
