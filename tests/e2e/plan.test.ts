@@ -55,8 +55,8 @@ test('a plan is drafted, revised, approved and carried out, and until then nothi
   const revision = model.requests[6] as ReceivedRequest
   expect(JSON.stringify(revision.body)).toContain('Mode: Plan (ACTIVE)')
   expect(offered(revision)).toEqual([
-    ...['TaskCreate', 'TaskGet', 'TaskUpdate', 'TaskList', 'Read', 'LS', 'Glob', 'Grep', 'OpenPreview'],
-    ...['AskUserQuestion', 'EnterPlanMode', 'SavePlan', 'ExitPlanMode', 'Task'],
+    ...['TaskCreate', 'TaskGet', 'TaskUpdate', 'TaskList', 'Read', 'LS', 'Glob', 'Grep', 'Skill'],
+    ...['OpenPreview', 'AskUserQuestion', 'EnterPlanMode', 'SavePlan', 'ExitPlanMode', 'Task'],
   ])
   const message = 'The plan **One file** was rejected.\nFeedback:\nName it better\nPlease revise'
   expect(JSON.stringify(revision.body)).toContain(JSON.stringify(message).slice(1, -1))

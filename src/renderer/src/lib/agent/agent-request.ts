@@ -3,7 +3,7 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import { EndlessAnswerError } from '../../base/api/answer-limit.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { APIProvider } from '../../base/api/provider.ts'
-import { findFailureKind } from './explain-failure.ts'
+import { explainOutOfUse, findFailureKind, isOutOfUse } from './explain-failure.ts'
 import { type ModelAnswer, readAnswer, startAnswer } from './model-answer.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
 
@@ -20,6 +20,8 @@ export async function* requestAnswer(
   { tools, provider, signal }: AgentLoopConfig,
 ): AsyncGenerator<AgentEvent, ModelAnswer | Error | undefined> {
   for (let attempt = 0; ; attempt++) {
+    // The user may have switched it off since the run has begun.
+    if (isOutOfUse(provider)) return new Error(explainOutOfUse(provider))
     const answer = startAnswer()
     try {
       yield* readAnswer(adapter.sendMessage(conversation, tools, provider, signal), answer, { tools, signal })

@@ -110,8 +110,9 @@ function answerCalls(run: AgentRun): ApproveToolCall {
   return async (toolCall, signal) => {
     const answer = answerBySteps(toolCall, run)
     if (answer !== undefined) return answer
-    // Not where the agent has read what strangers have written to it, day and night.
-    if (useSettingsStore.getState().autoApprove && !run.session.pluginId) return true
+    // Not where the agent has read what strangers have written to it, day and night, nor for the application's own files.
+    const isCovered = !run.session.pluginId && toolCall.requiresApproval !== 'each time'
+    if (isCovered && useSettingsStore.getState().autoApprove) return true
     return useAgentStore.getState().requestApproval(run.session.id, toolCall, signal)
   }
 }

@@ -7,6 +7,7 @@ import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderType } from '../../base/api/provider.ts'
+import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { callEndings } from '../../stores/chat/call-endings.ts'
 import type { ToolHandler } from '../tools/tool-types.ts'
 
@@ -42,7 +43,7 @@ async function loadParts() {
   }
 }
 
-const tool = (name: string, execute: ToolHandler['execute'], asks = false): ToolHandler => ({
+const tool = (name: string, execute: ToolHandler['execute'], asks: ApprovalNeed = false): ToolHandler => ({
   definition: { name, description: name, inputSchema: { type: 'object', properties: {} } },
   execute,
   requiresApproval: () => asks,
@@ -51,6 +52,7 @@ const TOOLS = [
   tool('Look', async ({ at }) => `seen ${at}`),
   tool('Break', async () => '{"error":"It is stuck"}'),
   tool('Change', async ({ at }) => `changed ${at}`, true),
+  tool('Govern', async ({ at }) => `governs ${at}`, 'each time'),
   tool(
     'Wait',
     (_input, { signal }) => new Promise((resolve) => signal.addEventListener('abort', () => resolve(''))),
@@ -219,6 +221,37 @@ test('in place of a provider that is switched off the chosen one answers, and th
   expect(useChatStore.getState().sessions.find((session) => session.id === id)?.providerId).toBe('ours')
 })
 
+test('a call that is asked about each time is asked about even where all others are allowed', async () => {
+  const { useSettingsStore, useAgentStore } = parts
+  useSettingsStore.getState().updateSettings({ autoApprove: true })
+  const id = open()
+  const call = (tool: string) => ({ tool, input: { at: tool } })
+  page.model.setScript([[call('Change'), call('Govern'), call('Change')], [{ text: 'Done' }]])
+  await send('Go', id)
+  const pending = () => useAgentStore.getState().pendingToolCalls
+  await vi.waitUntil(() => pending().length, SOON)
+  expect(pending().map(({ name }) => name)).toEqual(['Govern'])
+  useAgentStore.getState().resolveApproval(pending()[0]?.id ?? '', false)
+  await ended(id)
+  expect(transcript(id).join()).toMatch(/=changed Change =Permission denied by user =changed Change/)
+  useSettingsStore.getState().updateSettings({ autoApprove: false })
+})
+
+test('who switches a provider off ends the work that it is at, and reads why', async () => {
+  const id = open()
+  const off = Promise.withResolvers<void>()
+  const look = { tool: 'Look', input: { at: 'home' } }
+  page.model.setScript([[{ text: 'I look.' }, { until: off.promise }, look], [{ text: 'Too late' }]])
+  await send('Go', id)
+  await vi.waitUntil(() => transcript(id).at(-1)?.includes('I look.'), SOON)
+  const count = page.model.requests.length
+  parts.useProviderStore.getState().updateProvider('ours', { enabled: false })
+  off.resolve()
+  await ended(id)
+  expect(page.model.requests.length).toBe(count)
+  expect(transcript(id).join()).toMatch(/!Ours 在工作期间被停用.*=seen home/)
+})
+
 test('each thought of an answer goes back with the signature of its own, in the same turn and in the next', async () => {
   useFormat('anthropic')
   const id = open()
@@ -367,7 +400,8 @@ test('what is written in plan mode only plans, also when its turn comes behind a
   open()
   await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Second'), SOON)
   const requests = page.model.requests.slice(first)
-  expect(requests.map((request) => readConversation(request).tools)).toEqual([[], []])
+  const offered = requests.map((request) => readConversation(request).tools.map(({ name }) => name))
+  expect(offered).toEqual([['Skill'], ['Skill']])
 })
 
 test('conversations at work do not disturb each other, and one that is deleted ends its request', async () => {

@@ -5,6 +5,7 @@ import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
 import { ApiStreamError } from '../../base/api/stream-request.ts'
 import { texts } from '../../locales/texts.ts'
+import { findUsable } from '../../stores/provider/choices.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import type { Wait } from '../../stores/waiting-store.ts'
 
@@ -56,6 +57,14 @@ export function explainFailure(error: unknown, config: ProviderConfig): string {
   const reason = isWithinAnswer && error.errorType === 'broken_off' ? '' : readReason(error.message)
   return reason ? `${sentence} (${reason})` : sentence
 }
+
+/** Its provider has been switched off, or is gone. One that is asked by its address alone never is. */
+export function isOutOfUse({ providerId }: ProviderConfig): boolean {
+  return providerId !== undefined && !findUsable(useProviderStore.getState(), providerId)
+}
+
+export const explainOutOfUse = (config: ProviderConfig): string =>
+  texts.t('switchedOff', { ns: 'failures', service: nameService(config) })
 
 /** For as long as another attempt is to come. */
 export function explainRetry(error: Error, config: ProviderConfig): Pick<Wait, 'text' | 'values'> {

@@ -113,8 +113,13 @@ export function PermissionDialog({
             <div className="ui-dialog-footer">
               <p className="approval-note">
                 {t(isAskedEachTime ? 'permission.eachTime' : 'permission.rememberTool')} <br />
-                <Keys keys="Esc" /> {t(shown.conversation ? 'permission.denyOnly' : 'permission.denyAndStop')}{' '}
-                · <Keys keys="Ctrl+Shift+A" /> {t('permission.autoApproveAll')}
+                <Keys keys="Esc" /> {t(shown.conversation ? 'permission.denyOnly' : 'permission.denyAndStop')}
+                {!isAskedEachTime && (
+                  <>
+                    {' · '}
+                    <Keys keys="Ctrl+Shift+A" /> {t('permission.autoApproveAll')}
+                  </>
+                )}
               </p>
               <Button disabled={!isReady} aria-keyshortcuts={takesLetters ? 'N' : undefined} onClick={onDeny}>
                 {t('common:action.deny')} <KeyCap name="N" isOn={takesLetters} />

@@ -55,6 +55,7 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
     <Questions
       questions={questions}
       isWaiting={isWaiting}
+      ending={error && failureText(error, t)}
       onSubmit={(answers) => answerQuestions(toolUseId, collectAnswers(questions, answers))}
     />
   ) : null
@@ -64,10 +65,12 @@ interface QuestionsProps {
   questions: AskedQuestion[]
   /** They are whole, and the run goes on. */
   isWaiting: boolean
+  /** Why nobody has answered. */
+  ending: string | undefined
   onSubmit(answers: Answer[]): void
 }
 
-function Questions({ questions, isWaiting, onSubmit }: QuestionsProps) {
+function Questions({ questions, isWaiting, ending, onSubmit }: QuestionsProps) {
   const { t } = useTranslation('chat')
   const [answers, setAnswers] = useState<Answer[]>([])
   const [position, setPosition] = useState(0)
@@ -105,6 +108,7 @@ function Questions({ questions, isWaiting, onSubmit }: QuestionsProps) {
                 {t('question.waiting')}
               </>
             )}
+            {!isWaiting && ending && <span className="facts">{ending}</span>}
           </>
         }
         question={question}

@@ -88,6 +88,21 @@ test('the context tells what there is to go on with', () => {
   plans.deletePlan(plan.id)
   teams.handleTeamEvent({ type: 'team_start', sessionId, teamName: 'Team', description: '' })
   expect(readContext()).toBe(FOOTER)
+  const member = { id: 'm1', name: 'ann', model: 'default', currentTaskId: null, iteration: 0, toolCalls: [] }
+  const times = { streamingText: '', startedAt: 0, completedAt: null }
+  teams.handleTeamEvent({
+    type: 'team_member_add',
+    sessionId,
+    member: { ...member, ...times, status: 'working' },
+  })
+  expect(readContext()).toBe(FOOTER)
+  teams.handleTeamEvent({
+    type: 'team_member_update',
+    sessionId,
+    memberId: 'm1',
+    patch: { status: 'stopped' },
+  })
+  expect(readContext()).toBe(`- Team "Team": no teammate is at work any more. Wait for no report.\n${FOOTER}`)
 })
 
 test('the context goes before what the user said last, and only into the copy that is sent', () => {

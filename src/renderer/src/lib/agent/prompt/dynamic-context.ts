@@ -11,6 +11,7 @@ import { type PlanStatus, usePlanStore } from '../../../stores/plan-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { isOfChat, type TaskItem } from '../../../stores/task/lists.ts'
 import { useTaskStore } from '../../../stores/task-store.ts'
+import type { Team } from '../../../stores/team/teams.ts'
 import { useTeamStore } from '../../../stores/team-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { extractPlanSummaryItems } from '../plans/plan-summary.ts'
@@ -38,6 +39,7 @@ export function buildDynamicContext({ sessionId, isForChat = false }: Options): 
     'Current Context:',
     `- Today's Date: ${describeToday()}`,
     ...describeTasks(tasks),
+    ...describeTeam(team),
     ...(isForChat ? [] : [...describePlan(sessionId), ...describeSelectedFiles(sessionId)]),
     ...(useSettingsStore.getState().webSearchEnabled ? [WEB_SEARCH_GUIDANCE] : []),
     ...(tasks.length
@@ -80,6 +82,12 @@ function describeTasks(tasks: Pick<TaskItem, 'status'>[]): string[] {
       ? []
       : ['  Reminder: If this message is about them, keep their status up to date with TaskUpdate']),
   ]
+}
+
+/** Whoever has called them was told to wait for their reports, and of a stop by the user no report tells. */
+function describeTeam(team: Team | null): string[] {
+  if (!team?.members.length || team.members.some(({ status }) => status !== 'stopped')) return []
+  return [`- Team "${team.name}": no teammate is at work any more. Wait for no report.`]
 }
 
 /** The message may be about anything else, so none of these asks for work. */
