@@ -41,6 +41,12 @@ const SILENCE_MS = 15_000
 /** Somebody sits there and waits; and after a sleep the line is almost always gone. */
 const IMPATIENCE_MS = 5000
 
+const SIGN_INS = {
+  password: 'this password',
+  privateKey: 'this private key',
+  agent: 'any key of the SSH agent',
+} as const
+
 export async function openLine(options: LineOptions): Promise<Line> {
   const lines: Line[] = []
   const endAll = () => {
@@ -145,7 +151,7 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
         if (method) return next(method)
         refusal = new ConnectionFailure(
           'SIGN_IN_REFUSED',
-          `${host} does not accept this sign-in of ${username}.`,
+          `${host} does not accept ${SIGN_INS[account.authType]} for ${username}.`,
         )
         lose()
       },

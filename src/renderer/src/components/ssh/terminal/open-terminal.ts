@@ -27,11 +27,15 @@ export function openConnection(connectionId: string): void {
 
 export async function openTerminal(connection: SshConnection): Promise<void> {
   const sessionId = `ssh-${nanoid()}`
+  const { activeTabId: before } = store()
   addTab(connection, sessionId)
   const failure = await connect({ sessionId, connectionId: connection.id })
   // Whoever has closed the tab meanwhile knows that nothing comes of it.
   if (!failure || !store().openTabs.some(({ id }) => id === sessionId)) return
+  const isShown = store().activeTabId === sessionId
   store().closeTab(sessionId)
+  // Where it was begun, and not at a tab of some other machine.
+  if (isShown && (!before || store().openTabs.some(({ id }) => id === before))) store().setActiveTab(before)
   toast.error(texts.t('connectionFailed', { ns: 'ssh' }), { description: failure })
 }
 
