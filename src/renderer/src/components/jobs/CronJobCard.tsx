@@ -27,6 +27,7 @@ import { RecentRuns } from './RecentRuns.tsx'
 
 const KIND_ICONS = { at: CalendarClock, every: Repeat, cron: Timer }
 const LONGEST_TITLE = 60
+const WITHOUT_TOOL = ['initializing', 'thinking']
 
 export const CronJobCard = memo(({ job }: { job: CronJob }) => {
   const { t } = useTranslation('jobs')
@@ -162,7 +163,11 @@ function JobProgress({ jobId }: { jobId: string }) {
       <span className="facts">
         {startedAt !== undefined && <span>{formatDuration(Math.max(0, now - startedAt))}</span>}
         {progress && <span>{t('toolCalls', { count: progress.toolCalls })}</span>}
-        {progress && <span className="truncate">{progress.currentStep}</span>}
+        {progress && (
+          <span className="truncate">
+            {WITHOUT_TOOL.includes(progress.currentStep) ? t('thinking') : progress.currentStep}
+          </span>
+        )}
       </span>
     </p>
   )

@@ -2,17 +2,17 @@ import { ChevronDown, ChevronUp } from 'lucide-react'
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { CronRun } from '#shared/services/jobs.ts'
-import { durationOf, errorOf, formatDate, formatDuration } from './format.ts'
+import { durationOf, firstWordsOf, formatDate, formatDuration } from './format.ts'
 import { RunText } from './RunText.tsx'
 import { RUN_STATES } from './run-state.ts'
 
 export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string }) => {
   const { t } = useTranslation('jobs')
   const [isOpen, setOpen] = useState(false)
-  const { status, startedAt, toolCallCount, outputSummary } = run
+  const { status, startedAt, toolCallCount } = run
   const { Icon, tone } = RUN_STATES[status]
   const duration = durationOf(run)
-  const said = errorOf(run) ?? outputSummary
+  const said = firstWordsOf(run)
   const Chevron = isOpen ? ChevronUp : ChevronDown
   const head = (
     <>

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import type { CronRun } from '#shared/services/jobs.ts'
 import { useCronStore } from '../../stores/job-store.ts'
-import { durationOf, errorOf, formatDuration, formatStart } from './format.ts'
+import { durationOf, firstWordsOf, formatDuration, formatStart } from './format.ts'
 import { RunText } from './RunText.tsx'
 import { RUN_STATES } from './run-state.ts'
 
@@ -31,10 +31,10 @@ export function RecentRuns({ jobId }: { jobId: string }) {
 function RunHistoryItem({ run }: { run: CronRun }) {
   const { t } = useTranslation('jobs')
   const [isOpen, setOpen] = useState(false)
-  const { status, startedAt, toolCallCount, outputSummary } = run
+  const { status, startedAt, toolCallCount } = run
   const { Icon, tone } = RUN_STATES[status]
   const duration = durationOf(run)
-  const said = errorOf(run) ?? outputSummary
+  const said = firstWordsOf(run)
   const Chevron = isOpen ? ChevronDown : ChevronRight
   const line = (
     <>

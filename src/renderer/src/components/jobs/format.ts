@@ -92,9 +92,12 @@ export function scheduleLabel({ kind, at, every, expr }: CronJob['schedule']): s
   return every ? texts.t('every', { ns: 'jobs', interval: formatInterval(every) }) : '—'
 }
 
-/** What a run has to say first: why it failed, or else what came of it. */
 export const errorOf = ({ error }: CronRun): string | undefined =>
   error === CUT_OFF ? texts.t('cutOff', { ns: 'jobs' }) : error
+
+/** What a run has to say first, for one line: why it failed, or else what came of it. */
+export const firstWordsOf = (run: CronRun): string | undefined =>
+  errorOf(run) ?? run.outputSummary?.replace(/\*\*|`|^#{1,6} /gm, '')
 
 export const durationOf = ({ startedAt, finishedAt }: CronRun): number | undefined =>
   finishedAt === undefined ? undefined : finishedAt - startedAt

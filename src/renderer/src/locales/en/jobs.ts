@@ -28,6 +28,7 @@ export const enJobs = {
   remove: 'Delete job',
   more: 'Runs and log',
   recentRuns: 'Recent runs',
+  thinking: 'thinking',
   toolCalls: '{{count}} tool call(s)',
   tools: '{{count}} tool(s)',
 

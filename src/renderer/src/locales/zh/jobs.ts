@@ -30,6 +30,7 @@ export const zhJobs: typeof enJobs = {
   remove: '删除任务',
   more: '执行历史 / Agent 日志',
   recentRuns: '最近执行',
+  thinking: '思考中',
   toolCalls: '{{count}} 次工具调用',
   tools: '{{count}} 次工具调用',
 
