@@ -144,7 +144,7 @@ test('a dangerous skill is shown as what it is, and one that passed is installed
   })
   await page.getByRole('radio', { name: 'Skills Market' }).focus()
   await page.keyboard.press('Space')
-  await page.getByRole('button', { name: 'Refresh' }).click()
+  await page.getByRole('button', { name: 'Refresh', exact: true }).click()
 
   // The model is taken in; what was found without it still counts.
   model.setScript([{ text: '{"summary": "", "passed": true, "risks": []}' }])
@@ -184,7 +184,7 @@ test('a dangerous skill is shown as what it is, and one that passed is installed
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   const text = page.getByRole('textbox', { name: 'SKILL.md' })
   await text.fill('Be kinder.')
-  await page.getByRole('button', { name: 'Preview' }).click()
+  await page.getByRole('button', { name: 'Preview', exact: true }).click()
   await page.getByText('Be kinder.').waitFor()
   await page.getByRole('button', { name: /^order report/ }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
@@ -193,7 +193,7 @@ test('a dangerous skill is shown as what it is, and one that passed is installed
   await page.getByRole('button', { name: 'Skills', exact: true }).click()
   await page.getByRole('radio', { name: 'My Skills' }).press('Space')
   await page.getByRole('button', { name: /^good/ }).click()
-  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
   await page.getByText('Skill saved').waitFor()
   expect(await readFile(join(skills, 'good', 'SKILL.md'), 'utf8')).toBe('Be kinder.')
 })

@@ -22,11 +22,13 @@ export const learnSkills: RunStep = { prepare: () => nameSkills(toolRegistry) }
 
 /** The store knows them: a question to the host would wait until what the user has just written is stored. */
 export async function nameSkills(registry: ToolRegistry): Promise<void> {
+  const known = registry.get('Skill')?.definition.description
+  if (known === undefined) return
   const { isLoaded, error, loadSkills } = useSkillsStore.getState()
   if (!isLoaded || error !== undefined) await loadSkills()
   const description = buildSkillDescription(useSkillsStore.getState().skills)
-  if (registry.get('Skill')?.definition.description !== description)
-    registry.register(createSkillHandler(description))
+  // The same text keeps what the model's server remembers of it.
+  if (description !== known) registry.register(createSkillHandler(description))
 }
 
 function buildSkillDescription(skills: Pick<SkillInfo, 'name' | 'description'>[]): string {
