@@ -18,6 +18,7 @@ const INDENT = 14
 
 const NOTES = {
   loading: 'ssh:fileExplorer.loading',
+  partial: 'ssh:fileExplorer.partial',
   more: 'ssh:fileExplorer.loadMore',
   empty: 'ssh:fileExplorer.empty',
 } as const

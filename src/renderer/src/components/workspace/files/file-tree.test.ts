@@ -37,3 +37,13 @@ test('of answers that overlap, none undoes what was wished for later', () => {
   for (const [path, answer] of answers) tree = putFolder(tree, path, answer)
   expect(listRows({ tree, root: '/' }).map(({ path }) => path)).toEqual(['/a', '/b', '/b/z', '/c'])
 })
+
+test('a folder of a server that is not listed to its end says so where one begins to look', () => {
+  const notes = (more: object) => {
+    const tree: FileTree = new Map([['/', { ...listing(1, '/a'), ...more }]])
+    return listRows({ tree, root: '/', isRemote: true }).map(({ note, path }) => note ?? path)
+  }
+  expect(notes({ hasMore: true, isLoading: true })).toEqual(['/a', 'loading'])
+  expect(notes({ hasMore: true })).toEqual(['partial', '/a', 'more'])
+  expect(notes({})).toEqual(['/a'])
+})

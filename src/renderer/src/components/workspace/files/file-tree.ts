@@ -119,7 +119,7 @@ export type NoteRow = RowPlace & {
   entry?: undefined
   isOpen?: undefined
   isIgnored?: undefined
-  note: 'field' | 'failure' | 'loading' | 'more' | 'empty'
+  note: 'field' | 'failure' | 'loading' | 'partial' | 'more' | 'empty'
   failure?: string
 }
 
@@ -154,6 +154,8 @@ export function listRows({ tree, root, newItemParent, showsAll, isRemote }: Show
       })
     if (hasField) rows.push({ path: parent, parent, depth, position: 1, siblings, note: 'field' })
     if (failure) addNote('failure', { failure })
+    // In order of names, what is missing would look as if it weren't there.
+    if (isRemote && hasMore && !isLoading && !failure) addNote('partial')
     entries.forEach((entry, index) => {
       const { path } = entry
       const isOpen = entry.type === 'directory' && (tree.get(path)?.isOpen ?? false)

@@ -17,6 +17,7 @@ export const fileExplorer = {
   goUp: 'Go to parent directory',
   loading: 'Loading...',
   loadingMore: 'Loading more...',
+  partial: 'Some files are not listed yet',
   loadMore: 'Load more',
   empty: 'Empty directory',
   error: 'Failed to load',

@@ -19,6 +19,7 @@ export const fileExplorer: typeof en.fileExplorer = {
   goUp: '返回上级目录',
   loading: '加载中...',
   loadingMore: '加载更多中...',
+  partial: '部分文件尚未列出',
   loadMore: '加载更多',
   empty: '空目录',
   error: '加载失败',
