@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { IconButton } from '../../ui/Button.tsx'
+import { Picture } from '../../ui/picture/Picture.tsx'
 
 interface AttachedImagesProps {
   images: ImageAttachment[]
@@ -21,7 +22,7 @@ export function AttachedImages({ images, onRemove }: AttachedImagesProps) {
       <ul>
         {images.map((image, index) => (
           <li key={image.id}>
-            <img src={image.dataUrl} alt={t('picture', { number: index + 1 })} />
+            <Picture address={image.dataUrl} name={t('picture', { number: index + 1 })} />
             <IconButton
               variant="destructive"
               size="sm"

@@ -9,6 +9,7 @@ import {
   updatePendingSessionMessageText,
 } from '../../../lib/agent/pending-messages.ts'
 import { IconButton } from '../../ui/Button.tsx'
+import { Picture } from '../../ui/picture/Picture.tsx'
 import { Textarea } from '../../ui/Textarea.tsx'
 import { isComposing, isSubmitKey } from '../../ui/typing-keys.ts'
 import { focusAtEnd } from './focus-at-end.ts'
@@ -99,7 +100,7 @@ function QueuedMessage({ message: { text, images }, onEdit, onRemove }: QueuedMe
   return (
     <>
       {images.map(({ id, dataUrl }, index) => (
-        <img key={id} src={dataUrl} alt={t('picture', { number: index + 1 })} />
+        <Picture key={id} address={dataUrl} name={t('picture', { number: index + 1 })} />
       ))}
       <p>{text.slice(0, SHOWN_LENGTH)}</p>
       <IconButton size="sm" label={t('editQueued')} icon={<Pencil />} onClick={onEdit} />

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ImageBlock } from '../../../base/api/messages.ts'
 import { Dialog } from '../../ui/Dialog.tsx'
+import { Picture } from '../../ui/picture/Picture.tsx'
 
 /** The pictures of a message, small; each opens in a larger view. */
 export function MessagePictures({ pictures }: { pictures: ImageBlock[] }) {
@@ -21,7 +22,7 @@ export function MessagePictures({ pictures }: { pictures: ImageBlock[] }) {
             disabled={!address}
             onClick={() => setEnlarged(address)}
           >
-            <img src={address} alt="" />
+            <Picture address={address} name="" />
           </button>
         )
       })}
@@ -31,7 +32,9 @@ export function MessagePictures({ pictures }: { pictures: ImageBlock[] }) {
         title={t('userMessage.imagePreview')}
         size="xl"
       >
-        <img className="enlarged-picture" src={enlarged} alt={t('userMessage.imagePreview')} />
+        <div className="enlarged-picture">
+          <Picture address={enlarged} name={t('userMessage.imagePreview')} />
+        </div>
       </Dialog>
     </div>
   )
