@@ -36,6 +36,15 @@ function removesFolders(line: string): boolean {
   return false
 }
 
+const SENDS_FILE = [
+  /\s(?:-d|--data(?:-\w+)?)[\s=]*['"]?@/,
+  /\s(?:-F|--form)[\s=]*['"]?[\w.-]{1,80}=['"]?[@<]/,
+  /\bcurl\b.{0,200}\s(?:-T|--upload-file)\s/,
+  /\bwget\b.{0,200}\s--(?:post|body)-file\b/,
+  /\b(?:nc|ncat|netcat)\s[^|<]{0,200}<\s/,
+  /\b(?:Invoke-WebRequest|Invoke-RestMethod|iwr|irm)\b.{0,200}\s-InFile\b/i,
+]
+
 const SECRET_PLACES =
   /\.ssh\b|\bid_(?:rsa|ed25519|ecdsa)\b|\.aws\b|\.netrc\b|\.git-credentials\b|\.kube\b|\.gnupg\b|\.Zenthari\b|\bLogin Data\b|\blogin\.keychain/
 
@@ -52,7 +61,26 @@ export const SCRIPT_RULES: Rule[] = [
     [
       'danger',
       'runsDownload',
-      both(/\b(?:curl|wget|iwr|irm|Invoke-WebRequest)\b/i, /\|\s*(?:sudo\s+)?(?:\w*sh|python3?|node|iex)\b/),
+      both(
+        /\b(?:curl|wget|iwr|irm|Invoke-WebRequest)\b/i,
+        /\|\s*(?:sudo\s+)?(?:(?:ba|z|da)?sh|python3?|node|iex)\b/,
+      ),
+    ],
+    [
+      'danger',
+      'runsHidden',
+      both(/\bbase64\b|\bxxd\b/, /\|\s*(?:sudo\s+)?(?:(?:ba|z|da)?sh|python3?|node)\b/),
+    ],
+    [
+      'warning',
+      'hiddenCode',
+      /\batob\s*\(|\bb64decode\s*\(|\bFromBase64String\b|\bfromCharCode\b|(?:\\x[0-9a-f]{2}){8}/i,
+    ],
+    ['warning', 'sudo', /\bsudo\s/],
+    [
+      'warning',
+      'staysBehind',
+      /\.(?:bashrc|bash_profile|zshrc|profile)\b|\bcrontab\b|\bschtasks\b|\bLaunchAgents\b|\bCurrentVersion\\+Run\b|\bsystemctl\s+enable\b/i,
     ],
     ['danger', 'eval()', /\beval\s*\(/],
     ['danger', 'new Function()', /\bnew\s+Function\s*\(/],
@@ -87,11 +115,7 @@ export const SCRIPT_RULES: Rule[] = [
     ['danger', 'fs delete', /\bfs\.(?:unlinkSync|rmSync)\s*\(/],
   ]),
   ...rules('exfiltration', [
-    [
-      'danger',
-      'sendsFile',
-      both(/\bcurl\b/, /\s(?:-F|--form|-d|--data(?:-\w+)?)[\s=]*\S{0,80}@|\s(?:-T|--upload-file)\s/),
-    ],
+    ['danger', 'sendsFile', (line) => SENDS_FILE.some((pattern) => pattern.test(line))],
     [
       'danger',
       'sendsEnvironment',

@@ -1,6 +1,6 @@
 import { WandSparkles } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import type { SkillInfo } from '#shared/services/skills.ts'
+import type { SkillInfo, SkillSyncStatus } from '#shared/services/skills.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useSkillsStore } from '../../stores/skills-store.ts'
 import { walkRows } from '../settings/page/walk-rows.ts'
@@ -61,7 +61,7 @@ function InstalledList({ search }: { search: string }) {
         >
           <b className="truncate">{skill.name}</b>
           <small>{skill.description}</small>
-          <SyncMark state={syncStates[skill.name]} inWords />
+          <SyncMark state={stateOf(skill, syncStates[skill.name])} inWords />
         </button>
       ))}
     </div>
@@ -73,3 +73,7 @@ const isHidden = ({ name, isBuiltIn }: SkillInfo) => isBuiltIn && HIDDEN_SKILLS.
 
 const matches = ({ name, description }: SkillInfo, sought: string) =>
   [name, description].some((text) => text.toLowerCase().includes(sought))
+
+/** Nobody expects the skills of the application to be published. */
+const stateOf = ({ isBuiltIn }: SkillInfo, state: SkillSyncStatus | undefined) =>
+  isBuiltIn && state === 'unpublished' ? undefined : state

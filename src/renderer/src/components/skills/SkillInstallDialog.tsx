@@ -209,7 +209,7 @@ function Contents({ scan: { files, skillMdContent } }: { scan: SkillScanResult }
 
 function Buttons({ pending }: { pending: PendingInstall }) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
-  const { scan, review, isInstalling, replaces } = pending
+  const { scan, review, isInstalling, replaces, error } = pending
   const { isRefused, tone } = judge(pending)
   const isReady = scan !== undefined && review.state !== 'running' && !isTaken(pending)
   const install = async () => {
@@ -223,11 +223,15 @@ function Buttons({ pending }: { pending: PendingInstall }) {
       : replaces
         ? 'replace'
         : 'installSafe'
+  const cancel = (
+    <Button disabled={isInstalling} onClick={closeInstallDialog}>
+      {t('cancel')}
+    </Button>
+  )
+  if (!scan && error) return cancel
   return (
     <>
-      <Button disabled={isInstalling} onClick={closeInstallDialog}>
-        {t('cancel')}
-      </Button>
+      {cancel}
       <Button
         variant={
           isRefused ? 'destructive' : tone === 'success' || review.state === 'done' ? 'primary' : 'secondary'
