@@ -204,7 +204,7 @@ const cronListHandler: ToolHandler = {
         fireCount: job.fireCount,
       },
       ...tellNext(job.nextAt),
-      lastFiredAt: job.lastFiredAt ? `${new Date(job.lastFiredAt)}` : null,
+      lastFiredAt: job.lastFiredAt ? new Date(job.lastFiredAt).toISOString() : null,
     }))
     return JSON.stringify({ total: jobs.length, jobs: listed })
   },

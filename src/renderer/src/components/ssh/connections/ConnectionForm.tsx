@@ -147,7 +147,7 @@ function Fields({ connection, draft, onChange }: DraftProps & { connection: SshC
         <div className="machine-form">
           <Field label={t('defaultDirectory')} description={t('defaultDirectoryHint')}>
             {(control) => (
-              <Input {...control} {...text('defaultDirectory', t('defaultDirectoryPlaceholder'))} />
+              <Input {...control} {...text('defaultDirectory', '/home/username/workspace')} />
             )}
           </Field>
           <Field label={t('startupCommand')}>
