@@ -21,13 +21,12 @@ import { Progress } from '../ui/Progress.tsx'
 import { StatusDot } from '../ui/StatusDot.tsx'
 import { Switch } from '../ui/Switch.tsx'
 import { AgentLogPanel } from './AgentLogPanel.tsx'
-import { formatDuration, formatMissed, formatNext, formatRelative, scheduleLabel } from './format.ts'
+import { formatDuration, formatMissed, formatRelative, nameStep, scheduleLabel } from './format.ts'
 import { deleteJob, runJobNow, stopJob, toggleJob } from './job-actions.ts'
 import { RecentRuns } from './RecentRuns.tsx'
 
 const KIND_ICONS = { at: CalendarClock, every: Repeat, cron: Timer }
 const LONGEST_TITLE = 60
-const WITHOUT_TOOL = ['initializing', 'thinking']
 
 export const CronJobCard = memo(({ job }: { job: CronJob }) => {
   const { t } = useTranslation('jobs')
@@ -132,17 +131,13 @@ function RunNowButton({ jobId }: { jobId: string }) {
 
 function JobFacts({ job }: { job: CronJob }) {
   const { t } = useTranslation('jobs')
-  const { agentId, fireCount, lastFiredAt, nextAt, schedule, deliveryMode } = job
+  const { agentId, fireCount, lastFiredAt, deliveryMode } = job
   return (
     <p className="job-facts">
       {agentId && agentId !== 'CronAgent' && (
         <span>
           <Bot aria-hidden /> {agentId}
         </span>
-      )}
-      {/* Above stands how it repeats, which not everybody can read. */}
-      {nextAt !== undefined && schedule.kind !== 'at' && (
-        <span>{t('next', { time: formatNext(nextAt) })}</span>
       )}
       <span>{t('ran', { count: fireCount })}</span>
       {lastFiredAt && <span>{t('last', { time: formatRelative(lastFiredAt) })}</span>}
@@ -163,11 +158,7 @@ function JobProgress({ jobId }: { jobId: string }) {
       <span className="facts">
         {startedAt !== undefined && <span>{formatDuration(Math.max(0, now - startedAt))}</span>}
         {progress && <span>{t('toolCalls', { count: progress.toolCalls })}</span>}
-        {progress && (
-          <span className="truncate">
-            {WITHOUT_TOOL.includes(progress.currentStep) ? t('thinking') : progress.currentStep}
-          </span>
-        )}
+        {progress && <span className="truncate">{nameStep(progress.currentStep)}</span>}
       </span>
     </p>
   )

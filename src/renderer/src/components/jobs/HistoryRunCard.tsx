@@ -2,17 +2,17 @@ import { ChevronDown, ChevronUp } from 'lucide-react'
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { CronRun } from '#shared/services/jobs.ts'
-import { durationOf, firstWordsOf, formatDate, formatDuration } from './format.ts'
-import { RunText } from './RunText.tsx'
+import { durationOf, errorOf, formatDate, formatDuration } from './format.ts'
 import { RUN_STATES } from './run-state.ts'
 
 export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string }) => {
   const { t } = useTranslation('jobs')
   const [isOpen, setOpen] = useState(false)
-  const { status, startedAt, toolCallCount } = run
+  const { status, startedAt, toolCallCount, outputSummary } = run
   const { Icon, tone } = RUN_STATES[status]
   const duration = durationOf(run)
-  const said = firstWordsOf(run)
+  const error = errorOf(run)
+  const said = error ?? outputSummary
   const Chevron = isOpen ? ChevronUp : ChevronDown
   const head = (
     <>
@@ -45,7 +45,8 @@ export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string 
       )}
       {isOpen && (
         <div className="run-body">
-          <RunText run={run} />
+          {error && <pre className="run-text">{error}</pre>}
+          {outputSummary && <pre className="run-text">{outputSummary}</pre>}
           <span className="facts">
             <span>Run ID: {run.id}</span>
             <span>Job ID: {run.jobId}</span>

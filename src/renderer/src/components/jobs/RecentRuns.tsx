@@ -4,8 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import type { CronRun } from '#shared/services/jobs.ts'
 import { useCronStore } from '../../stores/job-store.ts'
-import { durationOf, firstWordsOf, formatDuration, formatStart } from './format.ts'
-import { RunText } from './RunText.tsx'
+import { durationOf, errorOf, formatDuration, formatStart } from './format.ts'
 import { RUN_STATES } from './run-state.ts'
 
 const MOST_RUNS = 5
@@ -31,10 +30,10 @@ export function RecentRuns({ jobId }: { jobId: string }) {
 function RunHistoryItem({ run }: { run: CronRun }) {
   const { t } = useTranslation('jobs')
   const [isOpen, setOpen] = useState(false)
-  const { status, startedAt, toolCallCount } = run
+  const { status, startedAt, toolCallCount, outputSummary } = run
   const { Icon, tone } = RUN_STATES[status]
   const duration = durationOf(run)
-  const said = firstWordsOf(run)
+  const said = errorOf(run) ?? outputSummary
   const Chevron = isOpen ? ChevronDown : ChevronRight
   const line = (
     <>
@@ -67,7 +66,7 @@ function RunHistoryItem({ run }: { run: CronRun }) {
         {line}
         <Chevron aria-hidden className="run-chevron" />
       </button>
-      {isOpen && <RunText run={run} />}
+      {isOpen && <pre className="run-text">{said}</pre>}
     </>
   )
 }

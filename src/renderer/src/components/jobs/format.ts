@@ -47,10 +47,6 @@ export function formatDay(time: number): string {
   return days === 1 ? say('day.yesterday') : formatDate(time, 'day')
 }
 
-/** To the minute, which is as exact as a job's time is meant. */
-export const formatNext = (time: number): string =>
-  formatDate(time, daysAgo(time) === 0 ? 'time' : 'dayAndTime')
-
 /** With the day, unless it is today's. */
 export const formatStart = (time: number): string =>
   formatDate(time, daysAgo(time) === 0 ? 'exactTime' : 'dayAndTime')
@@ -92,12 +88,13 @@ export function scheduleLabel({ kind, at, every, expr }: CronJob['schedule']): s
   return every ? texts.t('every', { ns: 'jobs', interval: formatInterval(every) }) : '—'
 }
 
+/** What a run has to say first: why it failed, or else what came of it. */
 export const errorOf = ({ error }: CronRun): string | undefined =>
   error === CUT_OFF ? texts.t('cutOff', { ns: 'jobs' }) : error
 
-/** What a run has to say first, for one line: why it failed, or else what came of it. */
-export const firstWordsOf = (run: CronRun): string | undefined =>
-  errorOf(run) ?? run.outputSummary?.replace(/\*\*|`|^#{1,6} /gm, '')
-
 export const durationOf = ({ startedAt, finishedAt }: CronRun): number | undefined =>
   finishedAt === undefined ? undefined : finishedAt - startedAt
+
+/** What an agent does now. A tool has the same name everywhere. */
+export const nameStep = (step: string): string =>
+  step === 'initializing' || step === 'thinking' ? texts.t(`step.${step}`, { ns: 'jobs' }) : step

@@ -21,9 +21,8 @@ export async function toggleJob(jobId: string, enabled: boolean): Promise<void> 
     toast.error(say('notChanged'), { description: answer.error })
     return
   }
-  const { nextAt } = answer
-  const scheduled = nextAt !== undefined
-  useCronStore.getState().updateJob(jobId, { enabled, scheduled, nextAt, missedAt: undefined })
+  const scheduled = answer.nextAt !== undefined
+  useCronStore.getState().updateJob(jobId, { enabled, scheduled, missedAt: undefined })
   if (enabled && !scheduled) toast.warning(say('noTime'), { description: say('noTimeDesc') })
   else toast.success(say(enabled ? 'turnedOn' : 'turnedOff'))
 }

@@ -13,9 +13,7 @@ import { listRunningJobs, runCronAgent } from './run-job.ts'
 export function carryOutJobs(): () => void {
   const stops = [
     ipcClient.on('CronScheduler.jobFired', (job) => {
-      useCronStore
-        .getState()
-        .updateJob(job.jobId, { lastFiredAt: Date.now(), nextAt: undefined, missedAt: undefined })
+      useCronStore.getState().updateJob(job.jobId, { lastFiredAt: Date.now(), missedAt: undefined })
       runCronAgent(job)
     }),
     ipcClient.on('CronScheduler.jobRemoved', ({ jobId }) => useCronStore.getState().removeJob(jobId)),

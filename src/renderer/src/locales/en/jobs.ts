@@ -12,7 +12,6 @@ export const enJobs = {
   every: 'every {{interval}}',
   deletedAfterRun: 'auto-delete',
   ran: 'ran {{count}} time(s)',
-  next: 'next {{time}}',
   last: 'last {{time}}',
   resultTo: 'result to {{mode}}',
   missed: 'Missed {{time}}',
@@ -28,7 +27,7 @@ export const enJobs = {
   remove: 'Delete job',
   more: 'Runs and log',
   recentRuns: 'Recent runs',
-  thinking: 'thinking',
+  step: { initializing: 'initializing', thinking: 'thinking' },
   toolCalls: '{{count}} tool call(s)',
   tools: '{{count}} tool(s)',
 

@@ -14,7 +14,6 @@ export const zhJobs: typeof enJobs = {
   every: '每 {{interval}}',
   deletedAfterRun: '执行后删除',
   ran: '触发 {{count}} 次',
-  next: '下次: {{time}}',
   last: '上次: {{time}}',
   resultTo: '投递: {{mode}}',
   missed: '错过了{{time}}',
@@ -30,7 +29,7 @@ export const zhJobs: typeof enJobs = {
   remove: '删除任务',
   more: '执行历史 / Agent 日志',
   recentRuns: '最近执行',
-  thinking: '思考中',
+  step: { initializing: '正在准备', thinking: '思考中' },
   toolCalls: '{{count}} 次工具调用',
   tools: '{{count}} 次工具调用',
 

@@ -146,9 +146,7 @@ function Fields({ connection, draft, onChange }: DraftProps & { connection: SshC
       <Collapsible title={t('advanced')}>
         <div className="machine-form">
           <Field label={t('defaultDirectory')} description={t('defaultDirectoryHint')}>
-            {(control) => (
-              <Input {...control} {...text('defaultDirectory', '/home/username/workspace')} />
-            )}
+            {(control) => <Input {...control} {...text('defaultDirectory', '/home/username/workspace')} />}
           </Field>
           <Field label={t('startupCommand')}>
             {(control) => <Input {...control} {...text('startupCommand', t('startupCommandPlaceholder'))} />}
