@@ -256,7 +256,8 @@ test('the first letters of a text do not show the tokens of the one before', asy
 test('a conversation begins with the folder and the model that were chosen by keyboard', async () => {
   const { app, page, model } = work
   await mkdir(join(app.home, 'Desktop', 'site'), { recursive: true })
-  model.setScript([{ text: 'Begun.' }])
+  const typed = Promise.withResolvers<void>()
+  model.setScript([{ text: 'Begun.' }, { until: typed.promise }])
   await page.keyboard.press('Control+n')
   await page.keyboard.press('Control+2')
   await page.getByRole('button', { name: 'Please select a working folder' }).press('Enter')
@@ -267,5 +268,9 @@ test('a conversation begins with the folder and the model that were chosen by ke
   await page.keyboard.press('Enter')
   await work.send('Go')
   await page.getByText('Begun.').first().waitFor()
+  // Who types on while the first answer comes writes the next message.
+  await page.keyboard.type('Next')
+  expect(await composerOf(page).inputValue()).toBe('Next')
+  typed.resolve()
   expect(JSON.stringify(lastBody())).toContain(join(app.home, 'Desktop', 'site'))
 })

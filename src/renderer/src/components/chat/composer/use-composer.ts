@@ -99,7 +99,9 @@ function useFocus(field: { current: HTMLTextAreaElement | null }, isStreaming: b
   useEffect(() => {
     const isFirst = !wasShown.current
     wasShown.current = true
-    // Later it must not be taken from a reader who scrolls by keyboard, nor from another field.
-    if (!isStreaming && (isFirst || document.activeElement === document.body)) focusAtEnd(field.current)
+    const isFree = document.activeElement === document.body
+    // The first message of a conversation is answered already when its page comes, and its writer may type on. Later it
+    // must not be taken from a reader who scrolls by keyboard, nor from another field.
+    if (isStreaming ? isFirst && isFree : isFirst || isFree) focusAtEnd(field.current)
   }, [field, isStreaming])
 }

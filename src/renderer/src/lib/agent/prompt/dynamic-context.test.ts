@@ -102,7 +102,9 @@ test('the context tells what there is to go on with', () => {
     memberId: 'm1',
     patch: { status: 'stopped' },
   })
-  expect(readContext()).toBe(`- Team "Team": no teammate is at work any more. Wait for no report.\n${FOOTER}`)
+  expect(readContext()).toBe(
+    `- Team "Team": no teammate is at work any more. Wait for no report; TeamStatus has those that came.\n${FOOTER}`,
+  )
 })
 
 test('the context goes before what the user said last, and only into the copy that is sent', () => {

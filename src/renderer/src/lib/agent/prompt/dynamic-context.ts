@@ -87,7 +87,9 @@ function describeTasks(tasks: Pick<TaskItem, 'status'>[]): string[] {
 /** Whoever has called them was told to wait for their reports, and of a stop by the user no report tells. */
 function describeTeam(team: Team | null): string[] {
   if (!team?.members.length || team.members.some(({ status }) => status !== 'stopped')) return []
-  return [`- Team "${team.name}": no teammate is at work any more. Wait for no report.`]
+  return [
+    `- Team "${team.name}": no teammate is at work any more. Wait for no report; TeamStatus has those that came.`,
+  ]
 }
 
 /** The message may be about anything else, so none of these asks for work. */
