@@ -42,6 +42,8 @@ interface SkillsActions {
   checkAllSyncStatus(): Promise<void>
   setActiveTab(tab: SkillsTab): void
   selectSkill(name: string | null): Promise<void>
+  /** It was changed elsewhere. What the user has made of it stays. */
+  readAgain(): Promise<void>
   setEditing(isEditing: boolean): void
   setEditContent(text: string): void
   dropEdits(): void
@@ -97,6 +99,15 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
       const edited = recallUnsaved(name)
       const files = list.error === undefined ? list.files : []
       changeSelected(name, { content: text.content, files, edited, isEditing: edited !== undefined })
+    },
+
+    async readAgain() {
+      const { selected } = get()
+      if (selected?.content === undefined || hasEdits(selected)) return
+      const { name } = selected
+      const text = await ipcClient.invoke('SkillsService.readSkill', { name }).catch(asFailed)
+      if (text.error === undefined && !hasEdits(get().selected))
+        changeSelected(name, { content: text.content })
     },
 
     setEditing(isEditing) {
@@ -176,7 +187,10 @@ export const hasEdits = (selected: SelectedSkill | null): boolean =>
 
 /** A start step: agents and editors write skills, too. */
 export function followSkills(): () => void {
-  const load = () => void useSkillsStore.getState().loadSkills()
+  const load = () => {
+    void useSkillsStore.getState().loadSkills()
+    void useSkillsStore.getState().readAgain()
+  }
   const first = requestIdleCallback(load)
   const stop = ipcClient.on('SkillsService.skillsChanged', load)
   return () => {

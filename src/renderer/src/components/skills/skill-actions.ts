@@ -47,11 +47,27 @@ export async function addFromFolder(): Promise<void> {
 }
 
 export async function saveSkill(): Promise<boolean> {
+  if (!(await mayOverwrite())) return false
   const error = await store().saveSkill()
   if (error === undefined) toast.success(t('saved'))
   else toast.error(t('saveFailed'), { description: error })
   void store().checkAllSyncStatus()
   return error === undefined
+}
+
+/** An agent or an editor may have written the same text since the user began. */
+async function mayOverwrite(): Promise<boolean> {
+  const { selected } = store()
+  if (!selected) return false
+  const { name, content } = selected
+  const now = await ipcClient.invoke('SkillsService.readSkill', { name }).catch(asFailed)
+  if (now.error !== undefined || now.content === content) return true
+  return confirm({
+    title: t('overwrite', { name }),
+    description: t('overwriteDesc'),
+    variant: 'destructive',
+    confirmLabel: t('overwriteConfirm'),
+  })
 }
 
 export async function deleteSkill(name: string): Promise<void> {
