@@ -183,6 +183,8 @@ test('a dangerous skill is shown as what it is, and one that passed is installed
 
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   const text = page.getByRole('textbox', { name: 'SKILL.md' })
+  await writeFile(join(skills, 'good', 'SKILL.md'), 'Be kind and short.')
+  await text.and(page.getByText('Be kind and short.')).waitFor()
   await text.fill('Be kinder.')
   await page.getByRole('button', { name: 'Preview', exact: true }).click()
   await page.getByText('Be kinder.').waitFor()

@@ -106,8 +106,11 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
       if (selected?.content === undefined || hasEdits(selected)) return
       const { name } = selected
       const text = await ipcClient.invoke('SkillsService.readSkill', { name }).catch(asFailed)
-      if (text.error === undefined && !hasEdits(get().selected))
-        changeSelected(name, { content: text.content })
+      const now = get().selected
+      if (text.error !== undefined || hasEdits(now)) return
+      // The field shows it, too.
+      const edited = now?.edited === undefined ? undefined : text.content
+      changeSelected(name, { content: text.content, edited })
     },
 
     setEditing(isEditing) {
