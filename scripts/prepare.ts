@@ -20,7 +20,7 @@ const TEST_PROGRAMS = [
 ] as const
 
 if (purpose !== 'check') installMissing()
-if (purpose === 'start' || purpose === 'test') {
+if (purpose === 'start' || purpose === 'test' || purpose === 'build-win') {
   console.log('Building the window…')
   const { build } = await import('vite')
   await build({ logLevel: 'warn' })
@@ -28,7 +28,9 @@ if (purpose === 'start' || purpose === 'test') {
 
 function installMissing() {
   // A path that the user has set is theirs to mend; the start says when it leads nowhere.
-  const missing: string[] = process.env.CHROMIUM_PATH || findBrowser() ? [] : ['chromium']
+  const missing: string[] =
+    purpose === 'build-win' || process.env.CHROMIUM_PATH || findBrowser() ? [] : ['chromium']
+  if (purpose === 'build-win' && !isOnPath('makensis')) missing.push('nsis')
   if (purpose === 'test') {
     for (const [name, program] of TEST_PROGRAMS) if (!isOnPath(program)) missing.push(name)
   }
@@ -47,7 +49,7 @@ function installMissing() {
     `Zenthari needs ${missing.join(', ')}. On Debian or Ubuntu, type:\n  sudo apt-get ${install.join(' ')}`,
   )
   // The application can say by itself that it finds no browser, and needs none without a display.
-  if (purpose === 'test') process.exit(1)
+  if (purpose === 'test' || purpose === 'build-win') process.exit(1)
 }
 
 function runAptGet(...args: string[]): boolean {

@@ -23,7 +23,7 @@ if (read(installed) !== lock) {
 }
 
 const wanted = lock + read(join(root, 'scripts/prepare.ts'))
-const needsPage = purpose === 'start' || purpose === 'test'
+const needsPage = ['start', 'test', 'build-win'].includes(purpose)
 if (read(prepared) !== wanted || (needsPage && isPageStale())) {
   const node = join(root, 'node_modules/node/bin/node')
   const { status, error } = spawnSync(node, ['scripts/prepare.ts', purpose], { cwd: root, stdio: 'inherit' })

@@ -46,8 +46,9 @@ try {
 }
 
 async function start(): Promise<void> {
-  instance = await claimInstance(dataDir, () => {
-    desktop.showWindow()
+  instance = await claimInstance(dataDir, (wish) => {
+    if (wish === 'quit') void quit()
+    else desktop.showWindow()
     return whereToFind
   })
   if (!instance) process.exit()

@@ -22,24 +22,46 @@ export interface Instance {
 /** The first one may just be starting, or ending. */
 const LONGEST_WAIT_MS = 10_000
 
+/** `show` comes from a second start, and `quit` from a set-up that replaces or removes the application. */
+type Wish = 'show' | 'quit'
+
+/** What is answered to a second start is printed there. */
+type Answer = (wish: Wish) => string
+
+/**
+ * Has a running Zenthari end, and answers whether it is gone. With a moment for its last words it needs some seconds.
+ */
+export async function endInstance(dataDir: string, longestWait: number): Promise<boolean> {
+  const deadline = performance.now() + longestWait
+  while (isRunning(dataDir)) {
+    if (performance.now() > deadline) return false
+    await ask(dataDir, 'quit')
+    await sleep(100)
+  }
+  return true
+}
+
+export function isRunning(dataDir: string): boolean {
+  const lock = takeLock(dataDir)
+  lock?.close()
+  return lock === undefined
+}
+
 /**
  * Answers nothing when Zenthari runs already. That one is told of this start, and what it says to it is printed
  * here.
  */
-export async function claimInstance(
-  dataDir: string,
-  onSecondStart: () => string,
-): Promise<Instance | undefined> {
+export async function claimInstance(dataDir: string, answer: Answer): Promise<Instance | undefined> {
   const deadline = performance.now() + LONGEST_WAIT_MS
   while (performance.now() < deadline) {
     const lock = takeLock(dataDir)
     if (lock) {
-      const server = await listenForStarts(dataDir, onSecondStart)
+      const server = await listenForStarts(dataDir, answer)
       return { stopAnswering: () => server?.close(), release: () => lock.close() }
     }
-    const answer = await askForWindow(dataDir)
-    if (answer) {
-      console.log(answer)
+    const answered = await ask(dataDir, 'show')
+    if (answered) {
+      console.log(answered)
       return undefined
     }
     await sleep(50)
@@ -83,10 +105,10 @@ function holds(lock: DatabaseSync, path: string): boolean {
   }
 }
 
-async function listenForStarts(dataDir: string, onSecondStart: () => string): Promise<Server | undefined> {
+async function listenForStarts(dataDir: string, answer: Answer): Promise<Server | undefined> {
   const server = createServer((socket) => {
     socket.on('error', () => undefined)
-    socket.end(onSecondStart())
+    socket.once('data', (wish) => socket.end(answer(String(wish) === 'quit' ? 'quit' : 'show')))
   })
   try {
     const { socket, folder } = createSocketPath(dataDir)
@@ -102,9 +124,11 @@ async function listenForStarts(dataDir: string, onSecondStart: () => string): Pr
 }
 
 /** An empty text when nobody answers. */
-async function askForWindow(dataDir: string): Promise<string> {
+async function ask(dataDir: string, wish: Wish): Promise<string> {
   try {
-    return await text(connect(findSocketPath(dataDir)))
+    const socket = connect(findSocketPath(dataDir))
+    socket.write(wish)
+    return await text(socket)
   } catch {
     return ''
   }
