@@ -1,9 +1,12 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { access, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startUpdateFeed } from '#tests/peers/update-feed.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { type CopiedApplication, copyApplication } from '#tests/support/copied-application.ts'
+import { receive } from './receive.ts'
 import { readReleaseNotes } from './release-text.ts'
 
 let feed: Awaited<ReturnType<typeof startUpdateFeed>>
@@ -72,6 +75,14 @@ async function refuse(reason: RegExp) {
   expect(kept.filter((name) => !name.endsWith('.part'))).toEqual([])
 }
 
+test('a server that falls silent is given up', async () => {
+  feed.files.set('/silent', (response) => void response.write('a beginning'))
+  const pieces: string[] = []
+  const received = receive(new URL(`${feed.address}/silent`), (piece) => pieces.push(String(piece)), 200)
+  await expect(received).rejects.toThrow('The server has sent nothing for')
+  expect(pieces).toEqual(['a beginning'])
+})
+
 test('a set-up that cannot be started leaves the application running', async () => {
   await copy.setFeed(feed.address)
   feed.publish('0.2.0', '#!/bin/sh\nexit 5\n')
@@ -86,3 +97,16 @@ test.each([
   ['a block of lines', 'releaseNotes: |-\n  First\n\n  Second\nsize: 3', 'First\n\nSecond'],
   ['none', 'size: 3', ''],
 ])('release notes: %s', (_name, text, notes) => expect(readReleaseNotes(text)).toBe(notes))
+
+test('the set-up has the application end before it takes its place', async () => {
+  const run = async (...args: string[]) => {
+    const script = join(copy.folder, 'src/main/end-running.ts')
+    const child = spawn(process.execPath, [script, ...args], { env: { ...process.env, HOME: app.home } })
+    return (await once(child, 'exit'))[0]
+  }
+  expect(await run('--look')).toBe(3)
+  expect(app.process.exitCode).toBeNull()
+  expect(await run()).toBe(0)
+  await expect.poll(() => app.process.exitCode).toBe(0)
+  expect(await run('--look')).toBe(0)
+})
