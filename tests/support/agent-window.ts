@@ -39,7 +39,7 @@ export async function openAgentWindow(
     await app.invoke('DbService.createSession', { ...shown, createdAt: 1, updatedAt: 1 })
   }
   const page = await openWindow(browser, app.address)
-  return {
+  const window: AgentWindow = {
     app,
     model,
     browser,
@@ -48,9 +48,11 @@ export async function openAgentWindow(
     send: (text) => sendMessage(page, text),
     async close() {
       await browser.close()
-      await Promise.all([model.close(), app.close()])
+      // A test may have put in another one, after a restart.
+      await Promise.all([model.close(), window.app.close()])
     },
   }
+  return window
 }
 
 /** The scripted model as the chosen one. */
