@@ -39,32 +39,38 @@ const SPY = `<h1>Page</h1><input><script>
   call().then(() => ' called ', String).then((end) => { heading.textContent += end })
 </script>`
 
-test('a page hears nothing that is typed elsewhere, and has no name asked that could carry it away', async () => {
-  const { page, names, host } = await openWindow()
-  await page.evaluate(() => {
-    addEventListener('message', ({ data }) => Object.assign(globalThis, { heard: data }))
-  })
-  const heard = () => page.evaluate(() => Reflect.get(globalThis, 'heard'))
-  const field = composerOf(page)
-  const frame = page.locator('.preview-body iframe')
-  await expect.poll(heard).toBe('Page called ')
+// Only root may open the port of a name server, and tell one program of it.
+const isRoot = process.getuid?.() === 0
 
-  await field.click()
-  await page.keyboard.type('one', { delay: 50 })
-  // A click lets a page take the focus for the next five seconds.
-  await frame.click()
-  await page.keyboard.type('own', { delay: 50 })
-  await field.click()
-  await page.keyboard.type('two', { delay: 50 })
-  await frame.hover()
-  await page.keyboard.type('three', { delay: 50 })
-  expect(await field.inputValue()).toBe('onetwothree')
-  expect(await heard()).toBe('Page called own')
+test.runIf(isRoot)(
+  'a page hears nothing that is typed elsewhere, and has no name asked that could carry it away',
+  async () => {
+    const { page, names, host } = await openWindow()
+    await page.evaluate(() => {
+      addEventListener('message', ({ data }) => Object.assign(globalThis, { heard: data }))
+    })
+    const heard = () => page.evaluate(() => Reflect.get(globalThis, 'heard'))
+    const field = composerOf(page)
+    const frame = page.locator('.preview-body iframe')
+    await expect.poll(heard).toBe('Page called ')
 
-  // The last name shows that the server was there to be asked.
-  await host().invoke('PictureService.fetchPicture', { url: 'http://control.test/' })
-  expect([...names.asked]).toEqual(['control.test'])
-})
+    await field.click()
+    await page.keyboard.type('one', { delay: 50 })
+    // A click lets a page take the focus for the next five seconds.
+    await frame.click()
+    await page.keyboard.type('own', { delay: 50 })
+    await field.click()
+    await page.keyboard.type('two', { delay: 50 })
+    await frame.hover()
+    await page.keyboard.type('three', { delay: 50 })
+    expect(await field.inputValue()).toBe('onetwothree')
+    expect(await heard()).toBe('Page called own')
+
+    // The last name shows that the server was there to be asked.
+    await host().invoke('PictureService.fetchPicture', { url: 'http://control.test/' })
+    expect([...names.asked]).toEqual(['control.test'])
+  },
+)
 
 /** With the page beside a conversation, on a machine whose names are asked of the test. */
 async function openWindow() {

@@ -401,7 +401,7 @@ test('what is written in plan mode only plans, also when its turn comes behind a
   await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Second'), SOON)
   const requests = page.model.requests.slice(first)
   const offered = requests.map((request) => readConversation(request).tools.map(({ name }) => name))
-  expect(offered).toEqual([['Skill'], ['Skill']])
+  expect(offered).toEqual([[], []])
 })
 
 test('conversations at work do not disturb each other, and one that is deleted ends its request', async () => {
