@@ -1,3 +1,4 @@
+import { endToolsInChat } from '../lib/agent/chat-mode.ts'
 import { planFirst } from '../lib/agent/plans/plan-mode.ts'
 import type { RunStep } from '../lib/agent/run-steps.ts'
 import { countSubAgentUsage } from '../lib/agent/sub-agents/run-step.ts'
@@ -6,4 +7,11 @@ import { answerBotChat } from '../lib/bots/run-step.ts'
 import { learnSkills } from '../lib/tools/skill-tool.ts'
 
 /** What features add to the runs of the agents, in the order in which they take their turn. */
-export const runSteps: RunStep[] = [learnSkills, countSubAgentUsage, leadTeam, planFirst, answerBotChat]
+export const runSteps: RunStep[] = [
+  learnSkills,
+  countSubAgentUsage,
+  leadTeam,
+  endToolsInChat,
+  planFirst,
+  answerBotChat,
+]

@@ -237,6 +237,23 @@ test('a call that is asked about each time is asked about even where all others 
   useSettingsStore.getState().updateSettings({ autoApprove: false })
 })
 
+test('a conversation that becomes a chat while its agent works takes the tools away', async () => {
+  const id = open()
+  const switched = Promise.withResolvers<void>()
+  const look = (at: string) => ({ tool: 'Look', input: { at } })
+  page.model.setScript([[look('home')], [{ until: switched.promise }, look('away')], [{ text: 'So far' }]])
+  await send('Go', id)
+  await vi.waitUntil(() => transcript(id).join().includes('seen home'), SOON)
+  parts.useChatStore.getState().updateSessionMode(id, 'chat')
+  switched.resolve()
+  await ended(id)
+  expect(transcript(id).slice(1)).toEqual([
+    'assistant:  Look(home) Look(away) So far',
+    'user: =seen home',
+    expect.stringContaining('the user has switched this conversation to Chat'),
+  ])
+})
+
 test('who switches a provider off ends the work that it is at, and reads why', async () => {
   const id = open()
   const off = Promise.withResolvers<void>()
@@ -400,8 +417,7 @@ test('what is written in plan mode only plans, also when its turn comes behind a
   open()
   await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Second'), SOON)
   const requests = page.model.requests.slice(first)
-  const offered = requests.map((request) => readConversation(request).tools.map(({ name }) => name))
-  expect(offered).toEqual([[], []])
+  expect(requests.map((request) => readConversation(request).tools)).toEqual([[], []])
 })
 
 test('conversations at work do not disturb each other, and one that is deleted ends its request', async () => {
