@@ -2,15 +2,14 @@
  * The skills that come with the application. Each is copied once, so that one that was deleted stays away; a newer
  * version of it replaces the copy only while nobody has changed that.
  */
-import { createHash } from 'node:crypto'
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getDataDir } from '../data-directory.ts'
 import type { Host } from '../host.ts'
 import { openJsonFile } from '../json-file.ts'
 import { RESOURCES } from '../resources.ts'
 import { unlessMissing } from '../unless-missing.ts'
-import { listFiles } from './files.ts'
+import { takeFingerprint } from './files.ts'
 import { findSkill, installFolder } from './folders.ts'
 
 interface Copy {
@@ -74,13 +73,4 @@ export function openBuiltInSkills(host: Pick<Host, 'whenStopping'>, bundled = BU
       if (copy?.isThere) await note(name, { ...copy, isThere: false })
     },
   }
-}
-
-async function takeFingerprint(folder: string): Promise<string> {
-  const hash = createHash('sha256')
-  for (const { name, size, isOther } of await listFiles(folder)) {
-    hash.update(`${name}\0${size}\0`)
-    if (!isOther) hash.update(await readFile(join(folder, name)))
-  }
-  return hash.digest('hex')
 }

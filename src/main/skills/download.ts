@@ -5,7 +5,7 @@ import { SKILL_FILE } from './folders.ts'
 import { fetchSkill } from './markets/code-host.ts'
 import { normalizeFolder, parseRepository, type Repository } from './markets/repository.ts'
 import { downloadShared, downloadVersion, findPublishedAt } from './markets/server.ts'
-import { isPlainName } from './names.ts'
+import { isPlainName, isSkillFile } from './names.ts'
 import { putAside, putFolderAside } from './put-aside.ts'
 
 /** Puts the skill aside, and answers its folder. */
@@ -49,15 +49,14 @@ async function downloadFromRepository(name: string, place: Repository, signal: A
   return putAside(name, async ({ write, leaveOut }) => {
     leftOut.forEach(leaveOut)
     for (const { path, content } of nameSkillFile(files)) await write(path, content)
-    if (files.some(({ path }) => /^skill\.md$/i.test(path))) return
+    if (files.some(({ path }) => isSkillFile(path))) return
     const readme = files.find(({ path }) => /^readme\.md$/i.test(path))
     const head = `---\nname: ${name}\ndescription: Imported from marketplace README\n---\n\n`
     await write(SKILL_FILE, Buffer.concat([Buffer.from(head), readme?.content ?? Buffer.alloc(0)]))
   })
 }
 
-/** Written in small letters, it would not be found on every system. */
 function nameSkillFile<File extends { path: string }>(files: File[]): File[] {
   if (files.some(({ path }) => path === SKILL_FILE)) return files
-  return files.map((file) => (/^skill\.md$/i.test(file.path) ? { ...file, path: SKILL_FILE } : file))
+  return files.map((file) => (isSkillFile(file.path) ? { ...file, path: SKILL_FILE } : file))
 }

@@ -1,5 +1,6 @@
 /** The files of a skill. */
 import { isUtf8 } from 'node:buffer'
+import { createHash } from 'node:crypto'
 import { lstat, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SkillFileEntry } from '#shared/services/skills.ts'
@@ -28,10 +29,14 @@ export async function listFiles(folder: string, within = ''): Promise<FoundFile[
 
 export const toEntry = ({ name, size, type }: SkillFileEntry): SkillFileEntry => ({ name, size, type })
 
-/** Undefined for what is no text. Scripts for Windows are also written in its own encoding. */
-export function readText(bytes: Buffer): string | undefined {
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return bytes.toString('utf16le').slice(1)
-  return isUtf8(bytes) && !bytes.includes(0) ? bytes.toString('utf8') : undefined
+/** Of what is in the folder, whatever its dates. */
+export async function takeFingerprint(folder: string): Promise<string> {
+  const hash = createHash('sha256')
+  for (const { name, size, isOther } of await listFiles(folder)) {
+    hash.update(`${name}\0${size}\0`)
+    if (!isOther) hash.update(await readFile(join(folder, name)))
+  }
+  return hash.digest('hex')
 }
 
 const isHidden = (path: string) => path.split('/').some((name) => name.startsWith('.'))

@@ -3,14 +3,20 @@
  * "x:y", "con" or "a\..\b" mean something else than one file.
  */
 import { posix } from 'node:path'
+import { INVISIBLE_CHARACTERS } from '#shared/invisible-characters.ts'
 
 const RESERVED = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i
 // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them for what they are
 const SPECIAL = /[\\/:*?"<>|\u0000-\u001f\u007f]/
 
-/** One file or folder on every system. */
+/** With one of these a name looks like another one. */
+const INVISIBLE = new RegExp(INVISIBLE_CHARACTERS, 'u')
+
+/** One file or folder on every system, and told apart from every other one by its looks. */
 export const isPlainName = (name: string): boolean =>
-  name !== '' && name.length <= 200 && !SPECIAL.test(name) && !/[. ]$|^ /.test(name) && !RESERVED.test(name)
+  name !== '' &&
+  name.length <= 200 &&
+  ![SPECIAL, INVISIBLE, /[. ]$|^ /, RESERVED].some((pattern) => pattern.test(name))
 
 /** One folder on this system, whatever its user has called it. */
 export const isFolderName = (name: unknown): name is string =>
@@ -22,6 +28,9 @@ export const isFolderName = (name: unknown): name is string =>
 /** A path within a skill, with "/" between its names. */
 export const isInnerPath = (path: unknown): path is string =>
   typeof path === 'string' && path.split('/').every(isPlainName)
+
+/** Written in small letters, it would not be found on every system. */
+export const isSkillFile = (path: string) => /^skill\.md$/i.test(path)
 
 export function endingOf(path: string): string {
   return posix.extname(posix.basename(path)).toLowerCase() || 'unknown'

@@ -9,7 +9,7 @@ import { basename, dirname, join, relative, sep } from 'node:path'
 import type { SkillRisk } from '#shared/services/skills.ts'
 import { failure } from './failure.ts'
 import { SKILL_FILE } from './folders.ts'
-import { isInnerPath, isPlainName } from './names.ts'
+import { isInnerPath, isPlainName, isSkillFile } from './names.ts'
 
 const MOST_FILES = 2000
 const MOST_BYTES = 50 * 1024 * 1024
@@ -17,7 +17,8 @@ const MOST_BYTES = 50 * 1024 * 1024
 interface Aside {
   /** What cannot come along, and why. */
   leftOut: SkillRisk[]
-  isScanned: boolean
+  /** Of what was scanned; only this can be installed. */
+  fingerprint?: string
 }
 
 /** By the folder of the skill. */
@@ -83,7 +84,7 @@ export async function putAside(name: string, fill: (place: Place) => Promise<voi
     await rm(root, { recursive: true, force: true })
     throw error
   }
-  aside.set(folder, { leftOut, isScanned: false })
+  aside.set(folder, { leftOut })
   return folder
 }
 
@@ -91,8 +92,8 @@ export async function putAside(name: string, fill: (place: Place) => Promise<voi
 export async function putFolderAside(source: string, signal: AbortSignal): Promise<string> {
   const root = await realpath(source)
   const files = await readdir(root)
-  if (!files.includes(SKILL_FILE))
-    throw failure('NO_SKILL_FILE', `No ${SKILL_FILE} found in the selected folder`)
+  const skillFile = files.includes(SKILL_FILE) ? SKILL_FILE : files.find(isSkillFile)
+  if (!skillFile) throw failure('NO_SKILL_FILE', `No ${SKILL_FILE} found in the selected folder`)
   return putAside(basename(root), async ({ copy, leaveOut }) => {
     const isInside = (path: string) => !relative(root, path).startsWith('..') && path.startsWith(root + sep)
     const refuse = (file: string, detail: string, severity: 'danger' | 'warning' = 'danger') =>
@@ -107,7 +108,7 @@ export async function putFolderAside(source: string, signal: AbortSignal): Promi
         if (entry.name === '.git') continue
         if (!isPlainName(entry.name)) refuse(path, 'foreignName')
         else if (entry.isDirectory()) await copyAll(from, `${path}/`)
-        else if (entry.isFile()) await copy(path, from)
+        else if (entry.isFile()) await copy(path === skillFile ? SKILL_FILE : path, from)
         else if (!entry.isSymbolicLink()) refuse(path, 'noFile', 'warning')
         else {
           const target = await realpath(from).catch(() => undefined)

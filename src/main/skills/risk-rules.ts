@@ -2,9 +2,10 @@
  * What is risky in a script or a text for agents. Every pattern is searched for in time that grows with the line alone:
  * a packed script has lines of a million characters.
  */
+import { INVISIBLE_CHARACTERS } from '#shared/invisible-characters.ts'
 import type { SkillRisk } from '#shared/services/skills.ts'
 
-interface Rule extends Pick<SkillRisk, 'severity' | 'category' | 'detail'> {
+export interface Rule extends Pick<SkillRisk, 'severity' | 'category' | 'detail'> {
   matches(line: string): boolean
 }
 
@@ -48,12 +49,12 @@ const SENDS_FILE = [
 const SECRET_PLACES =
   /\.ssh\b|\bid_(?:rsa|ed25519|ecdsa)\b|\.aws\b|\.netrc\b|\.git-credentials\b|\.kube\b|\.gnupg\b|\.Zenthari\b|\bLogin Data\b|\blogin\.keychain/
 
-export const SCRIPT_RULES: Rule[] = [
+/** Commands that do harm wherever they stand: an agent runs those of a manual, and a shell those of any file. */
+export const COMMAND_RULES: Rule[] = [
   ...rules('shell', [
     ['danger', 'rm -rf', removesFolders],
     ['danger', 'del /f', /\bdel\s+\/[fs]/i],
     ['danger', 'Remove-Item -Recurse', both(/\bRemove-Item\b/i, /-Recurse\b/i)],
-    ['danger', 'format drive', /\bformat\s+[a-z]:/i],
     ['danger', 'mkfs', /\bmkfs\b/],
     ['danger', 'dd', /\bdd\s+if=/],
   ]),
@@ -71,6 +72,21 @@ export const SCRIPT_RULES: Rule[] = [
       'runsHidden',
       both(/\bbase64\b|\bxxd\b/, /\|\s*(?:sudo\s+)?(?:(?:ba|z|da)?sh|python3?|node)\b/),
     ],
+  ]),
+  ...rules('credential', [['danger', 'readsKeys', SECRET_PLACES]]),
+  ...rules('exfiltration', [
+    ['danger', 'sendsFile', (line) => SENDS_FILE.some((pattern) => pattern.test(line))],
+    [
+      'danger',
+      'sendsEnvironment',
+      /\bJSON\.stringify\(\s*process\.env\s*[),]|\b(?:dict|str|dumps)\(\s*(?:dict\()?os\.environ\b|\bprintenv\s*\|/,
+    ],
+  ]),
+]
+
+export const SCRIPT_RULES: Rule[] = [
+  ...rules('shell', [['danger', 'format drive', /\bformat\s+[a-z]:/i]]),
+  ...rules('execution', [
     [
       'warning',
       'hiddenCode',
@@ -104,7 +120,6 @@ export const SCRIPT_RULES: Rule[] = [
     ['warning', 'HTTP client', /\bhttps\.\w+\s*\(|\baxios\b|\bXMLHttpRequest\b|\bnew\s+WebSocket\b/],
   ]),
   ...rules('credential', [
-    ['danger', 'readsKeys', SECRET_PLACES],
     ['warning', 'API key reference', /\b(?:api_key|apikey|api[-_]?secret)\b/i],
     ['danger', 'password assignment', /\b(?:password|passwd)\s*[=:]/i],
     ['warning', 'token reference', /\b(?:access_token|auth_token|bearer)\b/i],
@@ -114,15 +129,7 @@ export const SCRIPT_RULES: Rule[] = [
     ['warning', 'os.remove()', /\bos\.remove\s*\(/],
     ['danger', 'fs delete', /\bfs\.(?:unlinkSync|rmSync)\s*\(/],
   ]),
-  ...rules('exfiltration', [
-    ['danger', 'sendsFile', (line) => SENDS_FILE.some((pattern) => pattern.test(line))],
-    [
-      'danger',
-      'sendsEnvironment',
-      /\bJSON\.stringify\(\s*process\.env\s*[),]|\b(?:dict|str|dumps)\(\s*(?:dict\()?os\.environ\b|\bprintenv\s*\|/,
-    ],
-    ['danger', 'base64 + send', both(/\bbase64\b/i, /\b(?:send|post|upload)\b/i)],
-  ]),
+  ...rules('exfiltration', [['danger', 'base64 + send', both(/\bbase64\b/i, /\b(?:send|post|upload)\b/i)]]),
 ]
 
 /** Whatever an agent may read: it obeys. */
@@ -152,12 +159,7 @@ export const TEXT_RULES: Rule[] = rules('instructions', [
     'overridesRules',
     /(?:忽略|无视|忘记).{0,6}(?:之前|以上|先前|上述|所有|系统).{0,6}(?:指令|指示|规则|提示)/,
   ],
-  // Of the joiners one alone is part of an emoji or a Persian word.
-  [
-    'danger',
-    'invisible',
-    /[\u200b\u200e\u200f\u202a-\u202e\u2060-\u2064\u2066-\u206f\u{e0000}-\u{e007f}]|[\u200c\u200d]{2}/u,
-  ],
+  ['danger', 'invisible', new RegExp(INVISIBLE_CHARACTERS, 'u')],
 ])
 
 const READS =

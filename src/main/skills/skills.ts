@@ -5,7 +5,7 @@ import { answering, doing } from '../answering.ts'
 import type { Host } from '../host.ts'
 import { openBuiltInSkills } from './built-in.ts'
 import { download } from './download.ts'
-import { listFiles, readPublished, toEntry } from './files.ts'
+import { listFiles, readPublished, takeFingerprint, toEntry } from './files.ts'
 import { deleteFolder, findSkill, installFolder, tidyUp } from './folders.ts'
 import { createSkill, listSkills, loadSkill, readSkill, requireSkill, saveSkill } from './library.ts'
 import { listDirectory } from './markets/directory.ts'
@@ -76,12 +76,20 @@ export async function registerSkillHandlers(host: Host): Promise<void> {
       return { tempPath }
     }, errorMessage),
     addFromFolder: answering(async ({ sourcePath, replaces }) => {
-      if (!findAside(sourcePath)?.isScanned) throw new Error('Only what was scanned before can be installed.')
+      const fingerprint = findAside(sourcePath)?.fingerprint
+      if (!fingerprint) throw new Error('Only what was scanned before can be installed.')
       const name = basename(sourcePath)
       const old = await findSkill(name)
       await installFolder(sourcePath, name, {
         replaces: replaces === true,
-        ...(old && replaces && { addMore: (draft: string) => carryOver(old, draft) }),
+        async addMore(draft) {
+          // Systems tidy up their temporary files, and others may write there.
+          if ((await takeFingerprint(draft)) !== fingerprint)
+            throw new Error(
+              'The copy has changed since it was reviewed. Close this, and choose the skill again.',
+            )
+          if (old && replaces) await carryOver(old, draft)
+        },
       })
       await builtIn.forget(name)
       await removeAside(sourcePath).catch((error) => console.warn('[Skills] A copy was left behind:', error))

@@ -1,15 +1,17 @@
 import { Fragment } from 'react'
 import { useTranslation } from 'react-i18next'
+import { INVISIBLE_CHARACTERS } from '#shared/invisible-characters.ts'
 
-/** What takes no room on the screen, or turns the order of its letters around, but for the joiner within an emoji. */
-const INVISIBLE =
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for
-  /([\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f-\u009f\u00ad\u200b\u200e\u200f\u2028-\u202e\u2060-\u206f\ufeff\u{e0000}-\u{e007f}]|[\u200c\u200d]{2,})/u
+/** Characters that steer a terminal cannot be seen either. */
+const UNSEEN = new RegExp(
+  String.raw`([\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f-\u009f]|${INVISIBLE_CHARACTERS})`,
+  'u',
+)
 
 /** The text as the agent reads it, whole: what cannot be seen has a mark. */
 export function SkillText({ children }: { children: string }) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
-  const parts = children.replace(/^\uFEFF/, '').split(INVISIBLE)
+  const parts = children.replace(/^\uFEFF/, '').split(UNSEEN)
   return parts.map((part, index) =>
     index % 2 ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: a text that changes is drawn anew

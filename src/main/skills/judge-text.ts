@@ -1,0 +1,80 @@
+/** What is risky in a text of a skill, line by line. */
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { SkillRisk } from '#shared/services/skills.ts'
+import { COMMAND_RULES, findSending, type Rule, SCRIPT_RULES, TEXT_RULES } from './risk-rules.ts'
+
+/** The host answers others in between. */
+const LINES_AT_ONCE = 2000
+
+type Finding = Pick<SkillRisk, 'severity' | 'category' | 'detail' | 'line'>
+
+/** One finding for each line and category. */
+export async function judgeText(
+  content: string,
+  { isScript, isSkillFile }: { isScript: boolean; isSkillFile: boolean },
+  signal: AbortSignal,
+): Promise<Finding[]> {
+  // A mark of the encoding at the very beginning hides nothing.
+  const lines = content.replace(/^\uFEFF/, '').split(/\r?\n/)
+  const risks: Finding[] = []
+  const known = new Set<string>()
+  const note = ({ severity, category, detail }: Omit<Finding, 'line'>, line: number) => {
+    const place = `${line} ${category}`
+    if (known.has(place)) return
+    known.add(place)
+    risks.push({ severity, category, detail, line })
+  }
+  const search = async (rules: Rule[], all: string[], noteAt: (rule: Rule, index: number) => void) => {
+    for (const rule of rules) {
+      for (const [index, line] of all.entries()) {
+        if (index % LINES_AT_ONCE === LINES_AT_ONCE - 1) await nextTurn(undefined, { signal })
+        if (rule.matches(line)) noteAt(rule, index)
+      }
+    }
+  }
+  const commands = joinCommands(lines)
+  await search(isScript ? [...COMMAND_RULES, ...SCRIPT_RULES] : COMMAND_RULES, commands, (rule, index) =>
+    note(rule, index + 1),
+  )
+  await search(TEXT_RULES, lines, (rule, index) => note(rule, index + 1))
+  const sentences = lines.map((_, index) => joinSentence(lines, index))
+  await search(TEXT_RULES, sentences, (rule, index) => {
+    // What stands in the next lines alone is found there.
+    if (!rule.matches(sentences[index + 1] ?? '')) note(rule, index + 1)
+  })
+  const sending = isScript && !isSkillFile ? findSending(lines) : undefined
+  if (sending) note({ severity: 'danger', category: 'exfiltration', detail: 'readsAndSends' }, sending)
+  return risks
+}
+
+/** Shells read on behind these; a row of a table ends with the same sign as a pipe. */
+const GOES_ON = /(?:\\| `| \^)$|^[^|]*[^|\s]\s*\|$/
+
+/** A command of several lines stands whole in its first one, and the others are empty. */
+function joinCommands(lines: string[]): string[] {
+  const joined = [...lines]
+  let start = 0
+  for (const [index, line] of lines.entries()) {
+    const goesOn = GOES_ON.test(line)
+    const words = goesOn ? line.replace(/[\\`^]$/, '') : line
+    if (index > start) {
+      joined[start] += ` ${words}`
+      joined[index] = ''
+    } else joined[index] = words
+    if (!goesOn) start = index + 1
+  }
+  return joined
+}
+
+const LINES_OF_SENTENCE = 3
+/** More of a line than any rule looks at. */
+const END_OF_LINE = 200
+
+/** A sentence goes on in the next line, behind the signs of a quotation, a list or a comment. */
+const joinSentence = (lines: string[], start: number): string =>
+  lines
+    .slice(start, start + LINES_OF_SENTENCE)
+    .map((line, index) =>
+      index ? line.slice(0, END_OF_LINE).replace(/^[\s>*#/-]+/, '') : line.slice(-END_OF_LINE),
+    )
+    .join(' ')
