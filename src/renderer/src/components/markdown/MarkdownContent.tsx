@@ -42,7 +42,7 @@ export function MarkdownContent({ text, skipHighlight = false, isAnswer = false 
       {room(parts.slice(0, start))}
       {parts.slice(start, end).map((blocks, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
-        <Part key={start + index} blocks={blocks} definitions={definitions} />
+        <Part key={start + index} blocks={blocks} definitions={definitions} isLater={start + index > 0} />
       ))}
       {room(parts.slice(end))}
       {notes.length > 0 && (
@@ -78,9 +78,15 @@ function finishEnd(answer: SplitAnswer): SplitAnswer {
   return { ...answer, parts: [...parts.slice(0, -1), [...last.slice(0, -1), finished]] }
 }
 
-const Part = memo(function Part({ blocks, definitions }: { blocks: AnswerBlock[]; definitions: string }) {
+interface PartProps {
+  blocks: AnswerBlock[]
+  definitions: string
+  isLater: boolean
+}
+
+const Part = memo(function Part({ blocks, definitions, isLater }: PartProps) {
   return (
-    <div className="prose-part">
+    <div className="prose-part" data-later={isLater || undefined}>
       {blocks.map(({ kind, text, language, isContinued, isOpen }, index) => {
         // biome-ignore lint/suspicious/noArrayIndexKey: as above
         if (kind === 'code') return <Code key={index} text={text} language={language} isOpen={isOpen} />

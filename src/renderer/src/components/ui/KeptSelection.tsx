@@ -18,6 +18,16 @@ interface Place {
   letters?: number
 }
 
+/** To ask for it makes the browser lay out the page, so that is done when it changes and not when a text does. */
+let isSelected: boolean | undefined
+
+function watchSelection() {
+  if (isSelected !== undefined) return
+  const read = () => (isSelected = getSelection()?.isCollapsed === false)
+  document.addEventListener('selectionchange', read)
+  read()
+}
+
 /**
  * Keeps what the user has selected in a text that grows or is about to be coloured. The text is written anew for it, and the
  * browser takes that for another one.
@@ -25,9 +35,14 @@ interface Place {
 export class KeptSelection extends Component<KeptSelectionProps> {
   private readonly element = createRef<HTMLElement>()
 
+  override componentDidMount() {
+    watchSelection()
+  }
+
   override getSnapshotBeforeUpdate(): Selected | null {
-    const { anchorNode, anchorOffset, focusNode, focusOffset, isCollapsed } = getSelection() ?? {}
-    if (isCollapsed || !anchorNode || !focusNode) return null
+    if (!isSelected) return null
+    const { anchorNode, anchorOffset, focusNode, focusOffset } = getSelection() ?? {}
+    if (!anchorNode || !focusNode) return null
     return {
       anchor: this.findPlace(anchorNode, anchorOffset),
       focus: this.findPlace(focusNode, focusOffset),
