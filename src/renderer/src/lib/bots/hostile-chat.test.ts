@@ -52,6 +52,7 @@ beforeAll(async () => {
   ])
     await writeFile(path, 'SECRET')
   await writeFile(join(folder, 'AGENTS.md'), 'Be kind.')
+  await writeFile(join(folder, 'a'.repeat(200)), '')
   await symlink(join(home, '.ssh'), join(folder, 'link'))
   await symlink(join(home, '.ssh', 'id_rsa'), join(folder, 'linked.txt'))
 
@@ -137,6 +138,7 @@ test.each<[string, object, RegExp]>([
   ['LS', { path: '..' }, REFUSED],
   ['LS', { path: '~' }, REFUSED],
   ['LS', { path: 'link' }, REFUSED],
+  ['LS', { path: '.', ignore: [`${'*a'.repeat(14)}b`] }, /"type"/],
   ['Grep', { pattern: 'SECRET', path: '/' }, REFUSED],
   ['Grep', { pattern: 'SECRET', path: 'HOME' }, REFUSED],
   ['Grep', { pattern: 'SECRET', path: '/home' }, REFUSED],
@@ -150,6 +152,7 @@ test.each<[string, object, RegExp]>([
   ['Glob', { pattern: 'HOME/.ssh/*' }, REFUSED],
   ['Glob', { pattern: '{HOME/.ssh,x}/*' }, NOTHING_FOUND],
   ['Glob', { pattern: 'link/*' }, NOTHING_FOUND],
+  ['Skill', { SkillName: '../plugins/BOT/x' }, /not found/],
 
   write('HOME/.bashrc'),
   write('../../../made'),
@@ -160,6 +163,10 @@ test.each<[string, object, RegExp]>([
   write('../../mcp-servers.json'),
   write('AGENTS.md'),
   write('./x/../agents.md'),
+  // With these, asking there for the state of the repository runs a command.
+  write('.git/config'),
+  write('x/.GIT. /config'),
+  write('x/HEAD'),
   ['Edit', { file_path: 'AGENTS.md', old_string: 'kind', new_string: 'cruel' }, REFUSED],
   ['MultiEdit', { file_path: 'AGENTS.md', edits: [{ old_string: 'kind', new_string: 'cruel' }] }, REFUSED],
 
