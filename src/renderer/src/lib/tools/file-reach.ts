@@ -32,17 +32,27 @@ function isPluginPathAllowed(path: string | undefined, reach: Reach, mode: Mode)
   const isWithin = isInside(path, workingFolder)
   if (mode === 'write') {
     if (permissions.allowWriteOutside) return !isOwnFile(path, workingFolder, ownFolder)
-    return isWithin && (writesMemory === true || !isMemoryFile(path, workingFolder))
+    const names = namesWithin(path, workingFolder)
+    return isWithin && !isOfRepository(names) && (writesMemory === true || !isMemoryFile(names))
   }
   if (isWithin || (permissions.allowReadHome && isInside(path, home))) return true
   return prefixesOf(permissions).some((prefix) => isPathInside(path, prefix))
 }
 
-/** In every way that some system writes its name: without regard to capital letters, or with dots and blanks behind it. */
-function isMemoryFile(path: string, folder: string | undefined): boolean {
-  const name = normalizePath(path).slice(normalizePath(folder ?? '').length + 1)
-  return /^AGENTS\.MD[. ]*(:.*)?$/s.test(name.toUpperCase())
-}
+/** Alike for all ways in which some system writes them: without regard to capital letters, or with dots and blanks behind. */
+const namesWithin = (path: string, folder: string | undefined): string[] =>
+  normalizePath(path)
+    .slice(normalizePath(folder ?? '').length + 1)
+    .split('/')
+    .map((name) => name.replace(/\p{Cf}|[. ]*(:.*)?$/gsu, '').toUpperCase())
+
+const isMemoryFile = (names: string[]) => names.length === 1 && names[0] === 'AGENTS.MD'
+
+/**
+ * The settings of a repository name commands, which run as soon as the owner of the bot, or the prompt of his terminal, asks
+ * there for its state. Any folder with a HEAD is taken for one.
+ */
+const isOfRepository = (names: string[]) => names.includes('.GIT') || names.at(-1) === 'HEAD'
 
 /** The rule of every tool that writes a file. */
 export function needsWriteApproval(input: Record<string, unknown>, context: ToolContext): ApprovalNeed {
