@@ -119,6 +119,7 @@ test('a file that was not written because the window closed does not count as ne
   await page.getByRole('alertdialog').waitFor()
   await page.reload()
   await page.getByRole('button', { name: 'late.txt outside/late.txt interrupted +1' }).waitFor()
+  await page.getByText('Interrupted: it may have run in part').waitFor()
 })
 
 test('a file that was written over shows what went, and all files stay among the artifacts', async () => {

@@ -55,7 +55,7 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
     <Questions
       questions={questions}
       isWaiting={isWaiting}
-      ending={error && failureText(error, t)}
+      isOver={error !== undefined}
       onSubmit={(answers) => answerQuestions(toolUseId, collectAnswers(questions, answers))}
     />
   ) : null
@@ -65,12 +65,12 @@ interface QuestionsProps {
   questions: AskedQuestion[]
   /** They are whole, and the run goes on. */
   isWaiting: boolean
-  /** Why nobody has answered. */
-  ending: string | undefined
+  /** The run has ended without an answer. */
+  isOver: boolean
   onSubmit(answers: Answer[]): void
 }
 
-function Questions({ questions, isWaiting, ending, onSubmit }: QuestionsProps) {
+function Questions({ questions, isWaiting, isOver, onSubmit }: QuestionsProps) {
   const { t } = useTranslation('chat')
   const [answers, setAnswers] = useState<Answer[]>([])
   const [position, setPosition] = useState(0)
@@ -108,7 +108,7 @@ function Questions({ questions, isWaiting, ending, onSubmit }: QuestionsProps) {
                 {t('question.waiting')}
               </>
             )}
-            {!isWaiting && ending && <span className="facts">{ending}</span>}
+            {isOver && <span className="facts">{t('question.unanswered')}</span>}
           </>
         }
         question={question}

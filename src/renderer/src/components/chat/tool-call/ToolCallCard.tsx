@@ -17,6 +17,7 @@ export const ToolCallCard = memo(function ToolCallCard(props: ToolCallView) {
   const { t } = useTranslation('chat')
   const [isOpen, setOpen] = useAutoOpen(
     status === 'error' ||
+      (status === 'unknown' && error !== undefined) ||
       (output !== undefined && EXPAND_TOOLS.has(name)) ||
       (name === 'Bash' && status === 'running'),
   )

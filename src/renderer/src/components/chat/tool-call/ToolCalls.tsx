@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import type { ToolUseBlock } from '../../../base/api/messages.ts'
 import { toolCards } from '../../../features/tool-cards.ts'
 import { Button } from '../../ui/Button.tsx'
-import type { StoredResult, ToolCallView } from './call-view.ts'
+import { type StoredResult, type ToolCallView, tellInterruption } from './call-view.ts'
 import { findShownCalls, SHOWN_AT_ONCE } from './shown-calls.ts'
 import { ToolCallCard } from './ToolCallCard.tsx'
 import { ToolCallGroup } from './ToolCallGroup.tsx'
@@ -24,7 +24,9 @@ export function ToolCalls({ blocks, results, isLive = false }: ToolCallsProps) {
   const { t } = useTranslation('chat')
   const [limit, setLimit] = useState(SHOWN_AT_ONCE)
   const { shown, earlierCount } = findShownCalls(calls, limit, isLive)
-  const cards = shown.map((call) => <Card key={call.toolUseId} {...call} isLive={isLive} />)
+  const cards = shown.map((call) => (
+    <Card key={call.toolUseId} {...(isLive ? call : tellInterruption(call))} isLive={isLive} />
+  ))
   const [first] = calls
   if (!first || calls.length === 1) return cards
   return (

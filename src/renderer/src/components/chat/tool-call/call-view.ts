@@ -3,7 +3,7 @@ import type { ComponentType } from 'react'
 import type { ReplacedText, ToolResultContent, ToolUseBlock } from '../../../base/api/messages.ts'
 import { readExitCode, readFailure } from '../../../lib/agent/call-failure.ts'
 import type { ToolCallState, ToolCallStatus } from '../../../stores/agent/tool-calls.ts'
-import { readEnding } from '../../../stores/chat/call-endings.ts'
+import { callEndings, readEnding } from '../../../stores/chat/call-endings.ts'
 import { isSameFailure } from './failure-text.ts'
 
 export interface ToolCallView {
@@ -52,6 +52,10 @@ export function viewToolCall(
   // The stored result is whole; the live one was cut where it is long.
   return { ...call, output: ended?.output ?? output, status, error, startedAt, completedAt }
 }
+
+/** After a restart nothing tells how far the last call came. The next turn writes the same into the record. */
+export const tellInterruption = (call: ToolCallView): ToolCallView =>
+  call.status === 'unknown' && !call.error ? { ...call, error: callEndings.interrupted } : call
 
 function viewResult(stored: StoredResult): Pick<ToolCallView, 'status' | 'output' | 'error'> {
   const { content, isError } = stored

@@ -4,6 +4,7 @@ export const question: typeof en.question = {
   waiting: '等待回答',
   answered: '已回答',
   answeredEarly: '已回答，前面的步骤完成后转达',
+  unanswered: '未回答',
   previous: '上一个',
   next: '下一个',
   submit: '提交',
