@@ -108,6 +108,10 @@ Function .onInit
 FunctionEnd
 
 Section
+  ; One line for the user in place of each file's.
+  SetDetailsPrint textonly
+  DetailPrint "Zenthari ${VERSION}"
+  SetDetailsPrint none
   RMDir /r "$INSTDIR.new"
   SetOutPath "$INSTDIR.new"
   ClearErrors
@@ -125,7 +129,6 @@ Section
     Rename "$INSTDIR.old" "$INSTDIR"
     Abort "$(incomplete)"
   ${EndIf}
-  RMDir /r "$INSTDIR.old"
 
   SetOutPath "$INSTDIR"
   CreateDirectory "$SMPROGRAMS\Zenthari"
@@ -143,7 +146,10 @@ Section
   SetOutPath "$TEMP"
   ${IfNot} ${Silent}
     Exec '"$INSTDIR\Zenthari.exe"'
+    HideWindow
   ${EndIf}
+  ; Some thousand files, for which nobody has to wait.
+  RMDir /r "$INSTDIR.old"
 SectionEnd
 
 Function .onInstFailed
@@ -163,6 +169,9 @@ Section Uninstall
     Abort
   ${EndIf}
   StrCpy $isUpdate 0
+  SetDetailsPrint textonly
+  DetailPrint "Zenthari ${VERSION}"
+  SetDetailsPrint none
   SetOutPath "$TEMP"
   Call un.makeRoom
   ; From here on nothing of it starts any more. The files take longest.

@@ -30,29 +30,40 @@ export async function downloadSetup(release: Release, tell: (percent: number) =>
   if (await isAsPublished(path, release)) return path
   await mkdir(FOLDER, { recursive: true, mode: 0o700 })
   const unfinished = `${path}.part`
-  const file = await open(unfinished, 'w', 0o700)
+  try {
+    await receiveSetup(unfinished, release, tell)
+    if (!(await isAsPublished(unfinished, release)))
+      throw new Error(
+        'The set-up is not the one that was published: its size or its checksum differs. It was thrown away.',
+      )
+    await rename(unfinished, path)
+    return path
+  } catch (error) {
+    // On a full disk it would go on taking room.
+    await rm(unfinished, { force: true })
+    throw error
+  }
+}
+
+async function receiveSetup(
+  path: string,
+  { setup, size }: Release,
+  tell: (percent: number) => void,
+): Promise<void> {
+  const file = await open(path, 'w', 0o700)
   try {
     let received = 0
-    const isThere = await receive(release.setup, async (piece) => {
+    const isThere = await receive(setup, async (piece) => {
       received += piece.length
-      if (received > release.size)
-        throw new Error(`The set-up is larger than the ${release.size} bytes that were announced.`)
-      await file.write(piece)
-      tell((100 * received) / release.size)
+      if (received > size) throw new Error(`The set-up is larger than the ${size} bytes that were announced.`)
+      await file.appendFile(piece)
+      tell((100 * received) / size)
     })
     if (!isThere) throw new Error('The server no longer has this version.')
     await file.sync()
   } finally {
     await file.close()
   }
-  if (!(await isAsPublished(unfinished, release))) {
-    await rm(unfinished)
-    throw new Error(
-      'The set-up is not the one that was published: its size or its checksum differs. It was thrown away.',
-    )
-  }
-  await rename(unfinished, path)
-  return path
 }
 
 /** Answers once it runs, and then goes on without this process. */

@@ -72,7 +72,7 @@ async function refuse(reason: RegExp) {
   expect(await app.invoke('Updater.installUpdate')).toMatchObject({ success: false })
   await expect(access(join(app.home, 'was-run'))).rejects.toThrow()
   const kept = await readdir(join(app.home, '.config/Zenthari/zenthari-updater')).catch(() => [])
-  expect(kept.filter((name) => !name.endsWith('.part'))).toEqual([])
+  expect(kept).toEqual([])
 }
 
 test('a server that falls silent is given up', async () => {
