@@ -46,7 +46,7 @@ function installPackages(): void {
   )
   const imported = new Set(
     sources.flatMap((text) =>
-      [...text.matchAll(/(?:from |\()'((?:@[\w-]+\/)?[\w-]+)[^']*'/g)].map(([, name]) => name),
+      [...text.matchAll(/(?:from |\()'((?:@[\w-]+\/)?[\w-]+)['/]/g)].map(([, name]) => name),
     ),
   )
   const needed = Object.entries(dependencies).filter(([name]) => imported.has(name))
