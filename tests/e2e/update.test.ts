@@ -55,10 +55,13 @@ exec '${process.execPath}' '${copy.entry}' > "$HOME/second-start" 2>&1
 
   await expect.poll(() => app.process.exitCode, { timeout: 20_000 }).toBe(0)
   const read = (name: string) => readFile(join(app.home, name), 'utf8').catch(() => '')
+  onTestFinished(async () => {
+    const id = Number(await read('process-id'))
+    if (id) process.kill(id)
+  })
   const findAddress = async () =>
     (await read('second-start')).match(/http:\/\/127\.\S+#key=[\w-]+(?=\s)/)?.[0]
   await expect.poll(findAddress, { timeout: 20_000 }).toBeTruthy()
-  onTestFinished(async () => void process.kill(Number(await read('process-id'))))
   expect(await read('setup-began')).toBe('/UPDATE\n')
 
   const address = (await findAddress()) ?? ''
