@@ -42,6 +42,15 @@ test.each([
   expect(await ask({ url, silenceMs: 300 }).catch((error) => error)).toBeInstanceOf(NotYet)
 })
 
+test('whoever may not reach the own network does not, whatever a name meant a moment ago', async () => {
+  const url = `${server.address.replace('127.0.0.1', 'localhost')}/hangs-up`
+  const before = asked
+  await ask({ url }).catch(() => undefined)
+  expect(asked).toBe(before + 1)
+  await expect(ask({ url, onlyOutside: true })).rejects.toThrow('own network')
+  expect(asked).toBe(before + 1)
+})
+
 test.each([
   ['where a line ends', 'one two\nthree', 9, ['one two', 'three']],
   ['at a blank in a long line', 'one two three', 9, ['one two', 'three']],

@@ -1,5 +1,6 @@
 /** How bots ask their platforms. */
 import { describeFailure } from '../http/failure.ts'
+import { lookUpOutside } from '../http/internal-address.ts'
 import { readBody } from '../http/read-body.ts'
 import { send } from '../http/send.ts'
 import { NotYet } from './failures.ts'
@@ -16,6 +17,8 @@ export interface PlatformRequest {
   silenceMs?: number
   /** The same twice does no harm, as with whatever is only read. */
   mayRepeat?: boolean
+  /** Names may not lead into the user's own network. */
+  onlyOutside?: boolean
 }
 
 export interface PlatformAnswer {
@@ -26,7 +29,7 @@ export interface PlatformAnswer {
 
 /** Fails with `NotYet` when it can be sent again. Otherwise nobody knows whether it has arrived, and it could be there twice. */
 export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
-  const { url, method = 'GET', headers = {}, json, bytes, silenceMs = 15_000 } = request
+  const { url, method = 'GET', headers = {}, json, bytes, silenceMs = 15_000, onlyOutside } = request
   const { mayRepeat = method === 'GET' } = request
   const silence = new AbortController()
   let isUnsent = false
@@ -42,6 +45,7 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
       signal: silence.signal,
       silenceMs,
       onSilence: () => silence.abort(),
+      lookup: onlyOutside ? lookUpOutside : undefined,
       onUnsent: () => {
         isUnsent = true
       },

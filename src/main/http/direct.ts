@@ -8,7 +8,7 @@ const ADDRESS_ATTEMPT_MS = 2000
 
 export async function sendDirectly(
   outgoing: OutgoingRequest,
-  { signal, silenceMs, onSilence, onUnsent }: Limits,
+  { signal, silenceMs, onSilence, onUnsent, lookup }: Limits,
 ): Promise<HttpResponse> {
   const { url, method, headers } = outgoing
   const pieces = piecesOf(outgoing)
@@ -21,6 +21,7 @@ export async function sendDirectly(
     signal,
     timeout: silenceMs,
     autoSelectFamilyAttemptTimeout: ADDRESS_ATTEMPT_MS,
+    ...(lookup && { lookup }),
   }
   const open = (agent?: false) => send(url, { ...options, agent }).on('timeout', onSilence)
 
@@ -53,6 +54,7 @@ export async function sendDirectly(
       for (const piece of pieces) request.write(piece)
       request.end()
     }
-    exchange(open(), true)
+    // A connection kept from an earlier request may have found its server in another way.
+    exchange(open(lookup && false), true)
   })
 }

@@ -1,5 +1,6 @@
 /** What both roads to a server have in common. */
 import type { IncomingHttpHeaders } from 'node:http'
+import type { LookupFunction } from 'node:net'
 import type { Readable } from 'node:stream'
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
 
@@ -18,6 +19,8 @@ export interface Limits {
   /** A direct connection may be silent for this long from its start to the end of the body; 0: for ever. */
   silenceMs: number
   onSilence(): void
+  /** Finds the server of a direct connection, in place of the system's own way. */
+  lookup?: LookupFunction | undefined
   /** Before a failure of which the server can know nothing: there was no connection yet. Only of a direct one. */
   onUnsent?(): void
 }

@@ -1,6 +1,7 @@
 /** Whether an address is on this machine or in the user's own network. */
+import { type LookupAddress, lookup as lookUp } from 'node:dns'
 import { lookup } from 'node:dns/promises'
-import { BlockList, isIPv6 } from 'node:net'
+import { BlockList, isIPv6, type LookupFunction } from 'node:net'
 
 const INTERNAL = new BlockList()
 for (const range of [
@@ -14,5 +15,18 @@ for (const range of [
 /** Names that only a proxy can resolve count as outside. */
 export async function isInternal({ hostname }: URL): Promise<boolean> {
   const found = await lookup(hostname.replace(/^\[|\]$/g, ''), { all: true }).catch(() => [])
-  return found.some(({ address, family }) => INTERNAL.check(address, family === 6 ? 'ipv6' : 'ipv4'))
+  return found.some(isInside)
 }
+
+const isInside = ({ address, family }: LookupAddress) =>
+  INTERNAL.check(address, family === 6 ? 'ipv6' : 'ipv4')
+
+/** For a connection: whoever owns a name may let it mean another address each time that it is looked up. */
+export const lookUpOutside: LookupFunction = (hostname, options, answer) =>
+  lookUp(hostname, { ...options, all: true }, (error, found) => {
+    const [first] = found ?? []
+    if (error || !first) answer(error, '')
+    else if (found.some(isInside)) answer(new Error(`${hostname} lies within the own network.`), '')
+    else if (options.all) answer(null, found)
+    else answer(null, first.address, first.family)
+  })

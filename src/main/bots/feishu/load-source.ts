@@ -31,7 +31,7 @@ async function download(address: string, onlyPublic: boolean): Promise<Uint8Arra
     if (!['http:', 'https:'].includes(url.protocol)) throw new Error(`${url.protocol} is no web address.`)
     if (onlyPublic && (await isInternal(url)))
       throw new Error("This bot's permissions do not allow addresses within its own network.")
-    const { status, headers, body } = await ask({ url: url.href, silenceMs: 30_000 })
+    const { status, headers, body } = await ask({ url: url.href, silenceMs: 30_000, onlyOutside: onlyPublic })
     if (status === 200) return body
     if (status < 300 || status > 399 || !headers.location)
       throw new Error(`Download URL failed: HTTP ${status}`)
