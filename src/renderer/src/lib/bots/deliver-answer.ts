@@ -3,8 +3,10 @@ import { errorMessage } from '#shared/error-message.ts'
 import { blocksOf } from '../../base/api/messages.ts'
 import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
+import { usePluginStore } from '../../stores/bot-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { hasActiveSessionRun } from '../agent/runs.ts'
+import { findPlugin } from './caller.ts'
 import type { Reply } from './reply.ts'
 
 /** Most are there sooner. What is stored by then stands there also after a crash, when nobody sends it any more. */
@@ -32,7 +34,13 @@ export async function deliverAnswer(
   } catch (error) {
     console.error('[PluginAutoReply] An answer could not be delivered:', error)
     takeBack()
-    addFailure(sessionId, id, `${undelivered} (${errorMessage(error)})`)
+    addFailure(sessionId, id, `${undelivered} (${describe(error, reply)})`)
     if (!hasActiveSessionRun(sessionId)) useAgentStore.getState().setSessionStatus(sessionId, 'failed')
   }
+}
+
+function describe(error: unknown, { pluginId }: Reply): string {
+  const isStopped = usePluginStore.getState().pluginStatuses[pluginId]?.status === 'stopped'
+  const name = findPlugin(pluginId)?.name
+  return isStopped && name ? texts.t('bots.stopped', { ns: 'chat', name }) : errorMessage(error)
 }

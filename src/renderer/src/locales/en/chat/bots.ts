@@ -1,6 +1,7 @@
 /** Conversations that come from the chats of bots. */
 export const bots = {
   undelivered: 'This answer has not reached the chat.',
+  stopped: '{{name}} is stopped. Start it, then try again.',
   openSettings: 'Open this bot in the settings',
   atDesk: 'What you write here is answered here. The chat sees it only when the agent sends it there.',
   permissions: 'Permissions',
