@@ -12,6 +12,7 @@ test('deleting a conversation at work ends its run first, and Undo brings back w
   model.setScript([[{ text: 'Beginning to' }, { wait: 'forever' }]])
   await send('Go')
   await page.getByRole('main').getByText('Beginning to').waitFor()
+  await send('Then this')
 
   const row = page.getByRole('listitem').getByRole('button', { name: 'Work' })
   await row.click({ button: 'right' })
@@ -27,4 +28,7 @@ test('deleting a conversation at work ends its run first, and Undo brings back w
   await page.getByRole('button', { name: 'Undo' }).click()
   await row.waitFor()
   await page.getByRole('main').getByText('Beginning to').waitFor()
+  // It waits as before, and goes before what is written next.
+  await page.getByText('Queued messages · 1').waitFor()
+  await page.getByRole('main').getByText('Then this').waitFor()
 })

@@ -87,6 +87,20 @@ test('names and ids stay unique, and a finished task is not opened again', () =>
   })
 })
 
+test('a conversation that is taken back has its teams again, and nobody at work', () => {
+  emit('kept', start('first'), { type: 'team_end' }, start('second'))
+  emit('kept', { type: 'team_member_add', member: member('k', 'Kim') })
+  const { getSessionTeam, keepSessionTeams, clearSessionTeam, teamHistory } = store.getState()
+  const team = getSessionTeam('kept')
+  const bringBack = keepSessionTeams('kept')
+  clearSessionTeam('kept')
+  expect(getSessionTeam('kept')).toBe(null)
+  bringBack()
+  expect(getSessionTeam('kept')).toMatchObject({ ...team, members: [{ name: 'Kim', status: 'stopped' }] })
+  expect(store.getState().teamHistory).toEqual(teamHistory)
+  clearSessionTeam('kept')
+})
+
 test('a team comes back after a restart with its members at rest, and without the bulk of what tools answered', async () => {
   const toolCall = {
     id: 'c',

@@ -26,6 +26,8 @@ export interface TeamActions {
   handleTeamEvent(event: TeamEvent): void
   /** The session was deleted or cleared. */
   clearSessionTeam(sessionId: string): void
+  /** Before that: answers what brings its teams back, with their boards. Nobody works in them any more. */
+  keepSessionTeams(sessionId: string): () => void
 }
 
 export const useTeamStore = create<TeamState & TeamActions>()(
@@ -64,6 +66,17 @@ export const useTeamStore = create<TeamState & TeamActions>()(
           ...arrange(teamsOf(state).filter(isOther), state.teamSessionId),
           teamHistory: state.teamHistory.filter(isOther),
         }))
+      },
+
+      keepSessionTeams(sessionId) {
+        const team = get().getSessionTeam(sessionId)
+        const atWork = team ? [withRestingMembers(team)] : []
+        const finished = get().teamHistory.filter((other) => other.sessionId === sessionId)
+        return () =>
+          set((state) => ({
+            ...arrange([...teamsOf(state), ...atWork], state.teamSessionId),
+            teamHistory: [...state.teamHistory, ...finished].toSorted(byAge),
+          }))
       },
     }),
     {
@@ -111,8 +124,10 @@ function arrange(teams: Team[], shownSessionId: string | null) {
 /** In the order in which they started. */
 function teamsOf({ activeTeam, backgroundTeams }: TeamState): Team[] {
   const teams = activeTeam ? [...backgroundTeams, activeTeam] : backgroundTeams
-  return teams.toSorted((one, other) => one.createdAt - other.createdAt)
+  return teams.toSorted(byAge)
 }
+
+const byAge = (one: Team, other: Team) => one.createdAt - other.createdAt
 
 function replaceTeam({ activeTeam, backgroundTeams }: TeamState, team: Team, next: Team): Partial<TeamState> {
   if (team === activeTeam) return { activeTeam: next }

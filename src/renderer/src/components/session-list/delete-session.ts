@@ -1,5 +1,6 @@
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
+import { getPendingSessionMessages, replaceSessionPendingMessages } from '../../lib/agent/pending-messages.ts'
 import { endSessionWork } from '../../lib/agent/run-control.ts'
 import { readWholeSession } from '../../lib/session-export/whole-session.ts'
 import { texts } from '../../locales/texts.ts'
@@ -13,6 +14,8 @@ const UNDO_MS = 5000
 /** The user can take it back for a while. What could not be brought back whole is not deleted. */
 export async function deleteSession(sessionId: string): Promise<void> {
   const { deleteSession, restoreSession } = useChatStore.getState()
+  // What the user has written and nobody has read yet.
+  const waiting = getPendingSessionMessages(sessionId).filter(({ source }) => source !== 'team')
   endSessionWork(sessionId)
   try {
     const session = await readWholeSession(sessionId)
@@ -27,10 +30,12 @@ export async function deleteSession(sessionId: string): Promise<void> {
         onClick() {
           restoreSession(session, isBehind)
           bringBackSideData()
+          replaceSessionPendingMessages(sessionId, waiting)
         },
       },
     })
   } catch (error) {
+    replaceSessionPendingMessages(sessionId, waiting)
     const title = findSession(useChatStore.getState(), sessionId)?.title
     const message = texts.t('sessionFiles.notDeleted', { ns: 'layout', title })
     toast.error(message, { description: errorMessage(error) })

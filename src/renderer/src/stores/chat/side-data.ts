@@ -36,6 +36,7 @@ const followers: SessionFollower[] = [
   {
     show: (sessionId) => useTeamStore.getState().switchTeamSession(sessionId),
     drop: (sessionId) => useTeamStore.getState().clearSessionTeam(sessionId),
+    keep: async (sessionId) => useTeamStore.getState().keepSessionTeams(sessionId),
   },
   {
     drop: (sessionId) => {
