@@ -110,9 +110,10 @@ function answerCalls(run: AgentRun): ApproveToolCall {
   return async (toolCall, signal) => {
     const answer = answerBySteps(toolCall, run)
     if (answer !== undefined) return answer
-    // Not where the agent has read what strangers have written to it, day and night, nor for the application's own files.
-    const isCovered = !run.session.pluginId && toolCall.requiresApproval !== 'each time'
-    if (isCovered && useSettingsStore.getState().autoApprove) return true
-    return useAgentStore.getState().requestApproval(run.session.id, toolCall, signal)
+    // In a bot's conversation the agent has read what strangers have written: a yes to one command is none to theirs.
+    const isAskedEachTime = toolCall.requiresApproval === 'each time' || run.session.pluginId !== undefined
+    if (!isAskedEachTime && useSettingsStore.getState().autoApprove) return true
+    const asked = isAskedEachTime ? { ...toolCall, requiresApproval: 'each time' as const } : toolCall
+    return useAgentStore.getState().requestApproval(run.session.id, asked, signal)
   }
 }

@@ -77,18 +77,18 @@ test('what the owner asks in the window stays there, with its answers, and the b
   useChatStore.getState().setWorkingFolder(id, page.app.home)
 
   const [botId] = page.botIds
-  const message = { plugin_id: botId, chat_id: chatId, content: 'It is late.' }
-  page.model.setScript([[{ tool: 'PluginSendMessage', input: message }], [{ text: 'The PRICE is 7.' }]])
+  const message = { plugin_id: botId, chat_id: chatId }
+  const send = (content: string) => [{ tool: 'PluginSendMessage', input: { ...message, content } }]
+  page.model.setScript([send('It is late.'), send('Pay here.'), [{ text: 'The PRICE is 7.' }]])
   page.parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
   await sendMessage('Tell them that it is late. What do we pay?', [], undefined, id)
-  // Where strangers write, its owner is asked whatever he has allowed elsewhere.
+  // Where strangers write, its owner is asked each time, whatever he has allowed elsewhere or a moment ago.
   const pending = () => useAgentStore.getState().sessionToolCallsCache[id]?.pending[0]
-  const call = await page.soon(() => {
-    expect(pending()).toMatchObject({ name: 'PluginSendMessage' })
-    return pending()
-  })
+  for (const [content, isAllowed] of [['It is late.', true] as const, ['Pay here.', false] as const]) {
+    await page.soon(() => expect(pending()).toMatchObject({ input: { content } }))
+    useAgentStore.getState().resolveApproval(pending()?.id ?? '', isAllowed, id)
+  }
   expect(asked()).toContain('[Written in the chat] ')
-  useAgentStore.getState().resolveApproval(call?.id ?? '', true, id)
   await shows('Hello.', 'Yes?', 'It is late.')
   await page.soon(() => expect(JSON.stringify(findSession()?.messages)).toContain('PRICE'))
 

@@ -7,7 +7,7 @@ export const permission = {
   safe: 'Safe',
   showFullInput: 'Show full input',
   rememberTool: 'Allowing holds for every call of this tool until the task ends',
-  eachTime: 'This is a file of the application itself: you are asked each time',
+  eachTime: 'Your answer is for this call alone: you are asked each time',
   denyAndStop: 'deny and stop the task',
   denyOnly: 'deny',
   autoApproveAll: 'auto-approve all',
