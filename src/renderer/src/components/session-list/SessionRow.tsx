@@ -8,6 +8,7 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { BotIcon } from '../bots/PluginIcon.tsx'
 import { modes } from '../layout/modes.ts'
 import { HighlightText } from '../ui/HighlightText.tsx'
+import { keepsField } from '../ui/keeps-field.ts'
 import { ListRow } from '../ui/ListRow.tsx'
 import { StatusDot } from '../ui/StatusDot.tsx'
 import { isSubmitKey } from '../ui/typing-keys.ts'
@@ -129,7 +130,7 @@ function TitleField({ id, title, row, onEnd }: TitleFieldProps) {
       className="ui-input title-field"
       aria-label={t('sidebar.renameSession')}
       defaultValue={title}
-      onBlur={end}
+      onBlur={(event) => keepsField(event) || end()}
       onKeyDown={(event) => {
         if (isSubmitKey(event)) leave()
         else if (event.key === 'Escape' && !event.nativeEvent.isComposing) {

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react'
+import { keepsField } from '../../ui/keeps-field.ts'
 import { isComposing, isSubmitKey } from '../../ui/typing-keys.ts'
 
 export interface InlineInputProps {
@@ -52,8 +53,7 @@ export function InlineInput({ label, name, selectsAll, isRename, onConfirm, onCa
         defaultValue={name}
         readOnly={isAsking}
         onChange={() => setProblem(undefined)}
-        // Another window in front is no reason to forget what was typed.
-        onBlur={() => isAsking || document.activeElement === field.current || onCancel(false)}
+        onBlur={(event) => isAsking || keepsField(event) || onCancel(false)}
         onKeyDown={(event) => {
           const isCancel = event.key === 'Escape' && !isComposing(event)
           if (!isCancel && !isSubmitKey(event)) return
