@@ -58,6 +58,9 @@ test('a person enters the keys of a bot, starts it, and it answers with the righ
 
   const chats = page.getByRole('region', { name: 'Conversations' })
   await chats.getByRole('button', { name: 'Refresh' }).click()
+  await chats.getByRole('button', { name: 'Orders' }).click()
+  await page.getByText('Now I can.').waitFor()
+  await page.getByRole('button', { name: 'Permissions' }).first().click()
   await chats.getByText('Orders').hover()
   await chats.getByRole('button', { name: 'Delete conversation' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()

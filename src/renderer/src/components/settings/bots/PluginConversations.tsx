@@ -5,8 +5,18 @@ import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import type { SessionRow } from '#shared/stored-records.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { findSession } from '../../../stores/chat/state.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { openSession } from '../../session-list/open-session.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { confirm } from '../../ui/confirm.ts'
+
+/** After the start only the latest conversations are known. */
+async function read(id: string): Promise<void> {
+  const chat = useChatStore.getState()
+  if (!findSession(chat, id)) await chat.loadSessionRow(id)
+  if (findSession(useChatStore.getState(), id)) openSession(id)
+}
 
 /** The chats that the bot has answered, the latest first. */
 export function PluginConversations({ pluginId }: { pluginId: string }) {
@@ -76,7 +86,9 @@ export function PluginConversations({ pluginId }: { pluginId: string }) {
           {rows.map((row) => (
             <li key={row.id}>
               <MessageCircle aria-hidden />
-              <span className="truncate">{row.title || t('untitled')}</span>
+              <button type="button" className="truncate" onClick={() => void read(row.id)}>
+                {row.title || t('untitled')}
+              </button>
               <span className="facts">
                 <span>{t('messages', { count: row.message_count })}</span>
                 <time dateTime={new Date(row.updated_at).toISOString()}>
