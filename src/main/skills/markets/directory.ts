@@ -98,11 +98,14 @@ function toSkill(item: Record<string, unknown>, place: number): MarketSkill {
   const name = first('name')
   const declared = first('repo', 'github_repo', 'name').trim()
   const ownFolder = normalizeFolder(first('sourcePath', 'source_path', 'path')) || address?.folder
+  const owner = address?.owner || first('author', 'owner', 'github_owner') || 'SkillsMP'
+  const repo = address?.repo || declared || name
   return {
-    id: first('id', 'name') || `skill-${place}`,
+    // Many authors have a skill of the same name.
+    id: first('id') || (name ? `${owner}/${repo}/${name}` : `skill-${place}`),
     name,
-    owner: address?.owner || first('author', 'owner', 'github_owner') || 'SkillsMP',
-    repo: address?.repo || declared || name,
+    owner,
+    repo,
     rank: asNumber(item.rank ?? item.stars),
     downloads: asNumber(item.downloads ?? item.install_count ?? item.installs),
     github: github.trim(),

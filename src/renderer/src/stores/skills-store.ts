@@ -160,8 +160,8 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
       const search = new AbortController()
       searches[market] = search
       changeList(market, { query, isLoading: true, error: undefined })
-      const { skills, offline } = get().lists[market]
-      const request = { query, offset: more ? skills.length : 0 }
+      const { next, offline } = get().lists[market]
+      const request = { query, offset: more ? next : 0 }
       const answer = await (market === 'shared'
         ? ipcClient.invoke('SkillsService.listMarketSkills', request, search.signal)
         : askMarket({ ...request, isOffline: more && offline !== undefined }, search.signal)

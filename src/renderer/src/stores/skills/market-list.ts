@@ -9,6 +9,8 @@ export type MarketName = 'shared' | 'market'
 export interface MarketList {
   query: string
   skills: MarketSkill[]
+  /** Where the next page begins: the pages before may have named the same skill twice. */
+  next: number
   total: number
   isLoading: boolean
   /** Why there is no list, or no more of it. */
@@ -21,6 +23,7 @@ export interface MarketList {
 export const EMPTY_LIST: MarketList = {
   query: '',
   skills: [],
+  next: 0,
   total: 0,
   isLoading: false,
   error: undefined,
@@ -38,22 +41,23 @@ export function addPage(list: MarketList, answer: OrFailed<MarketPage>, more: bo
       isLoading: false,
       isUnset,
       skills: before,
+      next: more ? list.next : 0,
       total: more ? list.total : 0,
       error: explainFailure(answer),
     }
   }
-  const known = new Set(before.map(({ id }) => id))
-  const added = answer.skills.filter(({ id }) => !known.has(id))
-  const skills = [...before, ...added]
-  // A page without anything new is the last one, whatever the total says.
-  const total = added.length ? Math.max(answer.total, skills.length) : skills.length
+  const skills = [...new Map([...before, ...answer.skills].map((skill) => [skill.id, skill])).values()]
+  const next = (more ? list.next : 0) + answer.skills.length
+  // An empty page is the last one, whatever the total says.
+  const isLast = !answer.skills.length || next >= answer.total
   return {
     ...list,
     isLoading: false,
     isUnset: false,
     error: undefined,
     skills,
-    total,
+    next,
+    total: isLast ? skills.length : Math.max(answer.total, skills.length + 1),
     offline: answer.offline,
   }
 }
