@@ -220,12 +220,17 @@ test('the shared copy and earlier versions come by the same review, and deleting
   await page.getByRole('button', { name: 'Sync from shared' }).click()
   await replace()
   await page.locator('pre', { hasText: 'Second' }).waitFor()
+  // A text that was written since would hide what has come back.
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.getByRole('textbox', { name: 'SKILL.md' }).fill('Mine')
   await page.getByRole('button', { name: 'Version History' }).click()
   await dialog.getByRole('button', { name: 'View version 1' }).click()
   await dialog.getByText('First').waitFor()
   await dialog.getByRole('button', { name: 'Back' }).click()
   await dialog.getByRole('button', { name: 'Restore' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click()
   await replace()
+  await page.getByText('Version restored').waitFor()
   await page.locator('pre', { hasText: 'First' }).waitFor()
   expect((await readdir(join(skills, 'good'))).toSorted()).toEqual(['SKILL.md', 'template.bin'])
 

@@ -13,6 +13,8 @@ export interface PendingInstall {
   name: string
   /** It takes the place of the installed skill of its name: as the shared one, or as an earlier version. */
   replaces: boolean
+  /** The earlier version that is brought back. */
+  version?: number | undefined
   isInstalling: boolean
   scan: SkillScanResult | undefined
   review: SkillReview
@@ -22,7 +24,7 @@ export interface PendingInstall {
 
 interface InstallState {
   pending: PendingInstall | null
-  begin(install: Pick<PendingInstall, 'name' | 'replaces'>): void
+  begin(install: Pick<PendingInstall, 'name' | 'replaces' | 'version'>): void
   note(change: Partial<PendingInstall>): void
   end(): void
 }

@@ -209,12 +209,13 @@ function Contents({ scan: { files, skillMdContent } }: { scan: SkillScanResult }
 
 function Buttons({ pending }: { pending: PendingInstall }) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
-  const { scan, review, isInstalling, replaces, error } = pending
+  const { scan, review, isInstalling, replaces, version, error } = pending
   const { isRefused, tone } = judge(pending)
   const isReady = scan !== undefined && review.state !== 'running' && !isTaken(pending)
   const install = async () => {
     const name = await confirmInstall()
-    if (name !== undefined) toast.success(t('added', { name }))
+    if (name === undefined) return
+    toast.success(replaces ? t(version === undefined ? 'synced' : 'versionRestored') : t('added', { name }))
   }
   const words = isInstalling
     ? 'installing'

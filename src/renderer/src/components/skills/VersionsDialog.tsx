@@ -6,14 +6,13 @@ import type { Failed, OrFailed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { SkillVersion } from '#shared/services/skills.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { replaceSkill } from '../../lib/skills/install-skill.ts'
 import { explainFailure } from '../../stores/skills/explain-failure.ts'
 import { Button, IconButton } from '../ui/Button.tsx'
 import { Dialog } from '../ui/Dialog.tsx'
 import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
 import { SkillText } from './SkillText.tsx'
-import { showTime } from './skill-actions.ts'
+import { showTime, syncSkill } from './skill-actions.ts'
 
 /** What was published of a skill, newest first. Taking one goes by the same review as an install. */
 export function VersionsDialog({ name, onClose }: { name: string; onClose(): void }) {
@@ -32,7 +31,7 @@ export function VersionsDialog({ name, onClose }: { name: string; onClose(): voi
   }
   const restore = (version?: number) => {
     onClose()
-    void replaceSkill(name, version)
+    void syncSkill(name, version)
   }
   return (
     <Dialog

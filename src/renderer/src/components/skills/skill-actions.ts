@@ -89,12 +89,12 @@ export async function openFolder(name: string): Promise<void> {
   if (error !== undefined) toast.error(t('notOpened'), { description: error })
 }
 
-/** The dialog of the install says what is lost. */
-export async function syncSkill(name: string): Promise<void> {
+/** With the newest shared text, or an earlier one. The dialog of the install says what is lost. */
+export async function syncSkill(name: string, version?: number): Promise<void> {
   if (!(await mayLeave())) return
   // A notice that offers it may outlive the page on which its dialog stands.
   useUIStore.getState().openSkillsPage()
-  await replaceSkill(name)
+  await replaceSkill(name, version)
 }
 
 export async function publishSkill(name: string): Promise<void> {

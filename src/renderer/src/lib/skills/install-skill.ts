@@ -37,14 +37,17 @@ export const installFromMarket = ({ name, owner, repo, github, source_path: sour
 
 /** The shared copy, or an earlier version of it, in the place of the installed one. */
 export const replaceSkill = (name: string, version?: number) =>
-  prepare({ name, replaces: true }, fetchSkill({ name, ...(version !== undefined && { version }) }))
+  prepare({ name, replaces: true, version }, fetchSkill({ name, ...(version !== undefined && { version }) }))
 
 const fetchSkill =
   (skill: RemoteSkill): PutAside =>
   (signal) =>
     ipcClient.invoke('SkillsService.downloadRemoteSkill', skill, signal)
 
-async function prepare(install: { name: string; replaces: boolean }, putAside: PutAside): Promise<void> {
+async function prepare(
+  install: { name: string; replaces: boolean; version?: number | undefined },
+  putAside: PutAside,
+): Promise<void> {
   closeInstallDialog()
   work = new AbortController()
   const { signal } = work
