@@ -266,7 +266,7 @@ test('who switches a provider off ends the work that it is at, and reads why', a
   off.resolve()
   await ended(id)
   expect(page.model.requests.length).toBe(count)
-  expect(transcript(id).join()).toMatch(/!Ours 在工作期间被停用.*=seen home/)
+  expect(transcript(id).join()).toMatch(/!scripted 的服务商在工作期间被停用.*=seen home/)
 })
 
 test('each thought of an answer goes back with the signature of its own, in the same turn and in the next', async () => {

@@ -63,8 +63,8 @@ export function isOutOfUse({ providerId }: ProviderConfig): boolean {
   return providerId !== undefined && !findUsable(useProviderStore.getState(), providerId)
 }
 
-export const explainOutOfUse = (config: ProviderConfig): string =>
-  texts.t('switchedOff', { ns: 'failures', service: nameService(config) })
+export const explainOutOfUse = ({ model }: ProviderConfig): string =>
+  texts.t('switchedOff', { ns: 'failures', model })
 
 /** For as long as another attempt is to come. */
 export function explainRetry(error: Error, config: ProviderConfig): Pick<Wait, 'text' | 'values'> {

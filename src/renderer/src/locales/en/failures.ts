@@ -1,7 +1,8 @@
 /** What failed at a model service, and what to do about it. */
 export const enFailures = {
   noAddress: '{{service}} has no address yet: enter its API Proxy URL in Settings.',
-  switchedOff: '{{service}} was switched off while it worked: choose another model, then write “Go on”.',
+  switchedOff:
+    'The provider of {{model}} was switched off or deleted while it worked: choose another model, then write “Go on”.',
   noCredit: 'Your balance at {{service}} is used up: top it up there, or choose another model.',
   keyRefused: '{{service}} refused your API key: check it in Settings.',
   proxyFailed: 'The proxy on the way to {{service}} refused the request: check your system’s proxy settings.',

@@ -108,7 +108,8 @@ function Questions({ questions, isWaiting, isOver, onSubmit }: QuestionsProps) {
                 {t('question.waiting')}
               </>
             )}
-            {isOver && <span className="facts">{t('question.unanswered')}</span>}
+            {/* It is drawn as faintly as the rest, and can still be read. */}
+            {isOver && <span className="text-ink">{t('question.unanswered')}</span>}
           </>
         }
         question={question}
