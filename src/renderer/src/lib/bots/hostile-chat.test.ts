@@ -314,4 +314,21 @@ test('the jobs that its owner has made in the same conversation are nothing for 
   expect(await ask('CronList', {})).toContain('No cron jobs')
   expect(await ask('CronRemove', { jobId })).toContain('not found')
   await ipcClient.invoke('CronScheduler.removeJob', { jobId })
+
+  // Nor can anybody there leave the owner with more of them than he would notice.
+  const add = () => ask('CronAdd', { name: 'x', prompt: 'x', schedule })
+  const added = await add()
+  for (let count = 1; count < 20; count++) await add()
+  expect(await add()).toContain('has 20 jobs')
+
+  await page.configure(page.botIds[0], { enabled: false })
+  const before = page.model.requests.length
+  const own = JSON.parse(added) as { jobId: string }
+  await ipcClient.invoke('CronScheduler.runJobNow', own)
+  await page.soon(async () =>
+    expect(await ipcClient.invoke('CronScheduler.listRuns', own)).toMatchObject([
+      { error: expect.stringContaining('switched off') },
+    ]),
+  )
+  expect(page.model.requests.length).toBe(before)
 })

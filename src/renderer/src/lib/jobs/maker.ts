@@ -39,11 +39,13 @@ export async function findMaker({
 export const channelOf = ({ pluginId, pluginChatId }: CronFiredEvent): PluginChat | undefined =>
   pluginId && pluginChatId ? { pluginId, chatId: pluginChatId } : undefined
 
-/** Fails when the maker is a bot and nobody knows what it may do. */
+/** Fails when the maker is a bot that its owner has switched off, or of which nobody knows what it may do. */
 export function findRights(maker: Session | undefined, signal: AbortSignal): Rights {
   const ofUser: Rights = { limits: {}, context: {}, approve: async () => true }
   if (!maker?.pluginId) return ofUser
-  if (!findPlugin(maker.pluginId)) throw new Error(texts.t('run.unknownRights', { ns: 'jobs' }))
+  const bot = findPlugin(maker.pluginId)
+  if (!bot) throw new Error(texts.t('run.unknownRights', { ns: 'jobs' }))
+  if (!bot.enabled) throw new Error(texts.t('run.botIsOff', { ns: 'jobs', name: bot.name }))
   const run: AgentRun = {
     session: maker,
     sessionId: maker.id,

@@ -281,7 +281,7 @@ test('a job that was made in a bot’s chat may do what the bot may, also throug
   expect(existsSync(file)).toBe(false)
 
   const grant = (permissions: Partial<PluginPermissions>) => {
-    const plugin = { id: 'bot', permissions } as PluginInstance
+    const plugin = { id: 'bot', enabled: true, permissions } as PluginInstance
     parts.usePluginStore.setState({ plugins: [plugin] })
   }
   onTestFinished(() => parts.usePluginStore.setState({ plugins: [] }))

@@ -17,6 +17,9 @@ export function registerJobTools(registry: ToolRegistry): void {
 
 type Input = Record<string, unknown>
 
+/** They go on for good at the expense of the bot's owner, and anybody there can make them. */
+const MOST_IN_CHAT = 20
+
 const given = (value: unknown): string | undefined => (value ? String(value) : undefined)
 
 function required(input: Input, name: string): string {
@@ -85,6 +88,8 @@ Delivery: By default CronAgent notifies the user on the desktop. With deliveryMo
     const { sessionId, bot, sshConnectionId, ipc } = context
     const [name, prompt] = [required(input, 'name'), required(input, 'prompt')]
     const schedule = readWishedSchedule(input.schedule)
+    if (bot && (await listOwn(context)).length >= MOST_IN_CHAT)
+      throw new Error(`This chat has ${MOST_IN_CHAT} jobs already. Remove one of them first.`)
     const { jobId, nextAt } = check(
       await ipc.invoke('CronScheduler.addJob', {
         ...{ name, prompt, sessionId, schedule: { ...schedule, tz: schedule.tz || ownTimeZone() } },
