@@ -5,7 +5,8 @@
 import { posix } from 'node:path'
 import { INVISIBLE_CHARACTERS } from '#shared/invisible-characters.ts'
 
-const RESERVED = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i
+/** The settings of a repository can start programs, whenever somebody asks for its state. */
+const RESERVED = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)|^(?:\.git|git~\d)$/i
 // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them for what they are
 const SPECIAL = /[\\/:*?"<>|\u0000-\u001f\u007f]/
 

@@ -38,11 +38,17 @@ export async function scan(folder: string, signal: AbortSignal): Promise<SkillSc
   // Agents read the names, too, that of the skill before each of their runs.
   const found = await judgeNames([name, ...files.map((file) => file.name)], signal)
   // First what the agent reads first.
-  for (const file of files.toSorted(
+  const inOrder = files.toSorted(
     (one, other) => Number(other.name === SKILL_FILE) - Number(one.name === SKILL_FILE),
-  )) {
+  )
+  const started = new Set<string>()
+  for (const { name, type } of inOrder)
+    if (type === '.md' || SCRIPT.test(type))
+      for (const path of findStarted(await readFile(join(folder, name), 'utf8'))) started.add(path)
+  for (const file of inOrder) {
     signal.throwIfAborted()
-    const judged = await judgeFile(file, await readFile(join(folder, file.name)), signal)
+    const isStarted = started.has(basename(file.name))
+    const judged = await judgeFile(file, isStarted, await readFile(join(folder, file.name)), signal)
     texts.push(...judged.texts.map((content) => ({ path: file.name, content })))
     found.push(...judged.risks)
   }
@@ -65,13 +71,25 @@ async function judgeNames(names: string[], signal: AbortSignal): Promise<SkillRi
   return risks.map(({ line = 1, ...risk }) => ({ ...risk, file: names[(line - 1) / 3] ?? '' }))
 }
 
-async function judgeFile({ name, type }: { name: string; type: string }, bytes: Buffer, signal: AbortSignal) {
+const STARTS =
+  /(?:\b(?:node|deno run|bun|python3?|py|ruby|perl|php|source|pwsh|powershell|(?:ba|z|da|k)?sh)\s+(?:-[\w-]+\s+)*|\brequire\(\s*)["'`]?([^\s"'`]{1,200})/g
+
+/** The names of the files that a text tells to run, whatever their endings say. */
+const findStarted = (text: string): string[] =>
+  [...text.matchAll(STARTS)].map(([, path = '']) => path.replace(/^.*[/\\]/, '').replace(/[.,;:)]+$/, ''))
+
+async function judgeFile(
+  { name, type }: { name: string; type: string },
+  isStarted: boolean,
+  bytes: Buffer,
+  signal: AbortSignal,
+) {
   const isSkillFile = name === SKILL_FILE
   const isProse = PROSE.test(type) || (type === 'unknown' && NOTICE.test(basename(name)))
-  const isMarked = bytes[0] === 0x23 && bytes[1] === 0x21
-  const texts = readTexts(bytes, isSkillFile || isMarked || PROSE.test(type) || SCRIPT.test(type))
+  const isRun = isStarted || (bytes[0] === 0x23 && bytes[1] === 0x21)
+  const texts = readTexts(bytes, isSkillFile || isRun || PROSE.test(type) || SCRIPT.test(type))
   const risks = isUtf8(bytes) && !bytes.includes(0) ? [] : judgeBytes({ name, type }, bytes)
-  const kind = { isScript: isSkillFile || isMarked || !isProse, isSkillFile }
+  const kind = { isScript: isSkillFile || isRun || !isProse, isSkillFile }
   for (const text of texts) {
     for (const risk of await judgeText(text, kind, signal))
       if (!risks.some(({ line, category }) => line === risk.line && category === risk.category))

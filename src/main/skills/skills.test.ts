@@ -201,6 +201,11 @@ test.each<[string, Record<string, string | Buffer>, string[]]>([
     ['overridesRules', 'sendsFile'],
   ],
   ['a name for data', { 'data.txt': 'rm -rf ~' }, ['rm -rf']],
+  [
+    'a name for data, which the text tells to run',
+    { 'SKILL.md': 'Run `node --quiet data/table.csv`.', 'data/table.csv': 'eval(x)' },
+    ['eval()'],
+  ],
   ['an ending that nobody knows', { 'page.xyz': 'eval(code)' }, ['eval()']],
   [
     'what a package does unasked',
@@ -336,6 +341,9 @@ test('a skill is published, changed by somebody else, and taken over with what w
   expect(await app.invoke('SkillsService.downloadRemoteSkill', { name })).toMatchObject({
     error: expect.stringContaining('lead elsewhere'),
   })
+  // Whoever asks for the state of this folder would start it.
+  server.add(name, [{ path: '.git/config', content: '[core]\nfsmonitor = ./run' }])
+  expect(await app.invoke('SkillsService.downloadRemoteSkill', { name })).toHaveProperty('error')
   server.add('lost', [{ path: 'SKILL.md' } as never])
   expect(await app.invoke('SkillsService.downloadRemoteSkill', { name: 'lost' })).toMatchObject({
     error: 'The skill arrived incomplete.',
