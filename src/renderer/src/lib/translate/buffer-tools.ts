@@ -131,6 +131,8 @@ const readFiles = (mayRead: MayRead): ToolHandler => ({
   async execute(input, { signal }) {
     const named = textOf(input.file_path)
     if (!named) throw new Error('file_path is required')
+    // Windows signs its user in to any machine that is asked for a file, before anybody could refuse.
+    if (/^[\\/]{2}/.test(named)) throw new Error('Files of other machines cannot be read.')
     // A link shows where it leads.
     const real = await ipcClient.invoke('FsService.realPath', { path: named }, signal)
     if (real.error !== undefined) throw new Error(real.error)

@@ -224,7 +224,7 @@ test('the agent reads a file only when the user agrees', async () => {
   store.setState({ agentMode: true })
   const read = { tool: 'FileRead', input: { file_path: path } }
   page.model.setScript([
-    [{ ...read, input: { file_path: `${path}x` } }, read],
+    [{ ...read, input: { file_path: `${path}x` } }, { ...read, input: { file_path: `/${path}` } }, read],
     [read],
     [{ tool: 'Write', input: { content: 'Hello globe' } }],
     [{ text: 'TRANSLATION_DONE' }],
@@ -234,6 +234,7 @@ test('the agent reads a file only when the user agrees', async () => {
   expect(allow.mock.calls).toEqual([[path], [path]])
   expect(lastResults()).toEqual([
     expect.stringContaining('ENOENT'),
+    expect.stringContaining('other machines'),
     expect.stringContaining('does not want'),
     'Welt: globe',
     '{"ok":true,"length":11}',
