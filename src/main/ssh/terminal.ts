@@ -44,6 +44,8 @@ export class Terminal {
   readonly #ended = new AbortController()
   #line: Line | undefined
   #channel: ClientChannel | undefined
+  /** What was typed while the shell is on its way: it gets that first. */
+  #typedAhead: (string | Uint8Array)[] = []
 
   #isWatched = false
   /** By their place in all that was printed. */
@@ -77,6 +79,7 @@ export class Terminal {
   }
 
   write(data: string | Uint8Array): void {
+    if (this.#state.status === 'connecting') this.#typedAhead.push(data)
     this.#channel?.write(data)
     this.#line?.expectAnswer()
   }
@@ -106,6 +109,7 @@ export class Terminal {
   }
 
   async #connect(size: TerminalSize, signal: AbortSignal): Promise<void> {
+    this.#typedAhead = []
     this.#setState({ status: 'connecting' })
     let line: Line | undefined
     try {
@@ -158,6 +162,7 @@ export class Terminal {
     this.#setState({ status: 'connected' })
     if (startupCommand) channel.write(`${startupCommand}\n`)
     if (defaultDirectory) channel.write(`cd ${quoteFolder(defaultDirectory)}\n`)
+    for (const typed of this.#typedAhead.splice(0)) channel.write(typed)
   }
 
   #setState(state: State): void {

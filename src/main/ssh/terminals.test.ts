@@ -95,8 +95,10 @@ test('a lost line is told, and connected again the terminal goes on below; `exit
   const [lost] = await app.invoke('SshService.listSessions')
   expect(lost).toMatchObject({ status: 'error', code: 'CONNECTION_LOST' })
 
-  expect(await connect()).toEqual({ success: true })
+  const connecting = connect()
+  // The shell is on its way, and gets it first.
   type('echo "afte"r\n')
+  expect(await connecting).toEqual({ success: true })
   await expect.poll(text).toMatch(/before[\s\S]*after/)
   await watch()
   expect(text()).toMatch(/before[\s\S]*after/)
