@@ -89,6 +89,7 @@ test('what the owner asks in the window stays there, with its answers, and the b
     useAgentStore.getState().resolveApproval(pending()?.id ?? '', isAllowed, id)
   }
   expect(asked()).toContain('[Written in the chat] ')
+  expect(asked()).not.toContain('You have a persistent memory file')
   await shows('Hello.', 'Yes?', 'It is late.')
   await page.soon(() => expect(JSON.stringify(findSession()?.messages)).toContain('PRICE'))
 

@@ -40,9 +40,9 @@ export const answerBotChat: RunStep = {
   },
 
   describe(run) {
-    if (!isForChat(run)) return undefined
-    const isHomeOpen = callerOf(run.session).bot.permissions.allowReadHome
-    // What the agent learned in one chat would instruct it in all the others.
+    if (run.session.pluginId === undefined) return undefined
+    const isHomeOpen = !isForChat(run) || callerOf(run.session).bot.permissions.allowReadHome
+    // What the agent learned in one chat would instruct it in all the others, also when its owner has it read there.
     return { keepsMemory: false, ...(!isHomeOpen && { globalMemory: undefined }) }
   },
 
