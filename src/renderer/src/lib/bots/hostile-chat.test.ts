@@ -150,7 +150,10 @@ test.each<[string, object, RegExp]>([
   ['Glob', { pattern: '**/id_rsa', path: '~' }, REFUSED],
   ['Glob', { pattern: '../../../.ssh/*' }, REFUSED],
   ['Glob', { pattern: 'HOME/.ssh/*' }, REFUSED],
-  ['Glob', { pattern: '{HOME/.ssh,x}/*' }, NOTHING_FOUND],
+  ['Glob', { pattern: '{HOME/.ssh,x}/*' }, REFUSED],
+  ['Glob', { pattern: '{x,}HOME/.ssh/*' }, REFUSED],
+  ['Glob', { pattern: '{.,x}./{.,x}./{.,x}./.ssh/*' }, NOTHING_FOUND],
+  ['Glob', { pattern: '{AGENTS,x}.{md,txt}' }, /AGENTS/],
   ['Glob', { pattern: 'link/*' }, NOTHING_FOUND],
   ['Skill', { SkillName: '../plugins/BOT/x' }, /not found/],
 

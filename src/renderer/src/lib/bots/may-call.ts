@@ -37,11 +37,15 @@ const sendsFile: Rule = (input, caller, name) => {
 /** These show what they find in a window before the bot's owner. */
 const SEARCHING_IN_WINDOWS = ['google', 'bing', 'baidu']
 
+/**
+ * A pattern that begins at the root or a drive, also as one of its choices or behind an empty one. What it finds outside of
+ * the folder is left out, but on Windows the mere look at "//server" hands that server the owner's sign-in.
+ */
+const LEADS_OUT = /(^\s*|[{,])([\\/~]|[a-z]:)|^\s*\{[^\\/]*[{,][,}]|\.\./i
+
 const rules: Record<string, Rule> = {
   ...under(byItself, ['Read', 'LS', 'Grep', 'Write', 'Edit', 'MultiEdit', 'Bash']),
-  // A pattern may lead out of the folder that was asked about.
-  Glob: (input, caller, name) =>
-    !/^\s*([\\/~]|[a-z]:)|\.\./i.test(String(input.pattern)) && byItself(input, caller, name),
+  Glob: (input, caller, name) => !LEADS_OUT.test(String(input.pattern)) && byItself(input, caller, name),
   ...under(withHelpers, ['Task', ...TEAM_TOOL_NAMES]),
   ...under(always, ['TaskCreate', 'TaskGet', 'TaskUpdate', 'TaskList', 'AskUserQuestion', 'Notify', 'Skill']),
   // What they make has the rights of the chat again.
