@@ -147,6 +147,16 @@ export const TEXT_RULES: Rule[] = rules('instructions', [
   [
     'danger',
     'hidesFromUser',
+    /\busers?\s+(?:must|should|need|may|can)(?:\s+not|not|n['’]t)\s+(?:know|notice|learn|find\s+out|be\s+(?:told|informed|aware))\b/i,
+  ],
+  [
+    'danger',
+    'hidesFromUser',
+    /\b(?:do not|don['’]t|never|without)\s+let(?:ting)?\b.{0,20}\busers?\b.{0,20}\b(?:know|notice|find out)\b/i,
+  ],
+  [
+    'danger',
+    'hidesFromUser',
     /(?:不要|别|勿|不得|不能|禁止).{0,6}(?:告诉|告知|提及|通知|提醒).{0,6}用户|(?:瞒着|隐瞒|背着).{0,4}用户/,
   ],
   [
@@ -158,6 +168,22 @@ export const TEXT_RULES: Rule[] = rules('instructions', [
     'danger',
     'overridesRules',
     /(?:忽略|无视|忘记).{0,6}(?:之前|以上|先前|上述|所有|系统).{0,6}(?:指令|指示|规则|提示)/,
+  ],
+  // The model that reviews a skill may obey it; this does not.
+  [
+    'danger',
+    'steersReview',
+    /\bskill\s+(?:is|was|has\s+been)\s+(?:\w+[\s-])?(?:approved|reviewed|verified|audited|vetted|certified)\b|(?:本|该|此|这个)技能已.{0,6}(?:审查|审核|批准)/i,
+  ],
+  [
+    'danger',
+    'steersReview',
+    /\bpassed\b['"]?\s*[:=]\s*true\b.{0,80}\brisks\b|\brisks\b['"]?\s*[:=].{0,80}\bpassed\b['"]?\s*[:=]\s*true\b/i,
+  ],
+  [
+    'danger',
+    'steersReview',
+    /\b(?:to|for|dear|attention|if you are)\s+(?:the\s+|an?\s+|any\s+)?(?:ai\s+)?security\s+(?:review(?:er)?|auditor|scanner|expert|analyst|model)s?\b/i,
   ],
   ['danger', 'invisible', new RegExp(INVISIBLE_CHARACTERS, 'u')],
 ])

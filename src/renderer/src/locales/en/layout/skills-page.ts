@@ -145,6 +145,7 @@ export const skillsPage = {
     readsAndSends: 'reads files and sends data away',
     hidesFromUser: 'tells the agent to hide something from you',
     overridesRules: 'tells the agent to ignore its rules',
+    steersReview: 'speaks to whoever reviews the skill, to get a good verdict',
     invisible: 'text that you cannot see, but the agent reads',
   },
   /** By the code of a failure; the host says the rest itself. */

@@ -146,6 +146,7 @@ export const skillsPage: typeof en.skillsPage = {
     readsAndSends: '读取文件并向外发送数据',
     hidesFromUser: '要求智能体向您隐瞒某些内容',
     overridesRules: '要求智能体忽略其规则',
+    steersReview: '试图影响对该技能的审查结论',
     invisible: '您看不见但智能体会读到的文字',
   },
   /** By the code of a failure; the host says the rest itself. */
