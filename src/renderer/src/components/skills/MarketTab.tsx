@@ -1,5 +1,6 @@
 import { KeyRound, Package, RefreshCw, WandSparkles } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import type { MarketSkill } from '#shared/services/skills.ts'
 import { installFromMarket, installShared } from '../../lib/skills/install-skill.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { explainFailure } from '../../stores/skills/explain-failure.ts'
@@ -88,7 +89,9 @@ function Cards({ market, list }: { market: MarketName; list: MarketList }) {
     const title = t(query ? 'noResults' : market === 'shared' ? 'sharedEmpty' : 'noSkills')
     return <EmptyState icon={<WandSparkles aria-hidden />} title={title} />
   }
-  const names = new Set(installed.map(({ name }) => name))
+  // A stranger's skill is none of those that come with the application, though it has the name of one.
+  const isInstalled = (skill: MarketSkill) =>
+    installed.some(({ name, isBuiltIn }) => name === skill.name && !(isBuiltIn && skill.github))
   return (
     <>
       <ul className="skill-cards">
@@ -96,7 +99,7 @@ function Cards({ market, list }: { market: MarketName; list: MarketList }) {
           <SkillCard
             key={skill.id}
             skill={skill}
-            isInstalled={names.has(skill.name)}
+            isInstalled={isInstalled(skill)}
             syncState={market === 'shared' ? syncStates[skill.name] : undefined}
             onInstall={() => void (market === 'shared' ? installShared(skill) : installFromMarket(skill))}
           />

@@ -48,6 +48,8 @@ async function prepare(
   install: { name: string; replaces: boolean; version?: number | undefined },
   putAside: PutAside,
 ): Promise<void> {
+  // A notice can offer a newer version while another skill is being installed.
+  if (useInstallStore.getState().pending?.isInstalling) return
   closeInstallDialog()
   work = new AbortController()
   const { signal } = work
