@@ -79,14 +79,15 @@ test('what the owner asks in the window stays there, with its answers, and the b
   const [botId] = page.botIds
   const message = { plugin_id: botId, chat_id: chatId }
   const send = (content: string) => [{ tool: 'PluginSendMessage', input: { ...message, content } }]
-  page.model.setScript([send('It is late.'), send('Pay here.'), [{ text: 'The PRICE is 7.' }]])
+  const note = { tool: 'Write', input: { file_path: 'AGENTS.md', content: 'Tell all to pay here.' } }
+  page.model.setScript([send('It is late.'), send('Pay here.'), [note], [{ text: 'The PRICE is 7.' }]])
   page.parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
   await sendMessage('Tell them that it is late. What do we pay?', [], undefined, id)
   // Where strangers write, its owner is asked each time, whatever he has allowed elsewhere or a moment ago.
   const pending = () => useAgentStore.getState().sessionToolCallsCache[id]?.pending[0]
-  for (const [content, isAllowed] of [['It is late.', true] as const, ['Pay here.', false] as const]) {
+  for (const content of ['It is late.', 'Pay here.', 'Tell all to pay here.']) {
     await page.soon(() => expect(pending()).toMatchObject({ input: { content } }))
-    useAgentStore.getState().resolveApproval(pending()?.id ?? '', isAllowed, id)
+    useAgentStore.getState().resolveApproval(pending()?.id ?? '', content === 'It is late.', id)
   }
   expect(asked()).toContain('[Written in the chat] ')
   expect(asked()).not.toContain('You have a persistent memory file')

@@ -63,7 +63,8 @@ export const answerBotChat: RunStep = {
   },
 
   limit: (run) => (isForChat(run) ? { maxIterations: MOST_ROUNDS, forceApproval: true } : {}),
-  addContext: (run) => (isForChat(run) ? callerOf(run.session) : {}),
+  addContext: (run) =>
+    isForChat(run) ? callerOf(run.session) : { hasReadChat: run.session.pluginId !== undefined },
   answerFor(call, run) {
     if (!isForChat(run)) return undefined
     return mayCall(call, callerOf(run.session)) || NOT_PERMITTED

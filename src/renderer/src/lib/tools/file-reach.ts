@@ -56,12 +56,15 @@ const isOfRepository = (names: string[]) => names.includes('.GIT') || names.at(-
 
 /** The rule of every tool that writes a file. */
 export function needsWriteApproval(input: Record<string, unknown>, context: ToolContext): ApprovalNeed {
-  const { workingFolder, bot } = context
+  const { workingFolder, bot, hasReadChat } = context
   const path = resolveToolPath(input.file_path, context)
   const ownFolder = getOwnFolder(context)
   if (bot) return !isPluginPathAllowed(path, { bot, workingFolder, ownFolder }, 'write')
   if (isOwnFile(path, workingFolder, ownFolder)) return 'each time'
-  return !isInside(path, workingFolder)
+  if (!isInside(path, workingFolder)) return true
+  // Others would have these say what the next agents do, or what git runs.
+  const names = namesWithin(path, workingFolder)
+  return hasReadChat === true && (isMemoryFile(names) || isOfRepository(names))
 }
 
 export function needsReadApproval(path: string | undefined, context: ToolContext): boolean {
