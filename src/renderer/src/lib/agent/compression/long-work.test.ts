@@ -102,6 +102,8 @@ test.each<[ProviderType, number, number | undefined]>([
     const id = page.useChatStore.getState().createSession('tavrin')
     know(rounds)
     expect(sorted(await page.ask(id, 'The word is Kolibri. Look around.'))).toEqual(facts(rounds))
+    // What the last request has used may still wait for the write before it.
+    await page.useChatStore.getState().whenStored(id)
     await page.end()
 
     page = await openPage(type, contextLength)
