@@ -193,7 +193,8 @@ test('a picture opens whole, and can be looked at closely', async () => {
   const sizes = () =>
     view.evaluate((room) => [room.scrollWidth <= room.clientWidth, room.scrollHeight <= room.clientHeight])
   await panel().getByRole('img', { name: 'large.png' }).waitFor()
-  expect(await sizes()).toEqual([true, true])
+  // Its room has to be measured first.
+  await expect.poll(sizes, SOON).toEqual([true, true])
   await button('Zoom in').click()
   await panel().getByText('25%').waitFor()
   expect(await sizes()).toEqual([false, false])

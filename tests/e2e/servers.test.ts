@@ -120,6 +120,8 @@ test('a lost line is told below what was printed last, and a server with another
   await question.getByRole('button', { name: 'Trust the new key' }).click()
   await page.getByRole('alert').waitFor({ state: 'detached' })
   await screen().getByText('before', { exact: true }).waitFor()
+  // It has the keyboard again.
+  await page.locator('.xterm-helper-textarea:focus').waitFor()
   await type('exit')
   await page.getByRole('heading', { name: /^All Connections/ }).waitFor()
 })
