@@ -320,7 +320,8 @@ async function measureRounds(page: Page): Promise<number[]> {
     model.requests.length = 0
     requests.push(request)
     if (requests.length > 101) return [{ text: 'All done.' }]
-    return [{ tool: 'Nothing', input: { text: 'x'.repeat(4000) } }, { delay: 100 }]
+    // It has nothing to do. A call that failed would stay open on the screen, and fifty of them take their time.
+    return [{ tool: 'TaskList', input: { text: 'x'.repeat(4000) } }, { delay: 100 }]
   })
   await page.getByRole('button', { name: 'Agent', exact: true }).click()
   await send(page, 'Go')
