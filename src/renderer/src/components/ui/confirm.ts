@@ -9,12 +9,18 @@ export interface ConfirmOptions {
 
 type Ask = (options: ConfirmOptions) => Promise<boolean>
 let ask: Ask | undefined
+const first = Promise.withResolvers<Ask>()
 
-/** True only when the user presses the button that agrees. Without a page to ask in, nobody has agreed. */
+/**
+ * True only when the user presses the button that agrees. Without a page to ask in, nobody has agreed. The dialog comes
+ * behind the first screen, and a question that is quicker waits for it.
+ */
 export async function confirm(options: ConfirmOptions): Promise<boolean> {
-  return ask ? ask(options) : false
+  if (!globalThis.document) return false
+  return (ask ?? (await first.promise))(options)
 }
 
 export function answerConfirmWith(next: Ask | undefined): void {
   ask = next
+  if (next) first.resolve(next)
 }
