@@ -24,7 +24,7 @@ export function SkillsPage() {
   const [search, setSearch] = useState('')
   useEffect(() => void open(), [])
   return (
-    <main className="skills-page">
+    <main className="ui-page skills-page">
       <header>
         <IconButton
           label={t('layout:skillsPage.back')}

@@ -14,7 +14,7 @@ export function SshPage() {
   const isAtWork = useSshStore(({ activeTabId }) => activeTabId !== null)
   const { setActiveTab } = useSshStore.getState()
   return (
-    <main className="machines">
+    <main className="ui-page machines">
       <header>
         <IconButton
           label={t('layout:navRail.conversations')}

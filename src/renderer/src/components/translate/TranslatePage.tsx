@@ -24,7 +24,7 @@ export function TranslatePage() {
   useEffect(() => page.current?.querySelector('textarea')?.focus(), [])
 
   return (
-    <main ref={page} className="translate" {...useDocumentDrop()}>
+    <main ref={page} className="ui-page translate" {...useDocumentDrop()}>
       <header>
         <IconButton
           label={t('back')}
