@@ -20,7 +20,7 @@ export interface AgentWindow {
 export async function openAgentWindow(
   moreSettings?: object,
   others: (folder: string) => { id: string; title: string; mode: string }[] = () => [],
-  options?: StartOptions,
+  options?: StartOptions & { names?: ModelNames },
 ): Promise<AgentWindow> {
   const [browser, model] = await Promise.all([startBrowser(), startModelServer()])
   model.nameConversations('Work')
@@ -29,7 +29,7 @@ export async function openAgentWindow(
     ...options,
     files: {
       ...options?.files,
-      ...configFor(`${model.address}/v1`),
+      ...configFor(`${model.address}/v1`, options?.names),
       'settings.json': JSON.stringify(settings),
     },
   })
@@ -55,12 +55,17 @@ export async function openAgentWindow(
   return window
 }
 
+interface ModelNames {
+  provider: string
+  model: string
+}
+
 /** The scripted model as the chosen one. */
-export function configFor(baseUrl: string) {
-  const model = { id: 'scripted', name: 'scripted', enabled: true }
+export function configFor(baseUrl: string, names: ModelNames = { provider: 'Scripted', model: 'scripted' }) {
+  const model = { id: names.model, name: names.model, enabled: true }
   const provider = {
     id: 'scripted',
-    name: 'Scripted',
+    name: names.provider,
     type: 'openai-chat',
     apiKey: 'key',
     baseUrl,

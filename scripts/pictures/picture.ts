@@ -1,0 +1,22 @@
+import type { Locator, Page } from 'playwright-core'
+import type { AgentWindow, openAgentWindow } from '#tests/support/agent-window.ts'
+
+type Opening = Parameters<typeof openAgentWindow>
+
+/** A picture of the running application: of a part of its window, large enough to be read beside a text. */
+export interface Picture {
+  /** Of the whole window, which is 1280 × 800 otherwise. */
+  size?: { width: number; height: number }
+  language?: 'en'
+  /** What is there before the window opens. */
+  settings?: object
+  others?: Opening[1]
+  options?: Opening[2]
+  /** Goes where a user would go, and answers what is to be seen. */
+  show(window: AgentWindow): Promise<Locator | Page>
+  /** Free room around what is seen, in pixels. */
+  margin?: number
+}
+
+/** By the names of their files. */
+export type Pictures = Record<string, Picture>

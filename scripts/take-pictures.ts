@@ -1,0 +1,67 @@
+/**
+ * Takes the pictures of the web site and the README from the running application, each in light and in dark.
+ * `npm run pictures -- feishu` takes only those whose names have "feishu" in them.
+ */
+import { readdir, writeFile } from 'node:fs/promises'
+import type { Locator, Page } from 'playwright-core'
+import { openAgentWindow } from '#tests/support/agent-window.ts'
+import type { Picture, Pictures } from './pictures/picture.ts'
+
+const SCENES = new URL('pictures/', import.meta.url)
+const IMAGES = new URL('../docs/public/images/', import.meta.url)
+
+const wanted = process.argv[2] ?? ''
+for (const file of await readdir(SCENES)) {
+  const { pictures = {} }: { pictures?: Pictures } = await import(new URL(file, SCENES).href)
+  for (const [name, picture] of Object.entries(pictures)) {
+    if (name.includes(wanted)) await take(name, picture)
+  }
+}
+
+async function take(name: string, picture: Picture) {
+  const {
+    size = { width: 1280, height: 800 },
+    language = 'zh',
+    settings,
+    others,
+    options,
+    margin = 0,
+  } = picture
+  const names = { provider: 'Anthropic', model: 'claude-sonnet-4-5' }
+  const window = await openAgentWindow({ language, theme: 'system', ...settings }, others, {
+    names,
+    ...options,
+  })
+  try {
+    await window.page.setViewportSize(size)
+    window.page.setDefaultTimeout(10_000)
+    const seen = await picture.show(window)
+    for (const theme of ['light', 'dark'] as const) {
+      await window.page.emulateMedia({ colorScheme: theme })
+      // Some parts are drawn again for the other theme.
+      await window.page.waitForTimeout(500)
+      const file = `${name}${theme === 'dark' ? '-dark' : ''}.webp`
+      await writeFile(new URL(file, IMAGES), await capture(window.page, seen, margin))
+      console.log(file)
+    }
+  } finally {
+    await window.close()
+  }
+}
+
+/** Twice as fine as on the screen, since texts in pictures are read on every display. */
+async function capture(page: Page, seen: Locator | Page, margin: number) {
+  const box = 'boundingBox' in seen ? await seen.boundingBox() : { x: 0, y: 0, ...page.viewportSize() }
+  if (!box?.width || !box.height) throw new Error('What the picture shows is not on the screen.')
+  const clip = {
+    x: box.x - margin,
+    y: box.y - margin,
+    width: box.width + 2 * margin,
+    height: box.height + 2 * margin,
+    scale: 2,
+  }
+  const session = await page.context().newCDPSession(page)
+  const { data } = await session.send('Page.captureScreenshot', { format: 'webp', quality: 82, clip })
+  await session.detach()
+  return Buffer.from(data, 'base64')
+}
