@@ -112,14 +112,14 @@ test('every picture of a round shows as soon as it is there', async () => {
   await page.keyboard.press('Escape')
 })
 
-test('a file that was not written because the window closed does not count as new', async () => {
+test('a file that was not written because the window closed with its question does not count as new', async () => {
   const { page, model, send } = work
   model.setScript([{ tool: 'Write', input: { file_path: '/outside/late.txt', content: 'x' } }])
   await send('Write it')
   await page.getByRole('alertdialog').waitFor()
   await page.reload()
-  await page.getByRole('button', { name: 'late.txt outside/late.txt interrupted +1' }).waitFor()
-  await page.getByText('Interrupted: it may have run in part').waitFor()
+  await page.getByRole('button', { name: 'late.txt outside/late.txt +1 failed' }).waitFor()
+  await page.getByText('Not run: the work was ended before').waitFor()
 })
 
 test('a file that was written over shows what went, and all files stay among the artifacts', async () => {

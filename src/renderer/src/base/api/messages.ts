@@ -52,6 +52,8 @@ export interface ToolUseBlock {
   id: string
   name: string
   input: Record<string, unknown>
+  /** Nothing has been done yet: it arrives, waits for its turn or for the user. Calls from before do not say it. */
+  notBegun?: true
 }
 
 export interface ToolResultBlock {

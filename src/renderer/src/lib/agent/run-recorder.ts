@@ -104,7 +104,7 @@ export function createRunRecorder(
         const call = { id: event.toolCallId, name: event.toolName, input: {} }
         writer.flush()
         writer.endThinking()
-        chat.appendToolUse(sessionId, answerId, { type: 'tool_use', ...call })
+        chat.appendToolUse(sessionId, answerId, { type: 'tool_use', ...call, notBegun: true })
         agent.addToolCall(sessionId, { ...call, status: 'streaming' })
         break
       }
@@ -119,6 +119,7 @@ export function createRunRecorder(
         break
       }
       case 'tool_call_start':
+        chat.beginToolUse(sessionId, answerId, event.toolCall.id)
         void chat.whenStored(sessionId)
         agent.addToolCall(sessionId, event.toolCall)
         break

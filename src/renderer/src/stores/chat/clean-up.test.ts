@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import type { ContentBlock, UnifiedMessage } from '../../base/api/messages.ts'
+import type { ContentBlock, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import { endingResult } from './call-endings.ts'
 import { answerOpenCalls, stripSystemReminders } from './clean-up.ts'
 
 const text = (text: string): ContentBlock => ({ type: 'text', text })
-const call = (id: string): ContentBlock => ({ type: 'tool_use', id, name: 'Read', input: {} })
+const call = (id: string): ToolUseBlock => ({ type: 'tool_use', id, name: 'Read', input: {} })
 const result = (toolUseId: string): ContentBlock => ({ type: 'tool_result', toolUseId, content: 'fine' })
 const message = (role: UnifiedMessage['role'], ...content: ContentBlock[]): UnifiedMessage => ({
   id: role,
@@ -34,6 +34,11 @@ test.each<[string, UnifiedMessage[], UnifiedMessage[]]>([
       message('user', result('a')),
       message('user', endingResult('b', 'interrupted')),
     ],
+  ],
+  [
+    'which was to be asked for',
+    [message('assistant', { ...call('a'), notBegun: true })],
+    [message('assistant', { ...call('a'), notBegun: true }), message('user', endingResult('a', 'notBegun'))],
   ],
 ])('a call without a result gets one: %s', (_name, before, expected) => {
   const anew = (messages: UnifiedMessage[]) => messages.map(({ role, content }) => ({ role, content }))

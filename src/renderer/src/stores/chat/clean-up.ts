@@ -17,7 +17,9 @@ export function answerOpenCalls(messages: UnifiedMessage[]): UnifiedMessage[] {
     const blocks = blocksOf(message)
     const open = blocks.flatMap((block) => (block.type === 'tool_use' && !answered.has(block) ? [block] : []))
     if (!open[0]) continue
-    const results = open.map(({ id }, at) => endingResult(id, at ? 'notBegun' : 'interrupted'))
+    const results = open.map(({ id, notBegun }, at) =>
+      endingResult(id, at || notBegun ? 'notBegun' : 'interrupted'),
+    )
     const behind = messages.findIndex((other, at) => at > index && !isToolResults(other))
     const end = behind < 0 ? messages.length : behind
     // Calls in a row are of one round, and one message holds the results of a round.

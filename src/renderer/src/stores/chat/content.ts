@@ -90,14 +90,20 @@ export function separateFailure(content: UnifiedMessage['content']): UnifiedMess
   return failure ? [failure] : content
 }
 
-export function setToolUseInput(
+export const setToolUseInput = (message: UnifiedMessage, toolUseId: string, input: ToolUseBlock['input']) =>
+  changeToolUse(message, toolUseId, (call) => ({ ...call, input }))
+
+export const beginToolUse = (message: UnifiedMessage, toolUseId: string) =>
+  changeToolUse(message, toolUseId, ({ notBegun: _past, ...call }) => call)
+
+function changeToolUse(
   message: UnifiedMessage,
   toolUseId: string,
-  input: ToolUseBlock['input'],
+  change: (call: ToolUseBlock) => ToolUseBlock,
 ): UnifiedMessage {
   const blocks = blocksOf(message)
   const index = blocks.findLastIndex((block) => block.type === 'tool_use' && block.id === toolUseId)
   const block = blocks[index]
   if (block?.type !== 'tool_use') return message
-  return { ...message, content: blocks.with(index, { ...block, input }) }
+  return { ...message, content: blocks.with(index, change(block)) }
 }

@@ -7,6 +7,7 @@ import {
   appendText,
   appendThinking,
   appendToolUse,
+  beginToolUse,
   completeThinking,
   sealThinking,
   setToolUseInput,
@@ -33,6 +34,8 @@ export interface MessageActions {
     toolUseId: string,
     input: ToolUseBlock['input'],
   ): void
+  /** From now on it may have done something. */
+  beginToolUse(sessionId: string, messageId: string, toolUseId: string): void
 
   /** Says below the answer why it has ended. */
   addFailure(sessionId: string, messageId: string, text: string): void
@@ -97,6 +100,8 @@ export function createMessageActions(set: SetChatState, edits: Edits): MessageAc
       settleMessage(sessionId, messageId, (message) => appendToolUse(message, toolUse)),
     updateToolUseInput: (sessionId, messageId, toolUseId, input) =>
       growMessage(sessionId, messageId, (message) => setToolUseInput(message, toolUseId, input)),
+    beginToolUse: (sessionId, messageId, toolUseId) =>
+      growMessage(sessionId, messageId, (message) => beginToolUse(message, toolUseId)),
 
     addFailure: (sessionId, messageId, text) =>
       settleMessage(sessionId, messageId, (message) => appendFailure(message, text)),

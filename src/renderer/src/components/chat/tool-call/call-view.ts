@@ -41,17 +41,19 @@ export interface StoredResult {
 
 /** `live` is there during the run and until the next one. */
 export function viewToolCall(
-  { id, name, input }: Omit<ToolUseBlock, 'type'>,
+  { id, name, input, notBegun }: Omit<ToolUseBlock, 'type'>,
   live: ToolCallState | undefined,
   stored: StoredResult | undefined,
 ): ToolCallView {
   const call = { toolUseId: id, name, input, replaced: stored?.replaced ?? live?.replaced }
   const ended = stored && viewResult(stored)
-  if (!live) return { ...call, status: 'unknown', ...ended }
+  if (!live) return { ...call, ...(ended ?? (notBegun ? NOT_BEGUN : { status: 'unknown' })) }
   const { output, status, error, startedAt, completedAt } = live
   // The stored result is whole; the live one was cut where it is long.
   return { ...call, output: ended?.output ?? output, status, error, startedAt, completedAt }
 }
+
+const NOT_BEGUN = { status: 'error', error: callEndings.notBegun } as const
 
 /** After a restart nothing tells how far the last call came. The next turn writes the same into the record. */
 export const tellInterruption = (call: ToolCallView): ToolCallView =>
