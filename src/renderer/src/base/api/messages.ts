@@ -5,6 +5,7 @@ export interface UnifiedMessage {
   role: 'user' | 'assistant' | 'system'
   content: string | ContentBlock[]
   createdAt: number
+  /** Of a question: what those answers have used that others have replaced. */
   usage?: TokenUsage
   /**
    * Where a turn came from when the user did not just type it. A summary stands for what was said before it, and one of a

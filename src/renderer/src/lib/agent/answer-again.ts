@@ -1,15 +1,14 @@
 /** What the user does to the end of the conversation on screen: have it answered anew, or word it differently. */
-import { isSummary } from '../../base/api/context.ts'
-import type { UnifiedMessage } from '../../base/api/messages.ts'
-import { isRealUserMessage, isToolResults } from '../../stores/chat/transcript.ts'
+import { isQuestion, isRealUserMessage } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { leaveSteps, leaveWhole } from './replaced-messages.ts'
 import { abortSession } from './run-control.ts'
 import { hasActiveSessionRun } from './runs.ts'
 import { beginTurn, noteUser } from './send-message.ts'
 import { prepareTurn } from './turn.ts'
 import { wordDifferently } from './user-message.ts'
 
-/** The question stays as it is, pictures included. */
+/** The question stays as it is, pictures included, and so does what was done for it by an answer that has failed. */
 export async function retryLastMessage(): Promise<void> {
   const { activeSessionId, getSessionMessages } = useChatStore.getState()
   const turn = activeSessionId && (await prepareTurn(activeSessionId))
@@ -18,12 +17,8 @@ export async function retryLastMessage(): Promise<void> {
   const asked = messages.findLastIndex(isQuestion)
   if (asked < 0) return
   noteUser(activeSessionId)
-  beginTurn(turn, undefined, messages.slice(asked + 1))
+  beginTurn(turn, undefined, leaveSteps(messages.slice(asked + 1)))
 }
-
-/** What a turn began with: the user's words or those of a team. */
-const isQuestion = (message: UnifiedMessage) =>
-  message.role === 'user' && !isToolResults(message) && !isSummary(message)
 
 /**
  * Replaces a message of the user, the last one unless another is named, and all that follows it. A refusal leaves
@@ -42,5 +37,5 @@ export async function editAndResend(text: string, messageId?: string): Promise<v
   const [asked] = replaced
   if (!asked) return
   noteUser(activeSessionId)
-  beginTurn(turn, wordDifferently(asked, text), replaced)
+  beginTurn(turn, wordDifferently(asked, text), leaveWhole(replaced))
 }

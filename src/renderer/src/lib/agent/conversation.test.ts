@@ -515,6 +515,55 @@ test.each(['chat', 'tavrin'] as const)(
   },
 )
 
+test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
+  '%s: who asks again after a failure has the work go on behind its last step, and pays for nothing unseen',
+  async (type) => {
+    useFormat(type)
+    const id = open()
+    const look = (at: number): Step => ({ tool: 'Look', input: { at } })
+    const refused: Step[] = [{ status: 401, body: { error: { message: 'Bad key' } } }]
+    const cost = (input: number): Step => ({ usage: { input, output: 1 } })
+    page.model.setScript([
+      [{ text: 'First ' }, look(1), cost(10)],
+      refused,
+      refused,
+      [{ text: 'then ' }, look(2), cost(20)],
+      refused,
+      [{ text: 'Done' }, cost(30)],
+      [{ text: 'Otherwise' }, cost(40)],
+    ])
+    const used = () => {
+      const usages = parts.useChatStore
+        .getState()
+        .getSessionMessages(id)
+        .map(({ usage }) => usage)
+      return usages.reduce((sum, usage) => sum + (usage?.inputTokens ?? 0), 0)
+    }
+    await send('Go')
+    await ended(id)
+    const failed = (before: string) => expect.stringMatching(`^assistant: ${before} !.*Bad key`)
+    const first = ['assistant: First  Look(1)', 'user: =seen 1']
+    for (const course of [
+      [failed('First {2}Look.1.'), 'user: =seen 1', failed('')],
+      [...first, failed('then {2}Look.2.'), 'user: =seen 2'],
+      [...first, 'assistant: then  Look(2)', 'user: =seen 2', 'assistant: Done'],
+    ]) {
+      await parts.retryLastMessage()
+      await ended(id)
+      expect(await stored(id)).toEqual(['user: Go', ...course])
+    }
+    const [request] = page.model.requests.slice(-1)
+    expect(request && readConversation(request)).toMatchObject({ asked: 'Go', result: 'seen 2' })
+    expect(JSON.stringify(request?.body)).toMatch(/Go.*First .*seen 1.*then .*seen 2/)
+    expect(used()).toBe(60)
+
+    await parts.retryLastMessage()
+    await ended(id)
+    expect(await stored(id)).toEqual(['user: Go', 'assistant: Otherwise'])
+    expect(used()).toBe(100)
+  },
+)
+
 test('a question that had waited in the queue can be worded differently', async () => {
   const id = open()
   const written = Promise.withResolvers<void>()

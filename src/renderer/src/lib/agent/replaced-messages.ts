@@ -2,20 +2,54 @@
  * What an answer to come takes the place of: an earlier answer to the same question, or a question in other words with
  * all that followed it. It stays, on the screen and on disk, until the new answer begins, and no model gets to read it.
  */
-import type { ContentBlock, UnifiedMessage } from '../../base/api/messages.ts'
+import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../base/api/messages.ts'
+import { isQuestion, isToolResults } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { mergeUsage } from './usage.ts'
+
+/** Messages by their ids, each with what remains of it. */
+export type Replaced = ReadonlyMap<string, UnifiedMessage | undefined>
 
 /** By the answer to come. In memory only: after a restart both are there. */
-const replaced = new Map<string, ReadonlySet<string>>()
+const replaced = new Map<string, Replaced>()
 
-export function replaceOnceBegun(sessionId: string, answerId: string, messages: UnifiedMessage[]): void {
+export const leaveWhole = (messages: UnifiedMessage[]): Replaced =>
+  new Map(messages.map(({ id }) => [id, undefined]))
+
+/**
+ * Of what followed a question. The steps of an answer that did not come to its end stay done, so the next one goes on
+ * from the last of them; where it did, or has done nothing, another answer is wanted.
+ */
+export function leaveSteps(messages: UnifiedMessage[]): Replaced {
+  const at = messages.findLastIndex((message) => findLastCall(message) >= 0)
+  const stepped = messages[at]
+  if (!stepped || !hasFailed(messages)) return leaveWhole(messages)
+  const remaining = { ...stepped, content: blocksOf(stepped).slice(0, findLastCall(stepped) + 1) }
+  const behind = messages.slice(at + 1).filter((message) => !isToolResults(message))
+  return new Map([...leaveWhole(behind), [stepped.id, remaining]])
+}
+
+const findLastCall = (message: UnifiedMessage) =>
+  blocksOf(message).findLastIndex(({ type }) => type === 'tool_use')
+
+/** Also when the application ended in the middle of a call. */
+function hasFailed(messages: UnifiedMessage[]): boolean {
+  const answer = messages.findLast((message) => message.role === 'assistant' && hasBegun(message))
+  const last = answer && blocksOf(answer).at(-1)
+  if (last?.type === 'cut_off') return last.reason === 'rounds'
+  if (last?.type !== 'tool_use') return last?.type === 'failure'
+  return !messages
+    .flatMap(blocksOf)
+    .some((block) => block.type === 'tool_result' && block.toolUseId === last.id)
+}
+
+export function replaceOnceBegun(sessionId: string, answerId: string, messages: Replaced): void {
   // An answer that has never begun leaves to the next one what it was to replace.
-  const ids = messages.flatMap(({ id }) => [id, ...(replaced.get(id) ?? [])])
-  if (!ids.length) return
-  replaced.set(answerId, new Set(ids))
+  const inherited = [...messages.keys()].flatMap((id) => [...(replaced.get(id) ?? [])])
+  if (messages.size) replaced.set(answerId, new Map([...inherited, ...messages]))
   // With it goes at once why it has not: there may be many attempts until the network is back.
-  const { getSessionMessages, truncateMessagesFrom } = useChatStore.getState()
-  truncateMessagesFrom(sessionId, getSessionMessages(sessionId).findLastIndex(hasBegun) + 1)
+  const all = useChatStore.getState().getSessionMessages(sessionId)
+  remove(sessionId, leaveWhole(all.slice(all.findLastIndex(hasBegun) + 1)))
 }
 
 const hasBegun = ({ role, content }: UnifiedMessage) =>
@@ -28,9 +62,8 @@ const isRemark = ({ type }: ContentBlock) => type === 'failure' || type === 'cut
 
 /** What the model answers: all but the answer itself and what that replaces. */
 export function readConversation(sessionId: string, answerId: string): UnifiedMessage[] {
-  const leaving = replaced.get(answerId)
   const messages = useChatStore.getState().getSessionMessages(sessionId)
-  return messages.filter(({ id }) => id !== answerId && !leaving?.has(id))
+  return without(messages, new Map([...(replaced.get(answerId) ?? []), [answerId, undefined]]))
 }
 
 /** The first of it is about to be shown. */
@@ -38,7 +71,27 @@ export function beginAnswer(sessionId: string, answerId: string): void {
   const leaving = replaced.get(answerId)
   if (!leaving) return
   replaced.delete(answerId)
-  const { getSessionMessages, replaceSessionMessages } = useChatStore.getState()
-  const messages = getSessionMessages(sessionId).filter(({ id }) => !leaving.has(id))
-  replaceSessionMessages(sessionId, messages)
+  remove(sessionId, leaving)
 }
+
+/** What was used for it stays counted, with the question. */
+function remove(sessionId: string, leaving: Replaced): void {
+  const { getSessionMessages, replaceSessionMessages } = useChatStore.getState()
+  const before = getSessionMessages(sessionId)
+  const messages = without(before, leaving)
+  if (!leaving.size) return
+  const asked = messages.findLastIndex(isQuestion)
+  const question = messages[asked]
+  const usage = before
+    .filter(({ id }) => leaving.has(id) && !leaving.get(id))
+    .reduce((sum, { usage }) => (usage ? mergeUsage(sum ?? NOTHING, usage) : sum), question?.usage)
+  replaceSessionMessages(
+    sessionId,
+    question && usage ? messages.with(asked, { ...question, usage }) : messages,
+  )
+}
+
+const NOTHING = { inputTokens: 0, outputTokens: 0 }
+
+const without = (messages: UnifiedMessage[], leaving: Replaced): UnifiedMessage[] =>
+  messages.flatMap((message) => (leaving.has(message.id) ? (leaving.get(message.id) ?? []) : message))

@@ -8,6 +8,7 @@ import type { ProviderConfig } from '../../base/api/provider.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
 import { stripSystemReminders } from '../../stores/chat/clean-up.ts'
 import { answersChat } from '../../stores/chat/session.ts'
+import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { runAgent } from './agent-run.ts'
@@ -18,7 +19,7 @@ import {
   replaceSessionPendingMessages,
 } from './pending-messages.ts'
 import { buildChatPrompt } from './prompt/system-prompt.ts'
-import { readConversation, replaceOnceBegun } from './replaced-messages.ts'
+import { type Replaced, readConversation, replaceOnceBegun } from './replaced-messages.ts'
 import { getRunSteps, joinSteps } from './run-steps.ts'
 import { endRun, hasActiveSessionRun, type Run, startRun } from './runs.ts'
 import { nameSession } from './session-title.ts'
@@ -66,7 +67,7 @@ export async function sendMessage(
 export function beginTurn(
   { session: asked, config }: Turn,
   question?: UnifiedMessage,
-  replaced: UnifiedMessage[] = [],
+  replaced?: Replaced,
 ): void {
   const session = { ...asked, ...joinSteps(({ adaptSession }) => adaptSession?.(asked, question)) }
   const { id: sessionId, mode } = session
@@ -75,7 +76,7 @@ export function beginTurn(
   store.answerOpenCalls(sessionId)
   store.stripOldSystemReminders(sessionId)
   const answerId = nanoid()
-  replaceOnceBegun(sessionId, answerId, replaced)
+  if (replaced) replaceOnceBegun(sessionId, answerId, replaced)
   if (question) store.addMessage(sessionId, question)
   store.addMessage(sessionId, {
     id: answerId,
@@ -93,7 +94,7 @@ export function beginTurn(
       ? runSimpleChat(run, answerId, withChatPrompt(config))
       : runAgent(run, answerId, { session, config })
   void work.finally(() => endRun(run))
-  const last = readConversation(sessionId, answerId).findLast(({ role }) => role === 'user')
+  const last = readConversation(sessionId, answerId).findLast(isQuestion)
   const text = last ? textsOf(stripSystemReminders(last).content).join('\n') : ''
   void nameSession(sessionId, text, run.signal)
 }

@@ -31,7 +31,7 @@ function messageLines(message: UnifiedMessage): string[] {
   const speaker = isSummary(message) ? 'Summary' : role === 'user' ? 'User' : 'Assistant'
   const time = new Date(createdAt).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
   const lines = [`## ${speaker} <sub>${time}</sub>`, '', contentToMarkdown(content)]
-  if (usage) lines.push('', `<sub>Tokens: ${describeUsage(usage)}</sub>`)
+  if (usage && speaker !== 'User') lines.push('', `<sub>Tokens: ${describeUsage(usage)}</sub>`)
   return [...lines, '']
 }
 

@@ -6,6 +6,7 @@
 import type { ContentBlock, UnifiedMessage } from '../../../base/api/messages.ts'
 import { pathFrom } from '../../../base/ipc/fs-path.ts'
 import { findSession } from '../../../stores/chat/state.ts'
+import { isQuestion } from '../../../stores/chat/transcript.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { type PlanStatus, usePlanStore } from '../../../stores/plan-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
@@ -53,7 +54,7 @@ export function buildDynamicContext({ sessionId, isForChat = false }: Options): 
 
 /** The messages to send, with the context before what the user said last. */
 export function injectDynamicContext(messages: UnifiedMessage[], options: Options): UnifiedMessage[] {
-  const index = messages.findLastIndex(({ role }) => role === 'user')
+  const index = messages.findLastIndex(isQuestion)
   const message = messages[index]
   if (!message) return messages
   const text = buildDynamicContext(options)
