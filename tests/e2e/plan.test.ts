@@ -22,6 +22,8 @@ const offered = ({ body }: ReceivedRequest) =>
 test('a plan is drafted, revised, approved and carried out, and until then nothing is written', async () => {
   const { page, model, folder, send } = window
   const panel = page.getByRole('complementary')
+  // It is there before anything else happens in the window.
+  await page.getByRole('button', { name: 'Plan', exact: true }).waitFor()
   model.setScript([
     [{ tool: 'EnterPlanMode', input: { reason: 'one-file' } }, write],
     // The helper may write by its own definition.

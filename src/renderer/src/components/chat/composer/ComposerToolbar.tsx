@@ -1,7 +1,6 @@
 import { ClipboardList, Globe } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { composerTools } from '../../../features/composer-tools.ts'
-import { toolRegistry } from '../../../lib/agent/tool-registry.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
@@ -42,7 +41,7 @@ export function ComposerToolbar({
         composerTools.map(({ id, component: Tool }) => (
           <Tool key={id} disabled={isStreaming} onSelectSkill={onSelectSkill} />
         ))}
-      {usesTools && toolRegistry.has('ExitPlanMode') && <PlanModeToggle disabled={isStreaming} />}
+      {usesTools && <PlanModeToggle disabled={isStreaming} />}
       {model?.supportsVision && <AttachButton onImages={onImages} />}
       {model?.supportsThinking && <ThinkingControl config={model.thinkingConfig} disabled={isStreaming} />}
       {onSelectFolder && <FolderButton folder={workingFolder} onClick={onSelectFolder} />}
