@@ -101,7 +101,7 @@ export async function startFeishu(): Promise<Feishu> {
         if (call.endsWith('/members'))
           return done({ items: [{ member_id: 'ou_ada', name: 'Ada' }], has_more: false })
         return chats.has(id)
-          ? done({ name: chats.get(id), chat_type: chats.get(id) ? 'group' : 'p2p' })
+          ? done({ name: chats.get(id), chat_mode: chats.get(id) ? 'group' : 'p2p', chat_type: 'private' })
           : refuse(232011, 'no such chat')
       }
       if (call === 'im/v1/images') return done({ image_key: 'img_1' })

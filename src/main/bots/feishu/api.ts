@@ -128,7 +128,10 @@ export function createFeishuApi(appId: string, appSecret: string) {
     /** Nothing when it cannot be found out, like the next one. */
     async getChatInfo(chatId: string) {
       const data = await callForData('getChatInfo', `im/v1/chats/${enc(chatId)}`).catch(() => undefined)
-      return data && { name: String(data.name ?? ''), chatType: String(data.chat_type ?? '') }
+      // Where there is a mode, the type only says whether anybody may join.
+      return (
+        data && { name: String(data.name ?? ''), chatType: String(data.chat_mode ?? data.chat_type ?? '') }
+      )
     },
     async getUserName(userId: string, idType: string) {
       if (!userId) return undefined
