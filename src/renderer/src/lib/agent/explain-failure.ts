@@ -13,6 +13,10 @@ import type { Wait } from '../../stores/waiting-store.ts'
 const FAILURES = [
   [/^No address/, 'noAddress'],
   [/insufficient[_ ](quota|balance|credit|funds)|credit balance|余额不足|欠费|^HTTP 402/i, 'noCredit'],
+  [
+    /unsupported_country|territory not supported|location is not supported|Request not allowed/i,
+    'closedRegion',
+  ],
   [/^HTTP 401/, 'keyRefused'],
   [/^HTTP 407|Proxy response/, 'proxyFailed'],
   [/^HTTP 404|model_not_found/, 'unknownModel'],

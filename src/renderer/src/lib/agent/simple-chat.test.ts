@@ -19,6 +19,11 @@ test.each<[string, Script, string]>([
     'Ours 的余额已用完，请充值或选择其他模型。 (insufficient_quota)',
   ],
   [
+    'a service that keeps out of the region',
+    refuse(403, 'Country, region, or territory not supported'),
+    'Ours 不向你的网络所在的地区提供服务，请选择其他服务商。 (Country, region, or territory not supported)',
+  ],
+  [
     'an unknown model',
     refuse(404, 'No such model'),
     'Ours 没有模型 scripted，请选择其他模型，或在设置中检查 API 代理地址。 (No such model)',

@@ -4,6 +4,8 @@ export const enFailures = {
   switchedOff:
     'The provider of {{model}} was switched off or deleted while it worked: choose another model, then write “Go on”.',
   noCredit: 'Your balance at {{service}} is used up: top it up there, or choose another model.',
+  closedRegion:
+    '{{service}} does not serve the region that your connection comes from: choose another provider.',
   keyRefused: '{{service}} refused your API key: check it in Settings.',
   proxyFailed: 'The proxy on the way to {{service}} refused the request: check your system’s proxy settings.',
   unknownModel:

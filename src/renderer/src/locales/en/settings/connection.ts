@@ -3,6 +3,8 @@ export const connection = {
   nowUsed: 'Your conversations now use {{model}}.',
   stillOff: 'Switch {{service}} on to use its models in your conversations.',
   brokenKey: 'This API key contains characters that no key has: copy the whole key again.',
+  closedRegion:
+    '{{service}} does not serve the region that your connection comes from: choose another provider.',
   keyRefused: '{{service}} refused this API key: copy it again from your account there.',
   noAddress: '{{service}} has no address yet: enter it as the API Proxy URL.',
   noCredit: 'The API key is right, but your balance at {{service}} is used up: top it up there.',

@@ -41,9 +41,9 @@ export function explainConnection(
 function findKind(message: string, provider: ProviderRecord, isCatalogue: boolean) {
   if (isBrokenKey(provider.apiKey)) return 'brokenKey'
   if (!hasAddress(provider)) return 'noAddress'
-  // Some say so where the key is not allowed to do what was asked.
-  if (message.startsWith('HTTP 403')) return 'keyRefused'
   const kind = findFailureKind(message)
+  // Some say so where the key is not allowed to do what was asked.
+  if (message.startsWith('HTTP 403') && kind !== 'closedRegion') return 'keyRefused'
   if (kind === 'unknownModel' && isCatalogue) return 'noCatalogue'
   if (kind) return kind === 'tooLong' ? 'requestRefused' : kind
   if (globalThis.navigator?.onLine === false) return 'offline'

@@ -4,6 +4,7 @@ import { ANTHROPIC } from '../../../../base/api/anthropic.ts'
 import { baseAddress } from '../../../../base/api/model-request.ts'
 import { OPENAI } from '../../../../base/api/openai-api.ts'
 import { ipcClient } from '../../../../base/ipc/ipc-client.ts'
+import { findFailureKind } from '../../../../lib/agent/explain-failure.ts'
 import { texts } from '../../../../locales/texts.ts'
 import type { ProviderRecord } from '../../../../stores/provider/records.ts'
 import { createProviderConfig } from '../../../../stores/provider/request-config.ts'
@@ -85,8 +86,8 @@ function findRefusal({ statusCode, body = '', error }: HttpAnswer): string | und
 
 function reportRefusal(provider: ProviderRecord, modelId: string, status: number, failure: string): void {
   const description = explainConnection(failure, provider, { modelId })
-  if (status === 401 || status === 403)
-    report('error', 'checking', provider, { title: t('invalidApiKey'), description })
+  const isKeyRefused = (status === 401 || status === 403) && findFailureKind(failure) !== 'closedRegion'
+  if (isKeyRefused) report('error', 'checking', provider, { title: t('invalidApiKey'), description })
   else if (status < 300) report('error', 'checking', provider, { title: t('connectionFailed'), description })
   else {
     const title = texts.t('provider.abnormalStatus', { ns: 'settings', status })
