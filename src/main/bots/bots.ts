@@ -12,6 +12,7 @@ import { createRouter } from './incoming.ts'
 import { createBotManager } from './manager.ts'
 import { PLUGIN_PROVIDERS } from './providers.ts'
 import type { RunningBot } from './running-bot.ts'
+import { downloadVoice } from './voice.ts'
 
 export function registerBotHandlers(host: Host): void {
   const { channel, afterStart, whenStopping } = host
@@ -124,6 +125,7 @@ export function registerBotHandlers(host: Host): void {
       return { ok: true }
     },
     answersStopped: router.answersStopped,
+    downloadVoice: downloadVoice(manager),
     ...createFeishuActions(manager),
   })
 }

@@ -6,6 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { nanoid } from 'nanoid'
 import type { PluginSessionTask, PluginState } from '#shared/services/bots.ts'
 import type { SessionRow } from '#shared/stored-records.ts'
+import { VOICE_NOTE } from '#shared/voice-note.ts'
 import type { Channel } from '../channel/channel.ts'
 import { openConversations } from '../db/host-changes.ts'
 import { type BotList, getBotFolder } from './bot-list.ts'
@@ -102,9 +103,7 @@ export function createRouter(channel: Channel, list: BotList) {
       sessionId: session.id,
       pluginId,
       pluginType,
-      content:
-        answer?.request ??
-        (text || (images?.length ? '[User sent an image]' : '[User sent an audio message]')),
+      content: answer?.request ?? (text || (images?.length ? '[User sent an image]' : VOICE_NOTE)),
       workingFolder,
       supportsStreaming,
       isInit: answer !== undefined,

@@ -8,6 +8,7 @@ import type {
   PluginSent,
 } from '#shared/services/bots.ts'
 import type { FeishuApi } from './feishu/api.ts'
+import type { PlatformRequest } from './request.ts'
 
 export interface Platform {
   /**
@@ -22,6 +23,8 @@ export interface Platform {
   /** These where the platform offers it. */
   getMessages?(chatId: string, count: number): Promise<PluginGroupMessage[]>
   listGroups?(): Promise<PluginGroup[]>
+  /** For the `fileKey` of an `audio` that it has told of. */
+  findVoice?(fileKey: string, messageId: string): Promise<PlatformRequest>
   openGrowingMessage?(chatId: string, text: string, replyTo: string | undefined): Promise<GrowingMessage>
   feishu?: FeishuApi
 }

@@ -15,6 +15,8 @@ export interface PlatformRequest {
   json?: unknown
   bytes?: Uint8Array
   silenceMs?: number
+  mostBytes?: number
+  signal?: AbortSignal
   /** The same twice does no harm, as with whatever is only read. */
   mayRepeat?: boolean
   /** Names may not lead into the user's own network. */
@@ -30,7 +32,7 @@ export interface PlatformAnswer {
 /** Fails with `NotYet` when it can be sent again. Otherwise nobody knows whether it has arrived, and it could be there twice. */
 export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
   const { url, method = 'GET', headers = {}, json, bytes, silenceMs = 15_000, onlyOutside } = request
-  const { mayRepeat = method === 'GET' } = request
+  const { mayRepeat = method === 'GET', mostBytes = MOST_BYTES, signal } = request
   const silence = new AbortController()
   let isUnsent = false
   const body = json === undefined ? bytes : JSON.stringify(json)
@@ -42,7 +44,7 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
   }
   try {
     const answer = await send(outgoing, {
-      signal: silence.signal,
+      signal: signal ? AbortSignal.any([silence.signal, signal]) : silence.signal,
       silenceMs,
       onSilence: () => silence.abort(),
       lookup: onlyOutside ? lookUpOutside : undefined,
@@ -53,7 +55,7 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
     return {
       status: answer.statusCode,
       headers: answer.headers,
-      body: await readBody(answer.body, MOST_BYTES),
+      body: await readBody(answer.body, mostBytes),
     }
   } catch (error) {
     const reason = silence.signal.aborted

@@ -1,7 +1,7 @@
 /** Every request to a model provider leaves through the host; it never parses what streams back. */
 export interface ApiProxy {
-  /** Never fails: a transport failure answers `statusCode` 0 with its `error`. */
-  request(args: HttpRequest): HttpAnswer
+  /** Never fails: a transport failure answers `statusCode` 0 with its `error`. Some servers think for longer than the usual 15 seconds. */
+  request(args: HttpRequest & { limitMs?: number }): HttpAnswer
   /** The beginning of a long body, which a request or another piece then follows. */
   keepBody(piece: Pick<StreamRequest, 'requestId' | 'body' | 'follows'>): void
   /** Answers with events alone, each carrying the `requestId` that the caller chose. */

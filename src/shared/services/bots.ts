@@ -66,6 +66,11 @@ export interface PluginHost extends FeishuActions {
   deleteSession(args: { sessionId: string }): { ok: true }
   /** To a `stopAnswers`: all that the answers had to store has been sent. */
   answersStopped(args: { requestId: string }): void
+
+  /** What somebody has said, for the `audio` of a task. */
+  downloadVoice(
+    args: InBot & { messageId: string; fileKey: string },
+  ): OrFailed<{ base64: string; mediaType: string }>
 }
 
 export interface PluginEvents {
@@ -204,7 +209,7 @@ export interface PluginSessionTask extends PluginChat {
   /** Never empty. */
   content: string
   images?: PluginImage[] | undefined
-  /** Still to be fetched, with `downloadFeishuResource`. */
+  /** Still to be fetched, with `downloadVoice`. The `content` has a `VOICE_NOTE` in its place. */
   audio?: PluginAudio | undefined
   /** The bot's own, which is there. */
   workingFolder: string

@@ -5,6 +5,7 @@ import {
   PICTURE,
   type SentMessage,
   startPlatformServer,
+  VOICE,
 } from './platform-server.ts'
 
 const TOKEN = 'discord-geheim'
@@ -36,6 +37,7 @@ export async function startDiscord(): Promise<ChatPlatform> {
   const server = await startPlatformServer(
     ({ method, path, headers, json }) => {
       if (path === '/cdn/picture.png') return PICTURE
+      if (path === '/cdn/voice-message.ogg') return VOICE
       if (!isValid || headers.authorization !== `Bot ${TOKEN}`)
         return [401, { message: '401: Unauthorized', code: 0 }]
       if (path === '/api/v10/users/@me') return BOT
@@ -96,17 +98,20 @@ export async function startDiscord(): Promise<ChatPlatform> {
         inGroup,
         mentionsBot = true,
         picture,
+        voice,
       } = options
       const isCalled = inGroup && mentionsBot
       const attachments = picture
         ? [{ url: `${server.address}/cdn/picture.png`, content_type: 'image/png' }]
-        : []
+        : voice
+          ? [{ url: `${server.address}/cdn/voice-message.ogg`, content_type: 'audio/ogg', duration_secs: 1 }]
+          : []
       const message = {
         id: messageId,
         channel_id: chatId,
         ...(inGroup && { guild_id: '1' }),
         // Of what does not concern it, the bot only learns that it is there.
-        content: inGroup && !mentionsBot ? '' : `${isCalled ? `<@${BOT.id}> ` : ''}${text}`,
+        content: voice || (inGroup && !mentionsBot) ? '' : `${isCalled ? `<@${BOT.id}> ` : ''}${text}`,
         timestamp: new Date().toISOString(),
         author: { id: '7', username: from },
         mentions: isCalled ? [BOT] : [],

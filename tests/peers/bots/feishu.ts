@@ -7,6 +7,7 @@ import {
   type PlatformRequest,
   type SentMessage,
   startPlatformServer,
+  VOICE,
 } from './platform-server.ts'
 
 const APP = { app_id: 'cli_0123456789abcdef', app_secret: 'feishu-geheim' }
@@ -22,8 +23,6 @@ interface Card {
 }
 
 export interface Feishu extends ChatPlatform {
-  /** Somebody sends a message of another type, with its content as the platform has it. */
-  sayAs(type: string, content: object, options?: { chatId?: string }): void
   /** All that it was asked for. */
   requests: PlatformRequest[]
 }
@@ -96,6 +95,7 @@ export async function startFeishu(): Promise<Feishu> {
       const [, replyTo] = call.match(/^im\/v1\/messages\/([^/]+)\/reply$/) ?? []
       if (replyTo) return take(replyTo.replace(/^.*@/, ''), json, replyTo)
       if (/^im\/v1\/messages\/[^/]+\/resources\/picture$/.test(call)) return PICTURE
+      if (/^im\/v1\/messages\/[^/]+\/resources\/voice$/.test(call)) return VOICE
       if (call.startsWith('im/v1/chats/')) {
         const id = call.split('/')[3] ?? ''
         if (call.endsWith('/members'))
@@ -157,7 +157,8 @@ export async function startFeishu(): Promise<Feishu> {
     env: { FEISHU_API_URL: server.address },
     type: 'feishu-bot',
     config: { appId: APP.app_id, appSecret: APP.app_secret },
-    say(text, { chatId = 'oc_1', messageId = newId('om_'), inGroup, mentionsBot = true, picture } = {}) {
+    say(text, options = {}) {
+      const { chatId = 'oc_1', messageId = newId('om_'), inGroup, mentionsBot = true } = options
       chats.set(chatId, inGroup ? 'Orders' : '')
       const message_id = `${messageId}@${chatId}`
       const chat_type = inGroup ? 'group' : 'p2p'
@@ -169,7 +170,11 @@ export async function startFeishu(): Promise<Feishu> {
         title: '',
         content: [[{ tag: 'text', text: words }], [{ tag: 'img', image_key: 'picture' }]],
       }
-      const [message_type, content] = picture ? ['post', post] : ['text', { text: words }]
+      const [message_type, content] = options.picture
+        ? ['post', post]
+        : options.voice
+          ? ['audio', { file_key: 'voice', duration: 900 }]
+          : ['text', { text: words }]
       push({
         message_id,
         chat_id: chatId,
@@ -179,11 +184,6 @@ export async function startFeishu(): Promise<Feishu> {
         mentions,
       })
       return messageId
-    },
-    sayAs(type, content, { chatId = 'oc_1' } = {}) {
-      chats.set(chatId, '')
-      const message = { message_id: `${newId('om_')}@${chatId}`, chat_id: chatId, chat_type: 'p2p' }
-      push({ ...message, message_type: type, content: JSON.stringify(content) })
     },
     requests,
     sent,

@@ -38,6 +38,8 @@ export interface Said {
   /** In a group. */
   mentionsBot?: boolean
   picture?: boolean
+  /** Somebody speaks, in place of the text. */
+  voice?: boolean
 }
 
 export interface SentMessage {
@@ -56,11 +58,22 @@ export interface PlatformRequest {
   body: Buffer
 }
 
-/** A list is [status, JSON]; bytes are a picture. */
+/** A list is [status, JSON]; bytes are a picture or a recording. */
 export type PlatformReply = object | [status: number, json: object] | Buffer
 
 export const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+/** A tenth of a second of a tone, as the platforms record voices: Opus in Ogg. */
+export const VOICE = Buffer.from(
+  'T2dnUwACAAAAAAAAAACFmCtxAAAAAP+iPgUBE09wdXNIZWFkAQE4AYA+AAAAAABPZ2dTAAAAAAAAAAAAAIWYK3EBAAAAe+7v7QGs' +
+    'T3B1c1RhZ3MfAAAAbGlib3B1cyAxLjMuMSwgbGlib3B1c2VuYyAwLjIuMQIAAAAjAAAARU5DT0RFUj1vcHVzZW5jIGZyb20gb3B1' +
+    'cy10b29scyAwLjJSAAAARU5DT0RFUl9PUFRJT05TPS0tZGlzY2FyZC1jb21tZW50cyAtLXBhZGRpbmcgMCAtLXNwZWVjaCAtLWJp' +
+    'dHJhdGUgOCAtLWZyYW1lc2l6ZSA2ME9nZ1MABLgXAAAAAAAAhZgrcQIAAABoAfWCAzgyJBjg5wC0Bz9rR5MNKBMoq/WBMt8LgF3U' +
+    'KysfXlU+iy9WlrwSsoZ7mCI3mrNhmT3wrP2JtCLQ7701GOigTB6EdPXISSmR8eUZnio5K8alQT4KznfqGIudCv3iAicfkuFCKKhG' +
+    'TkdhW0PM4bgIojuMR0hdyGFou+giBuM90UWDAsGhBooxdeKzeP5hZ+T0AIA=',
   'base64',
 )
 
@@ -93,7 +106,10 @@ export async function startPlatformServer(
       body,
     }
     const reply = answer(request) ?? [404, { message: `There is no ${method} ${url.pathname}` }]
-    if (Buffer.isBuffer(reply)) return response.writeHead(200, { 'content-type': 'image/png' }).end(reply)
+    if (Buffer.isBuffer(reply)) {
+      const type = reply === PICTURE ? 'image/png' : 'audio/ogg'
+      return response.writeHead(200, { 'content-type': type }).end(reply)
+    }
     const [status, content] = Array.isArray(reply) ? reply : [200, reply]
     response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(content))
   })

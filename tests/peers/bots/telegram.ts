@@ -4,6 +4,7 @@ import {
   PICTURE,
   type SentMessage,
   startPlatformServer,
+  VOICE,
 } from './platform-server.ts'
 
 const TOKEN = '123456:geheim'
@@ -14,12 +15,16 @@ export async function startTelegram(): Promise<ChatPlatform> {
   const refuse = (code: number, description: string) =>
     [code, { ok: false, error_code: code, description }] as [number, object]
 
-  const server = await startPlatformServer(({ path, json }) => {
+  const server = await startPlatformServer(({ path, query, json }) => {
     if (path === `/file/bot${TOKEN}/photos/1.png`) return PICTURE
+    if (path === `/file/bot${TOKEN}/voice/2.oga`) return VOICE
     const method = path.match(/^\/bot([^/]+)\/(\w+)$/)
     if (!isValid || method?.[1] !== TOKEN) return refuse(401, 'Unauthorized')
     if (method[2] === 'getMe') return { ok: true, result: { id: 1, is_bot: true } }
-    if (method[2] === 'getFile') return { ok: true, result: { file_path: 'photos/1.png' } }
+    if (method[2] === 'getFile') {
+      const isVoice = query.get('file_id') === 'voice'
+      return { ok: true, result: { file_path: isVoice ? 'voice/2.oga' : 'photos/1.png' } }
+    }
     if (method[2] !== 'sendMessage') return undefined
     const { chat_id, text, reply_to_message_id } = json
     if (!text?.trim()) return refuse(400, 'Bad Request: message text is empty')
@@ -37,7 +42,7 @@ export async function startTelegram(): Promise<ChatPlatform> {
     env: { TELEGRAM_API_URL: server.address },
     type: 'telegram-bot',
     config: { botToken: TOKEN, wsUrl: `${server.socketAddress}/relay?key=relay-geheim` },
-    say(text, { chatId = '42', messageId = newId(), from = 'Ada', inGroup, picture } = {}) {
+    say(text, { chatId = '42', messageId = newId(), from = 'Ada', inGroup, picture, voice } = {}) {
       const chat = {
         id: Number(chatId),
         type: inGroup ? 'group' : 'private',
@@ -45,7 +50,9 @@ export async function startTelegram(): Promise<ChatPlatform> {
       }
       const content = picture
         ? { caption: text, photo: [{ file_id: 'small' }, { file_id: 'large' }] }
-        : { text }
+        : voice
+          ? { voice: { file_id: 'voice', duration: 1, mime_type: 'audio/ogg' } }
+          : { text }
       const message = { message_id: Number(messageId), date: Math.floor(Date.now() / 1000), chat, ...content }
       server.tell({ update_id: 1, message: { ...message, from: { id: 7, is_bot: false, first_name: from } } })
       return messageId

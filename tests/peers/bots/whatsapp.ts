@@ -4,6 +4,7 @@ import {
   PICTURE,
   type SentMessage,
   startPlatformServer,
+  VOICE,
 } from './platform-server.ts'
 
 const TOKEN = 'whatsapp-geheim'
@@ -20,7 +21,9 @@ export async function startWhatsApp(): Promise<ChatPlatform> {
     if (!isValid || headers.authorization !== `Bearer ${TOKEN}`)
       return refuse(401, 190, 'Error validating access token: The session has been invalidated')
     if (path === '/media') return PICTURE
+    if (path === '/voice') return VOICE
     if (path === '/v18.0/picture') return { url: `${server.address}/media`, mime_type: 'image/png' }
+    if (path === '/v18.0/voice') return { url: `${server.address}/voice`, mime_type: 'audio/ogg' }
     if (path === '/v18.0/555') return { id: '555', display_phone_number: '+1 555' }
     if (path !== '/v18.0/555/messages') return refuse(400, 100, 'Unsupported get request')
     const { body } = json.text
@@ -36,11 +39,13 @@ export async function startWhatsApp(): Promise<ChatPlatform> {
     env: { WHATSAPP_API_URL: server.address },
     type: 'whatsapp-bot',
     config: { phoneNumberId: '555', accessToken: TOKEN, wsUrl: server.socketAddress },
-    say(text, { chatId = '4917', messageId = newId('wamid.'), from = 'Ada', picture } = {}) {
+    say(text, { chatId = '4917', messageId = newId('wamid.'), from = 'Ada', picture, voice } = {}) {
       writers.add(chatId)
       const content = picture
         ? { type: 'image', image: { id: 'picture', caption: text } }
-        : { type: 'text', text: { body: text } }
+        : voice
+          ? { type: 'audio', audio: { id: 'voice', mime_type: 'audio/ogg; codecs=opus', voice: true } }
+          : { type: 'text', text: { body: text } }
       const message = {
         id: messageId,
         from: chatId,

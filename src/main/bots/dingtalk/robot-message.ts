@@ -1,4 +1,5 @@
 /** What somebody has written to the bot, as the platform tells it. */
+import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { joinText } from '../pictures.ts'
 
 export const ROBOT_TOPIC = '/v1.0/im/bot/messages/get'
@@ -33,7 +34,7 @@ export function readContent({ msgtype, text, content }: RobotMessage): { text: s
     unwrap(text?.content),
     parts.map((part) => part.text ?? '').join(''),
     content?.recognition,
-    msgtype === 'audio' && !content?.recognition ? '[User sent an audio message]' : undefined,
+    msgtype === 'audio' && !content?.recognition ? VOICE_NOTE : undefined,
   ]
   return { text: joinText(...words).trim(), pictures: msgtype === 'audio' ? [] : pictures }
 }

@@ -1,10 +1,14 @@
+import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { OwnerNeeded } from '../failures.ts'
+import { checkOwnAddress } from '../own-address.ts'
 import { joinText, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { addressOf, askJson } from '../request.ts'
 import { splitText } from '../split-text.ts'
 import { createGateway } from './gateway.ts'
 
+/** Where pictures and recordings lie. */
+const MEDIA = ['discordapp.com', 'discordapp.net']
 const LONGEST_MESSAGE = 2000
 
 interface Message {
@@ -51,6 +55,7 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
     const { id = '' } = await call('sendMessage', `channels/${encodeURIComponent(chatId)}/messages`, quietly)
     return { messageId: id }
   }
+  const findMedia = async (url: string) => ({ url: checkOwnAddress(url, address, MEDIA) })
   const findChannelName = async (id: string) => {
     if (!channelNames.has(id)) {
       const { name = '' } = await call('channel', `channels/${encodeURIComponent(id)}`).catch(() => ({
@@ -71,14 +76,15 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
       const pictures = attachments.filter(({ content_type }) => content_type?.startsWith('image/'))
       const { images, notes } = await readPictures(
         pictures.map(({ url }) => url),
-        (url) => ({ url }),
+        findMedia,
       )
-      const isVoice = attachments.some(({ content_type }) => content_type?.startsWith('audio/'))
+      const voice = attachments.find(({ content_type }) => content_type?.startsWith('audio/'))
       const text = message.content?.replace(new RegExp(`<@!?${ownId}>`, 'g'), '').trim()
       return {
         ...head,
-        content: joinText(text, ...notes, isVoice ? '[User sent an audio message]' : undefined),
+        content: joinText(text, ...notes, voice && VOICE_NOTE),
         images,
+        audio: voice && { fileKey: voice.url, mediaType: voice.content_type },
         chatName: guild_id && (await findChannelName(channel_id)),
         chatType: guild_id ? 'group' : 'p2p',
         senderId: author.id,
@@ -97,6 +103,7 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
       ownId = id
       return connect(signal)
     },
+    findVoice: findMedia,
     split: (text) => splitText(text, LONGEST_MESSAGE),
     send: (chatId, content) => send(chatId, { content }),
     reply: ({ chatId, messageId }, content) =>

@@ -1,4 +1,5 @@
 import { errorMessage } from '#shared/error-message.ts'
+import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { listenInProcess } from '../own-process.ts'
 import { joinText, readPictures } from '../pictures.ts'
 import type { GrowingMessage, OpenPlatform } from '../platform.ts'
@@ -75,7 +76,7 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
       return {
         chatId,
         messageId,
-        content: joinText(text, ...notes),
+        content: joinText(text, ...notes, voice.file_key && VOICE_NOTE),
         images,
         audio: voice.file_key
           ? {
@@ -95,6 +96,7 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
 
   return {
     feishu: api,
+    findVoice: (fileKey, messageId) => api.findResource(messageId, fileKey, 'file'),
     async listen(signal) {
       api.token.forget()
       await api.token.get()

@@ -1,3 +1,4 @@
+import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { OwnerNeeded } from '../failures.ts'
 import { joinText, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
@@ -19,10 +20,17 @@ interface Update {
     caption?: string
     /** The same one in several sizes, the largest last. */
     photo?: { file_id: string }[]
-    voice?: object
+    voice?: Sound
+    /** Sent as a file. */
+    audio?: Sound
     chat?: { id?: number; type?: string; title?: string }
     from?: { id?: number; is_bot?: boolean; first_name?: string; last_name?: string }
   }
+}
+
+interface Sound {
+  file_id: string
+  mime_type?: string
 }
 
 interface Answer {
@@ -49,27 +57,25 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
     const result = await call('sendMessage', json)
     return { messageId: String(result?.message_id ?? '') }
   }
-  const findPicture = async (fileId: string) => {
+  const findFile = async (fileId: string) => {
     const file = await call(`getFile?file_id=${encodeURIComponent(fileId)}`)
     return { url: `${address}/file/bot${botToken}/${file?.file_path}` }
   }
 
   const hearUpdate = ({ message }: Update): boolean => {
     if (!message) return false
-    const { chat, from, date, text, caption, photo, voice } = message
+    const { chat, from, date, text, caption, photo, voice, audio } = message
     if (from?.is_bot) return true
     const head = { chatId: String(chat?.id ?? ''), messageId: String(message.message_id ?? '') }
     hear({ ...head, timestamp: (date ?? 0) * 1000 }, async () => {
       const largest = photo?.at(-1)
-      const { images, notes } = await readPictures(largest ? [largest.file_id] : [], findPicture)
+      const { images, notes } = await readPictures(largest ? [largest.file_id] : [], findFile)
+      const sound = voice ?? audio
       return {
         ...head,
-        content: joinText(
-          (text ?? caption)?.replace(COMMAND_TO_BOT, '$1'),
-          ...notes,
-          voice && '[User sent an audio message]',
-        ),
+        content: joinText((text ?? caption)?.replace(COMMAND_TO_BOT, '$1'), ...notes, sound && VOICE_NOTE),
         images,
+        audio: sound && { fileKey: sound.file_id, mediaType: sound.mime_type },
         chatName: chat?.title,
         chatType: chat?.type === 'private' ? 'p2p' : 'group',
         senderId: String(from?.id ?? ''),
@@ -84,6 +90,7 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
       await call('getMe')
       return listenToRelay(wsUrl, signal, hear, (message) => hearUpdate(message as Update))
     },
+    findVoice: findFile,
     split: (text) => splitText(text, LONGEST_MESSAGE),
     send: (chatId, text) => send({ chat_id: chatId, text }),
     reply: ({ chatId, messageId }, text) =>

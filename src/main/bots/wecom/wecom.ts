@@ -1,3 +1,4 @@
+import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { NotYet, OwnerNeeded } from '../failures.ts'
 import { joinText, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
@@ -82,11 +83,7 @@ export const openWeCom: OpenPlatform = ({ config }, hear) => {
       }))
       return {
         ...head,
-        content: joinText(
-          Content,
-          ...notes,
-          MsgType === 'voice' ? Recognition || '[User sent an audio message]' : undefined,
-        ),
+        content: joinText(Content, ...notes, MsgType === 'voice' ? Recognition || VOICE_NOTE : undefined),
         images,
         chatType: ChatId ? 'group' : 'p2p',
         senderId: FromUserName,

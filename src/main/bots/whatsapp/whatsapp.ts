@@ -1,10 +1,14 @@
+import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { NotYet, OwnerNeeded } from '../failures.ts'
+import { checkOwnAddress } from '../own-address.ts'
 import { joinText, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { listenToRelay } from '../relay.ts'
 import { addressOf, askJson, type PlatformRequest } from '../request.ts'
 import { splitText } from '../split-text.ts'
 
+/** Where pictures and recordings lie. */
+const MEDIA = ['fbsbx.com', 'fbcdn.net', 'whatsapp.net']
 const LONGEST_MESSAGE = 4096
 /** The access token has expired or was withdrawn. */
 const BAD_TOKEN = 190
@@ -26,13 +30,13 @@ interface Message {
   timestamp?: string
   text?: { body?: string }
   image?: { id: string; caption?: string }
-  audio?: object
+  audio?: { id: string; mime_type?: string }
 }
 
 interface Answer {
   error?: { message?: string; code?: number }
   messages?: { id?: string }[]
-  /** Of a picture. */
+  /** Of a picture or a recording. */
   url?: string
 }
 
@@ -51,9 +55,9 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear) => {
       throw new OwnerNeeded(`WhatsApp auth failed: ${reason}`)
     throw new Error(`WhatsApp ${what} failed: ${reason}`)
   }
-  const findPicture = async (id: string) => {
-    const { url = '' } = await call('picture', { url: `${address}/${encodeURIComponent(id)}` })
-    return { url, headers }
+  const findMedia = async (id: string) => {
+    const { url = '' } = await call('media', { url: `${address}/${encodeURIComponent(id)}` })
+    return { url: checkOwnAddress(url, address, MEDIA), headers }
   }
   const send = async (to: string, body: string) => {
     const json = { messaging_product: 'whatsapp', to, type: 'text', text: { body } }
@@ -64,11 +68,12 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear) => {
   const hearMessage = ({ id, from = '', timestamp, text, image, audio }: Message, name?: string) => {
     const head = { chatId: String(from), messageId: String(id ?? '') }
     hear({ ...head, timestamp: Number(timestamp) * 1000 }, async () => {
-      const { images, notes } = await readPictures(image ? [image.id] : [], findPicture)
+      const { images, notes } = await readPictures(image ? [image.id] : [], findMedia)
       return {
         ...head,
-        content: joinText(text?.body ?? image?.caption, ...notes, audio && '[User sent an audio message]'),
+        content: joinText(text?.body ?? image?.caption, ...notes, audio && VOICE_NOTE),
         images,
+        audio: audio && { fileKey: audio.id, mediaType: audio.mime_type },
         chatType: 'p2p',
         senderId: head.chatId,
         senderName: name ?? '',
@@ -91,6 +96,7 @@ export const openWhatsApp: OpenPlatform = ({ config }, hear) => {
         return values.length > 0
       })
     },
+    findVoice: findMedia,
     split: (text) => splitText(text, LONGEST_MESSAGE),
     send,
     reply: ({ chatId }, text) => send(chatId, text),

@@ -4,26 +4,29 @@ import { createRedactor, loggableUrl } from '../../http/log-text.ts'
 import { readBody } from '../../http/read-body.ts'
 import { send } from '../../http/send.ts'
 
-const LIMIT_MS = 15_000
+const USUAL_LIMIT_MS = 15_000
 /** The longest lists of models have a few megabytes. */
 const LARGEST_ANSWER = 32 * 1024 * 1024
 
 /** Answers every status alike; only an exchange that did not come to its end has an `error`. */
-export async function requestOnce(request: HttpRequest, stop: AbortSignal): Promise<HttpAnswer> {
+export async function requestOnce(
+  { limitMs = USUAL_LIMIT_MS, ...request }: HttpRequest & { limitMs?: number },
+  stop: AbortSignal,
+): Promise<HttpAnswer> {
   console.log(`[API Proxy] request ${request.method} ${loggableUrl(request.url)}`)
   const redact = createRedactor(request)
   const limit = new AbortController()
   const giveUp = () => limit.abort()
   // Straight to the server only silence counts; through a proxy the whole exchange has to fit.
-  const timer = request.useSystemProxy ? setTimeout(giveUp, LIMIT_MS) : undefined
+  const timer = request.useSystemProxy ? setTimeout(giveUp, limitMs) : undefined
   try {
     const signal = AbortSignal.any([limit.signal, stop])
-    const limits = { signal, silenceMs: LIMIT_MS, onSilence: giveUp }
+    const limits = { signal, silenceMs: limitMs, onSilence: giveUp }
     const { statusCode, body } = await send(request, limits)
     const text = new TextDecoder().decode(await readBody(body, LARGEST_ANSWER))
     return { statusCode, body: statusCode < 400 ? text : redact(text) }
   } catch (error) {
-    if (limit.signal.aborted) return { statusCode: 0, error: 'Request timed out (15s)' }
+    if (limit.signal.aborted) return { statusCode: 0, error: `Request timed out (${limitMs / 1000}s)` }
     const message = redact(describeFailure(error))
     console.error(`[API Proxy] request ${isSetUpFailure(error) ? 'fatal error' : 'error'}: ${message}`)
     return { statusCode: 0, error: message }

@@ -1,6 +1,7 @@
 /** Puts what was written in a chat into its conversation, and lets the bot's agent answer it. */
 import { nanoid } from 'nanoid'
 import type { PluginInstance, PluginSessionTask } from '#shared/services/bots.ts'
+import { VOICE_NOTE } from '#shared/voice-note.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { isFullyLoaded, type Session } from '../../stores/chat/session.ts'
@@ -19,13 +20,20 @@ import { hearVoice } from './hear-voice.ts'
 
 /**
  * Answers what the chat has to be told in place of an answer, such as that no model is set up; empty when nobody waits for
- * one any more. Without tasks the agent goes on with what it had begun.
+ * one any more.
  */
-export async function beginAnswer(
-  sessionId: string,
-  tasks: PluginSessionTask[],
-  signal: AbortSignal,
-): Promise<string | undefined> {
+export async function beginAnswer({
+  sessionId,
+  tasks,
+  goesOn,
+  signal,
+}: {
+  sessionId: string
+  tasks: PluginSessionTask[]
+  /** The agent had begun an answer, and has more to say than to these. */
+  goesOn: boolean
+  signal: AbortSignal
+}): Promise<string | undefined> {
   const chat = useChatStore.getState()
   const find = () => findSession(useChatStore.getState(), sessionId)
   for (const store of [useProviderStore, useSettingsStore]) await untilLoaded(store)
@@ -37,10 +45,11 @@ export async function beginAnswer(
   const plugin = findPlugin(found.pluginId)
   const model = await prepareTurnModel(choosingLike(found, plugin))
   const heard: PluginSessionTask[] = []
+  const notices: string[] = []
   for (const task of tasks) {
-    const voice = await hearVoice(task, signal)
-    if (voice.notice !== undefined) return signal.aborted ? '' : voice.notice
-    heard.push({ ...task, content: voice.text })
+    const { text, notice } = await hearVoice(task, signal)
+    heard.push({ ...task, content: text })
+    if (notice !== undefined && task.content === VOICE_NOTE && !task.images?.length) notices.push(notice)
   }
   const session = find()
   if (signal.aborted) return ''
@@ -50,8 +59,14 @@ export async function beginAnswer(
   const questions = heard.map((task) => toChatMessage(task, seesPictures))
   removeBlankAnswer(sessionId)
   if ('refused' in model) {
-    noteRefusal(sessionId, questions, model.refused)
+    const { title, description } = describeRefusal(model.refused)
+    noteUnanswered(sessionId, questions, `${title}: ${description}`)
     return REFUSALS[model.refused.reason]
+  }
+  const [notice] = notices
+  if (notice !== undefined && notices.length === tasks.length && !goesOn) {
+    noteUnanswered(sessionId, questions, notice)
+    return notice
   }
   const last = questions.pop()
   for (const question of questions) chat.addMessage(sessionId, question)
@@ -93,11 +108,10 @@ function removeBlankAnswer(sessionId: string): void {
 }
 
 /** Its owner finds out why nobody got an answer. */
-function noteRefusal(sessionId: string, questions: UnifiedMessage[], refusal: ModelRefusal): void {
+function noteUnanswered(sessionId: string, questions: UnifiedMessage[], reason: string): void {
   const { addMessage } = useChatStore.getState()
   for (const question of questions) addMessage(sessionId, question)
-  const { title, description } = describeRefusal(refusal)
-  const failure = { type: 'failure' as const, text: `${title}: ${description}` }
+  const failure = { type: 'failure' as const, text: reason }
   const answer = { id: nanoid(), role: 'assistant' as const, source: 'bot' as const }
   addMessage(sessionId, { ...answer, content: [failure], createdAt: Date.now() })
 }

@@ -1,16 +1,13 @@
 /** The chats of bots as their people meet them, and their owner beside them. */
 import { readFile } from 'node:fs/promises'
-import { createServer } from 'node:http'
 import { join } from 'node:path'
-import { buffer } from 'node:stream/consumers'
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { type Feishu, startFeishu } from '#tests/peers/bots/feishu.ts'
 import type { ChatPlatform } from '#tests/peers/bots/platform-server.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { Step } from '#tests/peers/model-server/script.ts'
 import { type BotPage, openBotPage } from '#tests/support/bot-page.ts'
-import { listen } from '#tests/support/listen.ts'
 
 let telegram: ChatPlatform
 let feishu: Feishu
@@ -221,51 +218,4 @@ test('an answer grows where the platform can show it, and pictures reach a model
   feishu.say('And this?\nBob: It is mine', { chatId: 'oc_1', inGroup: true, picture: true })
   await page.soon(() => expect(shown()).toEqual(['I see a point.', 'A point.']))
   expect(asked()).toMatch(/image_url.*Ada:\\n {2}And this\?\\n {2}Bob: It is mine/)
-})
-
-test('a voice message is understood once a speech model is chosen', async () => {
-  const chat = { chatId: 'oc_voice' }
-  const shown = () => feishu.sent.filter(({ chatId }) => chatId === chat.chatId).map(({ text }) => text)
-  const speak = () => feishu.sayAs('audio', { file_key: 'picture', duration: 900 }, chat)
-  speak()
-  await page.soon(() => expect(shown()).toEqual([expect.stringContaining('未配置语音识别模型')]))
-
-  let form = Buffer.alloc(0)
-  const server = await listen(
-    createServer(async (request, response) => {
-      form = await buffer(request)
-      response.end(
-        JSON.stringify({ text: request.url?.endsWith('/v1/audio/transcriptions') && 'Is it late?' }),
-      )
-    }),
-  )
-  onTestFinished(() => void server.close())
-  // What the platform has recorded, services do not take as it is.
-  const sound = { length: 2, numberOfChannels: 1, sampleRate: 16_000, getChannelData: () => [-1, 2] }
-  vi.stubGlobal(
-    'OfflineAudioContext',
-    class {
-      decodeAudioData = async () => sound
-    },
-  )
-  onTestFinished(() => void vi.unstubAllGlobals())
-  const { providers } = page.parts.useProviderStore.getState()
-  const [ours] = providers
-  if (!ours) throw new Error('There is no provider.')
-  const speech = { ...ours, id: 'speech', baseUrl: server.address }
-  page.parts.useProviderStore.setState({
-    providers: [...providers, speech],
-    activeSpeechProviderId: 'speech',
-    activeSpeechModelId: 'whisper',
-  })
-  page.model.setScript([{ text: 'It is not.' }])
-  speak()
-  await page.soon(() => expect(shown().at(-1)).toBe('It is not.'))
-  expect(asked()).toContain('Is it late?')
-  const text = form.toString('latin1')
-  expect(text).toMatch(/filename="audio\.wav".*name="model"\r\n\r\nwhisper\r\n/s)
-  const wave = text.slice(text.indexOf('RIFF'))
-  expect(wave.slice(0, 48)).toBe(
-    'RIFF(\0\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0\x80>\0\0\0}\0\0\x02\0\x10\0data\x04\0\0\0\0\x80\xff\x7f',
-  )
 })

@@ -26,6 +26,8 @@ interface Chat {
   isUnfinished: boolean
   /** What the run under way belongs to, or the next one. */
   reply?: Reply | undefined
+  /** The run under way writes the bot's `AGENTS.md`: nobody's words get into it, or end it. */
+  isInit: boolean
   /** How often it has begun anew, since somebody went on writing. */
   newStarts: number
 }
@@ -40,8 +42,10 @@ const BETWEEN_UPDATES_MS = 600
 const chats = new Map<string, Chat>()
 const limiter = new ConcurrencyLimiter(MOST_AT_ONCE)
 
+const NEW_CHAT = { isAtWork: false, isUnfinished: false, isInit: false, newStarts: 0 }
+
 function getChat(sessionId: string): Chat {
-  const chat = chats.get(sessionId) ?? { waiting: [], isAtWork: false, isUnfinished: false, newStarts: 0 }
+  const chat = chats.get(sessionId) ?? { ...NEW_CHAT, waiting: [] }
   chats.set(sessionId, chat)
   return chat
 }
@@ -65,8 +69,8 @@ function goOnLater(sessionId: string, chat: Chat): void {
 }
 
 /** The run that answers the chat has neither said nor done anything yet. */
-function isStillThinking(sessionId: string, { reply }: Chat): boolean {
-  if (!reply || !hasActiveSessionRun(sessionId)) return false
+function isStillThinking(sessionId: string, { reply, isInit }: Chat): boolean {
+  if (!reply || isInit || !hasActiveSessionRun(sessionId)) return false
   const answers = findAnswers(sessionId, reply.known)
   const isFirst =
     answers.length === 1 && answers[0]?.id === useChatStore.getState().streamingMessages[sessionId]
@@ -109,8 +113,10 @@ async function answer(sessionId: string, chat: Chat): Promise<void> {
   // What stands there already is no part of the answer, and a command of the chat may just have changed it.
   await loadConversation(sessionId)
   const tasks = takeTasks(chat)
+  const goesOn = chat.isUnfinished
   chat.isUnfinished = false
   const [first] = tasks
+  chat.isInit = first?.isInit === true
   if (!chat.reply && first) {
     const streams = first.supportsStreaming && findPlugin(first.pluginId)?.features?.streamingReply !== false
     chat.reply = openReply({
@@ -127,7 +133,7 @@ async function answer(sessionId: string, chat: Chat): Promise<void> {
   }
   const { signal } = reply.over
   try {
-    const notice = await beginAnswer(sessionId, tasks, signal)
+    const notice = await beginAnswer({ sessionId, tasks, goesOn, signal })
     if (notice === undefined) return await untilRunEnds(sessionId)
     chat.reply = undefined
     if (notice) await reply.finish(notice)
@@ -163,6 +169,7 @@ function listKnown(sessionId: string): Set<string> {
 /** What was written meanwhile comes first, in the chat or by its owner. The answer then goes on from here. */
 export function noteRound(sessionId: string): void {
   const chat = getChat(sessionId)
+  if (chat.isInit || chat.waiting[0]?.isInit) return
   if (chat.waiting.length || getPendingSessionMessages(sessionId).length) goOnLater(sessionId, chat)
 }
 

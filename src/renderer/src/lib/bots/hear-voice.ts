@@ -1,43 +1,59 @@
 /** Voice messages become texts, with the speech model that is chosen in the settings. */
 import { errorMessage } from '#shared/error-message.ts'
-import type { PluginSessionTask } from '#shared/services/bots.ts'
+import type { PluginAudio, PluginSessionTask } from '#shared/services/bots.ts'
+import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { baseAddress } from '../../base/api/model-request.ts'
 import { OPENAI } from '../../base/api/openai-api.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
+import { tellOutsiders } from './outside-text.ts'
 import { normalizeMediaType, toUpload } from './voice-file.ts'
 
-/** `notice` is what the chat is told when there is nothing to answer. */
-type Voice = { text: string; notice?: undefined } | { text?: undefined; notice: string }
+const LONGEST_HEARING_MS = 120_000
+
+/** With the words in the place of the note that somebody has spoken. `notice` tells the chat why there are none. */
+type Voice = { text: string; notice?: string }
 
 export async function hearVoice(task: PluginSessionTask, signal: AbortSignal): Promise<Voice> {
-  const { audio, pluginId, messageId, content } = task
-  // Only there can the recording be fetched.
-  if (!audio || task.pluginType !== 'feishu-bot') return { text: content }
+  const { audio, content } = task
+  if (!audio) return { text: content }
+  const { words, notice } = await understand(task, audio, signal)
+  return words === undefined
+    ? { text: content.replace(VOICE_NOTE, NOT_UNDERSTOOD), notice }
+    : { text: content.replace(VOICE_NOTE, () => words) }
+}
+
+const NOT_UNDERSTOOD = '[User sent an audio message that could not be understood]'
+
+async function understand(
+  { pluginId, messageId }: PluginSessionTask,
+  { fileKey, mediaType }: PluginAudio,
+  signal: AbortSignal,
+): Promise<{ words: string; notice?: undefined } | { words?: undefined; notice: string }> {
   const { activeSpeechProviderId: providerId, activeSpeechModelId: modelId } = useProviderStore.getState()
   if (!providerId || !modelId) return { notice: NOTICES.noModel }
   if (!(await ensureProviderAuthReady(providerId))) return { notice: NOTICES.notSignedIn }
   const config = useProviderStore.getState().getSpeechProviderConfig()
   if (!config || config.type === 'anthropic') return { notice: NOTICES.otherFormat }
 
-  const { fileKey, mediaType } = audio
-  const request = { pluginId, messageId, fileKey, type: 'file' as const }
-  const file = await ipcClient.invoke('PluginHost.downloadFeishuResource', request, signal)
-  if (file.error !== undefined) return { notice: `语音下载失败：${file.error}` }
+  const file = await ipcClient.invoke('PluginHost.downloadVoice', { pluginId, messageId, fileKey }, signal)
+  if (file.error !== undefined) {
+    console.error('[PluginAutoReply] A voice message could not be fetched:', file.error)
+    return { notice: `语音下载失败：${tellOutsiders(file.error)}\nThe voice message could not be fetched.` }
+  }
   const given = normalizeMediaType(file.mediaType)
-  const isKnown = given !== '' && given !== 'application/octet-stream'
+  const isKnown = given !== 'application/octet-stream'
   try {
-    const text = await transcribe(
-      await toUpload(file.base64, isKnown ? given : normalizeMediaType(mediaType)),
-      config,
-      signal,
-    )
-    return { text: text.trim() ? text : '[语音已转写，但内容为空]' }
+    const upload = await toUpload(file.base64, isKnown ? given : normalizeMediaType(mediaType))
+    if (!upload) return { notice: NOTICES.tooLong }
+    const words = await transcribe(upload, config, signal)
+    return { words: words.trim() ? words : '[语音已转写，但内容为空]' }
   } catch (error) {
     console.error('[PluginAutoReply] A voice message could not be transcribed:', error)
-    return { notice: `语音转写失败：${/^HTTP \d+/.exec(errorMessage(error))?.[0] ?? '请稍后重试。'}` }
+    const reason = /^HTTP \d+/.exec(errorMessage(error))?.[0] ?? '请稍后重试。'
+    return { notice: `语音转写失败：${reason}\nThe voice message could not be understood.` }
   }
 }
 
@@ -46,6 +62,8 @@ const NOTICES = {
     '已收到语音消息，但未配置语音识别模型。请在设置 → 模型 → 语音识别模型中选择后再试。\nNo speech model is chosen yet: Settings → Model Configuration → Speech Model.',
   notSignedIn:
     '语音识别服务商认证未完成，请在设置 → 模型中完成认证后再试。\nThe provider of the speech model is not signed in to yet.',
+  tooLong:
+    '语音太长，请发送较短的语音或文字。\nThis voice message is too long. Please send a shorter one, or write.',
   otherFormat:
     '语音识别需要 OpenAI 兼容服务商。请在设置 → 模型 → 语音识别模型中选择 OpenAI 兼容模型后再试。\nThe speech model has to be one of an OpenAI-compatible provider.',
 }
@@ -67,6 +85,7 @@ async function transcribe(file: File, config: ProviderConfig, signal: AbortSigna
       method: 'POST',
       headers: { ...(apiKey && { Authorization: `Bearer ${apiKey}` }), 'Content-Type': contentType },
       body,
+      limitMs: LONGEST_HEARING_MS,
       ...(useSystemProxy && { useSystemProxy }),
     },
     signal,

@@ -1,4 +1,5 @@
 /** A recording in a form that transcription services take: as it is, or as a WAV file. */
+import { countOpusMs } from './opus-length.ts'
 
 const TAKEN = new Set(
   ['mpeg', 'mp3', 'mpga', 'mp4', 'm4a', 'x-m4a', 'wav', 'x-wav', 'wave', 'webm'].map(
@@ -17,16 +18,22 @@ const EXTENSIONS: [RegExp, string][] = [
 
 /** More is not heard in speech. */
 const SAMPLE_RATE = 16_000
+/** As a WAV file, more would be over the 25 MB that services take. */
+const LONGEST_MS = 12 * 60_000
 
 export const normalizeMediaType = (type = '') => (type.split(';')[0] ?? '').trim().toLowerCase()
 
-export async function toUpload(base64: string, mediaType: string): Promise<File> {
+/** Undefined for a recording that is too long. */
+export async function toUpload(base64: string, mediaType: string): Promise<File | undefined> {
   const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
   const found = detectAudioMediaType(bytes)
   // What the bytes are counts, whatever the platform calls them.
   const type = found ?? mediaType
   const isTaken = TAKEN.has(type) && (found !== undefined || !type.includes('wav'))
-  const wave = isTaken ? undefined : await toWave(bytes)
+  const ms = isTaken ? undefined : countOpusMs(bytes)
+  if (ms !== undefined && ms > LONGEST_MS) return undefined
+  // Of any other file nobody knows how large it gets. The service may read it as it is.
+  const wave = ms === undefined ? undefined : await toWave(bytes)
   return wave ? nameFile(wave, 'audio/wav') : nameFile(bytes, type)
 }
 
