@@ -98,8 +98,10 @@ export function createRouter(channel: Channel, list: BotList) {
       if (!answer.request) return
     }
     if (bot?.features?.autoReply === false) return
+    const { messageId, chatType, senderId } = message
     const task: PluginSessionTask = {
-      ...message,
+      // A request of the application itself gets nothing from the chat along, not even in a picture or a name.
+      ...(answer ? { chatId, messageId, chatType, senderId } : message),
       sessionId: session.id,
       pluginId,
       pluginType,

@@ -129,6 +129,11 @@ export interface PluginInstance {
   features?: PluginFeatures
   /** Without them nothing is allowed. */
   permissions?: PluginPermissions
+  /**
+   * People of its chats have had files made or changed in its folder. From then on only its owner may have an `AGENTS.md`
+   * made out of what lies there: it instructs the agent in all chats.
+   */
+  hasChatFiles?: boolean
 }
 
 export type PluginPatch = RecordPatch<PluginInstance>
@@ -214,7 +219,7 @@ export interface PluginSessionTask extends PluginChat {
   /** The bot's own, which is there. */
   workingFolder: string
   supportsStreaming: boolean
-  /** The `content` is the application's own request for an `AGENTS.md`, which this answer alone may write. */
+  /** The `content` is the application's own request for an `AGENTS.md`, which this answer alone may write. Nothing of the chat comes with it. */
   isInit?: boolean | undefined
 }
 

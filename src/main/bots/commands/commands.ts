@@ -31,7 +31,7 @@ export interface CommandAnswer {
 const commands: Record<string, (context: CommandContext) => CommandAnswer | Promise<CommandAnswer>> = {
   help: () => ({ reply: HELP }),
   new: async (context) => ({ reply: await beginAnew(context) }),
-  init: ({ workingFolder }) => prepareInit(workingFolder),
+  init: prepareInit,
   status: (context) => ({ reply: describeStatus(context) }),
   compress: async (context) => ({ reply: await compress(context) }),
   stats: ({ session }) => ({ reply: describeStats(session.id) }),

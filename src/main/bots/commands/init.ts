@@ -1,12 +1,18 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import type { CommandAnswer } from './commands.ts'
+import type { CommandAnswer, CommandContext } from './commands.ts'
 
 const BEGINNING = `# AGENTS.md
 
 This file guides the AI assistant when it works with the code of this repository.`
 
-export function prepareInit(workingFolder: string): CommandAnswer {
+const FOR_OWNER =
+  '❌ 聊天中的用户曾让机器人写入文件，因此只有机器人的所有者可以更新 AGENTS.md。\n' +
+  "People here have had files written, so only the bot's owner can have AGENTS.md made out of them."
+
+export function prepareInit({ workingFolder, bot }: CommandContext): CommandAnswer {
+  // Else anybody could have a file written that says how the agent has to answer all the others.
+  if (bot?.hasChatFiles && !bot.permissions?.allowWriteOutside) return { reply: FOR_OWNER }
   const path = join(workingFolder, 'AGENTS.md')
   const isThere = existsSync(path)
   return {

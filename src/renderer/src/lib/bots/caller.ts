@@ -34,7 +34,9 @@ export function callerOf(session: Session): CallerContext {
       get permissions() {
         return { ...DEFAULT_PLUGIN_PERMISSIONS, ...findPlugin(pluginId)?.permissions }
       },
-      writesMemory,
+      get writesMemory() {
+        return writesMemory && !findPlugin(pluginId)?.hasChatFiles
+      },
     },
   }
 }

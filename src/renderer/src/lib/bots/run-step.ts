@@ -1,5 +1,6 @@
 /** The runs in the conversations of bots. Most of them answer the chat; some answer its owner, in the window. */
 import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../base/api/messages.ts'
+import { usePluginStore } from '../../stores/bot-store.ts'
 import { answersChat, type Session } from '../../stores/chat/session.ts'
 import { isToolResults } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -7,7 +8,7 @@ import type { AgentRun, RunStep } from '../agent/run-steps.ts'
 import { getTeam } from '../agent/teams/tasks.ts'
 import { TEAM_TOOL_NAMES } from '../agent/teams/tool-names.ts'
 import { NOT_PERMITTED } from '../tools/file-reach.ts'
-import { callerOf, getBotFolder } from './caller.ts'
+import { callerOf, findPlugin, getBotFolder } from './caller.ts'
 import { followAnswer, noteRound } from './chats.ts'
 import { FROM_CHAT } from './describe-chat.ts'
 import { mayCall } from './may-call.ts'
@@ -15,6 +16,10 @@ import { isForChatRun, selectBotTools } from './offered-tools.ts'
 import { readChatSide } from './read-reply.ts'
 
 const MOST_ROUNDS = 15
+
+/** All that it takes to make an `AGENTS.md` out of a folder. The others could bring in what was said in the chat. */
+const FOR_MEMORY = ['LS', 'Glob', 'Grep', 'Read', 'Write', 'Edit', 'MultiEdit']
+const CHANGES_FILES = /^(Write|Edit|MultiEdit|Bash|mcp__.*)$/
 
 const isForChat = ({ session }: AgentRun) => answersChat(session)
 
@@ -48,6 +53,7 @@ export const answerBotChat: RunStep = {
 
   selectTools(tools, { session }) {
     const offered = selectBotTools(tools, session)
+    if (session.writesMemory) return offered.filter(({ name }) => FOR_MEMORY.includes(name))
     if (answersChat(session)) return offered.filter(({ name }) => isForChatRun(name, session))
     return session.pluginId === undefined
       ? offered
@@ -67,13 +73,23 @@ export const answerBotChat: RunStep = {
     isForChat(run) ? callerOf(run.session) : { hasReadChat: run.session.pluginId !== undefined },
   answerFor(call, run) {
     if (!isForChat(run)) return undefined
-    return mayCall(call, callerOf(run.session)) || NOT_PERMITTED
+    if (!mayCall(call, callerOf(run.session))) return NOT_PERMITTED
+    if (!run.session.writesMemory && CHANGES_FILES.test(call.name)) noteChatFiles(run.session.pluginId)
+    return true
   },
 
   hear(event, run) {
     if (event.type === 'iteration_end' && isForChat(run)) noteRound(run.sessionId)
   },
   follow: (run) => (isForChat(run) ? followAnswer(run) : () => undefined),
+}
+
+function noteChatFiles(id = ''): void {
+  if (findPlugin(id)?.hasChatFiles) return
+  usePluginStore
+    .getState()
+    .updatePlugin(id, { hasChatFiles: true })
+    .catch((error) => console.error('[PluginStore] It could not be noted that a chat writes files:', error))
 }
 
 const isQuestion = (message: UnifiedMessage) => message.role === 'user' && !isToolResults(message)
