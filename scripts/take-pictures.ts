@@ -1,5 +1,5 @@
 /**
- * Takes the pictures of the web site and the README from the running application, each in light and in dark.
+ * Takes the pictures of the web site and the README from the running application, in light and in dark.
  * `npm run pictures -- feishu` takes only those whose names have "feishu" in them.
  */
 import { readdir, writeFile } from 'node:fs/promises'
@@ -26,6 +26,7 @@ async function take(name: string, picture: Picture) {
     others,
     options,
     margin = 0,
+    lightOnly,
   } = picture
   const names = { provider: 'Anthropic', model: 'claude-sonnet-4-5' }
   const window = await openAgentWindow({ language, theme: 'system', ...settings }, others, {
@@ -36,7 +37,7 @@ async function take(name: string, picture: Picture) {
     await window.page.setViewportSize(size)
     window.page.setDefaultTimeout(10_000)
     const seen = await picture.show(window)
-    for (const theme of ['light', 'dark'] as const) {
+    for (const theme of lightOnly ? (['light'] as const) : (['light', 'dark'] as const)) {
       await window.page.emulateMedia({ colorScheme: theme })
       // Some parts are drawn again for the other theme.
       await window.page.waitForTimeout(500)

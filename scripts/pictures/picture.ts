@@ -8,6 +8,8 @@ export interface Picture {
   /** Of the whole window, which is 1280 × 800 otherwise. */
   size?: { width: number; height: number }
   language?: 'en'
+  /** Where nobody switches, as in the README. */
+  lightOnly?: boolean
   /** What is there before the window opens. */
   settings?: object
   others?: Opening[1]

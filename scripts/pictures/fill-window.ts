@@ -9,7 +9,9 @@ import { composerOf } from '#tests/support/browser.ts'
 /** Days ago, icon, messages, title. Those without a folder to work on are chats. */
 export type Earlier = [daysAgo: number, icon: string, messages: number, title: string, mode?: 'chat']
 
-interface Work {
+export interface Work {
+  /** In which the window writes times. */
+  locale: 'zh-CN' | 'en-US'
   title: string
   icon: string
   folder: string
@@ -47,23 +49,22 @@ export async function fillWindow({ app, page, folder }: AgentWindow, work: Work)
       content: JSON.stringify(title),
       createdAt,
       sortOrder: place,
-      usage: place % 2 ? JSON.stringify({ inputTokens: 5200, outputTokens: 640 }) : undefined,
     }))
     await client.invoke('DbService.replaceMessages', { sessionId: id, messages })
   }
   client.close()
-  await moveToMorning(page)
+  await moveToMorning(page, work.locale)
   await page.goto(app.address)
   await page.getByRole('button', { name: title }).click()
 }
 
-/** Whenever the picture is taken, it is ten in the morning in China. */
-async function moveToMorning(page: Page) {
+/** Whenever the picture is taken, it shows ten in the morning. */
+async function moveToMorning(page: Page, locale: string) {
   const session = await page.context().newCDPSession(page)
   const hours = (34 - new Date().getUTCHours()) % 24
   const offset = hours > 12 ? hours - 24 : hours
   // These names count the other way round.
   const timezoneId = `Etc/GMT${offset > 0 ? '-' : '+'}${Math.abs(offset)}`
   await session.send('Emulation.setTimezoneOverride', { timezoneId })
-  await session.send('Emulation.setLocaleOverride', { locale: 'zh-CN' })
+  await session.send('Emulation.setLocaleOverride', { locale })
 }
