@@ -4,6 +4,7 @@
  */
 import { fork } from 'node:child_process'
 import { once } from 'node:events'
+import { errorMessage } from '#shared/error-message.ts'
 import { OwnerNeeded } from './failures.ts'
 import type { Listening } from './platform.ts'
 
@@ -57,12 +58,22 @@ export async function listenInProcess(
 }
 
 /** In such a process: without the host, nobody is there to hear it. */
-export function reportToHost(connect: (credentials: Record<string, string>) => Promise<void>): void {
+export function reportToHost<Client>(
+  loadClient: () => Promise<Client>,
+  connect: (client: Client, credentials: Record<string, string>) => Promise<void>,
+): void {
   process.on('disconnect', () => process.exit())
-  process.once('message', (credentials: Record<string, string>) => {
-    connect(credentials).catch((error) => {
-      tell({ is: 'refused', reason: error instanceof Error ? error.message : String(error), isFinal: false })
-    })
+  process.once('message', async (credentials: Record<string, string>) => {
+    const refuse = (reason: string, isFinal: boolean) => tell({ is: 'refused', reason, isFinal })
+    try {
+      const client = await loadClient().catch((error) => {
+        const [reason] = errorMessage(error).split(/\n| imported from /)
+        refuse(`A part of the application is missing or damaged. Install it again. (${reason})`, true)
+      })
+      if (client) await connect(client, credentials)
+    } catch (error) {
+      refuse(errorMessage(error), false)
+    }
   })
 }
 

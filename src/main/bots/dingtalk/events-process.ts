@@ -1,4 +1,4 @@
-import { DWClient, type DWClientDownStream, EventAck } from 'dingtalk-stream'
+import type { DWClientDownStream } from 'dingtalk-stream'
 import { reportToHost, tell } from '../own-process.ts'
 import { ROBOT_TOPIC } from './robot-message.ts'
 
@@ -9,7 +9,9 @@ const OWN_HOSTS = 'api.dingtalk.com,oapi.dingtalk.com'
 const direct = process.env.NO_PROXY || process.env.no_proxy || ''
 if (!direct.includes('dingtalk.com')) process.env.NO_PROXY = direct ? `${direct},${OWN_HOSTS}` : OWN_HOSTS
 
-reportToHost(async ({ appKey = '', appSecret = '' }) => {
+const loadClient = () => import('dingtalk-stream')
+
+reportToHost(loadClient, async ({ DWClient, EventAck }, { appKey = '', appSecret = '' }) => {
   const client = new DWClient({ clientId: appKey, clientSecret: appSecret, keepAlive: true, debug: false })
   // Whoever has started this process begins the next attempt, and with a new one.
   client.config.autoReconnect = false

@@ -1,4 +1,4 @@
-import { EventDispatcher, type HttpInstance, WSClient } from '@larksuiteoapi/node-sdk'
+import type { HttpInstance } from '@larksuiteoapi/node-sdk'
 import { reportToHost, tell } from '../own-process.ts'
 
 const LONGEST_REQUEST_MS = 15_000
@@ -8,7 +8,10 @@ const BETWEEN_LOOKS_MS = 1000
 /** The credentials are wrong, or the app lacks the right. After anything else the next attempt may get through. */
 const FINAL_CODES = ['403', '514']
 
-reportToHost(async ({ appId = '', appSecret = '', domain = '' }) => {
+const loadClient = () => import('@larksuiteoapi/node-sdk')
+
+reportToHost(loadClient, async ({ EventDispatcher, WSClient }, credentials) => {
+  const { appId = '', appSecret = '', domain = '' } = credentials
   const refuse = (reason: string, isFinal: boolean) => tell({ is: 'refused', reason, isFinal })
   const client = new WSClient({
     appId,
