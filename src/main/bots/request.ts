@@ -39,7 +39,12 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
   const outgoing = {
     url,
     method,
-    headers: json === undefined ? headers : { 'Content-Type': 'application/json; charset=utf-8', ...headers },
+    headers: {
+      // WhatsApp gives no picture to a nameless client.
+      'User-Agent': 'Zenthari',
+      ...(json !== undefined && { 'Content-Type': 'application/json; charset=utf-8' }),
+      ...headers,
+    },
     ...(body !== undefined && { body }),
   }
   try {

@@ -38,6 +38,8 @@ export async function startDiscord(): Promise<ChatPlatform> {
     ({ method, path, headers, json }) => {
       if (path === '/cdn/picture.png') return PICTURE
       if (path === '/cdn/voice-message.ogg') return VOICE
+      if (!headers['user-agent']?.includes('DiscordBot ('))
+        return [403, { message: 'internal network error', code: 40333 }]
       if (!isValid || headers.authorization !== `Bot ${TOKEN}`)
         return [401, { message: '401: Unauthorized', code: 0 }]
       if (path === '/api/v10/users/@me') return BOT

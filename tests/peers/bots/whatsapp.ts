@@ -20,8 +20,8 @@ export async function startWhatsApp(): Promise<ChatPlatform> {
   const server = await startPlatformServer(({ path, headers, json }) => {
     if (!isValid || headers.authorization !== `Bearer ${TOKEN}`)
       return refuse(401, 190, 'Error validating access token: The session has been invalidated')
-    if (path === '/media') return PICTURE
-    if (path === '/voice') return VOICE
+    if (path === '/media' && headers['user-agent']) return PICTURE
+    if (path === '/voice' && headers['user-agent']) return VOICE
     if (path === '/v18.0/picture') return { url: `${server.address}/media`, mime_type: 'image/png' }
     if (path === '/v18.0/voice') return { url: `${server.address}/voice`, mime_type: 'audio/ogg' }
     if (path === '/v18.0/555') return { id: '555', display_phone_number: '+1 555' }

@@ -9,6 +9,8 @@ import { createGateway } from './gateway.ts'
 
 /** Where pictures and recordings lie. */
 const MEDIA = ['discordapp.com', 'discordapp.net']
+/** The platform turns away whoever does not name himself in this form. */
+const USER_AGENT = 'DiscordBot (Zenthari, 1.0)'
 const LONGEST_MESSAGE = 2000
 
 interface Message {
@@ -38,7 +40,7 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
   let ownId = ''
 
   const call = async (what: string, path: string, json?: object): Promise<Answer> => {
-    const headers = { Authorization: `Bot ${botToken}` }
+    const headers = { Authorization: `Bot ${botToken}`, 'User-Agent': USER_AGENT }
     const answer = await askJson<Answer>({
       url: `${address}/${path}`,
       headers,
