@@ -1,6 +1,8 @@
+import { remarkMdxMermaid } from 'fumadocs-core/mdx-plugins/remark-mdx-mermaid'
 import { metaSchema, pageSchema } from 'fumadocs-core/source/schema'
 import { defineConfig, defineDocs } from 'fumadocs-mdx/config'
 import { z } from 'zod'
+import { codeTheme } from './src/lib/code-theme.ts'
 
 export const docs = defineDocs({
   dir: 'docs',
@@ -12,4 +14,22 @@ export const docs = defineDocs({
   meta: { schema: metaSchema },
 })
 
-export default defineConfig()
+export default defineConfig({
+  mdxOptions: {
+    remarkPlugins: [remarkMdxMermaid],
+    // Their size is known before they are there, so that no text jumps.
+    remarkImageOptions: { useImport: false, external: false },
+    rehypeCodeOptions: {
+      ...codeTheme,
+      icon: false,
+      // Told by the head of each block.
+      transformers: [
+        {
+          pre(node) {
+            node.properties['data-language'] = this.options.lang
+          },
+        },
+      ],
+    },
+  },
+})

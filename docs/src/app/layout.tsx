@@ -1,9 +1,30 @@
 import './site.css'
+import type { Metadata, Viewport } from 'next'
 import type { ReactNode } from 'react'
+import { SITE_URL } from '#site/lib/settings.ts'
+import icon from '../../../resources/icon.png'
+
+const description = '给 AI 一个文件夹和一个任务。它阅读、修改、运行，每一步你都看得见，执行命令之前先问你。'
+
+export const metadata: Metadata = {
+  ...(SITE_URL && { metadataBase: new URL(SITE_URL) }),
+  title: { default: 'Zenthari', template: '%s · Zenthari' },
+  description,
+  icons: { icon: icon.src },
+}
+
+export const viewport: Viewport = { colorScheme: 'light dark' }
+
+// Before the first paint, so that a chosen theme never flashes in the other one.
+const THEME = `try{const t=localStorage.getItem('zenthari-theme');if(t==='light'||t==='dark')document.documentElement.classList.add(t)}catch{}`
 
 export default function RootLayout({ children }: { children: ReactNode }) {
   return (
-    <html lang="zh-CN">
+    <html lang="zh-CN" suppressHydrationWarning>
+      <head>
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: a text of this file */}
+        <script dangerouslySetInnerHTML={{ __html: THEME }} />
+      </head>
       <body>{children}</body>
     </html>
   )

@@ -1,4 +1,20 @@
-import { loader } from 'fumadocs-core/source'
+import { type InferPageType, loader } from 'fumadocs-core/source'
 import { docs } from '#pages/server'
 
 export const source = loader({ baseUrl: '/docs', source: docs.toFumadocsSource() })
+
+export type DocPage = InferPageType<typeof source>
+
+/** What language models read of a page. */
+export async function getLLMText(page: DocPage): Promise<string> {
+  return `# ${page.data.title}\n\n${await page.data.getText('processed')}`
+}
+
+/** The picture that stands beside a link to the page. */
+export function getPageImage({ slugs }: DocPage) {
+  const segments = [...slugs, 'image.png']
+  return { segments, url: `/og/docs/${segments.join('/')}` }
+}
+
+/** The page's text at an address of its own. */
+export const markdownAddress = (page: DocPage) => `${page.url}.mdx`

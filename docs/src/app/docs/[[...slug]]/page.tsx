@@ -1,16 +1,43 @@
+import type { Metadata } from 'next'
 import { notFound } from 'next/navigation'
-import { source } from '#site/lib/source'
+import { Contents } from '#site/components/doc/Contents.tsx'
+import { mdxComponents } from '#site/components/doc/mdx-components.tsx'
+import { Neighbours } from '#site/components/doc/Neighbours.tsx'
+import { PageActions } from '#site/components/doc/PageActions.tsx'
+import { getPageImage, source } from '#site/lib/source.ts'
 
+interface PageProps {
+  params: Promise<{ slug?: string[] }>
+}
+
+export const dynamicParams = false
 export const generateStaticParams = () => source.generateParams()
 
-export default async function Page({ params }: { params: Promise<{ slug?: string[] }> }) {
+export async function generateMetadata({ params }: PageProps): Promise<Metadata> {
+  const page = source.getPage((await params).slug)
+  if (!page) return {}
+  const { title, description } = page.data
+  const images = { url: getPageImage(page).url, width: 1200, height: 630 }
+  return { title, description, openGraph: { title, description, images } }
+}
+
+export default async function Page({ params }: PageProps) {
   const page = source.getPage((await params).slug)
   if (!page) notFound()
-  const Body = page.data.body
+  const { title, english, description, body: Body, toc, full } = page.data
   return (
-    <article className="doc">
-      <h1>{page.data.title}</h1>
-      <Body />
-    </article>
+    <main className="docs-page" data-full={full || undefined}>
+      <article className="doc">
+        <h1>
+          {title} <span lang="en">/ {english}</span>
+        </h1>
+        <p className="lead">{description}</p>
+        <PageActions page={page} />
+        <Contents toc={toc} isFolded />
+        <Body components={mdxComponents} />
+        <Neighbours page={page} />
+      </article>
+      <Contents toc={toc} />
+    </main>
   )
 }

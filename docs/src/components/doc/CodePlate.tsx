@@ -1,0 +1,35 @@
+'use client'
+import { Check, Copy, X } from 'lucide-react'
+import { type ComponentProps, useRef } from 'react'
+import { useCopy } from '../use-copy.ts'
+
+/** A block of code under its title or its language. */
+export function CodePlate({
+  title,
+  children,
+  ...rest
+}: ComponentProps<'pre'> & { 'data-language'?: string }) {
+  const code = useRef<HTMLPreElement>(null)
+  const { copy, outcome } = useCopy(() => code.current?.textContent ?? '')
+  const Icon = outcome === 'copied' ? Check : outcome === 'failed' ? X : Copy
+  return (
+    <figure className="ui-plate" data-kind="code">
+      <header>
+        <span className="ui-plate-title">{title ?? rest['data-language']}</span>
+        <span className="ui-plate-actions">
+          <button
+            type="button"
+            className="ui-button needs-scripts"
+            data-variant="ghost"
+            data-size="sm"
+            onClick={copy}
+          >
+            <Icon aria-hidden />
+            <span role="status">{outcome === 'failed' ? '复制失败' : '复制'}</span>
+          </button>
+        </span>
+      </header>
+      <pre ref={code}>{children}</pre>
+    </figure>
+  )
+}

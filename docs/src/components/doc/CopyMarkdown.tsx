@@ -1,0 +1,31 @@
+'use client'
+import { Check, Copy, X } from 'lucide-react'
+import { useCopy } from '../use-copy.ts'
+
+/** What has been fetched once is copied without a request. */
+const texts = new Map<string, string>()
+
+async function fetchText(address: string) {
+  const answer = await fetch(address)
+  if (answer.status !== 200) throw new Error(`${address}: ${answer.status}`)
+  const text = await answer.text()
+  texts.set(address, text)
+  return text
+}
+
+export function CopyMarkdown({ address }: { address: string }) {
+  const { copy, outcome, isReading } = useCopy(() => texts.get(address) ?? fetchText(address))
+  const Icon = outcome === 'copied' ? Check : outcome === 'failed' ? X : Copy
+  return (
+    <button
+      type="button"
+      className="ui-button needs-scripts"
+      data-variant="secondary"
+      disabled={isReading}
+      onClick={copy}
+    >
+      <Icon aria-hidden />
+      <span role="status">{outcome === 'failed' ? 'Copy failed' : 'Copy Markdown'}</span>
+    </button>
+  )
+}

@@ -1,0 +1,62 @@
+import { FileText, Hash, Text } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import type { SearchState } from './use-search.ts'
+
+const ICONS = { page: FileText, heading: Hash, text: Text }
+
+interface SearchResultsProps {
+  search: SearchState
+  chosen: number
+  onOpen(url: string): void
+}
+
+export function SearchResults({ search, chosen, onOpen }: SearchResultsProps) {
+  const { results, asked, hasFailed, retry } = search
+  const list = useRef<HTMLDivElement>(null)
+  useEffect(() => list.current?.children[chosen]?.scrollIntoView({ block: 'nearest' }), [chosen])
+
+  if (!asked) return null
+  if (hasFailed) {
+    return (
+      <p className="search-note" role="alert">
+        搜索没有得到回答。
+        <button type="button" className="ui-button" data-variant="secondary" onClick={retry}>
+          重试
+        </button>
+      </p>
+    )
+  }
+  if (!results.length) {
+    return (
+      <p className="search-note" role="status">
+        没有找到“{asked}”。
+      </p>
+    )
+  }
+  return (
+    <div ref={list} id="search-results" className="search-results" role="listbox" aria-label="搜索结果">
+      {results.map(({ id, url, type, content }, index) => {
+        const Icon = ICONS[type]
+        return (
+          <a
+            key={id}
+            id={`search-result-${index}`}
+            role="option"
+            aria-selected={index === chosen}
+            tabIndex={-1}
+            href={url}
+            data-type={type}
+            onClick={(event) => {
+              if (event.ctrlKey || event.metaKey || event.shiftKey) return
+              event.preventDefault()
+              onOpen(url)
+            }}
+          >
+            <Icon aria-hidden />
+            <span>{content}</span>
+          </a>
+        )
+      })}
+    </div>
+  )
+}
