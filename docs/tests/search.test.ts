@@ -35,13 +35,10 @@ test('finds Chinese words in the middle of a sentence, best first', async () => 
 
 test('shows the answer to what was written last, however late an earlier one comes', async () => {
   const page = await openPage()
-  let release = () => {}
-  const held = new Promise<void>((resolve) => {
-    release = resolve
-  })
+  const held = Promise.withResolvers<void>()
   await page.route('**/api/search?*', async (route) => {
     const query = new URL(route.request().url()).searchParams.get('query') ?? ''
-    if (query === 'first') await held
+    if (query === 'first') await held.promise
     const results = [{ id: query, type: 'page', url: '/docs', content: `answer to ${query}` }]
     await route.fulfill({ json: results }).catch(() => undefined)
   })
@@ -52,7 +49,7 @@ test('shows the answer to what was written last, however late an earlier one com
   await asked
   await field.fill('second')
   await page.getByText('answer to second').waitFor()
-  release()
+  held.resolve()
   await page.waitForTimeout(200)
   expect(await page.getByRole('option').allTextContents()).toEqual(['answer to second'])
 })

@@ -12,6 +12,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
   const [text, setText] = useState('')
   const [chosen, setChosen] = useState(0)
   const search = useSearch(text)
+  const field = useRef<HTMLInputElement>(null)
   const router = useRouter()
 
   useEffect(() => dialog.current?.showModal(), [])
@@ -19,6 +20,10 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
   const open = (url: string) => {
     dialog.current?.close()
     router.push(url)
+  }
+  const retry = () => {
+    field.current?.focus()
+    search.retry()
   }
   const choose = (event: KeyboardEvent) => {
     // The Enter that ends a Chinese word chooses nothing.
@@ -43,6 +48,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
       <label className="search-field">
         <Search aria-hidden />
         <input
+          ref={field}
           value={text}
           placeholder="搜索文档"
           aria-controls="search-results"
@@ -56,7 +62,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
         />
         <kbd>Esc</kbd>
       </label>
-      <SearchResults search={search} chosen={chosen} onOpen={open} />
+      <SearchResults search={search} chosen={chosen} onOpen={open} onRetry={retry} />
     </dialog>
   )
 }

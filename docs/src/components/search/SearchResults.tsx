@@ -8,10 +8,11 @@ interface SearchResultsProps {
   search: SearchState
   chosen: number
   onOpen(url: string): void
+  onRetry(): void
 }
 
-export function SearchResults({ search, chosen, onOpen }: SearchResultsProps) {
-  const { results, asked, hasFailed, retry } = search
+export function SearchResults({ search, chosen, onOpen, onRetry }: SearchResultsProps) {
+  const { results, asked, hasFailed } = search
   const list = useRef<HTMLDivElement>(null)
   useEffect(() => list.current?.children[chosen]?.scrollIntoView({ block: 'nearest' }), [chosen])
 
@@ -20,7 +21,7 @@ export function SearchResults({ search, chosen, onOpen }: SearchResultsProps) {
     return (
       <p className="search-note" role="alert">
         搜索没有得到回答。
-        <button type="button" className="ui-button" data-variant="secondary" onClick={retry}>
+        <button type="button" className="ui-button" data-variant="secondary" onClick={onRetry}>
           重试
         </button>
       </p>

@@ -37,6 +37,7 @@ export async function GET(_request: Request, { params }: { params: Promise<{ slu
       }}
     >
       <div style={{ display: 'flex', alignItems: 'center', gap: 20, fontSize: 34, fontWeight: 700 }}>
+        {/* biome-ignore lint/performance/noImgElement: drawn here, and not in a browser */}
         <img src={`data:image/png;base64,${await icon}`} alt="" width={52} height={52} />
         Zenthari
       </div>
