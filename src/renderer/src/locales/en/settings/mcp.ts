@@ -20,7 +20,7 @@ export const mcp = {
   commandPlaceholder: 'npx, node, python, etc.',
   arguments: 'Arguments',
   argumentsPlaceholder: '-y @anthropic/mcp-server-filesystem /path',
-  argumentsHint: 'Space-separated arguments',
+  argumentsHint: 'Separated by spaces; put quotes around one that has spaces itself',
   workingDirectory: 'Working Directory',
   workingDirectoryPlaceholder: 'Optional working directory',
   envVars: 'Environment Variables',

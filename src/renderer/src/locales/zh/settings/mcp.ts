@@ -22,7 +22,7 @@ export const mcp: typeof en.mcp = {
   commandPlaceholder: 'npx、node、python 等',
   arguments: '参数',
   argumentsPlaceholder: '-y @anthropic/mcp-server-filesystem /path',
-  argumentsHint: '以空格分隔的参数',
+  argumentsHint: '以空格分隔；含有空格的参数用引号括起来',
   workingDirectory: '工作目录',
   workingDirectoryPlaceholder: '可选工作目录',
   envVars: '环境变量',
