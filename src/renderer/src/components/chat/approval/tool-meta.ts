@@ -14,6 +14,7 @@ import {
   Table,
   Terminal,
   Trash2,
+  Users,
 } from 'lucide-react'
 import type { permission } from '../../../locales/en/chat/permission.ts'
 import type { Tone } from '../../ui/Badge.tsx'
@@ -37,6 +38,8 @@ const looksOfTools: Record<ToolMeta['label'], Look> = {
   LS: looks(FolderOpen),
   Glob: looks(FileSearch),
   Grep: looks(Search),
+  Task: changes(Users),
+  TeamDelete: changes(Users),
   TaskCreate: looks(ListChecks, 'info'),
   TaskGet: looks(ListChecks),
   TaskUpdate: looks(ListChecks, 'info'),

@@ -20,6 +20,8 @@ export const permission = {
     LS: 'List Directory',
     Glob: 'Find Files',
     Grep: 'Search in Files',
+    Task: 'Hand on to another agent',
+    TeamDelete: 'End the team',
     TaskCreate: 'Create Task',
     TaskGet: 'Get Task',
     TaskUpdate: 'Update Task',

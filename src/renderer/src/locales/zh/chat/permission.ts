@@ -22,6 +22,8 @@ export const permission: typeof en.permission = {
     LS: '列出目录',
     Glob: '查找文件',
     Grep: '搜索文件内容',
+    Task: '交给另一个代理',
+    TeamDelete: '解散团队',
     TaskCreate: '创建任务',
     TaskGet: '获取任务',
     TaskUpdate: '更新任务',
