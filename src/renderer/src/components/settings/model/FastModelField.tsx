@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next'
+import { findFastModelId } from '../../../stores/provider/request-config.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { Combobox } from '../../ui/Combobox.tsx'
 import { Field } from '../../ui/Field.tsx'
@@ -23,7 +24,8 @@ export function FastModelField({ label, description, placeholder, emptyText }: F
         models.length > 0 ? (
           <Combobox
             {...control}
-            value={modelId || models[0]?.id}
+            // After a change of provider it is another one than was chosen.
+            value={(provider && findFastModelId(provider, modelId)) || models[0]?.id}
             placeholder={placeholder}
             searchLabel={t('provider.searchModels')}
             emptyText={t('provider.noMatchResults')}
