@@ -194,8 +194,10 @@ function createWriter(
 }
 
 function answerModels(response: ServerResponse, path: string): void {
+  // As Google lists them.
+  const prefix = path.startsWith('/v1beta/') ? 'models/' : ''
   const data = ['scripted-model', 'scripted-model-mini'].map((id) => ({
-    id,
+    id: prefix + id,
     object: 'model',
     owned_by: 'local',
   }))

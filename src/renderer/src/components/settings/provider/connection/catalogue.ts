@@ -32,7 +32,11 @@ export async function fetchModelsFromProvider(
   const { data } = (await fetchJson({ url: `${base}/models`, headers, ...road })) as { data?: unknown }
   return listOf<{ id?: unknown }>(data)
     .filter(({ id }) => typeof id === 'string' && id !== '')
-    .map(({ id }) => ({ id: String(id), name: String(id), enabled: true }))
+    .map(({ id }) => {
+      // Google puts the name of the list before it, without which the preset and everybody else know the model.
+      const modelId = String(id).replace(builtinId === 'google' ? /^models\// : '', '')
+      return { id: modelId, name: modelId, enabled: true }
+    })
 }
 
 async function fetchJson({ headers, ...request }: Omit<HttpRequest, 'method' | 'body'>): Promise<object> {

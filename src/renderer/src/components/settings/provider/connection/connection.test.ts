@@ -107,6 +107,14 @@ test('the list of a service replaces the models, but for what the user has set, 
   ])
 })
 
+test('Google lists its models under the names that the preset has for them', async () => {
+  const record = provider({ builtinId: 'google', baseUrl: `${page.model.address}/v1beta/openai` })
+  modules.useProviderStore.setState({ providers: [record] })
+  await modules.handleFetchModels(record)
+  const [fetched] = modules.useProviderStore.getState().providers
+  expect(fetched?.models.map(({ id }) => id)).toEqual(['scripted-model', 'scripted-model-mini'])
+})
+
 test('a model that the preset knows takes its fields anew, but for what the user has changed', () => {
   const own = model('claude-opus-4-6', { name: 'Mine', enabled: false, inputPrice: 1, edited: ['name'] })
   const [merged] = modules.mergeCatalogue([model('claude-opus-4-6')], [own], 'anthropic', () => false)
