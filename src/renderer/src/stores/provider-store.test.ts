@@ -215,3 +215,28 @@ test('what is off or gone is used no longer: the next that works takes its place
   state.removeModel(id('anthropic'), 'claude-opus-4-6')
   expect(answering()).toBe('anthropic claude-sonnet-4-6')
 })
+
+test.each([
+  ['the next that works answers in place of', true, 'second'],
+  ['nobody answers in place of', false, undefined],
+])(
+  '%s a provider that an earlier version left chosen though it is off',
+  async (_name, enabled, answering) => {
+    const provider = {
+      ...custom,
+      requiresApiKey: false,
+      baseUrl: 'http://localhost',
+      models: [{ id: 'a', enabled: true }],
+    }
+    const providers = [
+      { ...provider, id: 'first', enabled: false },
+      { ...provider, id: 'second', enabled },
+    ]
+    const state = { providers, activeProviderId: 'first', activeModelId: 'a' }
+    const client = await openPage()
+    await client.invoke('ConfigStore.set', { key: 'Zenthari-providers', value: { state, version: 0 } })
+    const { store, recallProviderSecrets } = await loadPage()
+    await recallProviderSecrets()
+    expect(store.getState().getActiveProvider()?.id).toBe(answering)
+  },
+)

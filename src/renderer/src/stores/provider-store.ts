@@ -78,6 +78,10 @@ const secrets = keepSecretsApart<ProviderState>(configStorage, {
   owners: ({ providers }) => providers.map((provider) => [provider.id, provider]),
   fields: ['apiKey', 'oauth.accessToken', 'oauth.refreshToken', 'channel.appToken', 'channel.accessToken'],
   check: checkStoredState,
+  // Who has switched it off in an earlier version has no other one chosen.
+  settle: (state) => {
+    if (!findUsable(state, state.activeProviderId)) settleChoice(state)
+  },
 })
 
 export const useProviderStore = create<ProviderStore>()(

@@ -5,7 +5,7 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { findUsable } from '../../stores/provider/choices.ts'
 import { hasAddress } from '../../stores/provider/readiness.ts'
 import { resolveChosenModelId, resolveProviderDefaultModelId } from '../../stores/provider/request-config.ts'
-import { useProviderStore } from '../../stores/provider-store.ts'
+import { recallProviderSecrets, useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
 import { describeRefusal, type ModelRefusal } from './model-refusal.ts'
@@ -30,6 +30,8 @@ export async function prepareTurnModel(
   session: Session | undefined,
   wish: ModelWish = {},
 ): Promise<TurnModel | { refused: ModelRefusal }> {
+  // With the keys comes what takes the place of a provider that is off.
+  if (!useProviderStore.getState().getActiveProvider()) await recallProviderSecrets()
   const { providerId, modelId } = chooseModel(session, wish)
   const findProvider = () => findUsable(useProviderStore.getState(), providerId)
   const chosen = findProvider()

@@ -12,6 +12,8 @@ import { canLeaveFile, isSaved, readFromFile, type Secret, toFile } from './secr
 interface KeptApart<State> extends SecretFields<State> {
   /** Makes a state, but for its secrets, of what the file holds; people edit it by hand. */
   check?(stored: object): object
+  /** Once the secrets have been read: changes a draft by what the state is worth with them. */
+  settle?(state: State): void
 }
 
 /** What `persist` makes of a store, as far as it matters here. */
@@ -133,6 +135,7 @@ export function keepSecretsApart<State extends object>(
         const secret = secrets.get(id)
         if (secret?.stored && (!holder[key] || holder[key] === secret.left)) holder[key] = secret.stored
       }
+      fields.settle?.(draft as State)
     })
     if (state === store.getState()) saveSecrets()
     else store.setState(state)

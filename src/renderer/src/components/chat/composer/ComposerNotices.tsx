@@ -8,7 +8,7 @@ import {
 } from '../../../base/ipc/secrets/refusals.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
-import { findUsable } from '../../../stores/provider/choices.ts'
+import { findProvider, findUsable } from '../../../stores/provider/choices.ts'
 import { findLack, type Lack } from '../../../stores/provider/readiness.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
@@ -29,7 +29,7 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
   const { t: common } = useTranslation('common')
   const mode = useUIStore((state) => state.mode)
   const isPlanning = useUIStore((state) => state.planMode) && mode !== 'chat'
-  const service = useProviderStore((state) => state.getActiveProvider()?.name)
+  const service = useProviderStore((state) => findProvider(state, state.activeProviderId)?.name)
   const lack = useLack()
   const standIn = useStandIn(sessionId)
   const isOfBot = useChatStore((state) => findSession(state, sessionId)?.pluginId !== undefined)
@@ -84,8 +84,11 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
 /** After a start the providers and their keys are a moment on their way. */
 const KEYS_ARRIVE_MS = 400
 
-function useLack(): Lack | 'locked' | undefined {
-  const lack = useProviderStore((state) => findLack(state.getActiveProvider()))
+function useLack(): Lack | 'off' | 'locked' | undefined {
+  const lack = useProviderStore((state) => {
+    const chosen = findProvider(state, state.activeProviderId)
+    return chosen && !chosen.enabled ? 'off' : findLack(chosen ?? null)
+  })
   const isLacking = lack !== undefined
   const [isSure, setSure] = useState(false)
   useEffect(() => {

@@ -4,6 +4,7 @@ export const input = {
   placeholderCode: 'Describe what you want to build...',
   lack: {
     provider: 'No AI provider is set up yet. Click here to open Settings.',
+    off: '{{service}} is switched off. Click here to switch it or another provider on.',
     address: '{{service}} has no complete address yet. Click here to enter it.',
     apiKey: 'No API key configured for {{service}}. Click here to open Settings.',
     oauth: 'You are not signed in to {{service}}. Click here to open Settings.',

@@ -6,6 +6,7 @@ export const input: typeof en.input = {
   placeholderCode: '描述你想构建的内容...',
   lack: {
     provider: '尚未配置 AI 服务商，点击此处打开设置。',
+    off: '{{service}} 已停用，点击此处启用它或其他服务商。',
     address: '{{service}} 还没有完整的地址，点击此处填写。',
     apiKey: '未配置 {{service}} 的 API Key，点击此处打开设置。',
     oauth: '尚未登录 {{service}}，点击此处打开设置。',
