@@ -3,10 +3,10 @@ import { useTranslation } from 'react-i18next'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { ToolButton } from '../chat/composer/ToolButton.tsx'
-import { Popover } from '../ui/Popover.tsx'
 import { chooseModel } from './choose-model.ts'
 import { ModelIcon } from './icons/ModelIcon.tsx'
 import { ModelList } from './ModelList.tsx'
+import { ModelPopover } from './ModelPopover.tsx'
 import './model-switcher.css'
 import { shortModelName } from './short-name.ts'
 
@@ -22,12 +22,11 @@ export function ModelSwitcher() {
   const name = shortModelName(modelId) || t('noModel')
 
   return (
-    <Popover
+    <ModelPopover
       label={t('modelLabel', { model: name })}
       open={isOpen}
       onOpenChange={setOpen}
       side="top"
-      className="model-list flex max-h-[min(380px,var(--radix-popover-content-available-height))]! w-75 flex-col p-0!"
       trigger={
         <ToolButton
           className="model-switcher"
@@ -42,6 +41,6 @@ export function ModelSwitcher() {
       }
     >
       <ModelList chosen={{ providerId, modelId }} onChoose={chooseModel} onDone={() => setOpen(false)} />
-    </Popover>
+    </ModelPopover>
   )
 }

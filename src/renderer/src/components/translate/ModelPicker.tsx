@@ -6,11 +6,10 @@ import { useProviderStore } from '../../stores/provider-store.ts'
 import { useTranslateStore } from '../../stores/translate-store.ts'
 import { ModelIcon } from '../models/icons/ModelIcon.tsx'
 import { ModelList } from '../models/ModelList.tsx'
-import '../models/model-switcher.css'
+import { ModelPopover } from '../models/ModelPopover.tsx'
 import { modelDisplayName } from '../models/short-name.ts'
 import { Button } from '../ui/Button.tsx'
 import { CommandItem, CommandRule } from '../ui/Command.tsx'
-import { Popover } from '../ui/Popover.tsx'
 
 /** The model that translates, and the way to another one, which leaves that of the conversations as it is. */
 export function ModelPicker({ disabled }: { disabled: boolean }) {
@@ -24,12 +23,11 @@ export function ModelPicker({ disabled }: { disabled: boolean }) {
   const close = () => setOpen(false)
 
   return (
-    <Popover
+    <ModelPopover
       label={t('chooseModel', { model: name })}
       open={isOpen}
       onOpenChange={setOpen}
       align="end"
-      className="model-list flex max-h-[min(380px,var(--radix-popover-content-available-height))]! w-75 flex-col p-0!"
       trigger={
         <Button
           variant="ghost"
@@ -69,6 +67,6 @@ export function ModelPicker({ disabled }: { disabled: boolean }) {
           </>
         )}
       </ModelList>
-    </Popover>
+    </ModelPopover>
   )
 }
