@@ -61,6 +61,7 @@ function Item({
   search,
   run,
 }: PaletteItem & { search: string }) {
+  const { t } = useTranslation('layout')
   const choose = () => {
     run()
     closePalette()
@@ -76,7 +77,7 @@ function Item({
         session && (
           <>
             {session.pinned && <Pin aria-hidden className="size-3" />}
-            {session.messageCount}msg
+            {t('commandPalette.messages', { count: session.messageCount })}
           </>
         )
       }

@@ -17,7 +17,7 @@ export function CopyAsImageButton() {
   }
   return (
     <IconButton
-      label={isCapturing ? t('layout.exporting', 'Exporting...') : t('layout.exportImage', 'Copy as image')}
+      label={isCapturing ? t('layout.exporting') : t('layout.exportImage')}
       icon={<Image />}
       busy={isCapturing}
       disabled={isStreaming}

@@ -22,7 +22,7 @@ export function CopyConversationButton() {
   }
   return (
     <IconButton
-      label={isCopied ? t('layout.copied', 'Copied') : t('layout.copyAll', 'Copy conversation')}
+      label={isCopied ? t('layout.copied') : t('layout.copyAll')}
       icon={isCopied ? <Check className="text-success" /> : <ClipboardCopy />}
       disabled={isStreaming}
       onClick={() => void copy()}

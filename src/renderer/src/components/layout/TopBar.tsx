@@ -16,7 +16,7 @@ export function TopBar() {
     <header className="flex h-11 shrink-0 items-center gap-0.5 px-2.5">
       {!isListOpen && (
         <IconButton
-          label={t('layout.expandSidebar', 'Expand sidebar')}
+          label={t('layout.expandSidebar')}
           icon={<PanelLeftOpen />}
           ref={takeLostFocus}
           onClick={useUIStore.getState().toggleLeftSidebar}

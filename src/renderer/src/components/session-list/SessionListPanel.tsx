@@ -58,7 +58,7 @@ export function SessionListPanel() {
         <IconButton size="sm" label={t('sidebar.newChat')} icon={<SquarePen />} onClick={startConversation} />
         <IconButton
           size="sm"
-          label={t('sidebar.collapse', 'Collapse sidebar')}
+          label={t('sidebar.collapse')}
           icon={<PanelLeftClose />}
           onClick={() => useUIStore.getState().setLeftSidebarOpen(false)}
         />

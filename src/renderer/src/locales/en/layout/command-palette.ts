@@ -28,4 +28,5 @@ export const commandPalette = {
   refactor: 'Refactor',
   addTypes: 'Add types',
   sessionsGroup: 'Sessions',
+  messages: '{{count}}msg',
 }

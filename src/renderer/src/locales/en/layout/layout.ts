@@ -1,4 +1,9 @@
 export const layout = {
+  expandSidebar: 'Expand sidebar',
+  copyAll: 'Copy conversation',
+  copied: 'Copied',
+  exportImage: 'Copy as image',
+  exporting: 'Exporting...',
   newModeSession: 'New {{mode}} session',
   clearConfirm: 'Clear {{count}} message(s)?',
   conversationCleared: 'Conversation cleared',

@@ -1,4 +1,5 @@
 export const sidebar = {
+  collapse: 'Collapse sidebar',
   Mendrel: 'Zenthari',
   conversations: 'Conversations',
   newConversation: 'New conversation (Ctrl+N)',

@@ -30,4 +30,5 @@ export const commandPalette: typeof en.commandPalette = {
   refactor: '重构代码',
   addTypes: '添加类型',
   sessionsGroup: '会话',
+  messages: '{{count}} 条消息',
 }

@@ -1,6 +1,11 @@
 import type * as en from '../../en/layout/layout.ts'
 
 export const layout: typeof en.layout = {
+  expandSidebar: '展开侧边栏',
+  copyAll: '复制对话',
+  copied: '已复制',
+  exportImage: '复制为图片',
+  exporting: '正在生成图片...',
   newModeSession: '新建 {{mode}} 会话',
   clearConfirm: '清除 {{count}} 条消息？',
   conversationCleared: '对话已清除',

@@ -1,6 +1,7 @@
 import type * as en from '../../en/layout/sidebar.ts'
 
 export const sidebar: typeof en.sidebar = {
+  collapse: '收起侧边栏',
   Mendrel: 'Zenthari',
   conversations: '会话列表',
   newConversation: '新建会话 (Ctrl+N)',
