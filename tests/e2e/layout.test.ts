@@ -64,7 +64,7 @@ test('in a narrow window the list lies over the page until something is chosen',
   const width = async () => (await page.getByRole('main').boundingBox())?.width
   await page.setViewportSize({ width: 900, height: 700 })
   await list().first().waitFor({ state: 'detached' })
-  await page.getByRole('button', { name: 'Expand sidebar' }).click()
+  await page.getByRole('button', { name: '展开侧边栏' }).click()
   await list().first().waitFor()
   await expect.poll(width).toBe(835)
   await list().last().getByRole('button').click()

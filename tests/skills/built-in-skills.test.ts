@@ -13,6 +13,7 @@ import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { putFolderAside, removeAside } from '#main/skills/put-aside.ts'
 import { scan } from '#main/skills/scan.ts'
+import { builtInSkills } from '#renderer/locales/en/layout/built-in-skills.ts'
 
 const SKILLS = 'resources/skills'
 let folder: string
@@ -446,10 +447,12 @@ describe('the folders', async () => {
     expect([...copies].filter(([, different]) => different.size > 1).map(([file]) => file)).toEqual([])
   })
 
-  test('the catalogue lists them all as they describe themselves', async () => {
+  test('the catalogue and the texts of the window have them all as they describe themselves', async () => {
     const { skills } = JSON.parse(await readFile('resources/skills-market/skills.json', 'utf8'))
     const listed = skills.map(({ name, description }: Record<string, string>) => `${name}: ${description}`)
     const described = [...texts].map(([name, text]) => `${name}: ${text.match(/^description: (.+)$/m)?.[1]}`)
     expect(listed.toSorted()).toEqual(described.toSorted())
+    const shown = Object.entries(builtInSkills).map(([name, description]) => `${name}: ${description}`)
+    expect(shown.toSorted()).toEqual(described.toSorted())
   })
 })

@@ -9,6 +9,7 @@ import { HIDDEN_SKILLS } from './hidden-skills.ts'
 import { SkillDetail } from './SkillDetail.tsx'
 import { SyncMark } from './SyncMark.tsx'
 import { chooseSkill } from './skill-actions.ts'
+import { useDescription } from './use-description.ts'
 
 export function InstalledTab({ search }: { search: string }) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
@@ -36,6 +37,7 @@ function InstalledList({ search }: { search: string }) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
   const { skills, isLoaded, error, syncStates, selected, loadSkills } = useSkillsStore()
   const isDeveloper = useSettingsStore((state) => state.devMode)
+  const describe = useDescription()
   if (!isLoaded) return null
   if (error !== undefined)
     return <ErrorState title={t('notListed')} description={error} onRetry={() => void loadSkills()} />
@@ -44,7 +46,9 @@ function InstalledList({ search }: { search: string }) {
       <EmptyState icon={<WandSparkles aria-hidden />} title={t('noSkills')} description={t('noSkillsDesc')} />
     )
   const sought = search.trim().toLowerCase()
-  const shown = skills.filter((skill) => (isDeveloper || !isHidden(skill)) && matches(skill, sought))
+  const matches = (skill: SkillInfo) =>
+    [skill.name, describe(skill.description)].some((text) => text.toLowerCase().includes(sought))
+  const shown = skills.filter((skill) => (isDeveloper || !isHidden(skill)) && matches(skill))
   if (!shown.length) return <EmptyState icon={<WandSparkles aria-hidden />} title={t('noResults')} />
   const reachable = shown.find(({ name }) => name === selected?.name) ?? shown[0]
   return (
@@ -60,7 +64,7 @@ function InstalledList({ search }: { search: string }) {
           onClick={() => void chooseSkill(skill.name)}
         >
           <b className="truncate">{skill.name}</b>
-          <small>{skill.description}</small>
+          <small>{describe(skill.description)}</small>
           <SyncMark state={stateOf(skill, syncStates[skill.name])} inWords />
         </button>
       ))}
@@ -70,9 +74,6 @@ function InstalledList({ search }: { search: string }) {
 
 /** Only of those that the application has put there: a skill that the user installed is theirs to see and to delete. */
 const isHidden = ({ name, isBuiltIn }: SkillInfo) => isBuiltIn && HIDDEN_SKILLS.has(name)
-
-const matches = ({ name, description }: SkillInfo, sought: string) =>
-  [name, description].some((text) => text.toLowerCase().includes(sought))
 
 /** Nobody expects the skills of the application to be published. */
 const stateOf = ({ isBuiltIn }: SkillInfo, state: SkillSyncStatus | undefined) =>

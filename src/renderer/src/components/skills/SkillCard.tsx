@@ -4,6 +4,7 @@ import type { MarketSkill, SkillSyncStatus } from '#shared/services/skills.ts'
 import { Badge } from '../ui/Badge.tsx'
 import { Button } from '../ui/Button.tsx'
 import { SyncMark } from './SyncMark.tsx'
+import { useDescription } from './use-description.ts'
 
 interface SkillCardProps {
   skill: MarketSkill
@@ -15,7 +16,9 @@ interface SkillCardProps {
 
 export function SkillCard({ skill, isInstalled, syncState, onInstall }: SkillCardProps) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
-  const { name, owner, repo, description, downloads, rank } = skill
+  const describe = useDescription()
+  const { name, owner, repo, downloads, rank } = skill
+  const description = skill.description && describe(skill.description)
   return (
     <li className="skill-card">
       <header>

@@ -1,4 +1,5 @@
 import { account } from './layout/account.ts'
+import { builtInSkills } from './layout/built-in-skills.ts'
 import { commandPalette } from './layout/command-palette.ts'
 import { detailPanel } from './layout/detail-panel.ts'
 import { layout } from './layout/layout.ts'
@@ -15,6 +16,7 @@ import { translatePage } from './layout/translate-page.ts'
 
 export const enLayout = {
   account,
+  builtInSkills,
   sessionFiles,
   sidebar,
   sidebar_toast,

@@ -1,5 +1,6 @@
 import type { enLayout } from '../en/layout.ts'
 import { account } from './layout/account.ts'
+import { builtInSkills } from './layout/built-in-skills.ts'
 import { commandPalette } from './layout/command-palette.ts'
 import { detailPanel } from './layout/detail-panel.ts'
 import { layout } from './layout/layout.ts'
@@ -16,6 +17,7 @@ import { translatePage } from './layout/translate-page.ts'
 
 export const zhLayout: typeof enLayout = {
   account,
+  builtInSkills,
   sessionFiles,
   sidebar,
   sidebar_toast,

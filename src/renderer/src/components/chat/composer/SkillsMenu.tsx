@@ -5,6 +5,7 @@ import { usePluginStore } from '../../../stores/bot-store.ts'
 import { useMcpStore } from '../../../stores/mcp-store.ts'
 import { useSkillsStore } from '../../../stores/skills-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
+import { useDescription } from '../../skills/use-description.ts'
 import { Badge, type Tone } from '../../ui/Badge.tsx'
 import { DropdownMenu } from '../../ui/Menu.tsx'
 import type { MenuEntry } from '../../ui/menu-entries.ts'
@@ -73,6 +74,7 @@ export function SkillsMenu({ disabled, onSelectSkill }: ComposerToolProps) {
 function useSkillEntries(onSelectSkill: ComposerToolProps['onSelectSkill']): MenuEntry {
   const { t } = useTranslation('chat', { keyPrefix: 'skills' })
   const { skills, isLoaded, error } = useSkillsStore()
+  const describe = useDescription()
   const why = isLoaded
     ? { label: t('noSkills'), description: error ?? '~/.Zenthari/skills/' }
     : { label: t('loadingSkills') }
@@ -82,10 +84,10 @@ function useSkillEntries(onSelectSkill: ComposerToolProps['onSelectSkill']): Men
     icon: <Sparkles />,
     entries: [
       { type: 'heading', label: t('availableSkills') },
-      ...skills.map(({ name, description }) => ({
-        label: name,
-        description,
-        onSelect: () => onSelectSkill(name),
+      ...skills.map((skill) => ({
+        label: skill.name,
+        description: describe(skill.description),
+        onSelect: () => onSelectSkill(skill.name),
       })),
       !skills.length && { ...why, disabled: true, onSelect: () => undefined },
     ],
