@@ -30,7 +30,7 @@ test('finds Chinese words in the middle of a sentence, best first', async () => 
   const sentence = text.match(/\p{Script=Han}{9,}/u)?.[0] ?? ''
   expect(await found(sentence.slice(2, 8))).toMatch('/docs/plugins/feishu')
   expect(await found('飞书')).toBe('/docs/plugins/feishu')
-  expect(await found('没有这样的词语组合')).toBeUndefined()
+  expect(await found('鹦鹉螺')).toBeUndefined()
 })
 
 test('shows the answer to what was written last, however late an earlier one comes', async () => {

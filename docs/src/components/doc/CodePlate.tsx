@@ -25,7 +25,7 @@ export function CodePlate({
             onClick={copy}
           >
             <Icon aria-hidden />
-            <span role="status">{outcome === 'failed' ? '复制失败' : '复制'}</span>
+            <span aria-live="polite">{outcome === 'failed' ? '复制失败' : '复制'}</span>
           </button>
         </span>
       </header>

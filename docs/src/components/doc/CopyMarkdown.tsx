@@ -25,7 +25,7 @@ export function CopyMarkdown({ address }: { address: string }) {
       onClick={copy}
     >
       <Icon aria-hidden />
-      <span role="status">{outcome === 'failed' ? 'Copy failed' : 'Copy Markdown'}</span>
+      <span aria-live="polite">{outcome === 'failed' ? 'Copy failed' : 'Copy Markdown'}</span>
     </button>
   )
 }
