@@ -35,10 +35,10 @@ export function Contents({ toc, isFolded }: { toc: TOCItemType[]; isFolded?: boo
 function useCurrentHeading(toc: TOCItemType[]) {
   const [current, setCurrent] = useState(toc[0]?.url)
   useEffect(() => {
-    const headings = toc.flatMap(({ url }) => document.getElementById(decodeURIComponent(url.slice(1))) ?? [])
+    const headings = toc.flatMap(({ url }) => document.getElementById(url.slice(1)) ?? [])
     const find = () => {
       const reached = headings.filter((heading) => heading.getBoundingClientRect().top < 140).at(-1)
-      setCurrent(`#${encodeURIComponent((reached ?? headings[0])?.id ?? '')}`)
+      setCurrent(`#${(reached ?? headings[0])?.id}`)
     }
     const observer = new IntersectionObserver(find, { rootMargin: '-140px 0px 0px' })
     for (const heading of headings) observer.observe(heading)

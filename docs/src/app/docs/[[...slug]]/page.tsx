@@ -29,7 +29,7 @@ export default async function Page({ params }: PageProps) {
     <main className="docs-page" data-full={full || undefined}>
       <article className="doc">
         <h1>
-          {title} <span lang="en">/ {english}</span>
+          {title} {english !== title && <span lang="en">/ {english}</span>}
         </h1>
         <p className="lead">{description}</p>
         <PageActions page={page} />
