@@ -1,4 +1,5 @@
-/** Requests that go straight to their server. */
+/** The exchange itself. Unless it is told otherwise, it goes straight to its server. */
+import type { Agent } from 'node:http'
 import { request as requestHttps } from 'node:https'
 import { type HttpResponse, type Limits, type OutgoingRequest, piecesOf, sizeOf } from './exchange.ts'
 import { request as requestHttp } from './node-http.ts'
@@ -6,9 +7,17 @@ import { request as requestHttp } from './node-http.ts'
 /** A server that is 250 ms away would answer none of its addresses within Node's own limit for trying one. */
 const ADDRESS_ATTEMPT_MS = 2000
 
+interface Road {
+  /** In place of the address's own, for a proxy that passes requests on. */
+  path?: string
+  /** Who keeps connections, and who opens one that is not kept, each of them whole. Without them Node itself does. */
+  agents?: { kept: Agent; single: Agent }
+}
+
 export async function sendDirectly(
   outgoing: OutgoingRequest,
-  { signal, silenceMs, onSilence, onUnsent, lookup }: Limits,
+  { signal, silenceMs, onSilence, onUnsent, lookup, isAlone }: Limits,
+  { agents, ...road }: Road = {},
 ): Promise<HttpResponse> {
   const { url, method, headers } = outgoing
   const pieces = piecesOf(outgoing)
@@ -22,18 +31,32 @@ export async function sendDirectly(
     timeout: silenceMs,
     autoSelectFamilyAttemptTimeout: ADDRESS_ATTEMPT_MS,
     ...(lookup && { lookup }),
+    ...road,
   }
-  const open = (agent?: false) => send(url, { ...options, agent }).on('timeout', onSilence)
+  const open = (isNew: boolean) => {
+    const request = send(url, { ...options, agent: isNew ? (agents?.single ?? false) : agents?.kept })
+    // Kept connections have a limit of their own.
+    return silenceMs ? request.on('timeout', onSilence) : request
+  }
 
   return new Promise((resolve, reject) => {
     const exchange = (request: ReturnType<typeof open>, mayRepeat: boolean) => {
       let answered = false
       let isConnected = false
+      const fail = (error: unknown) => {
+        if (!isConnected) onUnsent?.()
+        reject(error)
+      }
+      // On its way through a proxy, a request that is given up tells nobody.
+      const giveUp = () => fail(signal.reason)
+      signal.addEventListener('abort', giveUp)
+      if (signal.aborted) giveUp()
       request.on('socket', (socket) => {
+        signal.removeEventListener('abort', giveUp)
         const connected = () => {
           isConnected = true
         }
-        if (request.reusedSocket) connected()
+        if (request.reusedSocket || agents) connected()
         else socket.once(isSecure ? 'secureConnect' : 'connect', connected)
       })
       request.on('response', (response) => {
@@ -41,13 +64,11 @@ export async function sendDirectly(
         resolve({ statusCode: response.statusCode ?? 0, headers: response.headers, body: response })
       })
       request.on('error', (error: NodeJS.ErrnoException) => {
+        signal.removeEventListener('abort', giveUp)
         // The server closed a connection kept from an earlier request just as this one set out.
         const isStale = request.reusedSocket && !answered && error.code === 'ECONNRESET'
-        if (mayRepeat && isStale && !signal.aborted) exchange(open(false), false)
-        else {
-          if (!isConnected) onUnsent?.()
-          reject(error)
-        }
+        if (mayRepeat && isStale && !signal.aborted) exchange(open(true), false)
+        else fail(error)
       })
       // Together with the head, in as few packets as it takes.
       request.cork()
@@ -55,6 +76,6 @@ export async function sendDirectly(
       request.end()
     }
     // A connection kept from an earlier request may have found its server in another way.
-    exchange(open(lookup && false), true)
+    exchange(open(isAlone === true || lookup !== undefined), true)
   })
 }

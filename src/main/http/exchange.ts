@@ -16,13 +16,15 @@ export interface HttpResponse {
 
 export interface Limits {
   signal: AbortSignal
-  /** A direct connection may be silent for this long from its start to the end of the body; 0: for ever. */
+  /** The connection may be silent for this long from its start to the end of the body; 0: for ever. */
   silenceMs: number
   onSilence(): void
-  /** Finds the server of a direct connection, in place of the system's own way. */
+  /** Finds the server, in place of the system's own way or that of a proxy. */
   lookup?: LookupFunction | undefined
-  /** Before a failure of which the server can know nothing: there was no connection yet. Only of a direct one. */
+  /** Before a failure of which the server can know nothing: there was no connection yet. */
   onUnsent?(): void
+  /** Over a new connection: whether the server can still be reached by a kept one shows only when it is too late. */
+  isAlone?: boolean
 }
 
 /** Nothing when there is no body. */

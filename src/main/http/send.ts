@@ -6,7 +6,7 @@ import { sendBySystemProxy } from './system-proxy.ts'
 
 export async function send(request: OutgoingRequest, limits: Limits): Promise<HttpResponse> {
   const exchange = () =>
-    request.useSystemProxy ? sendBySystemProxy(request, limits.signal) : sendDirectly(request, limits)
+    request.useSystemProxy ? sendBySystemProxy(request, limits) : sendDirectly(request, limits)
   try {
     return await exchange()
   } catch (error) {

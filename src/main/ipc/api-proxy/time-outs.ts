@@ -43,7 +43,7 @@ export function startTimeOuts(
   return {
     connecting: createTimer(useSystemProxy ? connection.ms : 0, connection.giveUp),
     idle: createTimer(idle.ms, idle.giveUp),
-    silenceMs: connection.ms,
+    silenceMs: useSystemProxy ? 0 : connection.ms,
     onSilence: connection.giveUp,
     reason: () => reason,
   }

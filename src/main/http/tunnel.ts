@@ -1,0 +1,102 @@
+/** A connection to a server that goes through a proxy, for whatever is spoken over it. */
+import { once } from 'node:events'
+import { request as requestHttps } from 'node:https'
+import { connect, isIP, type Socket } from 'node:net'
+import type { Duplex } from 'node:stream'
+import { request as requestHttp } from './node-http.ts'
+
+export interface Target {
+  host: string
+  port: number
+}
+
+export function openTunnel(proxy: string, target: Target, signal: AbortSignal): Promise<Duplex> {
+  const address = new URL(proxy)
+  return address.protocol.startsWith('socks')
+    ? openBySocks(address, target, signal)
+    : openByHttp(address, target, signal)
+}
+
+/** For the header "Proxy-Authorization", where the address of the proxy names a user. */
+export function authorizationFor({ username, password }: URL): string | undefined {
+  if (!username) return undefined
+  const login = `${decodeURIComponent(username)}:${decodeURIComponent(password)}`
+  return `Basic ${Buffer.from(login).toString('base64')}`
+}
+
+async function openByHttp(proxy: URL, { host, port }: Target, signal: AbortSignal): Promise<Duplex> {
+  const path = `${isIP(host) === 6 ? `[${host}]` : host}:${port}`
+  const authorization = authorizationFor(proxy)
+  const headers = { Host: path, ...(authorization && { 'Proxy-Authorization': authorization }) }
+  const open = proxy.protocol === 'https:' ? requestHttps : requestHttp
+  const request = open(proxy.origin, { method: 'CONNECT', path, headers, agent: false, signal })
+  request.end()
+  const [{ statusCode }, socket, head] = await once(request, 'connect')
+  if (statusCode !== 200) {
+    socket.destroy()
+    throw new Error(`The proxy ${proxy.host} does not connect to ${path}: status ${statusCode}`)
+  }
+  if (head.length) socket.unshift(head)
+  return socket
+}
+
+const NO_LOGIN = 0
+const LOGIN = 2
+const REFUSALS = [
+  'it has failed',
+  'its rules forbid it',
+  'the network cannot be reached',
+  'the server cannot be reached',
+  'the connection was refused',
+]
+
+/** Version 5. It is the proxy that looks up names. */
+async function openBySocks(proxy: URL, { host, port }: Target, signal: AbortSignal): Promise<Duplex> {
+  const socket = connect(Number(proxy.port) || 1080, proxy.hostname.replace(/^\[|\]$/g, ''))
+  const refuse = (reason: string) =>
+    new Error(`The proxy ${proxy.host} does not connect to ${host}:${port}: ${reason}`)
+  try {
+    await once(socket, 'connect', { signal })
+    const methods = proxy.username ? [NO_LOGIN, LOGIN] : [NO_LOGIN]
+    socket.write(Uint8Array.of(5, methods.length, ...methods))
+    const [, method] = await read(socket, 2, signal)
+    if (method === LOGIN) {
+      const login = [proxy.username, proxy.password].map((text) => withLength(decodeURIComponent(text)))
+      socket.write(Buffer.concat([Uint8Array.of(1), ...login]))
+      const [, refusal] = await read(socket, 2, signal)
+      if (refusal) throw refuse('it does not accept the login')
+    } else if (method !== NO_LOGIN) throw refuse('it wants another login')
+
+    socket.write(
+      Buffer.concat([Uint8Array.of(5, 1, 0), addressOf(host), Uint8Array.of(port >> 8, port & 255)]),
+    )
+    const [, refusal = 0, , kind] = await read(socket, 4, signal)
+    if (refusal) throw refuse(REFUSALS[refusal - 1] ?? `reason ${refusal}`)
+    // Its own address on the way there, which is of no use here.
+    const [length = 0] = kind === 3 ? await read(socket, 1, signal) : [kind === 4 ? 16 : 4]
+    await read(socket, length + 2, signal)
+    return socket
+  } catch (error) {
+    socket.on('error', () => undefined).destroy()
+    throw error
+  }
+}
+
+function addressOf(host: string): Uint8Array {
+  if (isIP(host) === 4) return Uint8Array.of(1, ...host.split('.').map(Number))
+  return Buffer.concat([Uint8Array.of(3), withLength(host)])
+}
+
+function withLength(text: string): Uint8Array {
+  const bytes = Buffer.from(text)
+  return Buffer.concat([Uint8Array.of(bytes.length), bytes])
+}
+
+async function read(socket: Socket, count: number, signal: AbortSignal): Promise<Buffer> {
+  for (;;) {
+    const bytes: Buffer | null = socket.read(count)
+    if (bytes?.length === count) return bytes
+    if (socket.readableEnded || socket.destroyed) throw new Error('The proxy has closed the connection.')
+    await once(socket, 'readable', { signal })
+  }
+}
