@@ -4,19 +4,24 @@ import { expect, test } from 'vitest'
 import { startDingTalk } from '#tests/peers/bots/dingtalk.ts'
 import { startDiscord } from '#tests/peers/bots/discord.ts'
 import { startFeishu } from '#tests/peers/bots/feishu.ts'
+import { network } from '#tests/peers/bots/platform-server.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
 import { startWeCom } from '#tests/peers/bots/wecom.ts'
 import { startWhatsApp } from '#tests/peers/bots/whatsapp.ts'
+import { startProxy } from '#tests/peers/proxy/proxy.ts'
+import { startSocksProxy } from '#tests/peers/proxy/socks-proxy.ts'
 import { soon, startBots } from '#tests/support/bots.ts'
 
-test.each([
+const PLATFORMS = [
   ['Feishu', startFeishu],
   ['DingTalk', startDingTalk],
   ['Telegram', startTelegram],
   ['Discord', startDiscord],
   ['WhatsApp', startWhatsApp],
   ['WeCom', startWeCom],
-])(
+] as const
+
+test.each(PLATFORMS)(
   '%s: a message comes once, and its answer whole and in order, also after the network was away',
   async (name, start) => {
     const peer = await start()
@@ -66,3 +71,28 @@ test.each([
     }
   },
 )
+
+test.each([
+  ['HTTP', () => startProxy({ password: 'password' })],
+  ['SOCKS', startSocksProxy],
+])('where only a proxy leads outside, every bot hears and answers through it: %s', async (_, open) => {
+  const proxy = await open()
+  network.host = 'platform.test'
+  const peers = await Promise.all(PLATFORMS.map(([, start]) => start()))
+  network.host = '127.0.0.1'
+  const { app, bots } = await startBots(peers, { env: { all_proxy: proxy.address } })
+  try {
+    await Promise.all(
+      bots.map(async ({ peer, tasks, send }) => {
+        peer.say('Hello', { picture: true })
+        await soon(() => expect(tasks).toMatchObject([{ images: [{}] }]))
+        await send(tasks[0]?.chatId ?? '', 'Here')
+        expect(peer.sent).toMatchObject([{ text: 'Here' }])
+      }),
+    )
+    // Their sockets as well, which no proxy could pass on.
+    for (const { peer } of bots) expect(peer.listeners()).toBe(1)
+  } finally {
+    await Promise.all([app.close(), proxy.close(), ...peers.map((peer) => peer.close())])
+  }
+})

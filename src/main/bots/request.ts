@@ -46,6 +46,7 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
       ...headers,
     },
     ...(body !== undefined && { body }),
+    useSystemProxy: true,
   }
   try {
     const answer = await send(outgoing, {

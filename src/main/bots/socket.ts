@@ -1,5 +1,6 @@
 /** One WebSocket connection to a platform or relay, from its opening to its end. Whoever needs another one opens it anew. */
 import { WebSocket } from 'ws'
+import { systemAgentFor } from '../http/system-agent.ts'
 
 const LONGEST_OPENING_MS = 15_000
 const BETWEEN_PINGS_MS = 30_000
@@ -18,6 +19,7 @@ export function openSocket(
   onMessage: (message: unknown, socket: OpenSocket) => void,
 ): Promise<OpenSocket> {
   const socket = new WebSocket(address, {
+    agent: systemAgentFor(address),
     handshakeTimeout: LONGEST_OPENING_MS,
     maxPayload: LARGEST_MESSAGE,
   })

@@ -1,4 +1,3 @@
-import { fileURLToPath } from 'node:url'
 import {
   type ChatPlatform,
   newId,
@@ -65,10 +64,7 @@ export async function startDingTalk({ streams = false } = {}): Promise<ChatPlatf
   )
 
   return {
-    env: {
-      DINGTALK_API_URL: server.address,
-      NODE_OPTIONS: `--import=${fileURLToPath(new URL('./dingtalk-address.ts', import.meta.url))}`,
-    },
+    env: { DINGTALK_API_URL: server.address },
     type: 'dingtalk-bot',
     config: { ...APP, cardTemplateId: streams ? 'template.schema' : '' },
     say(text, { chatId = 'cid1', messageId = newId('msg'), from = 'Ada', inGroup, picture } = {}) {

@@ -88,6 +88,9 @@ export interface PlatformServer {
   close(): Promise<void>
 }
 
+/** Where those that start from now on say that they are. Under a name that exists nowhere, only a proxy finds them. */
+export const network = { host: '127.0.0.1' }
+
 export async function startPlatformServer(
   answer: (request: PlatformRequest) => PlatformReply | undefined,
   onSocket: (socket: WebSocket, url: URL) => void = () => undefined,
@@ -126,6 +129,7 @@ export async function startPlatformServer(
   }
   await open()
   const { port } = server.address() as AddressInfo
+  const { host } = network
 
   const goAway = async () => {
     if (!server.listening) return
@@ -135,8 +139,8 @@ export async function startPlatformServer(
     await once(server, 'close')
   }
   return {
-    address: `http://127.0.0.1:${port}`,
-    socketAddress: `ws://127.0.0.1:${port}`,
+    address: `http://${host}:${port}`,
+    socketAddress: `ws://${host}:${port}`,
     sockets,
     tell(frame) {
       for (const socket of sockets) socket.send(typeof frame === 'string' ? frame : JSON.stringify(frame))

@@ -12,12 +12,34 @@ export interface Answer {
   accessToken?: string
   expireIn?: number
   processQueryKey?: string
+  endpoint?: string
+  ticket?: string
   groups?: { openConversationId?: string; name?: string; memberCount?: number }[]
   downloadUrl?: string
 }
 
+const getAddress = () => `${addressOf('DINGTALK_API', 'https://api.dingtalk.com')}/v1.0`
+
+/** Answers where the platform tells its news. */
+export async function openConnection(
+  clientId: string,
+  clientSecret: string,
+  subscriptions: { type: string; topic: string }[],
+): Promise<string> {
+  const { endpoint, ticket, message, status } = await askJson<Answer>({
+    url: `${getAddress()}/gateway/connections/open`,
+    method: 'POST',
+    // It would answer with XML.
+    headers: { Accept: 'application/json' },
+    json: { clientId, clientSecret, ua: '', subscriptions },
+    mayRepeat: true,
+  })
+  if (endpoint && ticket) return `${endpoint}?ticket=${ticket}`
+  throw new Error(`DingTalk opens no connection: ${message ?? `status ${status}`}`)
+}
+
 export function createDingTalkApi(appKey: string, appSecret: string) {
-  const address = `${addressOf('DINGTALK_API', 'https://api.dingtalk.com')}/v1.0`
+  const address = getAddress()
 
   const token = createToken(async () => {
     const json = { appKey, appSecret }

@@ -1,13 +1,10 @@
 import type { DWClientDownStream } from 'dingtalk-stream'
+import { systemAgentFor } from '../../http/system-agent.ts'
 import { reportToHost, tell } from '../own-process.ts'
+import { openConnection } from './api.ts'
 import { ROBOT_TOPIC } from './robot-message.ts'
 
 const BETWEEN_LOOKS_MS = 1000
-/** The client would ask for its address through the proxy, and then go on without it. */
-const OWN_HOSTS = 'api.dingtalk.com,oapi.dingtalk.com'
-
-const direct = process.env.NO_PROXY || process.env.no_proxy || ''
-if (!direct.includes('dingtalk.com')) process.env.NO_PROXY = direct ? `${direct},${OWN_HOSTS}` : OWN_HOSTS
 
 const loadClient = () => import('dingtalk-stream')
 
@@ -21,8 +18,9 @@ reportToHost(loadClient, async ({ DWClient, EventAck }, { appKey = '', appSecret
     // What takes a minute to be acknowledged comes again.
     client.send(headers.messageId, { response: {} })
   })
-  // `connect` does the same, and tells of no failure.
-  await client.getEndpoint()
+  // Its `connect` asks for the address past every proxy, and tells of no failure.
+  const address = await openConnection(appKey, appSecret, client.config.subscriptions)
+  Object.assign(client, { dw_url: address, sslopts: { agent: systemAgentFor(address) } })
   await client._connect()
   tell({ is: 'listening' })
   // The client tells of no loss either.

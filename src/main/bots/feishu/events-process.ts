@@ -1,7 +1,8 @@
 import type { HttpInstance } from '@larksuiteoapi/node-sdk'
+import { systemAgentFor } from '../../http/system-agent.ts'
 import { reportToHost, tell } from '../own-process.ts'
+import { askJson, type PlatformRequest } from '../request.ts'
 
-const LONGEST_REQUEST_MS = 15_000
 /** How long the platform may leave a ping unanswered. */
 const LONGEST_SILENCE_SECONDS = 10
 const BETWEEN_LOOKS_MS = 1000
@@ -18,6 +19,7 @@ reportToHost(loadClient, async ({ EventDispatcher, WSClient }, credentials) => {
     appSecret,
     domain,
     httpInstance: { request } as unknown as HttpInstance,
+    agent: systemAgentFor(domain),
     wsConfig: { pingTimeout: LONGEST_SILENCE_SECONDS },
     // Whoever has started this process begins the next attempt, and sooner.
     autoReconnect: false,
@@ -41,23 +43,6 @@ reportToHost(loadClient, async ({ EventDispatcher, WSClient }, credentials) => {
   if (client.getConnectionStatus().state === 'idle') refuse('This is no App ID of Feishu.', true)
 })
 
-/** The client's own way fails for an answer that says why it refuses. */
-async function request({
-  url,
-  method,
-  headers,
-  data,
-}: {
-  url: string
-  method: string
-  headers?: object
-  data?: unknown
-}) {
-  const response = await fetch(url, {
-    method: method.toUpperCase(),
-    headers: { 'Content-Type': 'application/json', ...headers },
-    signal: AbortSignal.timeout(LONGEST_REQUEST_MS),
-    ...(data !== undefined && { body: JSON.stringify(data) }),
-  })
-  return response.json()
-}
+/** The client's own way fails for an answer that says why it refuses, and knows no proxy. */
+const request = ({ url, headers, data }: Pick<PlatformRequest, 'url' | 'headers'> & { data: unknown }) =>
+  askJson({ url, method: 'POST', ...(headers && { headers }), json: data, mayRepeat: true })

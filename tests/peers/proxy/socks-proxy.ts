@@ -1,0 +1,42 @@
+/** A proxy of the other kind, version 5, that wants a login. It finds every host on this machine, too. */
+import { once } from 'node:events'
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
+import type { ForwardProxy } from './proxy.ts'
+
+export async function startSocksProxy(): Promise<ForwardProxy> {
+  const asked: string[] = []
+  const sockets = new Set<Socket>()
+  const serve = async (client: Socket) => {
+    const next = async () => ((await once(client, 'data')) as [Buffer])[0]
+    if (!(await next()).subarray(2).includes(2)) return client.end(Uint8Array.of(5, 255))
+    client.write(Uint8Array.of(5, 2))
+    const isUser = String((await next()).subarray(1)) === '\x04user\x08password'
+    client.write(Uint8Array.of(1, isUser ? 0 : 1))
+    const wish = await next()
+    // Names alone: only this proxy knows what they mean.
+    const name = String(wish.subarray(5, -2))
+    const port = wish.readUInt16BE(wish.length - 2)
+    asked.push(`CONNECT ${name}:${port}`)
+    const target = connect(port, '127.0.0.1', () => {
+      client.write(Uint8Array.of(5, 0, 0, 1, 127, 0, 0, 1, 0, 0))
+      client.pipe(target).pipe(client)
+    })
+    target.on('error', () => client.destroy())
+    client.on('close', () => target.destroy())
+  }
+  const server = createServer((client) => {
+    sockets.add(client.on('error', () => undefined))
+    serve(client).catch(() => client.destroy())
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  return {
+    address: `socks5://user:password@127.0.0.1:${(server.address() as AddressInfo).port}`,
+    asked,
+    async close() {
+      server.close()
+      for (const socket of sockets) socket.destroy()
+      await once(server, 'close')
+    },
+  }
+}
