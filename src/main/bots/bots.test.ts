@@ -36,7 +36,7 @@ test.each([
 ])(
   '%s: an answer grows in one message, goes on in others, and tells when it was interrupted',
   async (_, open) => {
-    const [{ id: pluginId, peer, tasks }] = await start([await open()])
+    const [{ id: pluginId, peer, tasks, send, states }] = await start([await open()])
     peer.say('Tell me all')
     await soon(() => expect(tasks).toHaveLength(1))
     const { chatId = '', messageId = '' } = tasks[0] ?? {}
@@ -60,12 +60,55 @@ test.each([
     expect(texts().join('\n')).toBe(long)
     expect(await app.invoke('PluginHost.finishStream', { ...chat, content: long })).toEqual({ ok: false })
 
+    await peer.goAway()
+    await soon(() => expect(states.at(-1)?.status).toBe('connecting'))
+    const late = ['One', 'Two'].map((text) => send(chatId, text))
+    await sleep(100)
+    // It would stand there before them.
+    expect(await app.invoke('PluginHost.startStream', { ...chat, messageId })).toMatchObject({ ok: false })
+    await peer.comeBack()
+    await Promise.all(late)
+    expect(texts().slice(-2)).toEqual(['One', 'Two'])
+
     await app.invoke('PluginHost.startStream', { ...chat, messageId })
     await app.invoke('PluginHost.updateStream', { ...chat, content: 'Half an' })
     await app.invoke('PluginHost.stopPlugin', pluginId)
     expect(texts().at(-1)).toMatch(/^Half an\n\n.*\nInterrupted\.$/)
   },
 )
+
+test('a bot that hears and cannot answer says so, and answers once it can', async () => {
+  const [relay, platform] = [await startTelegram(), await startTelegram()]
+  peers.push(relay)
+  const { wsUrl = '' } = relay.config
+  const [{ peer, tasks, send, states, runs }] = await start([
+    { ...platform, config: { ...platform.config, wsUrl } },
+  ])
+  await peer.goAway()
+  relay.say('Are you there?')
+  await soon(() => expect(tasks).toHaveLength(1))
+  const answers = ['Yes', 'I am'].map((text) => send('42', text))
+  const reason = expect.stringContaining('cannot be reached')
+  await soon(() => expect(states.at(-1)).toMatchObject({ status: 'connecting', reason }))
+  await peer.comeBack()
+  await Promise.all(answers)
+  expect(peer.sent.map(({ text }) => text)).toEqual(['Yes', 'I am'])
+  await runs()
+})
+
+test.runIf(process.platform !== 'win32')('after the machine has slept, every bot connects anew', async () => {
+  const putForward = 'const now = Date.now; process.on("SIGUSR2", () => { Date.now = () => now() + 6e4 })'
+  const env = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(putForward)}` }
+  const bots = await start([await startFeishu(), await startDiscord(), await startTelegram()], { env })
+  app.process.kill('SIGUSR2')
+  for (const { peer, states, tasks, runs } of bots) {
+    await soon(() => expect(states.map(({ reason }) => reason)).toContain('The computer was asleep.'))
+    await runs()
+    peer.say('Good morning')
+    await soon(() => expect(tasks).toHaveLength(1))
+    expect(peer.listeners()).toBe(1)
+  }
+})
 
 test('what somebody in a chat asks the application itself is answered to the letter', async () => {
   const [{ id, peer, tasks }] = await start([await startTelegram()])

@@ -101,9 +101,9 @@ export function registerBotHandlers(host: Host): void {
     updateStream: ({ pluginId, chatId, content }) => ({
       ok: manager.find(pluginId)?.updateReply(chatId, content) ?? false,
     }),
-    async finishStream({ pluginId, chatId, content }) {
+    async finishStream({ pluginId, chatId, content }, signal) {
       try {
-        return { ok: (await manager.find(pluginId)?.finishReply(chatId, content)) ?? false }
+        return { ok: (await manager.find(pluginId)?.finishReply(chatId, content, signal)) ?? false }
       } catch (error) {
         return { ok: false, error: errorMessage(error) }
       }

@@ -7,6 +7,9 @@ import { type RunningBot, runBot } from './running-bot.ts'
 
 /** Whoever presses "Start" hears by then how it goes. */
 const LONGEST_TRY_MS = 20_000
+/** Timers stand still while the machine sleeps. */
+const BETWEEN_TICKS_MS = 5000
+const LATEST_TICK_MS = 15_000
 
 export function createBotManager(channel: Channel, router: Router) {
   const running = new Map<string, RunningBot>()
@@ -20,6 +23,14 @@ export function createBotManager(channel: Channel, router: Router) {
     if (before.status === state.status && before.reason === state.reason) return
     states.set(state.pluginId, state)
     channel.emit('PluginHost.pluginEvent', state)
+  }
+
+  let lastTick = 0
+  /** A connection that has ended while the machine slept would seem open for long. */
+  const lookForSleep = () => {
+    const hasSlept = Date.now() - lastTick > LATEST_TICK_MS
+    lastTick = Date.now()
+    if (hasSlept) for (const bot of running.values()) bot.connectAnew()
   }
 
   const stopBot = async (pluginId: string): Promise<void> => {
@@ -39,6 +50,8 @@ export function createBotManager(channel: Channel, router: Router) {
     /** Settles once it runs, has been refused or is on its way. */
     async startBot(bot: PluginInstance): Promise<PluginState> {
       const pluginId = bot.id
+      if (!lastTick) setInterval(lookForSleep, BETWEEN_TICKS_MS).unref()
+      lastTick ||= Date.now()
       await stopBot(pluginId)
       const started: RunningBot = runBot(bot, {
         hear: (head, read) => hear(head, read),

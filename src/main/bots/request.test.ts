@@ -42,6 +42,18 @@ test.each([
   expect(await ask({ url, silenceMs: 300 }).catch((error) => error)).toBeInstanceOf(NotYet)
 })
 
+test('a message sets out on a connection of its own: at the end of a kept one nobody may be there', async () => {
+  const known = new WeakSet<object>()
+  answers['/once'] = (response) => {
+    if (!response.socket || known.has(response.socket)) return
+    known.add(response.socket)
+    response.end('{}')
+  }
+  const url = `${server.address}/once`
+  await ask({ url })
+  expect(await ask({ url, method: 'POST', json: {}, silenceMs: 300 })).toMatchObject({ status: 200 })
+})
+
 test('whoever may not reach the own network does not, whatever a name meant a moment ago', async () => {
   const url = `${server.address.replace('127.0.0.1', 'localhost')}/hangs-up`
   const before = asked

@@ -3,7 +3,7 @@ import { describeFailure } from '../http/failure.ts'
 import { lookUpOutside } from '../http/internal-address.ts'
 import { readBody } from '../http/read-body.ts'
 import { send } from '../http/send.ts'
-import { NotYet } from './failures.ts'
+import { NotYet, Unreachable } from './failures.ts'
 
 const MOST_BYTES = 50 * 1024 * 1024
 
@@ -54,6 +54,8 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
       silenceMs,
       onSilence: () => silence.abort(),
       lookup: onlyOutside ? lookUpOutside : undefined,
+      // It must be certain whether a message has set out.
+      isAlone: !mayRepeat,
       onUnsent: () => {
         isUnsent = true
       },
@@ -67,8 +69,8 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
     const reason = silence.signal.aborted
       ? `Request timed out (${silenceMs / 1000}s)`
       : describeFailure(error)
-    if (isUnsent) throw new NotYet(`${new URL(url).host} cannot be reached: ${reason}`)
-    throw mayRepeat ? new NotYet(reason) : new Error(reason, { cause: error })
+    if (isUnsent) throw new Unreachable(`${new URL(url).host} cannot be reached: ${reason}`)
+    throw mayRepeat ? new Unreachable(reason) : new Error(reason, { cause: error })
   }
 }
 

@@ -6,7 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginInstance, PluginSent, PluginState } from '#shared/services/bots.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
-import { NotYet, OwnerNeeded, waitAfter } from './failures.ts'
+import { NotYet, OwnerNeeded, Unreachable, waitAfter } from './failures.ts'
 import { GrowingReply } from './growing-reply.ts'
 import { createTurns } from './in-turn.ts'
 import { type Hear, loadPlatform, type Platform } from './platform.ts'
@@ -14,8 +14,10 @@ import { findProvider } from './providers.ts'
 
 interface Options {
   hear: Hear
-  onState(state: Omit<PluginState, 'pluginId'>): void
+  onState(state: State): void
 }
+
+type State = Omit<PluginState, 'pluginId'>
 
 /** A connection that has held for so long was a good one, and the next one is tried at once. */
 const STEADY_MS = 30_000
@@ -29,17 +31,43 @@ export type RunningBot = ReturnType<typeof runBot>
 export function runBot(bot: PluginInstance, { hear, onState }: Options) {
   const ending = new AbortController()
   const { signal } = ending
-  const inTurn = createTurns()
+  const takeTurn = createTurns()
   const replies = new Map<string, GrowingReply>()
   const chatsOfMessages = new Map<string, string>()
   const firstAttempt = Promise.withResolvers<void>()
   let endedBy: OwnerNeeded | undefined
   let interrupted: Promise<unknown> = Promise.resolve()
+  let connection: State = { status: 'connecting', reason: undefined }
+  let attempt = new AbortController()
+  let failedAttempts = 0
+  /** Of each delivery that waits for the network, why it does: a relay on this machine is still heard then. */
+  const unreached = new Map<object, string>()
+  let waits = new AbortController()
+  /** Since the network was away, until all that has gathered is delivered. */
+  let isLate = false
+  let deliveries = 0
 
-  const tell = (state: Omit<PluginState, 'pluginId'>) => {
+  const showState = () => {
     if (signal.aborted) return
-    onState(state)
+    const [reason] = unreached.values()
+    onState(reason && connection.status === 'running' ? { status: 'connecting', reason } : connection)
+  }
+  const tell = (state: State) => {
+    connection = state
+    showState()
     firstAttempt.resolve()
+  }
+
+  /** Until the next attempt is due, or another one has got through. */
+  const waitAfterFailure = async (error: unknown, failures: number, began: number, wanted = signal) => {
+    const wished = error instanceof NotYet ? error.waitMs : undefined
+    const ended = wished ? wanted : AbortSignal.any([wanted, waits.signal])
+    const ms = wished ?? waitAfter(failures, performance.now() - began)
+    await sleep(ms, undefined, { signal: ended }).catch(() => undefined)
+  }
+  const endWaits = () => {
+    waits.abort()
+    waits = new AbortController()
   }
 
   const end = (reason: OwnerNeeded) => {
@@ -69,40 +97,72 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
 
   const listen = async () => {
     const platform = await opened
-    for (let failures = 0; !signal.aborted; failures++) {
-      const attempt = new AbortController()
+    while (!signal.aborted) {
+      let began = performance.now()
+      attempt = new AbortController()
+      const ended = AbortSignal.any([signal, attempt.signal])
       let reason: unknown
       try {
-        const { lost, note } = await platform.listen(AbortSignal.any([signal, attempt.signal]))
-        const since = performance.now()
-        tell({ status: 'running', reason: note })
-        reason = await unlessAborted(lost, signal)
-        if (performance.now() - since > STEADY_MS) failures = 0
+        const listening = await unlessAborted(platform.listen(ended), ended)
+        if (listening) {
+          const since = performance.now()
+          tell({ status: 'running', reason: listening.note })
+          endWaits()
+          reason = await unlessAborted(listening.lost, ended)
+          began = performance.now()
+          if (began - since > STEADY_MS) failedAttempts = 0
+        }
       } catch (error) {
         reason = error
-      } finally {
-        attempt.abort()
       }
       if (reason instanceof OwnerNeeded) throw reason
+      if (ended.aborted) {
+        tell({ status: 'connecting', reason: 'The computer was asleep.' })
+        continue
+      }
+      attempt.abort()
       tell({ status: 'connecting', reason: errorMessage(reason) })
-      const wait = (reason instanceof NotYet && reason.waitMs) || waitAfter(failures)
-      await sleep(wait, undefined, { signal }).catch(() => undefined)
+      await waitAfterFailure(reason, failedAttempts++, began)
     }
   }
   listen().catch((error) => end(error instanceof OwnerNeeded ? error : new OwnerNeeded(errorMessage(error))))
 
   /** Until the platform has taken or refused it. */
-  const untilTaken = async <Answer>(attempt: () => Promise<Answer>, wanted = signal): Promise<Answer> => {
+  const untilTaken = async <Answer>(deliver: () => Promise<Answer>, wanted = signal): Promise<Answer> => {
     const both = AbortSignal.any([signal, wanted])
-    for (let failures = 0; ; failures++) {
-      if (both.aborted) throw endedBy ?? new Error('It was not sent: the bot or its agent has been stopped.')
-      try {
-        return await attempt()
-      } catch (error) {
-        if (error instanceof OwnerNeeded) end(error)
-        if (!(error instanceof NotYet)) throw error
-        await sleep(error.waitMs ?? waitAfter(failures), undefined, { signal: both }).catch(() => undefined)
+    try {
+      for (let failures = 0; ; failures++) {
+        if (both.aborted)
+          throw endedBy ?? new Error('It was not sent: the bot or its agent has been stopped.')
+        const began = performance.now()
+        try {
+          const answer = await deliver()
+          if (unreached.delete(deliver)) endWaits()
+          return answer
+        } catch (error) {
+          if (error instanceof OwnerNeeded) end(error)
+          if (!(error instanceof NotYet)) throw error
+          isLate = true
+          if (error instanceof Unreachable) unreached.set(deliver, error.message)
+          else unreached.delete(deliver)
+          showState()
+          await waitAfterFailure(error, failures, began, both)
+        }
       }
+    } finally {
+      unreached.delete(deliver)
+      showState()
+    }
+  }
+
+  const interrupt = (reply: GrowingReply) => untilTaken(() => reply.interrupt()).catch(tellUnfinished)
+
+  const inTurn = async <Answer>(chatId: string, deliver: () => Promise<Answer>): Promise<Answer> => {
+    deliveries++
+    try {
+      return await takeTurn(chatId, deliver)
+    } finally {
+      if (!--deliveries) isLate = false
     }
   }
 
@@ -149,10 +209,10 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
     deliver: <Answer>(chatId: string, attempt: () => Promise<Answer>, wanted: AbortSignal) =>
       inTurn(chatId, () => untilTaken(attempt, wanted)),
 
-    /** False where the platform has no messages that grow. */
+    /** False where the platform has no messages that grow, and while others are late: it would overtake them. */
     async openReply(chatId: string, text: string, replyTo?: string): Promise<boolean> {
       const platform = await opened
-      if (!platform.openGrowingMessage || signal.aborted) return false
+      if (!platform.openGrowingMessage || isLate || signal.aborted) return false
       const message = await platform.openGrowingMessage(chatId, text, replyTo)
       const before = replies.get(chatId)
       replies.set(chatId, new GrowingReply(message))
@@ -165,35 +225,42 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
       return replies.has(chatId)
     },
 
-    /** False when none is open. */
-    async finishReply(chatId: string, text: string): Promise<boolean> {
+    /** False when none is open. When it is not wanted any more before it is there, the chat sees that it was interrupted. */
+    async finishReply(chatId: string, text: string, wanted: AbortSignal): Promise<boolean> {
       const reply = replies.get(chatId)
       if (!reply) return false
       replies.delete(chatId)
       await inTurn(chatId, async () => {
         // What was shown already is put right by whatever comes last, however often it is sent.
-        const left = await untilTaken(() => reply.finish(text)).catch((error) => {
-          if (signal.aborted) throw error
+        const left = await untilTaken(() => reply.finish(text), wanted).catch((error) => {
+          if (wanted.aborted) void interrupt(reply)
+          if (signal.aborted || wanted.aborted) throw error
           console.warn('[PluginStream] The answer is sent in messages, since its own was refused:', error)
           return text
         })
-        if (left.trim()) await sendTo(chatId, left)
+        if (left.trim()) await sendTo(chatId, left, wanted)
       })
       return true
     },
 
-    /** Nobody writes them any more: those of one chat, or all. Settles once that shows in all of them. */
+    /** Nobody writes them any more: those of one chat, or all. Settles once that shows in them, or may take long. */
     async interruptReplies(chatId?: string): Promise<void> {
       const chats = chatId === undefined ? [...replies.keys()] : [chatId]
       const open = chats.flatMap((chat) => replies.get(chat) ?? [])
       for (const chat of chats) replies.delete(chat)
-      const ending = open.map((reply) => reply.interrupt().catch(tellUnfinished))
-      interrupted = Promise.all([interrupted, ...ending])
-      await interrupted
+      interrupted = Promise.all([interrupted, ...open.map(interrupt)])
+      await Promise.race([interrupted, sleep(LONGEST_FAREWELL_MS, undefined, { ref: false })])
+    },
+
+    /** The machine has slept, and whatever it is connected with may be gone without a word. */
+    connectAnew(): void {
+      failedAttempts = 0
+      attempt.abort()
+      endWaits()
     },
 
     async stop(): Promise<void> {
-      await Promise.race([this.interruptReplies(), sleep(LONGEST_FAREWELL_MS, undefined, { ref: false })])
+      await this.interruptReplies()
       ending.abort()
       firstAttempt.resolve()
     },

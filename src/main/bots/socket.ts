@@ -3,7 +3,7 @@ import { WebSocket } from 'ws'
 import { systemAgentFor } from '../http/system-agent.ts'
 
 const LONGEST_OPENING_MS = 15_000
-const BETWEEN_PINGS_MS = 30_000
+const BETWEEN_PINGS_MS = 15_000
 /** A message of a chat is small, and its pictures come another way. */
 const LARGEST_MESSAGE = 16 * 1024 * 1024
 
@@ -11,6 +11,22 @@ export interface OpenSocket {
   send(message: object): void
   end(): void
   closed: Promise<{ code: number; reason: string }>
+}
+
+/** After the machine has slept, or left its network, a connection may look open for long although nobody is there. */
+export function endWhenSilent(socket: WebSocket): void {
+  let isHeard = true
+  const hear = () => {
+    isHeard = true
+  }
+  const pings = setInterval(() => {
+    if (!isHeard) return socket.terminate()
+    isHeard = false
+    if (socket.readyState === WebSocket.OPEN) socket.ping()
+  }, BETWEEN_PINGS_MS)
+  socket.on('pong', hear)
+  socket.on('message', hear)
+  socket.on('close', () => clearInterval(pings))
 }
 
 export function openSocket(
@@ -26,28 +42,17 @@ export function openSocket(
   const { promise: closed, resolve: close } = Promise.withResolvers<{ code: number; reason: string }>()
   const end = () => socket.terminate()
   const open: OpenSocket = { send: (message) => socket.send(JSON.stringify(message)), end, closed }
-  // After the machine has slept, a connection may look open for long although nobody is there.
-  let isHeard = true
-  const pings = setInterval(() => {
-    if (!isHeard) return end()
-    isHeard = false
-    socket.ping()
-  }, BETWEEN_PINGS_MS)
+  endWhenSilent(socket)
 
   return new Promise((resolve, reject) => {
     // Without a listener, an error that comes behind its end would take the host along.
     socket.on('error', reject)
     socket.on('open', () => resolve(open))
-    socket.on('pong', () => {
-      isHeard = true
-    })
     socket.on('message', (data) => {
-      isHeard = true
       const message = parse(String(data))
       if (typeof message === 'object' && message) onMessage(message, open)
     })
     socket.on('close', (code, reason) => {
-      clearInterval(pings)
       signal.removeEventListener('abort', end)
       reject(new Error('The connection was closed before it was open.'))
       close({ code, reason: String(reason) })

@@ -1,10 +1,10 @@
 import type { HttpInstance } from '@larksuiteoapi/node-sdk'
+import type { WebSocket } from 'ws'
 import { systemAgentFor } from '../../http/system-agent.ts'
 import { reportToHost, tell } from '../own-process.ts'
 import { askJson, type PlatformRequest } from '../request.ts'
+import { endWhenSilent } from '../socket.ts'
 
-/** How long the platform may leave a ping unanswered. */
-const LONGEST_SILENCE_SECONDS = 10
 const BETWEEN_LOOKS_MS = 1000
 /** The credentials are wrong, or the app lacks the right. After anything else the next attempt may get through. */
 const FINAL_CODES = ['403', '514']
@@ -20,7 +20,6 @@ reportToHost(loadClient, async ({ EventDispatcher, WSClient }, credentials) => {
     domain,
     httpInstance: { request } as unknown as HttpInstance,
     agent: systemAgentFor(domain),
-    wsConfig: { pingTimeout: LONGEST_SILENCE_SECONDS },
     // Whoever has started this process begins the next attempt, and sooner.
     autoReconnect: false,
     onError({ message }) {
@@ -29,6 +28,9 @@ reportToHost(loadClient, async ({ EventDispatcher, WSClient }, credentials) => {
     },
     onReady() {
       tell({ is: 'listening' })
+      // It would itself look only every two minutes whether the platform is still there.
+      const { wsConfig } = client as unknown as { wsConfig: { getWSInstance(): WebSocket } }
+      endWhenSilent(wsConfig.getWSInstance())
       // Of a loss it tells nobody.
       setInterval(() => isConnected() || process.exit(), BETWEEN_LOOKS_MS)
     },
