@@ -9,7 +9,7 @@ import { hasActiveSessionRun } from '../agent/runs.ts'
 import { findPlugin } from './caller.ts'
 import type { Reply } from './reply.ts'
 
-/** Most are there sooner. What is stored by then stands there also after a crash, when nobody sends it any more. */
+/** Most are there sooner. What is noted stands there also after a reload or a crash, when nobody sends it any more. */
 const NOTED_AFTER_MS = 1500
 
 export async function deliverAnswer(
@@ -20,7 +20,8 @@ export async function deliverAnswer(
   const { sessionId, id = '' } = answer
   const undelivered = texts.t('bots.undelivered', { ns: 'chat' })
   const { addFailure, getSessionMessages, updateMessage } = useChatStore.getState()
-  const timer = setTimeout(() => addFailure(sessionId, id, undelivered), NOTED_AFTER_MS)
+  const note = () => addFailure(sessionId, id, undelivered)
+  const timer = setTimeout(note, statusOf(reply) === 'running' ? NOTED_AFTER_MS : 0)
   const takeBack = () => {
     clearTimeout(timer)
     const message = getSessionMessages(sessionId).findLast((other) => other.id === id)
@@ -39,8 +40,11 @@ export async function deliverAnswer(
   }
 }
 
-function describe(error: unknown, { pluginId }: Reply): string {
-  const isStopped = usePluginStore.getState().pluginStatuses[pluginId]?.status === 'stopped'
-  const name = findPlugin(pluginId)?.name
-  return isStopped && name ? texts.t('bots.stopped', { ns: 'chat', name }) : errorMessage(error)
+const statusOf = ({ pluginId }: Reply) => usePluginStore.getState().pluginStatuses[pluginId]?.status
+
+function describe(error: unknown, reply: Reply): string {
+  const name = findPlugin(reply.pluginId)?.name
+  return statusOf(reply) === 'stopped' && name
+    ? texts.t('bots.stopped', { ns: 'chat', name })
+    : errorMessage(error)
 }
