@@ -15,7 +15,10 @@ export function CodePlate({
   return (
     <figure className="ui-plate" data-kind="code">
       <header>
-        <span className="ui-plate-title">{title ?? rest['data-language']}</span>
+        {/* A title is often the name of a file, in which capital letters count. */}
+        <span className="ui-plate-title" data-given={title !== undefined || undefined}>
+          {title ?? rest['data-language']}
+        </span>
         <span className="ui-plate-actions">
           <button
             type="button"
