@@ -85,7 +85,7 @@ test.each([
   const { address, close: freePort } = await listen(createServer())
   await freePort()
   const program = text
-    .match(/```js\n(.*?)```/s)?.[1]
+    .match(/```js .*?\n(.*?)```/s)?.[1]
     ?.replace('8787', new URL(address).port)
     .replace('https://api.telegram.org', updates.address)
   const folder = await mkdtemp(join(tmpdir(), 'relay-'))
