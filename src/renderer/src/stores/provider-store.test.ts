@@ -5,6 +5,7 @@ import type { ChannelClient } from '#shared/channel/client.ts'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
+import { builtinProviderPresets } from './provider/presets.ts'
 
 let app: Application
 let page: ChannelClient | undefined
@@ -52,7 +53,7 @@ test('a first start offers every provider and chooses one; a second start writes
   await first.recallProviderSecrets()
   const state = first.store.getState()
   const active = state.getActiveProvider()
-  expect(state.providers).toHaveLength(22)
+  expect(state.providers).toHaveLength(builtinProviderPresets.length)
   expect(state.providers.filter(({ enabled }) => enabled).map(({ builtinId }) => builtinId)).toEqual([
     'ombrel-ai',
     'moonshot-coding',
@@ -88,7 +89,7 @@ test('what is no provider, model or choice in an edited file keeps nothing else 
   const { store, recallProviderSecrets } = await loadPage()
   await recallProviderSecrets()
   expect(store.getState()).toMatchObject({ activeProviderId: 'mine', activeModelId: '' })
-  expect(store.getState().providers).toHaveLength(23)
+  expect(store.getState().providers).toHaveLength(builtinProviderPresets.length + 1)
   expect(store.getState().getProviderConfigById('mine', 'm')).toMatchObject({ type: 'openai-chat' })
 })
 
