@@ -31,9 +31,9 @@ function passOn(request: OutgoingRequest, limits: Limits, proxy: URL): Promise<H
     ...request.headers,
     ...(authorization && { 'Proxy-Authorization': authorization }),
   }
-  return sendDirectly({ ...request, url: proxy.origin, headers }, limits, {
-    path: origin + pathname + search,
-  })
+  const path = origin + pathname + search
+  // Whoever has told Node itself to use a proxy would reach this one through it.
+  return sendDirectly({ ...request, url: proxy.origin, headers }, { ...limits, isAlone: true }, { path })
 }
 
 /** Of two headers whose names differ only in case the later one holds, as on the direct road. */
