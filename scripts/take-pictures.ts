@@ -25,7 +25,7 @@ async function take(name: string, picture: Picture) {
     settings,
     others,
     options,
-    margin = 0,
+    margin,
     lightOnly,
   } = picture
   const names = { provider: 'Anthropic', model: 'claude-sonnet-4-5' }
@@ -51,14 +51,15 @@ async function take(name: string, picture: Picture) {
 }
 
 /** Twice as fine as on the screen, since texts in pictures are read on every display. */
-async function capture(page: Page, seen: Locator | Page, margin: number) {
+async function capture(page: Page, seen: Locator | Page, margin: Picture['margin'] = 0) {
   const box = 'boundingBox' in seen ? await seen.boundingBox() : { x: 0, y: 0, ...page.viewportSize() }
   if (!box?.width || !box.height) throw new Error('What the picture shows is not on the screen.')
+  const [sides, ends] = typeof margin === 'number' ? [margin, margin] : margin
   const clip = {
-    x: box.x - margin,
-    y: box.y - margin,
-    width: box.width + 2 * margin,
-    height: box.height + 2 * margin,
+    x: box.x - sides,
+    y: box.y - ends,
+    width: box.width + 2 * sides,
+    height: box.height + 2 * ends,
     scale: 2,
   }
   const session = await page.context().newCDPSession(page)

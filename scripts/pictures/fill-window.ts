@@ -1,6 +1,6 @@
 /** A window in which somebody has worked for weeks: a list full of conversations, and a folder for the one that is open. */
 import { mkdir, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import type { AgentWindow } from '#tests/support/agent-window.ts'
 import { connect } from '#tests/support/application.ts'
@@ -14,16 +14,17 @@ export interface Work {
   locale: 'zh-CN' | 'en-US'
   title: string
   icon: string
+  /** A whole path need not be there, as long as nothing is done in it. */
   folder: string
-  files: Record<string, string>
+  files?: Record<string, string>
   earlier: Earlier[]
 }
 
 const DAY = 24 * 60 * 60 * 1000
 
 export async function fillWindow({ app, page, folder }: AgentWindow, work: Work): Promise<void> {
-  const workingFolder = join(folder, work.folder)
-  for (const [path, text] of Object.entries(work.files)) {
+  const workingFolder = resolve(folder, work.folder)
+  for (const [path, text] of Object.entries(work.files ?? {})) {
     const file = join(workingFolder, path)
     await mkdir(dirname(file), { recursive: true })
     await writeFile(file, text)

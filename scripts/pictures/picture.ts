@@ -16,8 +16,8 @@ export interface Picture {
   options?: Opening[2]
   /** Goes where a user would go, and answers what is to be seen. */
   show(window: AgentWindow): Promise<Locator | Page>
-  /** Free room around what is seen, in pixels. */
-  margin?: number
+  /** Free room around what is seen, in pixels: the same everywhere, or at the sides and above and below. */
+  margin?: number | [sides: number, ends: number]
 }
 
 /** By the names of their files. */
