@@ -17,8 +17,13 @@ interface Answer {
 export function tellFailure({ sessionId, messageId, config }: Answer, title: string, error: unknown): void {
   const sentence = explainFailure(error, config)
   console.error(`[${title}]`, error)
-  toast.error(texts.t('answerFailed', { ns: 'notices' }), { description: sentence })
-  useChatStore.getState().addFailure(sessionId, messageId, sentence)
+  const { getSessionMessages, addFailure } = useChatStore.getState()
+  // Whoever waits in the chat of a bot is told there, and its owner has asked nothing.
+  const isForChat = getSessionMessages(sessionId).some(
+    ({ id, source }) => id === messageId && source === 'bot',
+  )
+  if (!isForChat) toast.error(texts.t('answerFailed', { ns: 'notices' }), { description: sentence })
+  addFailure(sessionId, messageId, sentence)
   if (error instanceof ApiStreamError) keepDebugInfo(messageId, error.debugInfo)
 }
 
