@@ -4,6 +4,7 @@ import { composerTools } from '../../../features/composer-tools.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
+import { useChatBot } from '../../bots/use-chat-bot.ts'
 import { nameOf } from '../../dialogs/local-paths.ts'
 import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
 import { useMachineName } from '../../folder-dialog/use-machine-name.ts'
@@ -88,6 +89,9 @@ function PlanModeToggle({ disabled }: { disabled: boolean }) {
 function FolderButton({ folder, onClick }: { folder: WorkingFolder | undefined; onClick(): void }) {
   const { t } = useTranslation('chat', { keyPrefix: 'input' })
   const machine = useMachineName(folder?.sshConnectionId)
+  // The folders of bots are called by their ids.
+  const bot = useChatBot()
+  const name = folder && nameOf(folder.path)
   const on = machine ? `${machine}: ` : ''
   const hint = folder ? `${t('selectFolder')}: ${on}${folder.path}` : t('selectFolder')
   return (
@@ -98,7 +102,7 @@ function FolderButton({ folder, onClick }: { folder: WorkingFolder | undefined; 
       className="composer-folder"
       onClick={onClick}
     >
-      {folder && on + (nameOf(folder.path) || folder.path)}
+      {folder && on + (bot && name === bot.id ? bot.name : name || folder.path)}
     </ToolButton>
   )
 }
