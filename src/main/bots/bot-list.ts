@@ -43,8 +43,12 @@ export function openBotList(host: Pick<Host, 'whenStopping'>) {
     add: (bot: PluginInstance) => records.add(fitToProvider(tidy(bot))),
 
     /** False when there is no such bot. */
-    update(id: string, patch: PluginPatch): Promise<boolean> {
+    async update(id: string, patch: PluginPatch): Promise<boolean> {
       const change = tidy(patch)
+      if ('name' in patch && !patch.name?.trim()) {
+        const bot = (await records.read()).find((known) => known.id === id)
+        change.name = findProvider(bot?.type ?? '')?.displayName ?? 'Bot'
+      }
       // The model was one of the provider that is gone.
       const clearsModel = 'providerId' in patch && !patch.providerId
       return records.update(id, clearsModel ? { ...change, model: null } : change)

@@ -280,6 +280,8 @@ test.runIf(process.platform === 'linux')('a bot starts with the application, and
     permissions: { readablePathPrefixes: [join(app.home, 'docs')] },
   })
   expect(await app.invoke('PluginHost.getStatuses')).toMatchObject([{ pluginId: id, status: 'running' }])
+  await app.invoke('PluginHost.updatePlugin', { id, patch: { name: ' ' } })
+  expect((await app.invoke('PluginHost.readPlugins'))[0]?.name).toBe('Feishu Bot')
   expect(await app.invoke('PluginHost.removePlugin', id)).toMatchObject({
     error: 'Built-in plugins cannot be removed',
   })

@@ -30,6 +30,7 @@ export function PluginConfigPanel({ plugin: stored }: { plugin: PluginInstance }
   const descriptor = usePluginStore((state) => state.getDescriptor(type))
   const [typed, setTyped] = useState(() => pluginEdits.getUnsaved(id))
   const plugin = { ...stored, ...typed } as PluginInstance
+  const name = plugin.name || descriptor?.displayName
 
   const edit = (patch: PluginPatch) => {
     setTyped({ ...typed, ...patch })
@@ -45,11 +46,11 @@ export function PluginConfigPanel({ plugin: stored }: { plugin: PluginInstance }
   const permit = (change: Partial<PluginPermissions>) => turn({ permissions: { ...permissions, ...change } })
 
   return (
-    <section className="config" aria-label={plugin.name}>
+    <section className="config" aria-label={name}>
       <header>
         <PluginIcon icon={descriptor?.icon} size={24} />
         <div className="min-w-0 flex-1">
-          <h3 className="truncate">{plugin.name}</h3>
+          <h3 className="truncate">{name}</h3>
           <small className="truncate">{descriptor?.description ?? type}</small>
         </div>
         <Switch
@@ -146,10 +147,10 @@ const Section = ({ icon, title, isWide, children }: SectionProps) => (
 
 async function remove(
   { id, name }: PluginInstance,
-  t: (key: 'removeConfirm' | 'removeConfirmDesc' | 'removed', values?: { name: string }) => string,
+  t: (key: 'remove' | 'removeConfirm' | 'removeConfirmDesc' | 'removed', values?: { name: string }) => string,
 ): Promise<void> {
   const question = { title: t('removeConfirm', { name }), description: t('removeConfirmDesc') }
-  if (!(await confirm({ ...question, variant: 'destructive' }))) return
+  if (!(await confirm({ ...question, variant: 'destructive', confirmLabel: t('remove') }))) return
   pluginEdits.forget(id)
   try {
     await usePluginStore.getState().removePlugin(id)

@@ -10,7 +10,7 @@ import { SearchInput } from '../../ui/SearchInput.tsx'
 import { Switch } from '../../ui/Switch.tsx'
 import { walkRows } from '../page/walk-rows.ts'
 import { changePlugin } from './edits.ts'
-import { STATUS_TONES } from './status-tones.ts'
+import { toneOf } from './status-tones.ts'
 
 /** In this order, and so are the platforms in them. */
 const PLUGIN_CATEGORIES = [
@@ -75,7 +75,7 @@ interface PluginRowProps {
 
 function PluginRow({ plugin: { id, name, enabled }, isCurrent, isReachable }: PluginRowProps) {
   const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
-  const status = usePluginStore((state) => state.pluginStatuses[id]?.status ?? 'stopped')
+  const { status, reason } = usePluginStore((state) => state.pluginStatuses[id]) ?? { status: 'stopped' }
   return (
     <ListRow
       className="bot-row"
@@ -83,7 +83,7 @@ function PluginRow({ plugin: { id, name, enabled }, isCurrent, isReachable }: Pl
       title={name}
       isCurrent={isCurrent}
       isOff={!enabled}
-      end={enabled && <i className="config-dot" data-tone={STATUS_TONES[status]} title={t(status)} />}
+      end={enabled && <i className="config-dot" data-tone={toneOf({ status, reason })} title={t(status)} />}
       actions={
         <Switch
           aria-label={`${name}: ${t('enabled')}`}

@@ -7,16 +7,18 @@ import type { PluginInstance } from '#shared/services/bots.ts'
 import { usePluginStore } from '../../../stores/bot-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { pluginEdits } from './edits.ts'
-import { STATUS_TONES } from './status-tones.ts'
+import { toneOf } from './status-tones.ts'
 
 /** How the bot does, and what can be done about it: always in reach, wherever one reads above it. */
-export function StatusLine({ plugin: { id, enabled } }: { plugin: PluginInstance }) {
+export function StatusLine({ plugin: { id, enabled, config } }: { plugin: PluginInstance }) {
   const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
   const { status = 'stopped', reason } = usePluginStore((state) => state.pluginStatuses[id]) ?? {}
   const isOutdated = usePluginStore((state) => state.outdatedPluginIds.includes(id))
   const [isBusy, setBusy] = useState(false)
   const isStarted = status === 'running' || status === 'connecting'
-  const note = reason ?? (isStarted && isOutdated ? t('whenRestarted') : undefined)
+  const isDeaf = status === 'running' && reason !== undefined && config.wsUrl === ''
+  // What has been changed may be the very cure.
+  const note = isStarted && isOutdated ? t('whenRestarted') : isDeaf ? t('withoutRelay') : reason
 
   const press = async () => {
     setBusy(true)
@@ -35,7 +37,7 @@ export function StatusLine({ plugin: { id, enabled } }: { plugin: PluginInstance
   }
 
   return (
-    <div className="bot-status" data-tone={STATUS_TONES[status]}>
+    <div className="bot-status" data-tone={toneOf({ status, reason })}>
       <span>{t('status')}</span>
       <div>
         <i className="config-dot" />
