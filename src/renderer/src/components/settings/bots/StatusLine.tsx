@@ -16,9 +16,13 @@ export function StatusLine({ plugin: { id, enabled, config } }: { plugin: Plugin
   const isOutdated = usePluginStore((state) => state.outdatedPluginIds.includes(id))
   const [isBusy, setBusy] = useState(false)
   const isStarted = status === 'running' || status === 'connecting'
-  const isDeaf = status === 'running' && reason !== undefined && config.wsUrl === ''
-  // What has been changed may be the very cure.
-  const note = isStarted && isOutdated ? t('whenRestarted') : isDeaf ? t('withoutRelay') : reason
+  const findNote = (): string | undefined => {
+    if (!enabled) return t('startWhenEnabled')
+    // What has been changed may be the very cure.
+    if (isStarted && isOutdated) return t('whenRestarted')
+    return status === 'running' && reason && config.wsUrl === '' ? t('withoutRelay') : reason
+  }
+  const note = findNote()
 
   const press = async () => {
     setBusy(true)

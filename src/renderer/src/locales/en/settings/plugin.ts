@@ -50,6 +50,7 @@ export const plugin = {
   allowSubAgents: 'Sub-Agent Tools',
   allowSubAgentsDesc: 'Allow using Task and other sub-agent tools',
   connecting: 'Connecting',
+  startWhenEnabled: 'Switch it on at the top to start it.',
   withoutRelay: 'It gets no messages: enter your relay as wsUrl.',
   whenRestarted: 'Applies after Stop and Start.',
   loadFailed: 'The plugins could not be loaded',

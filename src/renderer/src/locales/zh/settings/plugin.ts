@@ -52,6 +52,7 @@ export const plugin: typeof en.plugin = {
   allowSubAgents: '子代理工具',
   allowSubAgentsDesc: '允许使用 Task 等子代理工具',
   connecting: '正在连接',
+  startWhenEnabled: '请先在上方启用，然后启动。',
   withoutRelay: '收不到消息：请在 wsUrl 中填写中继服务器的地址。',
   whenRestarted: '停止并重新启动后生效。',
   loadFailed: '无法加载插件',
