@@ -32,7 +32,7 @@ export const pictures: Pictures = {
     async show(window) {
       const { page, model } = window
       await fillWindow(window, { ...INVOICES, earlier: EARLIER })
-      const command = 'node 汇总.mjs --按 月份 --输出 2025-发票汇总.xlsx'
+      const command = 'node 汇总发票.mjs --year 2025 --out 2025-发票汇总.xlsx'
       model.setScript([{ tool: 'Bash', input: { command, description: '把发票按月写入表格' } }])
       await sendMessage(page, '把 2025 年的发票按月汇总成 Excel 表。')
       const dialog = page.getByRole('alertdialog')
@@ -41,6 +41,7 @@ export const pictures: Pictures = {
       await dialog.getByRole('document').click()
       return dialog
     },
+    margin: 20,
   },
   'context-summary': {
     async show(window) {
