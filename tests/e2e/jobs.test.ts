@@ -21,9 +21,20 @@ test('a job that was asked for in words appears in the panel, can be tried, stop
   const { page, model, send } = window
   const schedule = { kind: 'cron', expr: '0 8 * * 1-5' }
   const job = { name: 'Urgent mail', prompt: 'Look through the mail folder', schedule }
-  model.setScript([[{ tool: 'CronAdd', input: job }], [{ text: 'Every weekday at eight.' }]])
+  const another = { ...job, name: 'Unwanted' }
+  model.setScript([
+    [
+      { tool: 'CronAdd', input: job },
+      { tool: 'CronAdd', input: another },
+    ],
+    [{ text: 'Every weekday at eight.' }],
+  ])
   await send('Every weekday at eight, look through the mail folder and tell me what is urgent')
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Allow' }).click()
+  const question = page.getByRole('alertdialog')
+  await question.getByRole('button', { name: 'Allow' }).click()
+  // It runs without anybody's approval, so that the yes to one is none to the next.
+  await question.getByText('Unwanted').waitFor()
+  await question.getByRole('button', { name: 'Deny' }).click()
   await card('Urgent mail').getByText('0 8 * * 1-5').waitFor()
   await page.getByText('Every weekday at eight.', { exact: true }).waitFor()
 

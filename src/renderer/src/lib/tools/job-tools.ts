@@ -1,8 +1,10 @@
 /** Agents make and change scheduled jobs, which the host keeps. From a bot's chat, only those that were made there. */
 import type { OrFailed } from '#shared/answers.ts'
 import type { CronJob, CronJobPatch, DeliveryMode } from '#shared/services/jobs.ts'
+import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useCronStore } from '../../stores/job-store.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { removeJob } from '../jobs/remove-job.ts'
@@ -59,6 +61,9 @@ The agent has access to: Read, Write, Edit, Bash, Glob, Grep, Notify, and plugin
 
 const JOB_ID = text('The job ID (e.g. "cron-abc12345")')
 
+/** Nobody is asked when a job runs: after a yes to one, the next could do what the user would refuse here and now. */
+const askAboutEach = (): ApprovalNeed => (useSettingsStore.getState().autoApprove ? true : 'each time')
+
 const cronAddHandler: ToolHandler = {
   definition: {
     name: 'CronAdd',
@@ -82,7 +87,7 @@ Delivery: By default CronAgent notifies the user on the desktop. With deliveryMo
       required: ['name', 'schedule', 'prompt'],
     },
   },
-  requiresApproval: () => true,
+  requiresApproval: askAboutEach,
 
   async execute(input, context) {
     const { sessionId, bot, sshConnectionId, ipc } = context
@@ -152,7 +157,7 @@ const cronUpdateHandler: ToolHandler = {
       required: ['jobId', 'patch'],
     },
   },
-  requiresApproval: () => true,
+  requiresApproval: askAboutEach,
 
   async execute(input, context) {
     const jobId = required(input, 'jobId')
