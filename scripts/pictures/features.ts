@@ -1,5 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import type { Page } from 'playwright-core'
 import type { AgentWindow } from '#tests/support/agent-window.ts'
 import { composerOf } from '#tests/support/browser.ts'
 import type { Pictures } from './picture.ts'
@@ -71,7 +72,7 @@ export const pictures: Pictures = {
       }
       model.setScript([{ tool: 'CronAdd', input: job }])
       await send('每个工作日早上 8 点，告诉我哪些发票逾期超过 14 天')
-      return page.getByRole('alertdialog')
+      return squareDialog(page, 'alertdialog')
     },
   },
 
@@ -121,13 +122,22 @@ export const pictures: Pictures = {
       }
       model.setScript([{ text: JSON.stringify(REVIEW) }])
       await page.getByRole('button', { name: '技能', exact: true }).click()
+      await page.getByText('我的技能', { exact: true }).click()
       await page.getByRole('button', { name: '添加技能' }).click()
       await page.getByRole('dialog').getByText('invoice-check').click()
       await page.getByRole('dialog').getByRole('button', { name: '选择', exact: true }).click()
       await page.getByText('已通过').waitFor()
-      return page.getByRole('dialog')
+      return squareDialog(page, 'dialog')
     },
   },
+}
+
+/** In its round corners the page behind it would show. */
+async function squareDialog(page: Page, role: 'dialog' | 'alertdialog') {
+  await page.addStyleTag({ content: '.ui-dialog { border-radius: 0 !important }' })
+  // Its buttons come to life a moment after it.
+  await page.waitForTimeout(1500)
+  return page.getByRole(role)
 }
 
 function machine(name: string, host: string, defaultDirectory: string) {
