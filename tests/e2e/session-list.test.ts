@@ -138,6 +138,17 @@ test('what was never opened comes back whole after its deletion', async () => {
   await expect.poll(stored).toEqual(before)
 })
 
+test('messages that were cleared with one click come back, with the name and the plan', async () => {
+  const before = stored()
+  await choose('Compass', 'Clear Messages')
+  await page.getByRole('button', { name: 'Undo' }).hover()
+  await expect.poll(stored).toHaveLength(before.length - 2)
+  await row('New Conversation').waitFor()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await row('Compass').waitFor()
+  await expect.poll(stored).toEqual(before)
+})
+
 test('the command palette finds conversations and commands', async () => {
   const palette = page.getByRole('dialog', { name: 'Command Palette' })
   const first = () => palette.getByRole('option').first().textContent()

@@ -11,9 +11,19 @@ import { confirm } from '../ui/confirm.ts'
 
 const UNDO_MS = 5000
 
-/** The user can take it back for a while. What could not be brought back whole is not deleted. */
-export async function deleteSession(sessionId: string): Promise<void> {
-  const { deleteSession, restoreSession } = useChatStore.getState()
+export const deleteSession = (sessionId: string) =>
+  removeForAWhile(sessionId, 'sessionDeleted', useChatStore.getState().deleteSession)
+
+/** Nobody is asked before, unlike where one does it by a key. */
+export const clearMessages = (sessionId: string) =>
+  removeForAWhile(sessionId, 'messagesCleared', useChatStore.getState().clearSessionMessages)
+
+/** The user can take it back for a while. What could not be brought back whole is not removed. */
+async function removeForAWhile(
+  sessionId: string,
+  done: 'sessionDeleted' | 'messagesCleared',
+  remove: (sessionId: string) => void,
+): Promise<void> {
   // What the user has written and nobody has read yet.
   const waiting = getPendingSessionMessages(sessionId).filter(({ source }) => source !== 'team')
   endSessionWork(sessionId)
@@ -22,13 +32,17 @@ export async function deleteSession(sessionId: string): Promise<void> {
     if (!session) return
     const isBehind = useChatStore.getState().activeSessionId !== sessionId
     const bringBackSideData = await keepSideData(sessionId)
-    deleteSession(sessionId)
-    toast.success(texts.t('sidebar_toast.sessionDeleted', { ns: 'layout' }), {
+    remove(sessionId)
+    toast.success(texts.t(`sidebar_toast.${done}`, { ns: 'layout' }), {
       duration: UNDO_MS,
       action: {
         label: texts.t('action.undo'),
         onClick() {
-          restoreSession(session, isBehind)
+          const { getSessionMessages, deleteSession, restoreSession } = useChatStore.getState()
+          // One that was only cleared is still there, and may have gone on since.
+          const messages = [...session.messages, ...getSessionMessages(sessionId)]
+          if (findSession(useChatStore.getState(), sessionId)) deleteSession(sessionId)
+          restoreSession({ ...session, messages }, isBehind)
           bringBackSideData()
           replaceSessionPendingMessages(sessionId, waiting)
         },

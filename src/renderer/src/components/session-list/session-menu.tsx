@@ -11,7 +11,6 @@ import {
   Trash2,
 } from 'lucide-react'
 import { toast } from 'sonner'
-import { endSessionWork } from '../../lib/agent/run-control.ts'
 import { exportAsJson, handleExport } from '../../lib/session-export/export-session.ts'
 import type { sidebar_toast } from '../../locales/en/layout/sidebar.ts'
 import { texts } from '../../locales/texts.ts'
@@ -20,6 +19,7 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { modes, shownModes } from '../layout/modes.ts'
 import type { MenuEntries } from '../ui/menu-entries.ts'
+import { clearMessages } from './delete-session.ts'
 
 interface SessionMenuActions {
   onRename(): void
@@ -30,8 +30,7 @@ interface SessionMenuActions {
 export function sessionMenu(session: ListedSession, { onRename, onDelete }: SessionMenuActions): MenuEntries {
   const { id, mode, pinned } = session
   const hasMessages = session.messageCount > 0
-  const { clearSessionMessages, duplicateSession, togglePinSession, updateSessionMode } =
-    useChatStore.getState()
+  const { duplicateSession, togglePinSession, updateSessionMode } = useChatStore.getState()
   const t = texts.getFixedT(null, ['layout', 'common'])
   const icon = (Icon: LucideIcon) => <Icon aria-hidden />
   const ModeIcon = modes.find(({ value }) => value === mode)?.icon ?? Braces
@@ -56,11 +55,7 @@ export function sessionMenu(session: ListedSession, { onRename, onDelete }: Sess
     hasMessages && {
       label: t('sidebar.clearMessages'),
       icon: icon(Eraser),
-      onSelect() {
-        endSessionWork(id)
-        clearSessionMessages(id)
-        tell('messagesCleared')
-      },
+      onSelect: () => void clearMessages(id),
     },
     {
       label: pinned ? t('common:action.unpin') : t('sidebar.pinToTop'),
