@@ -4,7 +4,7 @@ export const bots: typeof en.bots = {
   undelivered: '此回复尚未送达聊天。',
   stopped: '{{name}} 已停止，请启动后重试。',
   openSettings: '在设置中打开此机器人',
-  atDesk: '您在此处输入的内容只在此处回复；只有由 Agent 发送后，聊天中的人才能看到。',
+  atDesk: '你在此处输入的内容只在此处回复；只有由 Agent 发送后，聊天中的人才能看到。',
   permissions: '权限',
   thisBot: '此机器人',
   refused: {

@@ -9,7 +9,7 @@ export const permission: typeof en.permission = {
   safe: '安全',
   showFullInput: '显示完整输入',
   rememberTool: '允许后，在本次任务结束前，此工具的每次调用都不再询问',
-  eachTime: '您的回答仅适用于本次调用：每次都会询问',
+  eachTime: '你的回答仅适用于本次调用：每次都会询问',
   denyAndStop: '拒绝并停止任务',
   denyOnly: '拒绝',
   autoApproveAll: '自动批准所有',

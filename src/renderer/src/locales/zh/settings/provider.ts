@@ -185,7 +185,7 @@ export const provider: typeof en.provider = {
   channelDisconnect: '断开连接',
   channelDisconnected: '已断开渠道登录',
   channelRequired: '请先完成渠道商验证',
-  addressMissing: '{{service}} 还没有地址，请填写与您的 Key 对应的地址',
+  addressMissing: '{{service}} 还没有地址，请填写与你的 Key 对应的地址',
   incompleteAddress: '请输入以 https:// 或 http:// 开头的完整地址',
   modelDeleted: '已删除模型 {{name}}',
   modelExists: '该服务商已有此 ID 的模型',

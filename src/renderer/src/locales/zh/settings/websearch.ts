@@ -20,7 +20,7 @@ export const websearch: typeof en.websearch = {
   timeoutDesc: '请求超时时间（毫秒）',
   test: '测试搜索',
   testing: '测试中...',
-  testDesc: '测试您的联网搜索配置',
+  testDesc: '测试你的联网搜索配置',
   configSummary: '配置摘要',
   notSet: '未设置',
   disabledError: '联网搜索已禁用。请在设置中启用。',
