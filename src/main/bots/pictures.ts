@@ -3,6 +3,8 @@ import { ask, type PlatformRequest } from './request.ts'
 
 /** As many as anybody sends at once. */
 const MOST_PICTURES = 20
+/** Of one message: model servers take little more in a whole request. */
+const MOST_BYTES = 20 * 1024 * 1024
 
 /** A picture that cannot be had is told in the text, so that the agent does not speak as if there were none. */
 export async function readPictures(
@@ -11,11 +13,17 @@ export async function readPictures(
 ): Promise<{ images: PluginImage[]; notes: string[] }> {
   const images: PluginImage[] = []
   const notes: string[] = []
+  let bytesLeft = MOST_BYTES
   for (const key of keys.slice(0, MOST_PICTURES)) {
     try {
-      const { status, headers, body } = await ask({ silenceMs: 30_000, ...(await find(key)) })
+      const { status, headers, body } = await ask({
+        silenceMs: 30_000,
+        mostBytes: bytesLeft,
+        ...(await find(key)),
+      })
       if (status !== 200) throw new Error(`HTTP ${status}`)
       const mediaType = String(headers['content-type'] ?? '').match(/^image\/[\w.+-]+/i)?.[0] ?? 'image/png'
+      bytesLeft -= body.length
       images.push({ base64: body.toString('base64'), mediaType: mediaType.toLowerCase() })
     } catch (error) {
       console.warn('[Plugins] A picture could not be fetched:', error)
