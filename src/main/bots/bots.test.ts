@@ -153,7 +153,8 @@ test('what somebody in a chat asks the application itself is answered to the let
     requestTimings: [1, 2],
   })
   await add(0, { source: 'bot' })
-  await add(1, { role: 'assistant', content: JSON.stringify([thought]), usage })
+  const words = { type: 'text', text: 'Let me look.' }
+  await add(1, { role: 'assistant', content: JSON.stringify([thought, words]), usage })
   await add(2, { content: JSON.stringify([result]) })
   await add(3, { content: '"At the desk"' })
   for (let index = 4; index < 9; index++) await add(index, { role: 'assistant' })
@@ -167,16 +168,16 @@ test('what somebody in a chat asks the application itself is answered to the let
   const read = (wish: object) => app.invoke('PluginHost.listSessionMessages', { sessionId, ...wish })
   expect((await read({ limit: 2, offset: 1 })).map(({ id }) => id)).toEqual(['message 6', 'message 7'])
   // The people of the chat learn nothing of what its owner does.
-  expect((await read({ chatOnly: true })).map(({ id }) => id)).toEqual([
-    'message 0',
-    'message 1',
-    'message 2',
+  expect((await read({ chatOnly: true })).map(({ id, content }) => [id, JSON.parse(content)])).toEqual([
+    ['message 0', 'Hello'],
+    ['message 1', [words]],
   ])
 
   expect(await ask('/compress')).toMatch(/清理了 2 条消息.*\nCompressed 2 messages/)
-  const [, answer, results] = await read({})
+  const [, answer, results] = await app.invoke('DbService.listMessages', sessionId)
   expect(JSON.parse(answer?.content ?? '')).toEqual([
     { type: 'thinking', thinking: '[Thinking cleared during compression]' },
+    words,
   ])
   expect(JSON.parse(results?.content ?? '')).toMatchObject([
     { content: '[Context compressed — stale tool result cleared]' },

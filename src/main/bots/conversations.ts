@@ -8,6 +8,7 @@ import type { openConversations } from '../db/host-changes.ts'
 import { listMessages } from '../db/messages.ts'
 import { findSessionByChat } from '../db/sessions.ts'
 import { getBotFolder } from './bot-list.ts'
+import { parseBlocks } from './parse-blocks.ts'
 import type { IncomingMessage } from './platform.ts'
 
 export type Conversations = ReturnType<typeof openConversations>
@@ -65,16 +66,30 @@ interface Page {
   chatOnly?: boolean
 }
 
+/**
+ * What was said there. What tools have answered would bring back each earlier list of this kind, and with a few pictures no
+ * model could read it any more.
+ */
 export function listLatestMessages({ sessionId, limit = 50, offset = 0, chatOnly }: Page) {
   const all = listMessages(sessionId)
   // Summaries are for models, and repeat what stands there.
   const rows = chatOnly
     ? keepChatMessages(all, holdsResults).filter(({ source }) => source !== 'chat_summary')
     : all
-  const end = Math.max(rows.length - offset, 0)
-  return rows
-    .slice(Math.max(end - limit, 0), end)
-    .map(({ id, role, content, created_at, source }) => ({ id, role, content, created_at, source }))
+  const said: Pick<MessageRow, 'id' | 'role' | 'content' | 'created_at' | 'source'>[] = []
+  for (const { id, role, content, created_at, source } of rows.toReversed()) {
+    if (said.length >= offset + limit) break
+    const words = keepWords(content)
+    if (words) said.push({ id, role, content: words, created_at, source })
+  }
+  return said.slice(offset).reverse()
+}
+
+/** In the form in which the message is stored; undefined when it has none. */
+function keepWords(content: string): string | undefined {
+  if (!content.startsWith('[')) return content
+  const words = parseBlocks(content).filter(({ type, text }) => type === 'text' && String(text).trim())
+  return words.length ? JSON.stringify(words) : undefined
 }
 
 const holdsResults = ({ content }: MessageRow) => /^\[\{"type":"tool_result"/.test(content)

@@ -50,8 +50,8 @@ export interface PluginHost extends FeishuActions {
   listSessions(pluginId: string): SessionRow[]
   listAllSessions(): SessionRow[]
   /**
-   * The latest 50 in the order in which they were written, or `limit`; `offset` leaves out as many of the latest. With
-   * `chatOnly` neither what the owner has written in the window, nor the answers to it.
+   * The latest 50 with words in them, or `limit`, in the order in which they were written; `offset` leaves out as many of
+   * the latest. With `chatOnly` neither what the owner has written in the window, nor the answers to it.
    */
   listSessionMessages(args: {
     sessionId: string

@@ -1,5 +1,6 @@
 /** Takes old results and thoughts out of a conversation, so that the models read less of it from now on. */
 import { listMessages } from '../../db/messages.ts'
+import { parseBlocks } from '../parse-blocks.ts'
 import type { CommandContext } from './commands.ts'
 
 const KEPT_MESSAGES = 6
@@ -37,15 +38,6 @@ function shorten(content: string): string | undefined {
     return { ...open, thinking: '[Thinking cleared during compression]' }
   })
   return shortened.some((block, index) => block !== blocks[index]) ? JSON.stringify(shortened) : undefined
-}
-
-function parseBlocks(content: string): Record<string, unknown>[] {
-  try {
-    const blocks = JSON.parse(content)
-    return Array.isArray(blocks) ? blocks : []
-  } catch {
-    return []
-  }
 }
 
 const lengthOf = (content: unknown) =>

@@ -1,5 +1,6 @@
 /** What all tools of the bots have in common: the bot that they name, and its switch for each of them. */
 import { usePluginStore } from '../../../stores/bot-store.ts'
+import { checkLength } from '../answer-length.ts'
 import type { ToolContext, ToolHandler } from '../tool-types.ts'
 
 type Input = Record<string, unknown>
@@ -26,7 +27,9 @@ export function definePluginTool(tool: PluginTool): ToolHandler {
         throw new Error('Missing or invalid plugin_id. Check the active plugins list.')
       const plugin = usePluginStore.getState().plugins.find(({ id }) => id === pluginId)
       if (plugin?.tools?.[name] === false) throw new Error(`Tool "${name}" is disabled for this plugin.`)
-      return JSON.stringify(await run(input, context, pluginId))
+      const answer = JSON.stringify(await run(input, context, pluginId))
+      // What has changed something must not look as if it had failed.
+      return asksFirst ? answer : checkLength(answer, 'Ask for fewer at a time.')
     },
   }
 }

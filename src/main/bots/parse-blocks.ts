@@ -1,0 +1,9 @@
+/** Of a stored message. One that is a plain text has none. */
+export function parseBlocks(content: string): Record<string, unknown>[] {
+  try {
+    const blocks = JSON.parse(content)
+    return Array.isArray(blocks) ? blocks : []
+  } catch {
+    return []
+  }
+}
