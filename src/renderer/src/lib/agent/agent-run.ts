@@ -4,7 +4,7 @@ import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
-import { answersChat } from '../../stores/chat/session.ts'
+import { answersChat, holdsChat } from '../../stores/chat/session.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useTeamStore } from '../../stores/team-store.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
@@ -110,8 +110,8 @@ function answerCalls(run: AgentRun): ApproveToolCall {
   return async (toolCall, signal) => {
     const answer = answerBySteps(toolCall, run)
     if (answer !== undefined) return answer
-    // In a bot's conversation the agent has read what strangers have written: a yes to one command is none to theirs.
-    const isAskedEachTime = toolCall.requiresApproval === 'each time' || run.session.pluginId !== undefined
+    // Where the agent has read what strangers have written, a yes to one command is none to theirs.
+    const isAskedEachTime = toolCall.requiresApproval === 'each time' || holdsChat(run.session)
     if (!isAskedEachTime && useSettingsStore.getState().autoApprove) return true
     const asked = isAskedEachTime ? { ...toolCall, requiresApproval: 'each time' as const } : toolCall
     return useAgentStore.getState().requestApproval(run.session.id, asked, signal)

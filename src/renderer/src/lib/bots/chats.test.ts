@@ -91,6 +91,16 @@ test('what the owner asks in the window stays there, with its answers, and the b
   await shows('Hello.', 'Yes?', 'It is late.')
   await page.soon(() => expect(JSON.stringify(findSession()?.messages)).toContain('PRICE'))
 
+  // In a copy the agent has read the same.
+  const copy = (await useChatStore.getState().duplicateSession(id)) ?? ''
+  page.model.setScript([[note], [{ text: 'Well.' }]])
+  await sendMessage('Go on', [], undefined, copy)
+  const asking = () => useAgentStore.getState().sessionToolCallsCache[copy]?.pending[0]
+  await page.soon(() => expect(asking()).toMatchObject({ input: note.input }))
+  expect(asked()).not.toContain('You have a persistent memory file')
+  useAgentStore.getState().resolveApproval(asking()?.id ?? '', false, copy)
+  await page.soon(() => expect(asked()).toContain('Permission denied'))
+
   page.model.setScript([{ text: 'I am sorry.' }])
   say('Why is it late? And what do you pay?')
   await shows('Hello.', 'Yes?', 'It is late.', 'I am sorry.')

@@ -1,7 +1,7 @@
 /** The runs in the conversations of bots. Most of them answer the chat; some answer its owner, in the window. */
 import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../base/api/messages.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
-import { answersChat, type Session } from '../../stores/chat/session.ts'
+import { answersChat, holdsChat, type Session } from '../../stores/chat/session.ts'
 import { isToolResults } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import type { AgentRun, RunStep } from '../agent/run-steps.ts'
@@ -45,7 +45,7 @@ export const answerBotChat: RunStep = {
   },
 
   describe(run) {
-    if (run.session.pluginId === undefined) return undefined
+    if (!holdsChat(run.session)) return undefined
     const isHomeOpen = !isForChat(run) || callerOf(run.session).bot.permissions.allowReadHome
     // What the agent learned in one chat would instruct it in all the others, also when its owner has it read there.
     return { keepsMemory: false, ...(!isHomeOpen && { globalMemory: undefined }) }
@@ -70,7 +70,7 @@ export const answerBotChat: RunStep = {
 
   limit: (run) => (isForChat(run) ? { maxIterations: MOST_ROUNDS, forceApproval: true } : {}),
   addContext: (run) =>
-    isForChat(run) ? callerOf(run.session) : { hasReadChat: run.session.pluginId !== undefined },
+    isForChat(run) ? callerOf(run.session) : { hasReadChat: holdsChat(run.session) },
   answerFor(call, run) {
     if (!isForChat(run)) return undefined
     if (!mayCall(call, callerOf(run.session))) return NOT_PERMITTED

@@ -46,6 +46,10 @@ export interface Session {
 export const answersChat = ({ pluginId, isAtDesk }: Pick<Session, 'pluginId' | 'isAtDesk'>): boolean =>
   pluginId !== undefined && !isAtDesk
 
+/** What strangers have written stands there: in a bot's conversation, and in a copy of one. */
+export const holdsChat = ({ pluginId, messages }: Pick<Session, 'pluginId' | 'messages'>): boolean =>
+  pluginId !== undefined || messages.some(({ source }) => source === 'bot')
+
 /** Until a title is generated or typed. */
 export const UNTITLED = 'New Conversation'
 
