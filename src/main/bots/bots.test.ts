@@ -199,6 +199,9 @@ test('what somebody in a chat asks the application itself is answered to the let
   expect(existsSync(workingFolder)).toBe(true)
   peer.say('What is 1/2 of it?')
   await soon(() => expect(tasks[1]).toMatchObject({ isInit: false, content: 'What is 1/2 of it?' }))
+  const features = { autoReply: false, streamingReply: true, autoStart: true }
+  await app.invoke('PluginHost.updatePlugin', { id, patch: { features } })
+  expect(await ask('/init')).toMatch(/^❌ .*\nAuto reply is switched off/)
 })
 
 test('only what is meant for a bot comes, each chat is answered by itself, and a bot in trouble harms no other', async () => {
@@ -209,6 +212,7 @@ test('only what is meant for a bot comes, each chat is answered by itself, and a
   ])
   for (const { peer, tasks } of [feishu, discord]) {
     peer.say('Among ourselves', { inGroup: true, mentionsBot: false })
+    peer.say('For another bot', { inGroup: true, byBot: true })
     peer.say('For the bot', { inGroup: true })
     await soon(() => expect(tasks).toMatchObject([{ content: 'For the bot', chatType: 'group' }]))
   }

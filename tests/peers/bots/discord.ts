@@ -97,6 +97,7 @@ export async function startDiscord(): Promise<ChatPlatform> {
         chatId = '77',
         messageId = newId(),
         from = 'Ada',
+        byBot,
         inGroup,
         mentionsBot = true,
         picture,
@@ -115,7 +116,7 @@ export async function startDiscord(): Promise<ChatPlatform> {
         // Of what does not concern it, the bot only learns that it is there.
         content: voice || (inGroup && !mentionsBot) ? '' : `${isCalled ? `<@${BOT.id}> ` : ''}${text}`,
         timestamp: new Date().toISOString(),
-        author: { id: '7', username: from },
+        author: { id: '7', username: from, ...(byBot && { bot: true }) },
         mentions: isCalled ? [BOT] : [],
         attachments,
       }

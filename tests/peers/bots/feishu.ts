@@ -132,8 +132,8 @@ export async function startFeishu(): Promise<Feishu> {
     },
   )
 
-  const push = (message: { message_id: string } & Record<string, unknown>) => {
-    const sender = { sender_id: { open_id: 'ou_ada', user_id: 'ada' }, sender_type: 'user' }
+  const push = (message: { message_id: string } & Record<string, unknown>, sender_type = 'user') => {
+    const sender = { sender_id: { open_id: 'ou_ada', user_id: 'ada' }, sender_type }
     const payload = JSON.stringify({
       schema: '2.0',
       header: { event_id: newId(), event_type: 'im.message.receive_v1', app_id: APP.app_id },
@@ -158,10 +158,11 @@ export async function startFeishu(): Promise<Feishu> {
     type: 'feishu-bot',
     config: { appId: APP.app_id, appSecret: APP.app_secret },
     say(text, options = {}) {
-      const { chatId = 'oc_1', messageId = newId('om_'), inGroup, mentionsBot = true } = options
+      const { chatId = 'oc_1', messageId = newId('om_'), inGroup, mentionsBot = true, byBot } = options
       chats.set(chatId, inGroup ? 'Orders' : '')
       const message_id = `${messageId}@${chatId}`
-      const chat_type = inGroup ? 'group' : 'p2p'
+      // Groups whose messages are ordered by topics have a type of their own.
+      const chat_type = inGroup ? (mentionsBot ? 'group' : 'topic_group') : 'p2p'
       const mentions = inGroup
         ? [{ key: '@_user_1', id: { open_id: mentionsBot ? BOT : 'ou_bob' }, name: 'Bob' }]
         : []
@@ -175,14 +176,8 @@ export async function startFeishu(): Promise<Feishu> {
         : options.voice
           ? ['audio', { file_key: 'voice', duration: 900 }]
           : ['text', { text: words }]
-      push({
-        message_id,
-        chat_id: chatId,
-        chat_type,
-        message_type,
-        content: JSON.stringify(content),
-        mentions,
-      })
+      const message = { message_id, chat_id: chatId, chat_type, message_type, mentions }
+      push({ ...message, content: JSON.stringify(content) }, byBot ? 'app' : 'user')
       return messageId
     },
     requests,

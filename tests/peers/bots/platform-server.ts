@@ -34,6 +34,8 @@ export interface Said {
   chatId?: string
   messageId?: string
   from?: string
+  /** Another bot has written it. */
+  byBot?: boolean
   inGroup?: boolean
   /** In a group. */
   mentionsBot?: boolean

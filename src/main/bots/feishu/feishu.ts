@@ -17,12 +17,13 @@ interface MessageEvent {
     chat_id?: string
     message_id?: string
     message_type?: string
+    /** Other than "p2p", it is a group of one kind or another. */
     chat_type?: string
     /** JSON text. */
     content?: string
     mentions?: Mention[]
   }
-  sender?: { sender_id?: { open_id?: string; user_id?: string } }
+  sender?: { sender_id?: { open_id?: string; user_id?: string }; sender_type?: string }
 }
 
 interface VoiceContent {
@@ -59,7 +60,9 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
   const hearMessage = ({ message = {}, sender }: MessageEvent) => {
     const { chat_id: chatId = '', message_id: messageId = '', message_type: type = 'text' } = message
     const { content = '{}', mentions = [] } = message
-    const chatType = message.chat_type === 'group' ? 'group' : 'p2p'
+    const chatType = (message.chat_type || 'p2p') === 'p2p' ? 'p2p' : 'group'
+    // Two bots that call each other would go on for ever.
+    if (sender?.sender_type === 'app') return
     if (chatType === 'group' && !isCalled(mentions)) return
     const { open_id, user_id } = sender?.sender_id ?? {}
     const senderId = open_id || user_id || ''
