@@ -10,7 +10,12 @@ const FOR_OWNER =
   '❌ 聊天中的用户曾让机器人写入文件，因此只有机器人的所有者可以更新 AGENTS.md。\n' +
   "People here have had files written, so only the bot's owner can have AGENTS.md made out of them."
 
+const ANSWERS_NOBODY =
+  '❌ 机器人的自动回复已关闭，无法生成 AGENTS.md。\n' +
+  'Auto reply is switched off for this bot, so its agent writes no AGENTS.md.'
+
 export function prepareInit({ workingFolder, bot }: CommandContext): CommandAnswer {
+  if (bot?.features?.autoReply === false) return { reply: ANSWERS_NOBODY }
   // Else anybody could have a file written that says how the agent has to answer all the others.
   if (bot?.hasChatFiles && !bot.permissions?.allowWriteOutside) return { reply: FOR_OWNER }
   const path = join(workingFolder, 'AGENTS.md')

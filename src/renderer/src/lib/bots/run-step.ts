@@ -69,8 +69,7 @@ export const answerBotChat: RunStep = {
   },
 
   limit: (run) => (isForChat(run) ? { maxIterations: MOST_ROUNDS, forceApproval: true } : {}),
-  addContext: (run) =>
-    isForChat(run) ? callerOf(run.session) : { hasReadChat: holdsChat(run.session) },
+  addContext: (run) => (isForChat(run) ? callerOf(run.session) : { hasReadChat: holdsChat(run.session) }),
   answerFor(call, run) {
     if (!isForChat(run)) return undefined
     if (!mayCall(call, callerOf(run.session))) return NOT_PERMITTED
