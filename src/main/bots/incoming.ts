@@ -20,6 +20,7 @@ import type { RunningBot } from './running-bot.ts'
 const STALE_MS = 15 * 60_000
 /** A page that hangs must not keep a chat from beginning anew. */
 const LONGEST_STOP_MS = 2000
+/** Of each bot: one that is flooded forgets nothing for the others. */
 const KNOWN_MESSAGES = 2000
 /** No chat of people is as busy. More would only keep the other bots, and the disk, from their work. */
 const MOST_A_MINUTE = 600
@@ -34,13 +35,15 @@ export type Router = ReturnType<typeof createRouter>
 export function createRouter(channel: Channel, list: BotList) {
   const inTurn = createTurns()
   const conversations = openConversations({ channel })
-  const known = new Set<string>()
+  const knownOf = new Map<string, Set<string>>()
   const stopping = new Map<string, () => void>()
 
   /** Platforms repeat what they hold for lost. Their ids are unique only within a chat. */
-  const isRepeated = (key: string, messageId: string): boolean => {
+  const isRepeated = (botId: string, { chatId, messageId }: MessageHead): boolean => {
     if (!messageId) return false
-    const name = JSON.stringify([key, messageId])
+    const known = knownOf.get(botId) ?? new Set()
+    knownOf.set(botId, known)
+    const name = JSON.stringify([chatId, messageId])
     if (known.has(name)) return true
     known.add(name)
     const [oldest] = known
@@ -127,10 +130,10 @@ export function createRouter(channel: Channel, list: BotList) {
         head: MessageHead,
         read: () => IncomingMessage | undefined | Promise<IncomingMessage | undefined>,
       ) => {
-        const { chatId, messageId, timestamp } = head
+        const { chatId, timestamp } = head
         const { id } = source.running.bot
         const key = keyOfChat(id, chatId)
-        if (!chatId || isRepeated(key, messageId)) return
+        if (!chatId || isRepeated(id, head)) return
         if (timestamp && timestamp < Date.now() - STALE_MS) return
         const now = Math.floor(Date.now() / 60_000)
         if (now !== minute) [minute, heard] = [now, 0]
