@@ -1,10 +1,15 @@
 /** What strangers have written, made fit to stand beside what the application itself says; and what they get to read. */
 
 /** Models take what stands in these for the application's own word, and the window hides some of it. */
-const OWN_TAGS = /<(?=\s*\/?\s*(?:system-?remind|user_rules|project_memory|global_memory|memory_file))/gi
+const OWN_TAG =
+  /^<\s*\/?\s*(system[-_\s]?remind|user_rules|project_memory|global_memory|memory_file|skill_context)/i
+const LONGEST_TAG = 100
 
-/** The same to read, but no tag. */
-export const withoutOwnTags = (text: string) => text.replace(OWN_TAGS, '‹')
+/** The same to read, but no tag. Signs that nobody sees may stand within one. */
+export const withoutOwnTags = (text: string) =>
+  text.replace(/</g, (sign, at: number) =>
+    OWN_TAG.test(text.slice(at, at + LONGEST_TAG).replace(/\p{Cf}/gu, '')) ? '‹' : sign,
+  )
 
 const LONGEST_NAME = 40
 
