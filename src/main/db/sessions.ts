@@ -41,9 +41,14 @@ export function getSession(
   return session && { session, messages: listMessages(id) }
 }
 
+/** By session. Whoever takes its deletion back creates it anew, and then they are its own again. */
+const jobsOfDeleted = new Map<string, { id: string }[]>()
+
 export function createSession(session: NewSession): void {
   const columns = toColumns(sessionColumns, session)
   insert('sessions', { ...columns, pinned: columns.pinned ?? 0 })
+  for (const { id } of jobsOfDeleted.get(session.id) ?? [])
+    update('cron_jobs', id, { session_id: session.id })
 }
 
 export function updateSession({ id, patch }: { id: string; patch: SessionPatch }): void {
@@ -52,6 +57,7 @@ export function updateSession({ id, patch }: { id: string; patch: SessionPatch }
 
 /** Its messages, plans and tasks go with it; its scheduled jobs stay without a session. */
 export function deleteSession(id: string): void {
+  jobsOfDeleted.set(id, findAll('SELECT id FROM cron_jobs WHERE session_id = ?', id))
   run('DELETE FROM sessions WHERE id = ?', id)
 }
 

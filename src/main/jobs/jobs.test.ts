@@ -270,6 +270,17 @@ test('a deleted job comes back with all it had', async () => {
   expect(fired).toHaveLength(length + 1)
 })
 
+test('a job belongs to its conversation again when the deletion of that is taken back', async () => {
+  const page = await host.openPage()
+  const session = { id: 'work', title: 'Work', mode: 'tavrin', createdAt: 1, updatedAt: 1 }
+  await page.invoke('DbService.createSession', session)
+  const jobId = await page.add({ schedule: { kind: 'every', every: HOUR }, sessionId: 'work' })
+  await page.invoke('DbService.deleteSession', 'work')
+  expect(await page.invoke('CronScheduler.listJobs', { sessionId: 'work' })).toEqual([])
+  await page.invoke('DbService.createSession', session)
+  expect(await page.invoke('CronScheduler.listJobs', { sessionId: 'work' })).toMatchObject([{ id: jobId }])
+})
+
 test('a job that runs all year keeps its latest runs, and no other job loses any', async () => {
   const page = await host.openPage()
   const add = () => page.add({ schedule: { kind: 'every', every: HOUR } })
