@@ -252,6 +252,9 @@ test('a one-time job goes with its success, stays with its failure, and lives on
   vi.advanceTimersByTime(10 * MINUTE)
   await page.end(again)
   expect((await page.list()).map(({ id }) => id)).toEqual([bad])
+  // Its failure has switched it off. Who gives it a new time wants it to come.
+  await page.invoke('CronScheduler.updateJob', { jobId: bad, patch: { schedule: at() } })
+  expect(await page.list()).toMatchObject([{ id: bad, enabled: true, scheduled: true }])
 })
 
 test('a deleted job comes back with all it had', async () => {

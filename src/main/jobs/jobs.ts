@@ -153,7 +153,10 @@ function readPatch(patch: CronJobPatch, job: store.StoredJob): store.JobChange {
   if (!patch.schedule) return change
   const schedule = readSchedule(patch.schedule, now)
   checkSchedule({ ...job, ...schedule, updatedAt: now }, now)
-  return { ...change, at: null, every: null, expr: null, ...schedule }
+  // It went off by itself once its only time had passed: a new one is given so that it comes.
+  const isOver = job.kind === 'at' && (job.at ?? 0) <= now
+  const enabled = change.enabled ?? (isOver ? true : undefined)
+  return { ...change, enabled, at: null, every: null, expr: null, ...schedule }
 }
 
 /** What is given as null or undefined is not given. */

@@ -51,6 +51,7 @@ test.each<[schedule: object, expected: object | string]>([
   [{ kind: 'at', at: '2020-01-01T09:00' }, 'The timestamp "2020-01-01T09:00" is in the past'],
   [{ kind: 'every', every: 1800 }, 'schedule.every is in milliseconds'],
   [{ kind: 'every', every: 1_800_000 }, { every: 1_800_000 }],
+  [{ kind: 'every', every: '1800000' }, { every: 1_800_000 }],
   [
     { kind: 'cron', expr: '0 8 * * *' },
     { expr: '0 8 * * *', tz: LOCAL },
@@ -78,6 +79,15 @@ test('a long prompt can be read whole before it is changed', async () => {
   const { jobId } = await run('CronAdd', { ...TASK, prompt, schedule: { kind: 'at', at: '+1d' } })
   expect((await run('CronList')).jobs).toMatchObject([{ prompt: prompt.slice(0, 100), lastFiredAt: null }])
   expect(await run('CronList', { jobId })).toMatchObject({ prompt })
+})
+
+test('who changes a job that is paused is told that it stays so', async () => {
+  const schedule = { kind: 'cron', expr: '0 8 * * *' }
+  const { jobId } = await run('CronAdd', { ...TASK, schedule })
+  const change = (patch: object) => run('CronUpdate', { jobId, patch })
+  expect(await change({ enabled: false })).toMatchObject({ note: expect.stringContaining('paused') })
+  expect(await change({ schedule })).toMatchObject({ note: expect.stringContaining('paused') })
+  expect(await change({ enabled: true })).not.toHaveProperty('note')
 })
 
 test('a new job shows beside its own conversation only, and takes no folder of a server for one of this machine', async () => {

@@ -161,14 +161,18 @@ const cronUpdateHandler: ToolHandler = {
 
   async execute(input, context) {
     const jobId = required(input, 'jobId')
-    await findOwn(jobId, context)
+    const { enabled } = await findOwn(jobId, context)
     const patch = { ...(input.patch as CronJobPatch | undefined) }
     if (patch.schedule) patch.schedule = readWishedSchedule(patch.schedule)
     // Nobody writes into other conversations from there.
     if (context.bot) delete patch.deliveryTarget
     const { nextAt } = check(await context.ipc.invoke('CronScheduler.updateJob', { jobId, patch }))
     void useCronStore.getState().loadJobs()
-    return JSON.stringify({ success: true, jobId, message: `Job ${jobId} updated.`, ...tellNext(nextAt) })
+    const isPaused = nextAt === undefined && !(patch.enabled ?? enabled)
+    return JSON.stringify({
+      ...{ success: true, jobId, message: `Job ${jobId} updated.`, ...tellNext(nextAt) },
+      ...(isPaused && { note: 'It is paused: it runs at no time before it gets "enabled": true.' }),
+    })
   },
 }
 
