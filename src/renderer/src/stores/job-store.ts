@@ -82,7 +82,11 @@ export const useCronStore = create<JobState & JobActions>()((set) => ({
       runs: runs.filter((run) => run.jobId !== jobId),
     })),
 
-  recordRun: (run) => set(({ runs }) => ({ runs: mergeRuns(runs, [run]) })),
+  recordRun: (run) =>
+    // An agent may have removed its own job, and with it all its runs.
+    set(({ jobs, runs }) =>
+      jobs.some(({ id }) => id === run.jobId) ? { runs: mergeRuns(runs, [run]) } : {},
+    ),
 
   appendAgentLog: (entry) =>
     set(({ agentLogs }) => {
