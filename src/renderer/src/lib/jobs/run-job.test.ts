@@ -270,6 +270,18 @@ test('a model that no provider has gives way to the active one, and one that ano
   expect(await asked('unknown')).toMatchObject({ model: 'scripted' })
 })
 
+test('a job of a bot that comes before the bots are known finds its bot, which sets it the same limit as ever', async () => {
+  const [bot] = await parts.ipcClient.invoke('PluginHost.listPlugins')
+  if (!bot) throw new Error('There is no bot.')
+  await parts.ipcClient.invoke('PluginHost.updatePlugin', { id: bot.id, patch: { enabled: true } })
+  onTestFinished(() => parts.usePluginStore.setState({ plugins: [] }))
+  page.model.setScript(() => [call('CronList')])
+  expect(await carryOut({ pluginId: bot.id, pluginChatId: 'oc_1', maxIterations: -1 })).toMatchObject({
+    status: 'success',
+    error: 'Stopped after 15 rounds, perhaps unfinished',
+  })
+})
+
 test('a job that was made in a bot’s chat may do what the bot may, also through others and after the chat is gone', async () => {
   const file = join(page.app.home, 'made')
   const bash = call('Bash', { command: `touch '${file}'` })

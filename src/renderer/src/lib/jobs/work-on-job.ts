@@ -5,6 +5,7 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
+import { usePluginStore } from '../../stores/bot-store.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { workUnseen } from '../agent/work-unseen.ts'
@@ -46,6 +47,9 @@ export async function workOnJob(
   const { jobId, agentId = DEFAULT_AGENT } = job
   const maker = await findMaker(job)
   const channel = channelOf(job)
+  // Right after the start, nobody may have asked for the bots yet.
+  const { providers, readPlugins } = usePluginStore.getState()
+  if ((maker?.pluginId || channel) && !providers.length) await readPlugins()
   const { limits, context, approve } = findRights(maker, signal)
   const agent = await findAgent(agentId)
   const provider = await withoutUser(chooseJobModel(job.model, maker, agent), signal)
@@ -130,8 +134,8 @@ function placeOf(
   return { sessionId: deliveryTarget, workingFolder: workingFolder ?? own }
 }
 
-/** 0 or none means no limit. */
+/** None, 0 and what models write for "as many as it takes", such as -1, mean no limit. */
 function leastOf(...limits: (number | undefined)[]): number {
-  const given = limits.filter((limit) => limit)
+  const given = limits.filter((limit) => limit !== undefined && limit > 0)
   return given.length ? Math.min(...(given as number[])) : 0
 }
