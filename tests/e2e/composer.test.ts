@@ -266,11 +266,12 @@ test('a conversation begins with the folder and the model that were chosen by ke
   await button('Model: scripted').press('Enter')
   await page.keyboard.type('scrip')
   await page.keyboard.press('Enter')
-  await work.send('Go')
+  await composerOf(page).fill('Go')
+  // Who types on, however fast, writes the next message.
+  await Promise.all(['Enter', ...'Next'].map((key) => page.keyboard.press(key)))
   await page.getByText('Begun.').first().waitFor()
-  // Who types on while the first answer comes writes the next message.
-  await page.keyboard.type('Next')
-  expect(await composerOf(page).inputValue()).toBe('Next')
+  await page.keyboard.type(' one')
+  expect(await composerOf(page).inputValue()).toBe('Next one')
   typed.resolve()
   expect(JSON.stringify(lastBody())).toContain(join(app.home, 'Desktop', 'site'))
 })

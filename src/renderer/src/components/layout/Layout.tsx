@@ -37,6 +37,10 @@ function Pages() {
   // Until then nobody knows whether the window opens on the last conversation or on a new one.
   const isLoaded = useChatStore((state) => state._loaded)
   const Page = isLoaded && current && !current.staysAlive ? current.component : null
+  // The page that the window opens with is there at once; the others come to it.
+  const [first] = useState(current)
+  const [hasChanged, setChanged] = useState(false)
+  if (current !== first && !hasChanged) setChanged(true)
   return (
     <>
       {kept.map(({ id, component: KeptPage }) => (
@@ -44,14 +48,12 @@ function Pages() {
           <KeptPage />
         </div>
       ))}
-      <AnimatePresence mode="wait" initial={false}>
-        {Page && (
-          // It leaves at once: what the user already types belongs to the page that comes.
-          <PageTransition key={current?.id} exit={undefined}>
-            <Page />
-          </PageTransition>
-        )}
-      </AnimatePresence>
+      {Page && (
+        // In one step with the page before it, which has no time to leave: what the user types on belongs to this one.
+        <PageTransition key={current?.id} {...(!hasChanged && { initial: false })}>
+          <Page />
+        </PageTransition>
+      )}
     </>
   )
 }
