@@ -320,7 +320,7 @@ async function measureRounds(page: Page): Promise<number[]> {
     model.requests.length = 0
     requests.push(request)
     if (requests.length > 101) return [{ text: 'All done.' }]
-    // It has nothing to do. A call that failed would stay open on the screen, and fifty of them take their time.
+    // It has nothing to do.
     return [{ tool: 'TaskList', input: { text: 'x'.repeat(4000) } }, { delay: 100 }]
   })
   await page.getByRole('button', { name: 'Agent', exact: true }).click()

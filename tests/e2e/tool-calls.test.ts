@@ -180,6 +180,35 @@ test('of many calls in a row the latest are drawn, the running one among them, a
   await page.getByRole('button', { name: 'failed Ran 86 commands' }).waitFor()
 })
 
+test('calls of several rounds stay open until something else follows them', async () => {
+  const { page, model, folder, send } = work
+  await writeFile(join(folder, 'a.ts'), 'one')
+  const read = { tool: 'Read', input: { file_path: 'a.ts' } }
+  const [more, text] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()]
+  model.setScript([
+    [read, read],
+    [{ until: more.promise }, read],
+    [{ until: text.promise }, { text: 'Read thrice' }],
+  ])
+  await send('Read')
+  const group = page
+    .getByRole('listitem')
+    .last()
+    .getByRole('button', { name: /Read 1 files/ })
+  for (const next of [more, text]) {
+    await page
+      .getByRole('listitem')
+      .last()
+      .getByRole('button', { name: /^done Read 1 files/ })
+      .waitFor()
+    await page.waitForTimeout(300)
+    expect(await group.getAttribute('aria-expanded')).toBe('true')
+    next.resolve()
+  }
+  await page.getByText('Read thrice').waitFor()
+  await expect.poll(() => group.getAttribute('aria-expanded')).toBe('false')
+})
+
 test('what waits for its turn says what it will do', async () => {
   const { page, model, send } = work
   const run = (command: string) => ({ tool: 'Bash', input: { command } })

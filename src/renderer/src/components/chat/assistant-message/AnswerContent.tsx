@@ -52,7 +52,13 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
             return <Text key={part.key} text={part.text} isOpen={part.isOpen} isLast={part === last} />
           case 'steps':
             return (
-              <Steps key={part.key} steps={part.steps} isStreaming={isStreaming} toolResults={toolResults} />
+              <Steps
+                key={part.key}
+                steps={part.steps}
+                isStreaming={isStreaming}
+                isLast={part === last}
+                toolResults={toolResults}
+              />
             )
           case 'failure':
             return <Failure key={part.key} text={part.text} />
@@ -122,10 +128,11 @@ const STEP_HEIGHT = 29
 
 interface StepsProps extends Pick<StepsPart, 'steps'> {
   isStreaming: boolean
+  isLast: boolean
   toolResults: ToolResults | undefined
 }
 
-function Steps({ steps, isStreaming, toolResults }: StepsProps) {
+function Steps({ steps, isStreaming, isLast, toolResults }: StepsProps) {
   const undrawn = useUndrawn(() => steps.length - STEPS_AT_ONCE, { step: STEPS_AT_ONCE })
   return (
     <div className="ui-steps answer-part">
@@ -134,7 +141,13 @@ function Steps({ steps, isStreaming, toolResults }: StepsProps) {
         .slice(undrawn)
         .map(({ key, thoughts, calls }) =>
           calls ? (
-            <Calls key={key} blocks={calls} results={toolResults} isLive={isStreaming} />
+            <Calls
+              key={key}
+              blocks={calls}
+              results={toolResults}
+              isLive={isStreaming}
+              mayGrow={isStreaming && isLast && calls === steps.at(-1)?.calls}
+            />
           ) : (
             thoughts && <Thinking key={key} {...thoughts} isStreaming={thoughts.isOpen} />
           ),
@@ -151,6 +164,7 @@ const Calls = memo(ToolCalls, isSameCalls)
 function isSameCalls(before: ToolCallsProps, after: ToolCallsProps): boolean {
   return (
     before.isLive === after.isLive &&
+    before.mayGrow === after.mayGrow &&
     before.blocks.length === after.blocks.length &&
     before.blocks.every((block, index) => block === after.blocks[index]) &&
     areToolResultsEqual(before.results, after.results)

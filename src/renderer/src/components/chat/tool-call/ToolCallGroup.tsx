@@ -10,17 +10,19 @@ import { inputSummary } from './input-summary.ts'
 export interface ToolCallGroupProps {
   toolName: string
   items: ToolCallView[]
+  /** Folding between two rounds of a run would take its cards away and bring them back each time. */
+  mayGrow?: boolean
   /** A card for each of them. */
   children: ReactNode
 }
 
 /** Calls of one tool in a row, on one line: open while they work, closed once they are done. */
-export function ToolCallGroup({ toolName, items, children }: ToolCallGroupProps) {
+export function ToolCallGroup({ toolName, items, mayGrow = false, children }: ToolCallGroupProps) {
   const { t } = useTranslation('chat')
   const status = groupStatus(items)
   // Also behind a call that has failed. A command that a call has left running in the background may do so for hours.
   const isActive = items.some((item) => ACTIVE.has(item.status) && !item.completedAt)
-  const [isOpen, setOpen] = useOpenWhile(isActive, useContext(IsStoredContext))
+  const [isOpen, setOpen] = useOpenWhile(isActive || mayGrow, useContext(IsStoredContext))
   const label = GROUP_LABELS.get(toolName)
   return (
     <Step

@@ -16,10 +16,12 @@ export interface ToolCallsProps {
   results?: ReadonlyMap<string, StoredResult> | undefined
   /** The message that holds them is being written right now. */
   isLive?: boolean
+  /** Nothing follows them yet: the agent may go on with the same tool. */
+  mayGrow?: boolean
 }
 
 /** The calls of an answer; they stand in a `<div className="ui-steps">` with their neighbours. */
-export function ToolCalls({ blocks, results, isLive = false }: ToolCallsProps) {
+export function ToolCalls({ blocks, results, isLive = false, mayGrow = false }: ToolCallsProps) {
   const calls = useToolCalls(blocks, results)
   const { t } = useTranslation('chat')
   const [limit, setLimit] = useState(SHOWN_AT_ONCE)
@@ -30,7 +32,7 @@ export function ToolCalls({ blocks, results, isLive = false }: ToolCallsProps) {
   const [first] = calls
   if (!first || calls.length === 1) return cards
   return (
-    <ToolCallGroup toolName={first.name} items={calls}>
+    <ToolCallGroup toolName={first.name} items={calls} mayGrow={mayGrow}>
       {earlierCount > 0 && (
         <Button variant="ghost" size="sm" className="self-start" onClick={() => setLimit(limit * 2)}>
           {t('toolGroup.showEarlier', { count: earlierCount })}
