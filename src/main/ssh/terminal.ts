@@ -160,8 +160,9 @@ export class Terminal {
       })
     })
     this.#setState({ status: 'connected' })
-    if (startupCommand) channel.write(`${startupCommand}\n`)
+    // The command may begin a program, or lead back into one: whatever is typed behind it goes there.
     if (defaultDirectory) channel.write(`cd ${quoteFolder(defaultDirectory)}\n`)
+    if (startupCommand) channel.write(`${startupCommand}\n`)
     for (const typed of this.#typedAhead.splice(0)) channel.write(typed)
   }
 

@@ -21,7 +21,7 @@ beforeAll(async () => {
   ;[server, app] = await Promise.all([startSshServer(), startApplication()])
   app.on('SshService.sessionStatus', ({ status }) => statuses.push(status))
   app.on('SshService.terminalOutput', (output) => (early ? early.push(output) : draw(output)))
-  const fields = { startupCommand: 'PS1="> "; stty -echo', defaultDirectory: "~/it's here" }
+  const fields = { startupCommand: 'PS1="> "; stty -echo; touch begun', defaultDirectory: "~/it's here" }
   await app.invoke('SshService.createConnection', {
     id: 'box',
     name: 'Box',
@@ -58,6 +58,7 @@ test('a terminal begins where the user wants it, and its tab may be closed and o
   await watch()
   type('pwd; echo $TERM\n')
   await expect.poll(text).toContain(`${server.home}/it's here\r\nxterm-256color`)
+  expect(existsSync(join(server.home, "it's here", 'begun'))).toBe(true)
 
   app.send('SshService.unwatchTerminal', { sessionId: 'one' })
   type('for i in $(seq 1 20000); do echo line $i 中文; done; touch done\n')

@@ -109,7 +109,7 @@ export interface SshConnection {
   authType: SshAuthType
   /** Of a file on this machine. */
   privateKeyPath: string | null
-  /** Typed into every new terminal. */
+  /** Typed into every new terminal, in its default directory. */
   startupCommand: string | null
   /** Where terminals begin, and what is proposed as a working folder. */
   defaultDirectory: string | null
