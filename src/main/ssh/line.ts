@@ -41,12 +41,6 @@ const SILENCE_MS = 15_000
 /** Somebody sits there and waits; and after a sleep the line is almost always gone. */
 const IMPATIENCE_MS = 5000
 
-const SIGN_INS = {
-  password: 'this password',
-  privateKey: 'this private key',
-  agent: 'any key of the SSH agent',
-} as const
-
 export async function openLine(options: LineOptions): Promise<Line> {
   const lines: Line[] = []
   const endAll = () => {
@@ -81,7 +75,7 @@ function leadOn(client: Client, { host, port }: HostAddress): Promise<Duplex> {
 async function openHop(account: Account, socket: Duplex | undefined, options: LineOptions): Promise<Line> {
   const { host, port, username } = account
   const { signal, onChangedKey } = options
-  const signIn = await prepareSignIn(account)
+  const signIn = await prepareSignIn(account, (failure) => lose(failure))
   const known = await findKnownKeys(account)
   signal.throwIfAborted()
 
@@ -146,14 +140,9 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
           answer(false)
         })
       },
-      authHandler: (accepted, _isPartial, next) => {
-        const method = signIn(accepted)
-        if (method) return next(method)
-        refusal = new ConnectionFailure(
-          'SIGN_IN_REFUSED',
-          `${host} does not accept ${SIGN_INS[account.authType]} for ${username}.`,
-        )
-        lose()
+      authHandler: (accepted, isPartial, next) => {
+        const method = signIn(accepted, isPartial)
+        if (method) next(method)
       },
     })
     await ready

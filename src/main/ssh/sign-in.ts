@@ -13,28 +13,74 @@ export type Account = Pick<
   'host' | 'port' | 'username' | 'authType' | 'privateKeyPath' | 'readSecrets'
 >
 
-/** Answers what to try next among what the server takes, or nothing when there is nothing left. */
-export type SignIn = (accepted: AuthenticationType[] | null) => AnyAuthMethod | undefined
+/** Answers what to try next among what the server takes. With nothing left, it has refused with the reason. */
+export type SignIn = (
+  accepted: AuthenticationType[] | null,
+  isPartial: boolean | null,
+) => AnyAuthMethod | undefined
 
-export async function prepareSignIn(account: Account): Promise<SignIn> {
+const PROOFS = {
+  password: 'this password',
+  privateKey: 'this private key',
+  agent: 'any key of the SSH agent',
+} as const
+
+export async function prepareSignIn(
+  account: Account,
+  refuse: (failure: ConnectionFailure) => void,
+): Promise<SignIn> {
   const { username } = account
-  const methods = await listMethods(account)
-  let attempt = 0
-  return (accepted) => {
-    attempt++
+  const tell = (reason: string) => refuse(new ConnectionFailure('SIGN_IN_REFUSED', reason))
+  const methods = await listMethods(account, (question) =>
+    tell(askForMore(account, `and asks "${question}"`)),
+  )
+  let tried: AnyAuthMethod | undefined
+  return (accepted, isPartial) => {
     // It only asks what the server takes.
-    if (attempt === 1) return { type: 'none', username }
+    if (!accepted) return { type: 'none', username }
     // A wrong password is not given a second time by another way: some servers lock people out soon.
-    if (attempt > 2) return undefined
-    return methods.find(({ type }) => accepted?.includes(type === 'agent' ? 'publickey' : type))
+    const next = tried ? undefined : methods.find((method) => accepted.includes(kindOf(method)))
+    if (next) tried = next
+    else if (tried && (isPartial || !accepted.includes(kindOf(tried)))) tell(askForMore(account))
+    else tell(explainRefusal(account, tried, accepted))
+    return next
   }
 }
 
-async function listMethods({ username, authType, ...account }: Account): Promise<AnyAuthMethod[]> {
+/** The user would have to give it anew for each of many lines, and is not asked. */
+function askForMore({ host, authType }: Account, what = 'such as a one-time code'): string {
+  const advice = authType === 'password' ? ' Try a private key instead.' : ''
+  return `${host} wants more than ${PROOFS[authType]}, ${what}. That cannot be given here.${advice}`
+}
+
+function explainRefusal(
+  { host, username, authType }: Account,
+  tried: AnyAuthMethod | undefined,
+  accepted: AuthenticationType[],
+): string {
+  if (!tried) {
+    return authType === 'password'
+      ? `${host} takes no passwords. Sign in with a private key instead.`
+      : `${host} takes no keys. Sign in with a password instead.`
+  }
+  // Given in one piece, the password does not show that a code was missing.
+  const isUnclear = tried.type === 'password' && accepted.includes('keyboard-interactive')
+  const advice = isUnclear ? ' If it also wants a one-time code, try a private key instead.' : ''
+  return `${host} does not accept ${PROOFS[authType]} for ${username}.${advice}`
+}
+
+const kindOf = ({ type }: AnyAuthMethod): AuthenticationType => (type === 'agent' ? 'publickey' : type)
+
+async function listMethods(
+  { username, authType, ...account }: Account,
+  /** With what the server asks besides the password. */
+  refuse: (question: string) => void,
+): Promise<AnyAuthMethod[]> {
   switch (authType) {
     case 'password': {
       const { password } = await account.readSecrets()
       if (!password) throw new ConnectionFailure('SIGN_IN_REFUSED', `No password is saved for ${username}.`)
+      let isGiven = false
       // Many servers ask for the password in this form only.
       const prompt = (
         _: string,
@@ -42,7 +88,13 @@ async function listMethods({ username, authType, ...account }: Account): Promise
         ___: string,
         prompts: Prompt[],
         answer: KeyboardInteractiveCallback,
-      ) => answer(prompts.map(({ echo }) => (echo ? '' : password)))
+      ) => {
+        const other = prompts.find(({ echo }, index) => echo || isGiven || index > 0)
+        // A code, or a new password: the old one must not be given for it.
+        if (other) return refuse(other.prompt.trim())
+        isGiven = true
+        answer([password])
+      }
       return [
         { type: 'password', username, password },
         { type: 'keyboard-interactive', username, prompt } as AnyAuthMethod,

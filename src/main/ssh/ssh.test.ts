@@ -38,6 +38,18 @@ test('a password is given once, in the form that the server asks for', async () 
   }
 })
 
+test('whoever would need a one-time code is told so, and the password is not given in its place', async () => {
+  for (const asks of ['password', 'keyboard-interactive'] as const) {
+    const server = await startServer({ asks, wantsCode: true })
+    await save(asks, server.port, { password: 'right' })
+    expect(await testIt(asks)).toMatchObject({
+      error: expect.stringMatching(/ code/),
+      code: 'SIGN_IN_REFUSED',
+    })
+    expect(server.attempts).toEqual([`${asks} right`])
+  }
+})
+
 test('a window that asks for many things gives a wrong password once', async () => {
   const server = await startServer()
   await save('busy', server.port, { password: 'wrong' })

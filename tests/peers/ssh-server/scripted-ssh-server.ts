@@ -1,7 +1,7 @@
 /** An SSH server that does what a real one will not do on demand. It has terminals that echo, and leads on to others. */
 import { once } from 'node:events'
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
-import ssh2, { type Connection } from 'ssh2'
+import ssh2, { type AuthContext, type Connection } from 'ssh2'
 
 export interface ScriptedSshServer {
   port: number
@@ -20,6 +20,8 @@ interface Script {
   password?: string
   /** The only form in which it asks for the password. */
   asks?: 'password' | 'keyboard-interactive'
+  /** Besides the password. */
+  wantsCode?: boolean
 }
 
 export async function startScriptedSshServer(script: Script = {}): Promise<ScriptedSshServer> {
@@ -76,13 +78,15 @@ export async function startScriptedSshServer(script: Script = {}): Promise<Scrip
 
 function checkUsers(
   client: Connection,
-  { password = 'right', asks = 'password' }: Script,
+  { password = 'right', asks = 'password', wantsCode }: Script,
   attempts: string[],
 ) {
   client.on('authentication', (attempt) => {
     const check = (given = '') => {
       attempts.push(`${attempt.method} ${given}`.trim())
-      if (given === password || attempt.method === 'publickey') attempt.accept()
+      const isRight = given === password || attempt.method === 'publickey'
+      if (isRight && wantsCode) askForCode(attempt)
+      else if (isRight) attempt.accept()
       else attempt.reject([asks, 'publickey'])
     }
     if (attempt.method === 'none') attempt.reject([asks, 'publickey'])
@@ -91,4 +95,9 @@ function checkUsers(
       attempt.prompt([{ prompt: 'Password: ', echo: false }], ([answer]) => check(answer))
     else check()
   })
+}
+
+function askForCode(attempt: AuthContext): void {
+  if (attempt.method !== 'keyboard-interactive') attempt.reject(['keyboard-interactive'], true)
+  else attempt.prompt([{ prompt: 'Verification code: ', echo: false }], () => attempt.reject())
 }
