@@ -9,8 +9,8 @@ import { followCommand, tellNotStarted, tellStopped } from '../commands/run-comm
 import { createCommands, type RunningOptions } from '../commands/serve-commands.ts'
 import { PYTHON } from '../commands/start-command.ts'
 import type { Host } from '../host.ts'
+import { lostWhileRunning } from './failure.ts'
 import type { Lines } from './lines.ts'
-import { lostWhileRunning } from './run-script.ts'
 import { startScript } from './start-script.ts'
 import { findSystem } from './system.ts'
 

@@ -13,3 +13,9 @@ export class ConnectionFailure extends Error {
 
 export const isLost = (error: unknown) =>
   error instanceof ConnectionFailure && error.code === 'CONNECTION_LOST'
+
+export const lostWhileRunning = () =>
+  new ConnectionFailure(
+    'CONNECTION_LOST',
+    'The connection was lost. What was running may still run on the server.',
+  )

@@ -1,4 +1,4 @@
-import { ConnectionFailure } from './failure.ts'
+import { lostWhileRunning } from './failure.ts'
 import type { Server } from './server.ts'
 import { startScript } from './start-script.ts'
 
@@ -35,9 +35,3 @@ export async function runScript(
 }
 
 const MOST_ERRORS = 10_000
-
-export const lostWhileRunning = () =>
-  new ConnectionFailure(
-    'CONNECTION_LOST',
-    'The connection was lost. What was running may still run on the server.',
-  )

@@ -4,6 +4,7 @@
  */
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { ClientChannel, SFTPWrapper } from 'ssh2'
+import { errorMessage } from '#shared/error-message.ts'
 import { Disk } from './disk.ts'
 import { ConnectionFailure, isLost } from './failure.ts'
 import type { Line } from './line.ts'
@@ -185,7 +186,8 @@ export class Server {
       return new Disk(line, sftp)
     } catch (error) {
       delete opened.disk
-      throw error
+      if (error instanceof ConnectionFailure) throw error
+      throw new Error(`The server gives no access to files (SFTP): ${errorMessage(error)}`, { cause: error })
     }
   }
 }

@@ -8,6 +8,7 @@ import type { ClientChannel } from 'ssh2'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import { markCommand } from '../commands/marks.ts'
 import type { Ending, FollowedProcess, StartedCommand } from '../commands/start-command.ts'
+import { lostWhileRunning } from './failure.ts'
 import { quoteFolder } from './quote-folder.ts'
 import type { Server } from './server.ts'
 
@@ -35,9 +36,16 @@ export async function startScript(
   const { mark, env: marked } = markCommand({ ...env, SHLVL: '1' })
   const channel = await server.startCommand(SHELL)
   const leader = Promise.withResolvers<string>()
-  const stdout = channel.pipe(new TextOutput(leader))
+  const stdout = channel.pipe(new TextOutput(leader.resolve))
   const stderr = channel.stderr.pipe(new TextOutput())
   const child = { stdout, stderr, exitCode: null, signalCode: null }
+  // Without a code when the line was lost.
+  const closed = new Promise<number | null | undefined>((resolve) => channel.once('close', resolve))
+  Promise.all([closed, stdout.unbegun, stderr.unbegun]).then(([code, ...said]) => {
+    const words = said.join('').trim()
+    const reason = `The server runs no POSIX shell for this user${words ? `: ${words}` : '.'}`
+    leader.reject(code === undefined ? lostWhileRunning() : new Error(reason))
+  })
   const ended = follow(channel, child).finally(() => server.leaveCommand(channel))
   channel.end(
     [
@@ -72,12 +80,18 @@ export async function startScript(
 /** Waits for whoever reads it, since the command has begun before anybody knows of it. */
 class TextOutput extends Transform {
   bytesRead = 0
-  readonly #leader: PromiseWithResolvers<string> | undefined
+  /** Settles only when it ends before the script has begun, with what was said instead. */
+  readonly unbegun: Promise<string>
+  readonly #onBegin: (leader: string) => void
+  readonly #endUnbegun: (words: string) => void
   #greeting: Buffer | undefined = Buffer.alloc(0)
 
-  constructor(leader?: PromiseWithResolvers<string>) {
+  constructor(onBegin: (leader: string) => void = () => undefined) {
     super()
-    this.#leader = leader
+    const { promise, resolve } = Promise.withResolvers<string>()
+    this.unbegun = promise
+    this.#endUnbegun = resolve
+    this.#onBegin = onBegin
     this.setEncoding('utf8')
   }
 
@@ -86,8 +100,7 @@ class TextOutput extends Transform {
   }
 
   override _flush(done: TransformCallback): void {
-    const words = this.#greeting?.toString().trim()
-    this.#leader?.reject(new Error(`The server runs no commands for this user${words ? `: ${words}` : '.'}`))
+    if (this.#greeting) this.#endUnbegun(this.#greeting.toString())
     done()
   }
 
@@ -98,7 +111,7 @@ class TextOutput extends Transform {
     if (!found?.[1]) return undefined
     const rest = this.#greeting.subarray((found.index ?? 0) + found[0].length)
     this.#greeting = undefined
-    this.#leader?.resolve(found[1])
+    this.#onBegin(found[1])
     return this.#count(rest)
   }
 

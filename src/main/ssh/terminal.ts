@@ -31,6 +31,9 @@ const MOST_UNDRAWN = 1024 * 1024
 /** A page that gets thousands of pieces a second can do nothing else. */
 const SEND_MS = 8
 
+/** A shell that ends so soon after a key was pressed was told to. */
+const LEAVING_MS = 5000
+
 /** The programs that were cut off can no longer give back the mouse, the cursor and the keys. */
 const RESET_MODES = `\x1b[!p\x1b>\x1b[?7h${[1, 9, 1000, 1002, 1003, 1004, 1005, 1006, 1015, 1016, 2004, 2026]
   .map((mode) => `\x1b[?${mode}l`)
@@ -46,6 +49,7 @@ export class Terminal {
   #channel: ClientChannel | undefined
   /** What was typed while the shell is on its way: it gets that first. */
   #typedAhead: (string | Uint8Array)[] = []
+  #typedAt = Number.NEGATIVE_INFINITY
 
   #isWatched = false
   /** By their place in all that was printed. */
@@ -79,6 +83,7 @@ export class Terminal {
   }
 
   write(data: string | Uint8Array): void {
+    this.#typedAt = performance.now()
     if (this.#state.status === 'connecting') this.#typedAhead.push(data)
     this.#channel?.write(data)
     this.#line?.expectAnswer()
@@ -137,12 +142,13 @@ export class Terminal {
     }
     this.#line = line
     this.#channel = channel
-    let hasExited = false
+    let hasLeft = false
     channel.on('data', (data: Buffer) => this.#print(data))
     channel.stderr.on('data', (data: Buffer) => this.#print(data))
-    // A server that goes down ends the shell by a signal, and the user did not mean to leave.
+    // The user did not mean to leave when a server goes down, which ends the shell by a signal, when it offers no
+    // terminals, or when it has waited too long. What it has said of that is to be read.
     channel.on('exit', (status: number | null) => {
-      hasExited = typeof status === 'number'
+      hasLeft = typeof status === 'number' && performance.now() - this.#typedAt < LEAVING_MS
     })
     channel.on('close', () => {
       this.#channel = undefined
@@ -150,7 +156,7 @@ export class Terminal {
       line.end()
       this.#sendNow()
       if (this.#ended.signal.aborted) return
-      if (hasExited) return this.#setState({ status: 'disconnected' })
+      if (hasLeft) return this.#setState({ status: 'disconnected' })
       const reason = line.gone.reason
       const failure = reason instanceof ConnectionFailure ? reason : undefined
       this.#setState({

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { SshSessionInfo, TerminalOutput } from '#shared/services/ssh.ts'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
@@ -106,4 +106,19 @@ test('a lost line is told, and connected again the terminal goes on below; `exit
   type('exit\n')
   await expect.poll(() => statuses).toEqual(['error', 'connecting', 'connected', 'disconnected'])
   expect(await app.invoke('SshService.listSessions')).toEqual([])
+})
+
+test('what a server says that gives no terminal can be read', async () => {
+  const closed = await startSshServer(['ForceCommand echo "only fi"les; exit 1'])
+  onTestFinished(closed.close)
+  const session = { connectionId: 'closed', sessionId: 'two' }
+  await app.invoke('SshService.createConnection', { id: 'closed', name: 'Closed', ...closed.connection })
+  expect(await app.invoke('SshService.connect', session)).toEqual({ success: true })
+  await expect
+    .poll(() => app.invoke('SshService.listSessions'))
+    .toEqual([expect.objectContaining({ ...session, status: 'error' })])
+  const answer = await app.invoke('SshService.watchTerminal', session)
+  expect(answer.error === undefined && Buffer.from(answer.data).toString()).toContain('only files')
+  const command = await app.invoke('SshService.execCommand', { connectionId: 'closed', command: 'pwd' })
+  expect(command.error).toContain('only files')
 })
