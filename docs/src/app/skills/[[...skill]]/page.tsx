@@ -1,0 +1,53 @@
+import '../skills.css'
+import type { Metadata } from 'next'
+import { notFound } from 'next/navigation'
+import { MenuLinks } from '#site/components/bar/MenuLinks.tsx'
+import { SiteBar } from '#site/components/bar/SiteBar.tsx'
+import { SkillsMarket } from '#site/components/skills/SkillsMarket.tsx'
+import { findSkill, findSkills, readIndex } from '#site/lib/catalogue.ts'
+import { parseQuery, skillAddress } from '#site/lib/catalogue-addresses.ts'
+import { SITE_URL } from '#site/lib/settings.ts'
+
+interface SkillsPageProps {
+  /** A skill's own address: its owner, repository and name. */
+  params: Promise<{ skill?: string[] }>
+  searchParams: Promise<Record<string, string | string[] | undefined>>
+}
+
+export async function generateMetadata({ params }: SkillsPageProps): Promise<Metadata> {
+  const skill = await findLinked((await params).skill)
+  return {
+    title: skill?.name ?? 'Skills Market',
+    description:
+      skill?.description ?? 'Skills for the AI agents of Zenthari: what each is for, and all of its files.',
+    ...(SITE_URL && { alternates: { canonical: skill ? skillAddress(skill) : '/skills' } }),
+  }
+}
+
+export default async function SkillsPage({ params, searchParams }: SkillsPageProps) {
+  // Here the framework gives the parts as they stand in the address, and decoded ones above.
+  const linked = await findLinked((await params).skill?.map(decodeURIComponent))
+  const search = await searchParams
+  const query = parseQuery({ get: (name) => [search[name]].flat()[0] ?? null })
+  const [index, drawn] = await Promise.all([readIndex(), findSkills(query)])
+  return (
+    <>
+      <SiteBar current="skills" menuId="site-menu" />
+      <nav id="site-menu" popover="auto" className="site-menu" aria-label="菜单">
+        <MenuLinks />
+      </nav>
+      <main lang="en" className="skills">
+        <h1>Skills Market</h1>
+        <p>{index.total.toLocaleString('en')} skills — to enhance your AI agents</p>
+        <SkillsMarket index={index} drawn={drawn} linked={linked} />
+      </main>
+    </>
+  )
+}
+
+async function findLinked(place: string[] | undefined) {
+  if (!place) return undefined
+  const [owner = '', repo = '', name = '', ...more] = place
+  const skill = more.length ? undefined : await findSkill(owner, repo, name)
+  return skill ?? notFound()
+}
