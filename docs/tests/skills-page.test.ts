@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import type { Browser, Page, Route } from 'playwright-core'
+import type { Browser, BrowserContext, Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startBrowser } from '../../tests/support/browser.ts'
 import { type Catalogue, makeCatalogue, manySkills } from './support/catalogue.ts'
@@ -20,10 +20,14 @@ afterAll(async () => {
   await catalogue.remove()
 })
 
-async function openSkills(options = {}, path = '/skills') {
-  const page = await browser.newPage(options)
+/** Open, and with its scripts at work: before that, a click leads to a page of its own. */
+async function openSkills(context: Browser | BrowserContext = browser) {
+  const page = await context.newPage()
   page.setDefaultTimeout(20_000)
-  await page.goto(site.address + path)
+  await page.goto(`${site.address}/skills`)
+  await page.waitForFunction(() =>
+    Object.keys(document.querySelector('main') ?? {}).some((key) => key.startsWith('__react')),
+  )
   return page
 }
 
@@ -31,7 +35,8 @@ const names = (page: Page) => page.locator('.skill-table tbody a[href^="/skills/
 const asked = (route: Route) => new URL(route.request().url()).search
 
 test('without scripts the list is read, searched and paged as well', async () => {
-  const page = await openSkills({ javaScriptEnabled: false })
+  const page = await browser.newPage({ javaScriptEnabled: false })
+  await page.goto(`${site.address}/skills`)
   expect(await names(page)).toHaveLength(100)
   await page.getByRole('link', { name: /^owner-1 / }).click()
   await page.getByRole('link', { name: 'Next' }).click()
@@ -84,12 +89,25 @@ test('the list shows what was asked for last, and says when it cannot', async ()
   await page.close()
 })
 
+test('what is typed before the scripts are there is searched for as well', async () => {
+  const page = await browser.newPage()
+  const typed = Promise.withResolvers<void>()
+  await page.route('**/*.js', async (route) => {
+    await typed.promise
+    await route.continue()
+  })
+  await page.goto(`${site.address}/skills`, { waitUntil: 'commit' })
+  await page.getByRole('searchbox').fill('skill-9999')
+  typed.resolve()
+  await expect.poll(() => names(page)).toEqual(['Skill-9999'])
+  await page.close()
+})
+
 test('a chosen skill says how to get it, and is downloaded with word of what is missing', async () => {
   await catalogue.write('owner-0/agent-skills/Skill-3/SKILL.md', 'Review queries.')
   await catalogue.write('owner-0/agent-skills/Skill-3/logo.png', Uint8Array.of(0x89, 0x50))
   const context = await browser.newContext({ permissions: ['clipboard-read', 'clipboard-write'] })
-  const page = await context.newPage()
-  await page.goto(`${site.address}/skills`)
+  const page = await openSkills(context)
   const row = (name: string) =>
     page.getByRole('row').filter({ has: page.getByRole('link', { name, exact: true }) })
 

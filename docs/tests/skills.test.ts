@@ -52,18 +52,18 @@ test('every answer is there at once', async () => {
     `/api/skills/download/${skill.id}`,
   ]
   for (const path of [...paths, '/api/skills/stats']) {
-    const times: number[] = []
-    for (let attempt = 0; attempt < 5; attempt++) {
-      const started = performance.now()
-      const answer = await ask(path)
-      await answer.text()
-      times.push(performance.now() - started)
-      expect(answer.status, path).toBe(200)
-    }
     // The machine may do other things at the same time.
-    expect(Math.min(...times), path).toBeLessThan(100)
+    await expect.poll(() => measure(path), { message: path }).toBeLessThan(100)
   }
 })
+
+async function measure(path: string) {
+  const started = performance.now()
+  const answer = await ask(path)
+  await answer.text()
+  expect(answer.status, path).toBe(200)
+  return performance.now() - started
+}
 
 test('a skill arrives with all that is text, and says what is missing', async () => {
   const name = ODD_NAME

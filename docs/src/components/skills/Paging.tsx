@@ -12,9 +12,8 @@ interface PagingProps {
 }
 
 export function Paging({ list: { page, total, totalPages }, query, open }: PagingProps) {
-  const link = (to: number, content: ReactNode, title?: string) => {
-    const isThere = to >= 1 && to <= totalPages
-    return (
+  const link = (to: number, content: ReactNode, title?: string) =>
+    to >= 1 && to <= totalPages ? (
       <a
         key={title ?? to}
         className="ui-button"
@@ -22,14 +21,16 @@ export function Paging({ list: { page, total, totalPages }, query, open }: Pagin
         title={title}
         aria-label={title}
         aria-current={to === page ? 'page' : undefined}
-        aria-disabled={!isThere || undefined}
-        href={isThere ? pageAddress({ ...query, page: to }) : undefined}
-        onClick={isThere ? onPlainClick(() => open(to)) : undefined}
+        href={pageAddress({ ...query, page: to })}
+        onClick={onPlainClick(() => open(to))}
       >
         {content}
       </a>
+    ) : (
+      <span className="ui-button" data-variant="ghost" aria-hidden aria-disabled="true">
+        {content}
+      </span>
     )
-  }
   return (
     <nav className="skill-paging" aria-label="Pages">
       <span>

@@ -91,7 +91,9 @@ export function SkillsMarket({ index, drawn, linked }: SkillsMarketProps) {
             download={download}
           />
         )}
-        {list && list.totalPages > 1 && <Paging list={list} query={query} open={turnTo} />}
+        {list && list.totalPages > 1 && (
+          <Paging list={isLoading ? { ...list, page: query.page } : list} query={query} open={turnTo} />
+        )}
       </div>
       {chosen && (
         <ChosenSkill

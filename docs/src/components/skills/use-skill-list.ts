@@ -16,11 +16,15 @@ export function useSkillQuery() {
   const pause = useRef<ReturnType<typeof setTimeout>>(undefined)
 
   useEffect(() => {
+    const asked = () => parseQuery(new URLSearchParams(location.search)).q
     const follow = () => {
       clearTimeout(pause.current)
-      if (box.current) box.current.value = parseQuery(new URLSearchParams(location.search)).q
+      if (box.current) box.current.value = asked()
     }
     addEventListener('popstate', follow)
+    // Somebody was faster than this script.
+    if (box.current?.value.trim() !== asked())
+      box.current?.dispatchEvent(new Event('input', { bubbles: true }))
     return () => {
       clearTimeout(pause.current)
       removeEventListener('popstate', follow)
