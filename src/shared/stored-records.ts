@@ -19,6 +19,7 @@ export interface SessionRow {
   provider_id: string | null
   model_id: string | null
   ssh_connection_id: string | null
+  plan_mode: number | null
   message_count: number
 }
 
@@ -36,6 +37,7 @@ export const sessionColumns = {
   externalChatId: 'external_chat_id',
   providerId: 'provider_id',
   modelId: 'model_id',
+  planMode: flag('plan_mode'),
 } as const
 
 export type NewSession = NewRecord<RecordOf<SessionRow, typeof sessionColumns>>

@@ -6,8 +6,8 @@ import type { DatabaseSync } from 'node:sqlite'
 
 export function updateSchema(db: DatabaseSync): void {
   db.exec(TABLES)
-  for (const [table, column] of LATER_COLUMNS) {
-    if (!hasColumn(db, table, column)) db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT`)
+  for (const [table, column, type = 'TEXT'] of LATER_COLUMNS) {
+    if (!hasColumn(db, table, column)) db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`)
   }
   db.exec(INDEXES)
   db.exec(TRIGGERS)
@@ -32,7 +32,8 @@ const TABLES = `
     plan_id TEXT,
     provider_id TEXT,
     model_id TEXT,
-    ssh_connection_id TEXT
+    ssh_connection_id TEXT,
+    plan_mode INTEGER
   );
   CREATE TABLE IF NOT EXISTS messages (
     id TEXT PRIMARY KEY,
@@ -151,7 +152,7 @@ const TABLES = `
 `
 
 /** Columns that older files may lack, in the order in which they came. */
-const LATER_COLUMNS = [
+const LATER_COLUMNS: [table: string, column: string, type?: 'INTEGER'][] = [
   ['sessions', 'icon'],
   ['sessions', 'plugin_id'],
   ['sessions', 'external_chat_id'],
@@ -165,7 +166,8 @@ const LATER_COLUMNS = [
   ['messages', 'source'],
   ['messages', 'provider_id'],
   ['messages', 'model_id'],
-] as const
+  ['sessions', 'plan_mode', 'INTEGER'],
+]
 
 const INDEXES = `
   CREATE INDEX IF NOT EXISTS idx_messages_session ON messages(session_id, sort_order);

@@ -10,7 +10,6 @@ import { createCalmStore } from './calm-store.ts'
 import { createEdits } from './chat/edits.ts'
 import { mergeMessages, mergeRow, mergeSessions } from './chat/loading.ts'
 import { createMessageActions, type MessageActions } from './chat/message-actions.ts'
-import { plannedSessions, showPlanMode } from './chat/planned-sessions.ts'
 import {
   copySession,
   isFullyLoaded,
@@ -26,6 +25,7 @@ import {
   type ChatState,
   changeSession,
   findSession,
+  isPlanned,
   removeSession,
   type SessionChoice,
 } from './chat/state.ts'
@@ -73,6 +73,8 @@ export interface ChatActions extends MessageActions {
   updateSessionModel(sessionId: string, providerId: string, modelId: string): void
   setWorkingFolder(sessionId: string, workingFolder: string | undefined): void
   setSshConnectionId(sessionId: string, connectionId: string | null): void
+  /** Null stands for the conversation that is yet to begin. */
+  setPlanMode(sessionId: string | null, isOn: boolean): void
   togglePinSession(sessionId: string): void
 }
 
@@ -163,12 +165,11 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
     createSession(mode) {
       const { activeProviderId, activeModelId } = useProviderStore.getState()
       const model = { providerId: activeProviderId ?? undefined, modelId: activeModelId || undefined }
-      const { workingFolder, sshConnectionId } = get().nextSession
+      const { workingFolder, sshConnectionId, planMode } = get().nextSession
       const folder = mode === 'chat' ? {} : { workingFolder, sshConnectionId }
-      const session = newSession(mode, { ...model, ...folder })
+      const session = newSession(mode, { ...model, ...folder, planMode })
       set((state) => ({ ...addSession(state, session), nextSession: {} }))
       database.createSession(session)
-      if (plannedSessions.delete(null)) useUIStore.getState().resumePlanMode()
       return session.id
     },
 
@@ -239,6 +240,12 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
     },
     setWorkingFolder: (id, workingFolder) => editSession(id, { workingFolder }),
     setSshConnectionId: (id, connectionId) => editSession(id, { sshConnectionId: connectionId ?? undefined }),
+    setPlanMode(id, planMode) {
+      if (isPlanned(get(), id) === planMode) return
+      if (id) editSession(id, { planMode })
+      else get().chooseForNextSession({ planMode })
+      if (id === get().activeSessionId) useUIStore.getState().showPlanMode(planMode)
+    },
     togglePinSession(id) {
       const session = find(id)
       editSession(id, { pinned: session !== undefined && !session.pinned })
@@ -251,13 +258,22 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
 // However another session comes on screen, all that stands beside it changes with it.
 useChatStore.subscribe(({ activeSessionId }, previous) => {
   if (activeSessionId === previous.activeSessionId) return
-  showPlanMode(activeSessionId, previous.activeSessionId)
+  useUIStore.getState().showPlanMode(isPlanned(useChatStore.getState(), activeSessionId))
   showSideData(activeSessionId)
   // At the start the stored choice of a model is still to come and would replace an earlier one.
   whenLoaded(useProviderStore, () => {
     const { getActiveSession, nextSession } = useChatStore.getState()
     adoptModel(getActiveSession() ?? nextSession)
   })
+})
+
+/**
+ * Plan mode belongs to the conversation and comes back with it: who has looked elsewhere, or slept on a plan, must not
+ * find files changed.
+ */
+useUIStore.subscribe(({ planMode }, previous) => {
+  const { activeSessionId, setPlanMode } = useChatStore.getState()
+  if (planMode !== previous.planMode) setPlanMode(activeSessionId, planMode)
 })
 
 const isOfBot = ({ pluginId }: Session) => pluginId !== undefined

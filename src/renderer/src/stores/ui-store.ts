@@ -77,8 +77,8 @@ export interface UIActions {
   clearSelectedFiles(): void
   /** Shows the plan in the right panel. */
   enterPlanMode(): void
-  /** For a conversation that comes back with it. */
-  resumePlanMode(): void
+  /** For a conversation that comes on screen with it, or without. */
+  showPlanMode(isOn: boolean): void
   exitPlanMode(): void
   navigateToHome(): void
   navigateToSession(): void
@@ -195,7 +195,7 @@ export const useUIStore = create<UIState & UIActions>()((set) => ({
   clearSelectedFiles: () => set({ selectedFiles: [] }),
 
   enterPlanMode: () => set({ planMode: true, rightPanelTab: 'plan', rightPanelOpen: true }),
-  resumePlanMode: () => set({ planMode: true }),
+  showPlanMode: (planMode) => set({ planMode }),
   exitPlanMode: () => set({ planMode: false }),
   navigateToHome: () => set({ ...NO_PAGE, chatView: 'home' }),
   navigateToSession: () => set({ ...NO_PAGE, chatView: 'session' }),

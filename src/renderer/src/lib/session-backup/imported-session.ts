@@ -22,7 +22,7 @@ export function isCandidate(value: unknown): value is Candidate {
 
 /** `takenIds`: the messages of other conversations, which this one must not take away. Grows by its own. */
 export function toSession(candidate: Candidate, takenIds: Set<string>, now: number): Session {
-  const { title, mode, createdAt, updatedAt, pinned, ...rest } = candidate
+  const { title, mode, createdAt, updatedAt, pinned, planMode, ...rest } = candidate
   for (const field of BOT_FIELDS) delete rest[field]
   for (const field of TEXTS) if (typeof rest[field] !== 'string') delete rest[field]
   const messages = candidate.messages.flatMap((message) => toMessage(message, takenIds, now))
@@ -32,6 +32,7 @@ export function toSession(candidate: Candidate, takenIds: Set<string>, now: numb
     title: typeof title === 'string' && title.trim() ? title : UNTITLED,
     mode: MODES.includes(mode) ? (mode as Session['mode']) : 'chat',
     pinned: pinned === true,
+    planMode: planMode === true,
     createdAt: toTime(createdAt, now),
     updatedAt: toTime(updatedAt, now),
     messages,

@@ -40,6 +40,8 @@ test('a draft is taken up again, a plan that was decided on stays what it is', a
     plan_id: entered.plan_id,
   })
 
+  // There is nothing to decide on yet.
+  expect(await call('ExitPlanMode', sessionId)).toEqual({ error: expect.stringContaining('SavePlan') })
   expect(await call('SavePlan', sessionId, { content: ' \n' })).toEqual({ error: 'Plan content is empty.' })
   const saved = await call('SavePlan', sessionId, {
     content: '## Plan: Add login\nText',
@@ -48,7 +50,10 @@ test('a draft is taken up again, a plan that was decided on stays what it is', a
   expect(saved).toEqual({ status: 'saved', plan_id: entered.plan_id, title: 'Add login', summary_count: 2 })
   await call('SavePlan', sessionId, { content: 'Shorter', summary: ['', ' '] })
   expect(plans.getPlanBySession(sessionId)).toMatchObject({ title: 'Shorter', specJson: undefined })
-  expect(await call('ExitPlanMode', sessionId)).toMatchObject({ status: 'exited' })
+  expect(await call('ExitPlanMode', sessionId)).toMatchObject({ status: 'waiting_for_review' })
+  // What is said about the plan now must not change files yet.
+  expect(ui().planMode).toBe(true)
+  ui().exitPlanMode()
   expect(await call('ExitPlanMode', sessionId)).toMatchObject({ status: 'not_in_plan_mode' })
 
   plans.approvePlan(entered.plan_id)
@@ -69,10 +74,11 @@ test('a decision that could not be sent leaves the plan as it was', async () => 
   const { chat, plans, ui } = parts
   const sessionId = chat.createSession('code')
   const { id } = plans.createPlan(sessionId, 'Plan', { content: 'x', status: 'approved' })
+  ui().enterPlanMode()
   // No model is set up.
   expect(await parts.sendImplementPlan(id)).toBe(false)
   expect(plans.getPlanBySession(sessionId)?.status).toBe('approved')
-  expect(ui().rightPanelTab).toBe('plan')
+  expect(ui()).toMatchObject({ rightPanelTab: 'plan', planMode: true })
 })
 
 test.each([

@@ -1,7 +1,7 @@
 /** With these an agent drafts a plan for its user to decide on, before it changes anything. */
 import { useChatStore } from '../../stores/chat-store.ts'
 import { usePlanStore } from '../../stores/plan-store.ts'
-import { beginPlanning, isPlanModeOn, turnPlanModeOff, turnPlanModeOn } from '../agent/plans/plan-mode.ts'
+import { beginPlanning, isPlanModeOn, turnPlanModeOn } from '../agent/plans/plan-mode.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { inferTitleFromContent, normalizeSummary } from './plan-input.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
@@ -100,17 +100,19 @@ const exitPlanMode: ToolHandler = {
   },
   async execute(_input, context) {
     const sessionId = sessionOf(context)
-    const isOn = isPlanModeOn(sessionId)
-    turnPlanModeOff(sessionId)
-    return JSON.stringify(
-      isOn
-        ? {
-            status: 'exited',
-            message:
-              'Plan mode exited. STOP HERE — wait for the user to review and approve the plan in the panel.',
-          }
-        : { status: 'not_in_plan_mode', message: 'You are not currently in plan mode.' },
-    )
+    if (!isPlanModeOn(sessionId)) {
+      return JSON.stringify({ status: 'not_in_plan_mode', message: 'You are not currently in plan mode.' })
+    }
+    const plan = usePlanStore.getState().getPlanBySession(sessionId)
+    // The user would have nothing to decide on.
+    if (plan?.status !== 'drafting' || !plan.content) {
+      throw new Error('No new plan has been saved. Call SavePlan with the full plan first.')
+    }
+    return JSON.stringify({
+      status: 'waiting_for_review',
+      message:
+        'The plan is with the user. STOP HERE — wait for the user to review and approve the plan in the panel. Plan mode stays on until then.',
+    })
   },
 }
 

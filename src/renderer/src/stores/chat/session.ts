@@ -32,6 +32,8 @@ export interface Session {
   externalChatId?: string
   providerId?: string
   modelId?: string
+  /** Its agent plans, and changes nothing until the user says so. */
+  planMode?: boolean
   /** Type and last sender of a bot chat; kept in memory only. */
   pluginChatType?: string
   pluginSenderId?: string
@@ -80,12 +82,15 @@ export function newSession(mode: WorkMode, choice: Partial<Session>): Session {
   }
 }
 
-/** Belongs to no bot, is not pinned and not bound to a host. Its messages are rows of their own. */
+/**
+ * Belongs to no bot, is not pinned and not bound to a host, and only plans where its source does. Its messages are rows
+ * of their own.
+ */
 export function copySession(source: Session): Session {
-  const { title, icon, mode, workingFolder, providerId, modelId } = source
+  const { title, icon, mode, workingFolder, providerId, modelId, planMode } = source
   const messages = source.messages.map((message) => ({ ...message, id: nanoid() }))
   return {
-    ...newSession(mode, { providerId, modelId }),
+    ...newSession(mode, { providerId, modelId, planMode }),
     title: `${title} (copy)`,
     icon,
     workingFolder,

@@ -31,11 +31,12 @@ async function openPage() {
     model: useProviderStore.getState().activeModelId,
     plan: usePlanStore.getState().getPlanBySession(useChatStore.getState().activeSessionId ?? '')?.title,
     tasks: useTaskStore.getState().tasks.map(({ subject }) => subject),
+    isPlanning: useUIStore.getState().planMode,
   })
   return { ...page, look, useChatStore, usePlanStore, useProviderStore, useTaskStore, useUIStore }
 }
 
-test('model, tasks and plan follow the conversation on screen', async () => {
+test('model, tasks, plan and plan mode follow the conversation on screen, after a restart too', async () => {
   const { look, useChatStore, usePlanStore, useProviderStore, useTaskStore, useUIStore } = page
   const chat = useChatStore.getState()
   const providers = useProviderStore.getState()
@@ -61,13 +62,13 @@ test('model, tasks and plan follow the conversation on screen', async () => {
     useTaskStore.getState().addTask({ ...task, status: 'pending', owner: null })
     return id
   })
-  const north = { session: 'north', model: 'north-large', plan: 'Go north', tasks: ['Walk north'] }
-  const south = { session: 'south', model: 'south-large', plan: 'Go south', tasks: ['Walk south'] }
+  const of = (name: string) => ({ session: name, model: `${name}-large`, plan: `Go ${name}` })
+  const north = { ...of('north'), tasks: ['Walk north'], isPlanning: false }
+  const south = { ...of('south'), tasks: ['Walk south'], isPlanning: true }
 
   useUIStore.getState().enterPlanMode()
   chat.setActiveSession(first)
   expect(look()).toEqual(north)
-  expect(useUIStore.getState().planMode).toBe(false)
   chat.setActiveSession(second)
   expect(look()).toEqual(south)
   // The latest change decides what the next start shows.
@@ -86,6 +87,7 @@ test('model, tasks and plan follow the conversation on screen', async () => {
     model: 'south-large',
     plan: undefined,
     tasks: [],
+    isPlanning: true,
   })
   page.useChatStore.getState().deleteSession(second)
   expect(page.look()).toMatchObject({ session: undefined, plan: undefined, tasks: [] })

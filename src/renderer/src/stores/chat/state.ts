@@ -7,7 +7,7 @@ import type { Session } from './session.ts'
 
 /** What can be chosen for a conversation before it has begun. */
 export type SessionChoice = Partial<
-  Pick<Session, 'mode' | 'providerId' | 'modelId' | 'workingFolder' | 'sshConnectionId'>
+  Pick<Session, 'mode' | 'providerId' | 'modelId' | 'workingFolder' | 'sshConnectionId' | 'planMode'>
 >
 
 export interface ChatState {
@@ -27,6 +27,11 @@ export interface ChatState {
 
 export function findSession(state: Pick<ChatState, 'sessions'>, id: string | null): Session | undefined {
   return state.sessions.find((session) => session.id === id)
+}
+
+/** Null stands for the conversation that is yet to begin. */
+export function isPlanned(state: Pick<ChatState, 'sessions' | 'nextSession'>, id: string | null): boolean {
+  return (id === null ? state.nextSession : findSession(state, id))?.planMode === true
 }
 
 export function changeSession(

@@ -16,7 +16,7 @@ export function PlanActions({ plan }: { plan: Plan }) {
   const isRunning = useIsAgentRunning()
   const { id, content, status } = plan
   const canReview = Boolean(content) && (status === 'drafting' || status === 'rejected')
-  const canEdit = !isPlanModeOn && (status === 'approved' || status === 'implementing')
+  const canEdit = status === 'approved' || (status === 'implementing' && !isPlanModeOn)
   const [isRejecting, setRejecting] = useState(false)
   const [feedback, setFeedback] = useState('')
   const reject = async () => {

@@ -1,4 +1,4 @@
-import { ClipboardList, FileText, LoaderCircle } from 'lucide-react'
+import { FileText, LoaderCircle } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { extractPlanSummary } from '../../../lib/agent/plans/plan-summary.ts'
 import type { Plan, PlanStatus } from '../../../stores/plan-store.ts'
@@ -43,14 +43,8 @@ export function PlanContent({ plan }: { plan: Plan }) {
         )}
         {!content && <p className="text-ink-faint">{t('plan.noContent')}</p>}
         {status === 'rejected' && <p className="mt-2 text-danger">{t('plan.rejectedHint')}</p>}
-        {isPlanModeOn && (status === 'drafting' || status === 'rejected') && (
-          <Notice
-            tone="warning"
-            icon={
-              isRunning ? <LoaderCircle aria-hidden className="ui-spinner" /> : <ClipboardList aria-hidden />
-            }
-            className="mt-3"
-          >
+        {isRunning && isPlanModeOn && (status === 'drafting' || status === 'rejected') && (
+          <Notice tone="warning" icon={<LoaderCircle aria-hidden className="ui-spinner" />} className="mt-3">
             {t('plan.drafting')}
           </Notice>
         )}

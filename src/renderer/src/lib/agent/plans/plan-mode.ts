@@ -1,9 +1,10 @@
 /**
- * Plan mode: the agent looks around and writes a plan, and changes nothing until the user has seen it. A run that
- * plans does so to its end, and whoever works on its behalf may do no more than it.
+ * Plan mode: the agent looks around and writes a plan, and changes nothing until the user has it carried out. Only the
+ * user ends the mode, since what is said about a finished plan is no word to begin. A run that plans does so to its
+ * end, and whoever works on its behalf may do no more than it.
  */
-import { plannedSessions } from '../../../stores/chat/planned-sessions.ts'
 import { answersChat } from '../../../stores/chat/session.ts'
+import { isPlanned } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import type { RunStep } from '../run-steps.ts'
@@ -26,19 +27,12 @@ export const isPlanning = ({ signal }: { signal: AbortSignal }) => planning.has(
 /** From now on the run makes no call that could change something. */
 export const beginPlanning = ({ signal }: { signal: AbortSignal }) => void planning.add(signal)
 
-const isOnScreen = (sessionId: string) => useChatStore.getState().activeSessionId === sessionId
-
-export const isPlanModeOn = (sessionId: string) =>
-  isOnScreen(sessionId) ? useUIStore.getState().planMode : plannedSessions.has(sessionId)
+export const isPlanModeOn = (sessionId: string) => isPlanned(useChatStore.getState(), sessionId)
 
 export function turnPlanModeOn(sessionId: string): void {
-  if (isOnScreen(sessionId)) useUIStore.getState().enterPlanMode()
-  else plannedSessions.add(sessionId)
-}
-
-export function turnPlanModeOff(sessionId: string): void {
-  if (isOnScreen(sessionId)) useUIStore.getState().exitPlanMode()
-  else plannedSessions.delete(sessionId)
+  const { activeSessionId, setPlanMode } = useChatStore.getState()
+  if (activeSessionId === sessionId) useUIStore.getState().enterPlanMode()
+  else setPlanMode(sessionId, true)
 }
 
 export const planFirst: RunStep = {
