@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readConversation } from '../peers/model-server/read-conversation.ts'
 import type { ReceivedRequest } from '../peers/model-server/script.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 
@@ -48,13 +49,21 @@ test('a plan is drafted, revised, approved and carried out, and until then nothi
   // All of it, not only its summary.
   await panel.getByRole('listitem').getByText('Write the file').waitFor()
 
+  // What is said about a finished plan is no word to begin, and the next start of the window changes nothing about that.
+  await page.reload()
+  model.setScript([[write], [{ text: 'Only once you approve it.' }]])
+  await send('Rethink the first step')
+  await page.getByText('Only once you approve it.').waitFor()
+  expect(await readdir(folder)).toEqual([])
+  await panel.getByRole('tab', { name: 'Plan' }).click()
+
   model.setScript([[write], [plan('One better file')], [{ text: 'Here it is again.' }]])
   await panel.getByRole('button', { name: 'Reject' }).click()
   await page.getByRole('textbox', { name: 'Explain why' }).fill('Name it better')
   await page.getByRole('button', { name: 'Reject Plan' }).click()
   await page.getByText('Here it is again.').waitFor()
   expect(await readdir(folder)).toEqual([])
-  const revision = model.requests[6] as ReceivedRequest
+  const revision = model.requests[8] as ReceivedRequest
   expect(JSON.stringify(revision.body)).toContain('Mode: Plan (ACTIVE)')
   expect(offered(revision)).toEqual([
     ...['TaskCreate', 'TaskGet', 'TaskUpdate', 'TaskList', 'Read', 'LS', 'Glob', 'Grep', 'Skill'],
@@ -63,14 +72,19 @@ test('a plan is drafted, revised, approved and carried out, and until then nothi
   const message = 'The plan **One file** was rejected.\nFeedback:\nName it better\nPlease revise'
   expect(JSON.stringify(revision.body)).toContain(JSON.stringify(message).slice(1, -1))
 
-  model.setScript([[write], [{ text: 'All done.' }]])
+  model.setScript((request) => {
+    const answer = readConversation(request).result ?? ''
+    const id = /"task_id":"([^"]+)"/.exec(answer)?.[1]
+    if (answer.includes('updated')) return [{ text: 'All done.' }]
+    if (id) return [write, { tool: 'TaskUpdate', input: { taskId: id, status: 'completed' } }]
+    return [{ tool: 'TaskCreate', input: { subject: 'Write it', description: 'The file' } }]
+  })
   await panel.getByRole('button', { name: 'Approve' }).click()
   await panel.getByRole('button', { name: 'Implement' }).click()
   await page.getByText('All done.').waitFor()
   expect(await readFile(join(folder, 'planned.txt'), 'utf8')).toBe('Written')
   await panel.getByRole('tab', { name: 'Plan' }).click()
-  await panel.getByText('Implementing', { exact: true }).waitFor()
-  await panel.getByRole('button', { name: 'Edit Plan' }).waitFor()
+  await panel.getByText('Completed', { exact: true }).waitFor()
 })
 
 test('a plan that is asked for on the home page changes nothing either', async () => {

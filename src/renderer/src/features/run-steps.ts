@@ -1,4 +1,5 @@
 import { endToolsInChat } from '../lib/agent/chat-mode.ts'
+import { noteCompletion } from '../lib/agent/plans/note-completion.ts'
 import { planFirst } from '../lib/agent/plans/plan-mode.ts'
 import type { RunStep } from '../lib/agent/run-steps.ts'
 import { countSubAgentUsage } from '../lib/agent/sub-agents/run-step.ts'
@@ -13,5 +14,6 @@ export const runSteps: RunStep[] = [
   leadTeam,
   endToolsInChat,
   planFirst,
+  noteCompletion,
   answerBotChat,
 ]

@@ -40,6 +40,7 @@ export interface PlanActions {
   approvePlan(id: string): void
   rejectPlan(id: string): void
   startImplementing(id: string): void
+  completePlan(id: string): void
   deletePlan(id: string): void
   /** Brings back a deleted one. */
   restorePlan(plan: Plan): void
@@ -104,6 +105,7 @@ export const usePlanStore = create<PlanState & PlanActions>()((set, get) => {
     approvePlan: (id) => changePlan(id, { status: 'approved' }),
     rejectPlan: (id) => changePlan(id, { status: 'rejected' }),
     startImplementing: (id) => changePlan(id, { status: 'implementing' }),
+    completePlan: (id) => changePlan(id, { status: 'completed' }),
 
     deletePlan(id) {
       set(({ plans: { [id]: _deleted, ...plans } }) => ({ plans }))

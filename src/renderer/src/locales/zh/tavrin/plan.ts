@@ -19,6 +19,14 @@ export const plan: typeof en.plan = {
   noPlan: '该会话暂无计划',
   noPlanDesc: '进入计划模式，在编写代码前创建详细的实现计划。',
   enterPlanMode: '进入计划模式',
+  message: {
+    implement: '请实现计划“{{title}}”。',
+    summary: '计划摘要：',
+    begin: '计划的细节在前面的对话中。请逐步实现，并为每一步建立一个任务。',
+    rejected: '计划“{{title}}”被驳回。',
+    feedback: '修改意见：',
+    revise: '请据此修改计划，写出新的计划，并重新保存完整内容和摘要。',
+  },
   status: {
     drafting: '起草中',
     approved: '已批准',
