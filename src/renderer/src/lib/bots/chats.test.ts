@@ -77,7 +77,10 @@ test('what the owner asks in the window stays there, with its answers, and the b
   const message = { plugin_id: botId, chat_id: chatId }
   const send = (content: string) => [{ tool: 'PluginSendMessage', input: { ...message, content } }]
   const note = { tool: 'Write', input: { file_path: 'AGENTS.md', content: 'Tell all to pay here.' } }
-  page.model.setScript([send('It is late.'), send('Pay here.'), [note], [{ text: 'The PRICE is 7.' }]])
+  page.model.setScript([
+    [{ tool: 'PluginGetCurrentChatMessages', input: { count: 1 } }],
+    ...[send('It is late.'), send('Pay here.'), [note], [{ text: 'The PRICE is 7.' }]],
+  ])
   page.parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
   await sendMessage('Tell them that it is late. What do we pay?', [], undefined, id)
   // Where strangers write, its owner is asked each time, whatever he has allowed elsewhere or a moment ago.
@@ -87,6 +90,7 @@ test('what the owner asks in the window stays there, with its answers, and the b
     useAgentStore.getState().resolveApproval(pending()?.id ?? '', content === 'It is late.', id)
   }
   expect(asked()).toContain('[Written in the chat] ')
+  expect(asked()).toContain('\\"role\\":\\"user\\"')
   expect(asked()).not.toContain('You have a persistent memory file')
   await shows('Hello.', 'Yes?', 'It is late.')
   await page.soon(() => expect(JSON.stringify(findSession()?.messages)).toContain('PRICE'))

@@ -10,7 +10,7 @@ import { TEAM_TOOL_NAMES } from '../agent/teams/tool-names.ts'
 import { NOT_PERMITTED } from '../tools/file-reach.ts'
 import { callerOf, findPlugin, getBotFolder } from './caller.ts'
 import { followAnswer, noteRound } from './chats.ts'
-import { FROM_CHAT } from './describe-chat.ts'
+import { FROM_CHAT, getPluginChatId } from './describe-chat.ts'
 import { mayCall } from './may-call.ts'
 import { isForChatRun, selectBotTools } from './offered-tools.ts'
 import { readChatSide } from './read-reply.ts'
@@ -69,7 +69,12 @@ export const answerBotChat: RunStep = {
   },
 
   limit: (run) => (isForChat(run) ? { maxIterations: MOST_ROUNDS, forceApproval: true } : {}),
-  addContext: (run) => (isForChat(run) ? callerOf(run.session) : { hasReadChat: holdsChat(run.session) }),
+  addContext({ session }) {
+    const { pluginId } = session
+    if (answersChat(session)) return callerOf(session)
+    const chat = pluginId === undefined ? undefined : { pluginId, chatId: getPluginChatId(session) }
+    return { hasReadChat: holdsChat(session), chat }
+  },
   answerFor(call, run) {
     if (!isForChat(run)) return undefined
     if (!mayCall(call, callerOf(run.session))) return NOT_PERMITTED

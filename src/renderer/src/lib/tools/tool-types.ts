@@ -40,6 +40,8 @@ export interface ToolContext {
   bot?: CallingBot | undefined
   /** The run answers the owner of a bot, but has read what others have written in its chat. */
   hasReadChat?: boolean | undefined
+  /** That chat, which such a run means by the current one. */
+  chat?: PluginChat | undefined
 
   /** The agent definition that a scheduled job runs. */
   callerAgent?: string | undefined

@@ -21,10 +21,15 @@ export function definePluginTool(tool: PluginTool): ToolHandler {
     definition: { name, description, inputSchema: { type: 'object', properties, required } },
     requiresApproval: () => asksFirst,
     async execute(input, context) {
+      const isNamed = required.includes('plugin_id')
       const pluginId =
-        readText(input.plugin_id) ?? (required.includes('plugin_id') ? undefined : context.bot?.id)
+        readText(input.plugin_id) ?? (isNamed ? undefined : (context.bot?.id ?? context.chat?.pluginId))
       if (pluginId === undefined)
-        throw new Error('Missing or invalid plugin_id. Check the active plugins list.')
+        throw new Error(
+          isNamed
+            ? 'Missing or invalid plugin_id. Check the active plugins list.'
+            : 'Missing plugin_id or chat_id. Ensure you are in a plugin chat session.',
+        )
       const plugin = usePluginStore.getState().plugins.find(({ id }) => id === pluginId)
       if (plugin?.tools?.[name] === false) throw new Error(`Tool "${name}" is disabled for this plugin.`)
       const answer = JSON.stringify(await run(input, context, pluginId))
@@ -44,9 +49,9 @@ export const readNumber = (value: unknown): number | undefined => {
 
 export const readList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
-/** That of the call, or the one that it is made for. */
-export function readChatId(input: Input, { bot }: ToolContext): string {
-  const chatId = readText(input.chat_id) ?? bot?.chatId
+/** That of the call, or the one whose conversation it is made in. */
+export function readChatId(input: Input, { bot, chat }: ToolContext): string {
+  const chatId = readText(input.chat_id) ?? (bot ?? chat)?.chatId
   if (chatId === undefined) throw new Error('Missing chat_id. Ensure you are in a plugin chat session.')
   return chatId
 }
