@@ -134,7 +134,9 @@ export function createRouter(channel: Channel, list: BotList) {
         const { id } = source.running.bot
         const key = keyOfChat(id, chatId)
         if (!chatId || isRepeated(id, head)) return
-        if (timestamp && timestamp < Date.now() - STALE_MS) return
+        if (timestamp && timestamp < Date.now() - STALE_MS)
+          // All of them, where the clock of this machine is wrong.
+          return console.warn(`[AutoReply] A message of ${new Date(timestamp)} is too old.`)
         const now = Math.floor(Date.now() / 60_000)
         if (now !== minute) [minute, heard] = [now, 0]
         if (++heard === MOST_A_MINUTE)
