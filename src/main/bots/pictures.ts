@@ -21,8 +21,11 @@ export async function readPictures(
         mostBytes: bytesLeft,
         ...(await find(key)),
       })
-      if (status !== 200) throw new Error(`HTTP ${status}`)
-      const mediaType = String(headers['content-type'] ?? '').match(/^image\/[\w.+-]+/i)?.[0] ?? 'image/png'
+      const told = String(headers['content-type'] ?? '')
+      // Some platforms tell of a failure like this.
+      if (status !== 200 || /json|^text\//i.test(told))
+        throw new Error(`HTTP ${status}: ${String(body.subarray(0, 200))}`)
+      const mediaType = told.match(/^image\/[\w.+-]+/i)?.[0] ?? 'image/png'
       bytesLeft -= body.length
       images.push({ base64: body.toString('base64'), mediaType: mediaType.toLowerCase() })
     } catch (error) {

@@ -2,6 +2,7 @@ import { createServer, type ServerResponse } from 'node:http'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { listen, type OpenServer } from '#tests/support/listen.ts'
 import { NotYet } from './failures.ts'
+import { readPictures } from './pictures.ts'
 import { ask } from './request.ts'
 import { countBytes, splitText } from './split-text.ts'
 
@@ -61,6 +62,18 @@ test('whoever may not reach the own network does not, whatever a name meant a mo
   expect(asked).toBe(before + 1)
   await expect(ask({ url, onlyOutside: true })).rejects.toThrow('own network')
   expect(asked).toBe(before + 1)
+})
+
+test('what a platform says in the place of a picture is none, and neither is more than a message may hold', async () => {
+  const size = 11 * 1024 * 1024
+  answers['/photo'] = (response) =>
+    response.writeHead(200, { 'content-type': 'image/jpeg' }).end(Buffer.alloc(size))
+  answers['/refusal'] = (response) =>
+    response.writeHead(200, { 'content-type': 'application/json' }).end('{"errcode":40014}')
+  const find = (name: string) => ({ url: `${server.address}/${name}` })
+  const { images, notes } = await readPictures(['photo', 'refusal', 'photo'], find)
+  expect(images.map(({ mediaType }) => mediaType)).toEqual(['image/jpeg'])
+  expect(notes).toEqual(['refusal', 'photo'].map((key) => `[User sent an image but download failed: ${key}]`))
 })
 
 test.each([
