@@ -3,12 +3,14 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Feishu, startFeishu } from '../peers/bots/feishu.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { blackPicture } from '../support/black-picture.ts'
 
 let window: AgentWindow
 let feishu: Feishu
 beforeAll(async () => {
   feishu = await startFeishu()
-  window = await openAgentWindow({}, undefined, { env: feishu.env })
+  const names = { provider: 'Scripted', model: 'scripted', seesPictures: true }
+  window = await openAgentWindow({}, undefined, { env: feishu.env, names })
 })
 afterAll(async () => {
   await window.close()
@@ -55,6 +57,14 @@ test('a person enters the keys of a bot, starts it, and it answers with the righ
   feishu.say('And now?', { chatId: 'oc_1', inGroup: true })
   await expect.poll(() => feishu.sent.at(-1)?.text).toBe('Now I can.')
   expect(JSON.stringify(model.requests.at(-1)?.body)).toContain('late\\\\n')
+
+  // As a phone takes it: its model would refuse that.
+  const photo = Buffer.concat([blackPicture(3000), Buffer.alloc(5_000_000)])
+  model.setScript([{ text: 'It is black.' }])
+  feishu.say('What is this?', { chatId: 'oc_1', inGroup: true, picture: photo })
+  await expect.poll(() => feishu.sent.at(-1)?.text).toBe('It is black.')
+  const [, shown = ''] = JSON.stringify(model.requests.at(-1)?.body).match(/base64,([^"]+)/) ?? []
+  expect(Buffer.from(shown, 'base64').readUInt32BE(16)).toBe(2000)
 
   const chats = page.getByRole('region', { name: 'Conversations' })
   await chats.getByRole('button', { name: 'Refresh' }).click()

@@ -58,11 +58,18 @@ export async function openAgentWindow(
 interface ModelNames {
   provider: string
   model: string
+  seesPictures?: boolean
 }
 
 /** The scripted model as the chosen one. */
 export function configFor(baseUrl: string, names: ModelNames = { provider: 'Scripted', model: 'scripted' }) {
-  const model = { id: names.model, name: names.model, enabled: true }
+  const { seesPictures: supportsVision = false } = names
+  const model = {
+    id: names.model,
+    name: names.model,
+    enabled: true,
+    ...(supportsVision && { supportsVision }),
+  }
   const provider = {
     id: 'scripted',
     name: names.provider,

@@ -35,6 +35,7 @@ export async function startFeishu(): Promise<Feishu> {
   const unacknowledged = new Map<string, NodeJS.Timeout>()
   let isValid = true
   let token = ''
+  let picture: Buffer = PICTURE
   const refuse = (code: number, msg: string) => ({ code, msg })
   const done = (data: object) => ({ code: 0, msg: 'success', data })
 
@@ -94,7 +95,7 @@ export async function startFeishu(): Promise<Feishu> {
       }
       const [, replyTo] = call.match(/^im\/v1\/messages\/([^/]+)\/reply$/) ?? []
       if (replyTo) return take(replyTo.replace(/^.*@/, ''), json, replyTo)
-      if (/^im\/v1\/messages\/[^/]+\/resources\/picture$/.test(call)) return PICTURE
+      if (/^im\/v1\/messages\/[^/]+\/resources\/picture$/.test(call)) return picture
       if (/^im\/v1\/messages\/[^/]+\/resources\/voice$/.test(call)) return VOICE
       if (call.startsWith('im/v1/chats/')) {
         const id = call.split('/')[3] ?? ''
@@ -171,6 +172,7 @@ export async function startFeishu(): Promise<Feishu> {
         title: '',
         content: [[{ tag: 'text', text: words }], [{ tag: 'img', image_key: 'picture' }]],
       }
+      picture = Buffer.isBuffer(options.picture) ? options.picture : PICTURE
       const [message_type, content] = options.picture
         ? ['post', post]
         : options.voice

@@ -39,7 +39,8 @@ export interface Said {
   inGroup?: boolean
   /** In a group. */
   mentionsBot?: boolean
-  picture?: boolean
+  /** The usual one, or this PNG where the platform can have others. */
+  picture?: boolean | Buffer
   /** Somebody speaks, in place of the text. */
   voice?: boolean
 }
@@ -112,7 +113,7 @@ export async function startPlatformServer(
     }
     const reply = answer(request) ?? [404, { message: `There is no ${method} ${url.pathname}` }]
     if (Buffer.isBuffer(reply)) {
-      const type = reply === PICTURE ? 'image/png' : 'audio/ogg'
+      const type = reply[0] === PICTURE[0] ? 'image/png' : 'audio/ogg'
       return response.writeHead(200, { 'content-type': type }).end(reply)
     }
     const [status, content] = Array.isArray(reply) ? reply : [200, reply]

@@ -16,6 +16,7 @@ import { beginTurn, noteUser } from '../agent/send-message.ts'
 import { prepareTurnModel, type TurnModel } from '../agent/turn-model.ts'
 import { findPlugin } from './caller.ts'
 import { toChatMessage } from './chat-message.ts'
+import { fitPictures } from './fit-pictures.ts'
 import { hearVoice } from './hear-voice.ts'
 
 /**
@@ -44,18 +45,19 @@ export async function beginAnswer({
 
   const plugin = findPlugin(found.pluginId)
   const model = await prepareTurnModel(choosingLike(found, plugin))
+  const seesPictures = 'config' in model && canSeePictures(model)
   const heard: PluginSessionTask[] = []
   const notices: string[] = []
   for (const task of tasks) {
     const { text, notice } = await hearVoice(task, signal)
-    heard.push({ ...task, content: text })
+    const images = seesPictures ? await fitPictures(task.images ?? [], signal) : task.images
+    heard.push({ ...task, content: text, images })
     if (notice !== undefined && task.content === VOICE_NOTE && !task.images?.length) notices.push(notice)
   }
   const session = find()
   if (signal.aborted) return ''
   if (!session || !isFullyLoaded(session)) throw new Error('The conversation could not be read.')
 
-  const seesPictures = 'config' in model && canSeePictures(model)
   const questions = heard.map((task) => toChatMessage(task, seesPictures))
   removeBlankAnswer(sessionId)
   if ('refused' in model) {

@@ -1,5 +1,5 @@
 /** Looks at a picture before the page shows it: what is small in bytes may be huge on the screen. */
-import { drawElsewhere } from './drawing-room.ts'
+import { drawElsewhere } from '../../../base/drawing-room.ts'
 
 export interface LoadedPicture {
   /** For the `srcset` of an `img`, which then is as large as the picture itself. */

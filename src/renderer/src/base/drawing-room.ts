@@ -4,7 +4,7 @@
  * that takes too long ends with its frame.
  */
 import { unlessAborted } from '#shared/unless-aborted.ts'
-import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { ipcClient } from './ipc/ipc-client.ts'
 
 export interface DrawnPicture {
   picture: Blob
