@@ -57,6 +57,8 @@ export interface MessageRow {
   /** Of an answer: the model that wrote it. */
   provider_id: string | null
   model_id: string | null
+  /** "open" while an answer is being written, and for good when the application ended meanwhile. */
+  state: string | null
 }
 
 export const messageColumns = {
@@ -70,10 +72,14 @@ export const messageColumns = {
   source: 'source',
   providerId: 'provider_id',
   modelId: 'model_id',
+  state: 'state',
 } as const
 
 export type NewMessage = NewRecord<RecordOf<MessageRow, typeof messageColumns>>
-export type MessagePatch = Pick<PatchOf<RecordOf<MessageRow, typeof messageColumns>>, 'content' | 'usage'>
+export type MessagePatch = Pick<
+  PatchOf<RecordOf<MessageRow, typeof messageColumns>>,
+  'content' | 'usage' | 'state'
+>
 
 export interface PlanRow {
   id: string

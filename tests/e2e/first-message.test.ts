@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SOON } from '#tests/support/soon.ts'
 import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'
 import { type Application, startApplication } from '../support/application.ts'
 import { openWindow, startBrowser } from '../support/browser.ts'
@@ -75,7 +76,7 @@ test('nothing is sent while what was said before cannot be read', async () => {
   await page.close()
 })
 
-test('a window that takes over shows all that the other one has shown of an answer', async () => {
+test('a window that takes over shows all that the other one has shown of an answer, and that it is not whole', async () => {
   const page = await openWindow(browser, app.address)
   const pieces = Array.from({ length: 200 }, (_, count) => [{ text: `${count} ` }, { delay: 30 }])
   model.setScript([...pieces.flat(), { wait: 'forever' }])
@@ -96,6 +97,24 @@ test('a window that takes over shows all that the other one has shown of an answ
   ).trim()
   await second.getByText(shown).last().waitFor()
   await page.close()
+
+  const interrupted = second.getByText('应用在回答完成前被关闭或重新加载')
+  // So was the one before it, when its window was closed.
+  await expect.poll(() => interrupted.count(), SOON).toBe(2)
+  model.setScript([{ text: 'All counted.' }])
+  await second.getByPlaceholder('输入消息').fill('继续')
+  await second.keyboard.press('Enter')
+  await second.getByText('All counted.').waitFor()
+  const goOn = { role: 'user', content: expect.stringMatching(/broke off.*继续$/s) }
+  expect(model.requests.at(-1)?.body).toMatchObject({
+    messages: expect.arrayContaining([
+      { role: 'assistant', content: expect.stringContaining(' 20 21 ') },
+      goOn,
+    ]),
+  })
+  await second.reload()
+  await second.getByText('All counted.').waitFor()
+  expect(await interrupted.count()).toBe(2)
   await second.close()
 })
 

@@ -39,7 +39,7 @@ export function replaceMessages(transcript: { sessionId: string; messages: NewMe
 
 export function updateMessage({ id, patch }: { id: string; patch: MessagePatch }): void {
   joinEndsOf(id)
-  update('messages', id, { content: patch.content, usage: patch.usage })
+  update('messages', id, { content: patch.content, usage: patch.usage, state: patch.state })
 }
 
 export function clearMessages(sessionId: string): void {

@@ -45,7 +45,8 @@ const TABLES = `
     sort_order INTEGER NOT NULL,
     source TEXT,
     provider_id TEXT,
-    model_id TEXT
+    model_id TEXT,
+    state TEXT
   );
   -- Empty but for messages that are growing.
   CREATE TABLE IF NOT EXISTS message_ends (
@@ -166,6 +167,7 @@ const LATER_COLUMNS: [table: string, column: string, type?: 'INTEGER'][] = [
   ['messages', 'source'],
   ['messages', 'provider_id'],
   ['messages', 'model_id'],
+  ['messages', 'state'],
   ['sessions', 'plan_mode', 'INTEGER'],
 ]
 

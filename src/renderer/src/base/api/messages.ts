@@ -15,6 +15,8 @@ export interface UnifiedMessage {
   /** Of an answer: the model that wrote it. */
   providerId?: string
   modelId?: string
+  /** Of an answer: it is being written. One that is read so from the database or a file was interrupted. */
+  state?: 'open'
 }
 
 /** Reports of others, which the user neither wrote nor can word differently. */
@@ -95,8 +97,8 @@ export type CutOff = 'length' | 'filter'
 /** Stands at the end of such an answer. No model reads it. */
 export interface CutOffBlock {
   type: 'cut_off'
-  /** Also that the run may take no more rounds. */
-  reason: CutOff | 'rounds'
+  /** Also that the run may take no more rounds, or that the application ended meanwhile. */
+  reason: CutOff | 'rounds' | 'interrupted'
 }
 
 export interface TokenUsage {

@@ -3,6 +3,7 @@
  * refuse, and since each request repeats the whole conversation, one such block would refuse them all.
  */
 import { contextOf } from './context.ts'
+import { tellHalfAnswers } from './half-answers.ts'
 import type { ContentBlock, ThinkingBlock, ToolResultBlock, UnifiedMessage } from './messages.ts'
 import { isRefused } from './refused-reasoning.ts'
 import { refusesAdjacentTurns } from './refused-turns.ts'
@@ -25,7 +26,7 @@ export interface WireRules {
  * out, the two turns of one side that meet become one: some servers insist on alternating turns.
  */
 export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules = {}): UnifiedMessage[] {
-  const spoken = contextOf(messages).filter(({ role }) => role !== 'system')
+  const spoken = tellHalfAnswers(contextOf(messages)).filter(({ role }) => role !== 'system')
   const sendable: UnifiedMessage[] = []
   let isBehindGap = false
   for (const round of nameCalls(partIntoRounds(spoken, rules.callsPerMessage), rules)) {

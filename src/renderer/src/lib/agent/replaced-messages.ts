@@ -36,7 +36,7 @@ const findLastCall = (message: UnifiedMessage) =>
 function hasFailed(messages: UnifiedMessage[]): boolean {
   const answer = messages.findLast((message) => message.role === 'assistant' && hasBegun(message))
   const last = answer && blocksOf(answer).at(-1)
-  if (last?.type === 'cut_off') return last.reason === 'rounds'
+  if (last?.type === 'cut_off') return last.reason === 'rounds' || last.reason === 'interrupted'
   if (last?.type !== 'tool_use') return last?.type === 'failure'
   return !messages
     .flatMap(blocksOf)

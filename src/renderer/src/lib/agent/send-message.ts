@@ -83,6 +83,7 @@ export function beginTurn(
     role: 'assistant',
     content: '',
     createdAt: Date.now(),
+    state: 'open',
     ...(answersChat(session) && { source: 'bot' as const }),
     modelId: config.model,
     ...(config.providerId && { providerId: config.providerId }),

@@ -42,7 +42,7 @@ export function toSession(candidate: Candidate, takenIds: Set<string>, now: numb
 }
 
 function toMessage(value: unknown, takenIds: Set<string>, now: number): UnifiedMessage[] {
-  const { id: givenId, role, content, createdAt, usage, source, providerId, modelId } = Object(value)
+  const { id: givenId, role, content, createdAt, usage, source, providerId, modelId, state } = Object(value)
   const isKnown = ['user', 'assistant', 'system'].includes(role)
   if (!isKnown || !(typeof content === 'string' || Array.isArray(content))) return []
   const id = isUsableId(givenId) && !takenIds.has(givenId) ? givenId : nanoid()
@@ -59,6 +59,7 @@ function toMessage(value: unknown, takenIds: Set<string>, now: number): UnifiedM
     source: SOURCES.includes(source) ? source : null,
     provider_id: typeof providerId === 'string' ? providerId : null,
     model_id: typeof modelId === 'string' ? modelId : null,
+    state: state === 'open' ? state : null,
   })
   return [message]
 }

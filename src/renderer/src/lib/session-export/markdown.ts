@@ -1,7 +1,13 @@
 /** A conversation as a text to read, to hand on or to paste elsewhere. Thinking and pictures stay behind. */
 
 import { isSummary } from '../../base/api/context.ts'
-import type { ContentBlock, TokenUsage, ToolResultContent, UnifiedMessage } from '../../base/api/messages.ts'
+import type {
+  ContentBlock,
+  CutOffBlock,
+  TokenUsage,
+  ToolResultContent,
+  UnifiedMessage,
+} from '../../base/api/messages.ts'
 import { splitSubAgentHeader } from '../../base/api/sub-agent-header.ts'
 import type { Session } from '../../stores/chat/session.ts'
 
@@ -56,6 +62,13 @@ function totalLines(messages: UnifiedMessage[]): string[] {
   return ['---', '', `**Total tokens**: ${input + output} (${details.join(' | ')})`, '']
 }
 
+const CUT_OFFS: Record<CutOffBlock['reason'], string> = {
+  length: 'length limit',
+  filter: 'content filter',
+  rounds: 'as many rounds as allowed',
+  interrupted: 'the application was closed',
+}
+
 function blockToMarkdown(block: ContentBlock): string {
   switch (block.type) {
     case 'text':
@@ -63,7 +76,7 @@ function blockToMarkdown(block: ContentBlock): string {
     case 'failure':
       return `> **Error:** ${block.text}`
     case 'cut_off':
-      return `> **Cut off:** ${block.reason === 'length' ? 'length limit' : 'content filter'}`
+      return `> **Cut off:** ${CUT_OFFS[block.reason]}`
     case 'tool_use': {
       const { name, input } = block
       if (name !== 'Task')

@@ -66,6 +66,11 @@ export function appendCutOff(message: UnifiedMessage, reason: CutOffBlock['reaso
   return appendBlock(message, { type: 'cut_off', reason })
 }
 
+/** Nobody writes it any more: the application ended before the answer did. */
+export function endInterrupted({ state, ...message }: UnifiedMessage): UnifiedMessage {
+  return state === 'open' ? appendCutOff(message, 'interrupted') : message
+}
+
 function appendBlock(message: UnifiedMessage, block: ContentBlock): UnifiedMessage {
   const { content } = message
   const blocks: ContentBlock[] = typeof content === 'string' ? [{ type: 'text', text: content }] : content

@@ -13,13 +13,14 @@ import {
   setToolUseInput,
 } from './content.ts'
 import type { Edits, SetChatState } from './edits.ts'
-import { changeSession, setStreamingMessage } from './state.ts'
+import { changeMessage, changeSession, setStreamingMessage } from './state.ts'
 import { insertSummary } from './summary.ts'
 import { addMessage, findLastAnswer, findLastUserText, replaceMessages } from './transcript.ts'
 
 export interface MessageActions {
   getSessionMessages(sessionId: string): UnifiedMessage[]
 
+  /** Null: the answer is no longer written. */
   setStreamingMessageId(sessionId: string, messageId: string | null): void
   addMessage(sessionId: string, message: UnifiedMessage): void
   updateMessage(sessionId: string, messageId: string, patch: Partial<UnifiedMessage>): void
@@ -75,8 +76,13 @@ export function createMessageActions(set: SetChatState, edits: Edits): MessageAc
     addSummary: (sessionId, summary, next) =>
       replaceSessionMessages(sessionId, insertSummary(getSessionMessages(sessionId), summary, next)),
 
-    setStreamingMessageId: (sessionId, messageId) =>
-      set((state) => setStreamingMessage(state, sessionId, messageId)),
+    setStreamingMessageId(sessionId, messageId) {
+      set((state) => setStreamingMessage(state, sessionId, messageId))
+      const open = messageId ? undefined : getSessionMessages(sessionId).findLast(({ state }) => state)
+      if (!open) return
+      set((state) => changeMessage(state, sessionId, open.id, ({ state: _open, ...message }) => message))
+      database.closeMessage(sessionId, open.id)
+    },
 
     addMessage(sessionId, message) {
       const sortOrder = find(sessionId)?.messageCount ?? 0

@@ -10,7 +10,7 @@ import {
 } from '#shared/stored-records.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { WorkMode } from '../ui-store.ts'
-import { separateFailure } from './content.ts'
+import { endInterrupted, separateFailure } from './content.ts'
 
 export interface Session {
   id: string
@@ -88,7 +88,7 @@ export function newSession(mode: WorkMode, choice: Partial<Session>): Session {
  */
 export function copySession(source: Session): Session {
   const { title, icon, mode, workingFolder, providerId, modelId, planMode } = source
-  const messages = source.messages.map((message) => ({ ...message, id: nanoid() }))
+  const messages = source.messages.map((message) => ({ ...endInterrupted(message), id: nanoid() }))
   return {
     ...newSession(mode, { providerId, modelId, planMode }),
     title: `${title} (copy)`,
@@ -123,19 +123,20 @@ export function rowToMessage(row: MessageRow): UnifiedMessage {
     createdAt: row.created_at,
   }
   const usage = row.usage && parseUsage(row)
-  return {
+  return endInterrupted({
     ...message,
     ...(usage && { usage }),
     ...(row.source && { source: row.source as NonNullable<UnifiedMessage['source']> }),
     ...(row.provider_id && { providerId: row.provider_id }),
     ...(row.model_id && { modelId: row.model_id }),
-  }
+    ...(row.state === 'open' && { state: row.state }),
+  })
 }
 
 export function messageToRow(sessionId: string, message: UnifiedMessage, sortOrder: number): NewMessage {
-  const { id, role, createdAt, usage, source, providerId, modelId } = message
+  const { id, role, createdAt, usage, source, providerId, modelId, state } = message
   const texts = { content: JSON.stringify(message.content), usage: usage && JSON.stringify(usage) }
-  return { id, sessionId, role, createdAt, sortOrder, source, providerId, modelId, ...texts }
+  return { id, sessionId, role, createdAt, sortOrder, source, providerId, modelId, state, ...texts }
 }
 
 /** What is no JSON, or not what this application writes, is the text itself. */

@@ -26,7 +26,8 @@ export function insertSummary(
   const cut = blocks.slice(0, end).findLastIndex(({ type }) => type === 'tool_use') + 1
   if (!cut) return messages.toSpliced(index, 0, summary)
 
-  const before = { ...answer, content: blocks.slice(0, cut), usage: NOTHING }
+  const { state: _goesOn, ...ended } = answer
+  const before = { ...ended, content: blocks.slice(0, cut), usage: NOTHING }
   const earlier = findCalls(before.content)
   const isEarlier = (message: UnifiedMessage) =>
     isToolResults(message) &&

@@ -3,6 +3,7 @@
 import { cutIntoPieces } from '#shared/text-pieces.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import { guessTokensOf } from '../../../base/api/context.ts'
+import { tellHalfAnswers } from '../../../base/api/half-answers.ts'
 import type {
   ContentBlock,
   TokenUsage,
@@ -84,7 +85,7 @@ export async function writeSummary(
 }
 
 export function serializeMessages(messages: UnifiedMessage[]): string {
-  return messages
+  return tellHalfAnswers(messages)
     .flatMap(({ role, content }) => {
       const parts = typeof content === 'string' ? [content] : content.map(serializeBlock)
       const said = parts.filter((part) => part.trim()).join('\n')

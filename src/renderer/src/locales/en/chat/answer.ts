@@ -7,6 +7,8 @@ export const answer = {
     thoughts: 'Thinking has used up the answer’s length. Raise “Max Tokens” in Settings, then retry.',
     filter: 'The service’s filter has ended the answer. Ask in other words, or choose another model.',
     rounds: 'It was stopped after as many rounds as it may take, perhaps unfinished.',
+    interrupted:
+      'The application was closed or reloaded before the answer was finished. Write “Go on” for the rest.',
   },
   footnotes: 'Footnotes',
   footnote: 'Footnote {{number}}',

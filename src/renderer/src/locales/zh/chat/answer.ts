@@ -6,6 +6,7 @@ export const answer = {
     thoughts: '模型的思考已用完回答的长度。请在设置中调高“最大 Token 数”，然后重新发送。',
     filter: '服务的内容过滤终止了该回答。请换一种说法，或选择其他模型。',
     rounds: '已达到允许的轮数并停止，任务可能尚未完成。',
+    interrupted: '应用在回答完成前被关闭或重新加载，回答到此中断。发送“继续”即可获取其余内容。',
   },
   footnotes: '脚注',
   footnote: '脚注 {{number}}',
