@@ -67,6 +67,10 @@ test('a job that was asked for in words appears in the panel, can be tried, stop
   await panel().getByText('Calendar', { exact: true }).click()
   // Its weekdays, at most one of them before it was made.
   await expect.poll(() => panel().locator('.month i').count()).toBeGreaterThan(0)
+
+  // Nobody has closed it yet.
+  await page.reload()
+  await notice.locator('strong', { hasText: 'harbor' }).waitFor()
 })
 
 test('what was due while the application was closed can be made up for with a click', async () => {

@@ -11,6 +11,7 @@ import { noteFonts } from '../components/layout/note-fonts.ts'
 import { keepWindowTitle } from '../components/layout/window-title.ts'
 import { warmUpMarkdown } from '../components/markdown/warm-up.ts'
 import { addSessionNotices, showHostNotices } from '../components/notices/host-notices.ts'
+import { keepNotices } from '../components/notices/keep-notices.ts'
 import {
   tellDamagedFiles,
   tellSecretsInMemory,
@@ -76,6 +77,7 @@ const startSteps: StartStep[] = [
   offerWebSearchWhileOn,
   offerMcpTools,
   tellDamagedFiles,
+  keepNotices,
   followUpdates,
   askBeforeExit,
   addSessionNotices,

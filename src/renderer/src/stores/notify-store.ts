@@ -1,4 +1,4 @@
-/** The notices at the lower right: what agents, jobs and updates have to say. In memory only. */
+/** The notices at the lower right: what agents, jobs and updates have to say. */
 import { nanoid } from 'nanoid'
 import { create } from 'zustand'
 
