@@ -564,6 +564,24 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
   },
 )
 
+test('work that a crash has ended in the middle of a call goes on as well', async () => {
+  const id = open()
+  const chat = parts.useChatStore.getState()
+  const call = (at: number) => ({ type: 'tool_use' as const, id: `crash-${at}`, name: 'Look', input: { at } })
+  const message = { id: `${id}-answer`, role: 'assistant' as const, createdAt: 2 }
+  chat.addMessage(id, { id: `${id}-question`, role: 'user', content: 'Go', createdAt: 1 })
+  chat.addMessage(id, { ...message, content: [call(1), { ...call(2), notBegun: true }] })
+  page.model.setScript([[{ text: 'On it' }]])
+  await parts.retryLastMessage()
+  await ended(id)
+  expect(await stored(id)).toEqual([
+    'user: Go',
+    'assistant: Look(1) Look(2)',
+    `user: =${callEndings.interrupted} =${callEndings.notBegun}`,
+    'assistant: On it',
+  ])
+})
+
 test('a question that had waited in the queue can be worded differently', async () => {
   const id = open()
   const written = Promise.withResolvers<void>()
