@@ -103,6 +103,10 @@ test('a new job shows beside its own conversation only, and takes no folder of a
   expect(useUIStore.getState()).toMatchObject({ rightPanelTab: 'cron', rightPanelOpen: true })
   expect(await run('CronList', { jobId: far.jobId })).not.toHaveProperty('workingFolder')
   expect(await run('CronList', { jobId: near.jobId })).toMatchObject({ workingFolder: '/srv/data' })
+  // Beside the conversation's folder, and not beside that in which the host happens to run.
+  const patch = { workingFolder: 'mail' }
+  await run('CronUpdate', { jobId: near.jobId, patch }, { workingFolder: '/srv/data' })
+  expect(await run('CronList', { jobId: near.jobId })).toMatchObject({ workingFolder: '/srv/data/mail' })
 
   // Who writes in the chat of a bot reaches what was made there, and not what its owner has made beside it.
   const bot = { id: 'bot', chatId: 'oc_1', permissions: {} } as ToolContext['bot']

@@ -10,6 +10,7 @@ import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { removeJob } from '../jobs/remove-job.ts'
 import { text } from './define-tool.ts'
 import { ownTimeZone, readWishedSchedule, scheduleSchema } from './job-schedule.ts'
+import { resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 export function registerJobTools(registry: ToolRegistry): void {
@@ -100,8 +101,7 @@ Delivery: By default CronAgent notifies the user on the desktop. With deliveryMo
         ...{ name, prompt, sessionId, schedule: { ...schedule, tz: schedule.tz || ownTimeZone() } },
         agentId: given(input.agentId),
         model: given(input.model),
-        // Jobs run on this machine, where the folder of a server is another one or none.
-        workingFolder: given(input.workingFolder) ?? (sshConnectionId ? undefined : context.workingFolder),
+        workingFolder: readFolder(input.workingFolder, context),
         deliveryMode: given(input.deliveryMode) as DeliveryMode | undefined,
         deliveryTarget: (!bot && given(input.deliveryTarget)) || sessionId,
         deleteAfterRun: input.deleteAfterRun as boolean | undefined,
@@ -129,6 +129,13 @@ Delivery: By default CronAgent notifies the user on the desktop. With deliveryMo
       ...place,
     })
   },
+}
+
+/** Jobs run on this machine, where the folder of a server is another one or none. */
+function readFolder(input: unknown, { workingFolder, sshConnectionId }: ToolContext): string | undefined {
+  const place = sshConnectionId ? {} : { workingFolder }
+  // When the job runs, nobody knows any more what "~" or "mail" was said beside.
+  return given(input) ? resolveToolPath(input, place) : place.workingFolder
 }
 
 /** A bot alone would not know where to. */
@@ -164,6 +171,7 @@ const cronUpdateHandler: ToolHandler = {
     const { enabled } = await findOwn(jobId, context)
     const patch = { ...(input.patch as CronJobPatch | undefined) }
     if (patch.schedule) patch.schedule = readWishedSchedule(patch.schedule)
+    if (patch.workingFolder) patch.workingFolder = readFolder(patch.workingFolder, context) ?? null
     // Nobody writes into other conversations from there.
     if (context.bot) delete patch.deliveryTarget
     const { nextAt } = check(await context.ipc.invoke('CronScheduler.updateJob', { jobId, patch }))
