@@ -3,16 +3,22 @@ import { nanoid } from 'nanoid'
 import type { PluginChat } from '#shared/services/bots.ts'
 import type { CronFiredEvent } from '#shared/services/jobs.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { findSystem } from '../agent/prompt/agent-system.ts'
 
-export function describeJob(
+export async function describeJob(
   { jobId, prompt, deliveryMode }: CronFiredEvent,
   agentName: string,
+  workingFolder: string | undefined,
   channel: PluginChat | undefined,
-): UnifiedMessage {
+): Promise<UnifiedMessage> {
+  // Whoever wrote the task has not written it for a shell.
+  const system = await findSystem({})
   const content = [
     `You are a scheduled task assistant running cron job (ID: ${jobId}).`,
     `Agent: ${agentName}`,
     `Now: ${new Date()}`,
+    ...(system ? [`System: ${system.platform}, with the shell ${system.shell}`] : []),
+    ...(workingFolder ? [`Working folder: ${workingFolder}`] : []),
     '',
     '## Your Task',
     prompt,

@@ -126,6 +126,9 @@ test('what somebody asks for in words is made, comes at its time, and its result
 
   const request = page.model.requests.find(isJob) as ReceivedRequest
   expect(readConversation(request).system).toContain('You carry out a scheduled job')
+  const system = await parts.ipcClient.invoke('ShellService.describeSystem', {})
+  const known = system.error === undefined ? `${system.platform}, with the shell ${system.shell}` : ''
+  expect(JSON.stringify(request.body)).toMatch(new RegExp(`${known}.*${page.app.home}`))
   expect(toolsOf(request)).toContain('Notify')
   expect(toolsOf(request)).not.toContain('AskUserQuestion')
   // Once it has succeeded, it goes.

@@ -57,9 +57,10 @@ export async function workOnJob(
   await nameSkills(toolRegistry)
   await noteBeginning(jobId, runId)
 
+  const place = { ...placeOf(job, maker), ...context }
   addLogLine(jobId, 'start', job.name || job.prompt)
   const { reason, output, error, iterations, toolCalls } = await workUnseen({
-    messages: [describeJob(job, agentId, channel)],
+    messages: [await describeJob(job, agentId, place.workingFolder, channel)],
     config: {
       ...limits,
       provider,
@@ -68,8 +69,7 @@ export async function workOnJob(
       maxIterations: leastOf(limits.maxIterations, job.maxIterations || agent.maxIterations),
     },
     context: {
-      ...placeOf(job, maker),
-      ...context,
+      ...place,
       ...{ signal, ipc: ipcClient, callerAgent: agentId, jobId, sharedState, deliversTo: channel },
     },
     approve,
