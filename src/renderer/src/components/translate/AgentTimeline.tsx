@@ -98,8 +98,8 @@ function Call({ tool, subject, length, status, error }: TranslationCall) {
 
 function explain(error: string, t: TFunction<'layout', 'translatePage'>): string {
   if (error.startsWith(CUT_OFF)) return t('callFailed.cutOff')
-  if (error === REFUSALS.notFound) return t('callFailed.notFound')
-  if (error === REFUSALS.statusText) return t('callFailed.statusText')
+  for (const reason of Object.keys(REFUSALS) as (keyof typeof REFUSALS)[])
+    if (error === REFUSALS[reason]) return t(`callFailed.${reason}`)
   // The system's own name for what happened to a file.
   return fileFailure({ error, code: /\bE[A-Z]{3,}\b/.exec(error)?.[0] })
 }

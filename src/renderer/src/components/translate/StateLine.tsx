@@ -39,7 +39,7 @@ export function StateLine() {
       <Icon aria-hidden />
       <span>
         {describe(outcome, hasText, t)}
-        {outcome.isTextOld && <span className="block">{t('outcome.isTextOld')}</span>}
+        {outcome.textBefore && <span className="block">{t(`outcome.textBefore.${outcome.textBefore}`)}</span>}
       </span>
     </p>
   )
@@ -71,8 +71,8 @@ function describe(
     case 'tooManyRounds':
       return t('outcome.tooManyRounds', { count: outcome.count })
     case 'failed': {
-      const { reason, isTextOld } = outcome
-      return hasText && !isTextOld ? t('outcome.brokenOff', { reason }) : reason
+      const { reason, textBefore } = outcome
+      return hasText && !textBefore ? t('outcome.brokenOff', { reason }) : reason
     }
     default:
       return t(`outcome.${outcome.how}`)

@@ -24,6 +24,8 @@ export const REFUSALS = {
   notFound: 'old_string not found in buffer',
   statusText:
     'Write must contain full translated text, not completion/status text. Keep current buffer and finish with TRANSLATION_DONE without tool calls.',
+  denied: 'The user does not want this file to be read.',
+  elsewhere: 'Files of other machines cannot be read.',
 }
 
 const IN_PARTS =
@@ -132,7 +134,7 @@ const readFiles = (mayRead: MayRead): ToolHandler => ({
     const named = textOf(input.file_path)
     if (!named) throw new Error('file_path is required')
     // Windows signs its user in to any machine that is asked for a file, before anybody could refuse.
-    if (/^[\\/]{2}/.test(named)) throw new Error('Files of other machines cannot be read.')
+    if (/^[\\/]{2}/.test(named)) throw new Error(REFUSALS.elsewhere)
     // A link shows where it leads.
     const real = await ipcClient.invoke('FsService.realPath', { path: named }, signal)
     if (real.error !== undefined) throw new Error(real.error)
@@ -141,7 +143,7 @@ const readFiles = (mayRead: MayRead): ToolHandler => ({
     // Nobody need be asked about a file that is not there.
     if (answer.error !== undefined) throw new Error(answer.error)
     const content = checkLength(answer.content, 'Go on without this file.')
-    if (!(await mayRead(path))) throw new Error('The user does not want this file to be read.')
+    if (!(await mayRead(path))) throw new Error(REFUSALS.denied)
     return content
   },
 })

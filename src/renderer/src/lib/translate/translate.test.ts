@@ -47,9 +47,9 @@ const shown = () => {
   const { translatedText, outcome, isTranslating } = store.getState()
   return { translatedText, outcome, isTranslating }
 }
-const done = (translatedText: string, outcome: object, isTextOld = false) => ({
+const done = (translatedText: string, outcome: object, textBefore?: 'whole' | 'part') => ({
   translatedText,
-  outcome: { ...outcome, isTextOld },
+  outcome: { ...outcome, textBefore },
   isTranslating: false,
 })
 interface Body {
@@ -110,7 +110,15 @@ test.each([
   store.setState({ translatedText: 'Earlier' })
   page.model.setScript(script)
   await translate()
-  expect(shown()).toEqual(done('Earlier', { how: 'failed', reason: expect.any(String) }, true))
+  const outcome = { how: 'failed', reason: expect.any(String) }
+  expect(shown()).toEqual(done('Earlier', outcome, 'whole'))
+  // Half a text stays known as half a text.
+  store.setState({ outcome: { how: 'stopped' } })
+  for (let count = 0; count < 2; count++) {
+    page.model.setScript(script)
+    await translate()
+    expect(shown()).toEqual(done('Earlier', outcome, 'part'))
+  }
 })
 
 test('stopping keeps what is there, hangs up, and lets nothing more onto the page', async () => {

@@ -4,7 +4,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { texts } from '../../locales/texts.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
-import type { TranslationOutcome } from '../../stores/translate/outcome.ts'
+import { isWhole, type TranslationOutcome } from '../../stores/translate/outcome.ts'
 import { useTranslateStore } from '../../stores/translate-store.ts'
 import { tellWaiting } from '../../stores/waiting-store.ts'
 import { explainRetry } from '../agent/explain-failure.ts'
@@ -79,7 +79,8 @@ const tellFailure = (reason: string) =>
   toast.error(texts.t('translatePage.failed', { ns: 'layout' }), { id: TRANSLATION, description: reason })
 
 function beginRun(): TranslationRun {
-  const { translatedText: before, beginTranslation, setTexts, endTranslation } = useTranslateStore.getState()
+  const { translatedText: before, outcome: earlier, ...store } = useTranslateStore.getState()
+  const { beginTranslation, setTexts, endTranslation } = store
   const stop = new AbortController()
   const { signal } = stop
   let text = ''
@@ -103,8 +104,9 @@ function beginRun(): TranslationRun {
       if (signal.aborted) return
       clearTimeout(timer)
       current = undefined
-      const isTextOld = !text.trim() && before !== ''
-      endTranslation({ translatedText: isTextOld ? before : text, outcome: { ...outcome, isTextOld } })
+      const isOld = !text.trim() && before !== ''
+      const textBefore = isOld ? (isWhole(earlier) ? 'whole' : 'part') : undefined
+      endTranslation({ translatedText: isOld ? before : text, outcome: { ...outcome, textBefore } })
       // What it still waits for is over too.
       stop.abort()
     },

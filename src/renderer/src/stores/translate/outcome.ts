@@ -12,6 +12,12 @@ export type TranslationOutcome = (
   | { how: 'tooManyRounds'; count: number }
   | { how: 'failed'; reason: string }
 ) & {
-  /** It has brought no text, so that the one before it is still there. */
-  isTextOld?: boolean
+  /** It has brought no text, so that the one before it is still there: all of it, or the part that there was. */
+  textBefore?: 'whole' | 'part' | undefined
+}
+
+/** Whether the text on the page is a whole translation, by how the last one has ended. */
+export function isWhole(outcome: TranslationOutcome | null): boolean {
+  if (outcome?.textBefore) return outcome.textBefore === 'whole'
+  return !outcome || outcome.how === 'finished' || outcome.how === 'sameLanguage'
 }

@@ -47,6 +47,8 @@ export const translatePage = {
     notFound: 'The text to replace is not there.',
     statusText: 'This would have replaced the translation with a remark.',
     cutOff: 'Too long for one answer; it comes again in parts.',
+    denied: 'You have not allowed it.',
+    elsewhere: 'Files of other machines cannot be read.',
   },
   mayRead: 'May the agent read this file?',
   mayReadHint:
@@ -62,7 +64,10 @@ export const translatePage = {
     filter: 'The end is missing: the service’s filter has ended the answer. Choose another model.',
     tooManyRounds: 'Stopped after {{count}} rounds, perhaps unfinished',
     brokenOff: 'The end is missing. {{reason}}',
-    isTextOld: 'Above is still the translation from before.',
+    textBefore: {
+      whole: 'Above is still the translation from before.',
+      part: 'Above is still the translation from before, and its end is missing.',
+    },
   },
   document: {
     filter: 'Documents',

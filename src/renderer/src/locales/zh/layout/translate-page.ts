@@ -48,6 +48,8 @@ export const translatePage: typeof en.translatePage = {
     notFound: '找不到要替换的文本。',
     statusText: '这会用一句说明覆盖译文。',
     cutOff: '一次回答写不下，将分段重写。',
+    denied: '你没有允许读取。',
+    elsewhere: '无法读取其他计算机上的文件。',
   },
   mayRead: '允许 Agent 读取此文件吗？',
   mayReadHint: '{{path}}\n\n正在翻译的文本可能会要求读取任意文件。只有翻译确实需要时才允许。',
@@ -61,7 +63,10 @@ export const translatePage: typeof en.translatePage = {
     filter: '缺少结尾：服务的内容过滤终止了回答。请选择其他模型。',
     tooManyRounds: '执行 {{count}} 轮后停止，可能尚未完成',
     brokenOff: '缺少结尾。{{reason}}',
-    isTextOld: '上面仍是之前的译文。',
+    textBefore: {
+      whole: '上面仍是之前的译文。',
+      part: '上面仍是之前的译文，它缺少结尾。',
+    },
   },
   document: {
     filter: '文档',
