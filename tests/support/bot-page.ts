@@ -46,8 +46,8 @@ export async function openBotPage(...peers: ChatPlatform[]): Promise<BotPage> {
     activeProviderId: 'ours',
     activeModelId: 'scripted',
   })
-  parts.askOwnSystem()
   for (const start of [
+    parts.followSystems,
     parts.followHostChanges,
     parts.offerMcpTools,
     parts.answerBotChats,

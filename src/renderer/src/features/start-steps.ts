@@ -23,7 +23,7 @@ import { keepUnsaved } from '../components/preview/keep-unsaved.ts'
 import { listenForShortcuts } from '../components/shortcuts/listen-for-shortcuts.ts'
 import { followUpdates } from '../components/updates/follow-updates.ts'
 import { followHostChanges } from '../lib/agent/host-changes.ts'
-import { askOwnSystem } from '../lib/agent/prompt/agent-system.ts'
+import { followSystems } from '../lib/agent/prompt/agent-system.ts'
 import { watchGlobalMemory } from '../lib/agent/prompt/memory-reminder.ts'
 import { endRunsWithSessions } from '../lib/agent/run-control.ts'
 import { handOverRunSteps } from '../lib/agent/run-steps.ts'
@@ -59,7 +59,7 @@ const startSteps: StartStep[] = [
   showSubAgents,
   showTeams,
   listenForReports,
-  askOwnSystem,
+  followSystems,
   endRunsWithSessions,
   followHostChanges,
   answerBotChats,

@@ -35,6 +35,7 @@ export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFil
   useStart(files, root, start, setCurrent)
   useUploaded(files, connectionId)
   useTrustedKey(files, connectionId)
+  useOtherServer(files, connectionId)
   const parent = parentOf(current)
   const isBelow = current !== root && current.startsWith(root.replace(/\/?$/, '/'))
   const isListed = tree.has(root)
@@ -180,4 +181,15 @@ function useTrustedKey({ failed, loadRoot }: Files, connectionId: string): void 
     }
     void goOn()
   }, [failed, loadRoot, connectionId])
+}
+
+/** The connection may lead elsewhere from now on: to another machine, or to the same one at its new address. */
+function useOtherServer({ loadRoot }: Files, connectionId: string): void {
+  const connection = useSshStore(({ connections }) => connections.find(({ id }) => id === connectionId))
+  const address = connection && addressOf(connection)
+  const known = useRef(address)
+  useEffect(() => {
+    if (known.current && address && known.current !== address) void loadRoot()
+    known.current = address ?? known.current
+  }, [address, loadRoot])
 }

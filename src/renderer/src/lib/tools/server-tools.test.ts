@@ -1,6 +1,6 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { type SshServer, startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
@@ -12,6 +12,7 @@ let app: Application
 let registry: typeof import('../agent/tool-registry.ts').toolRegistry
 let store: typeof import('../../stores/agent-store.ts').useAgentStore
 let context: ToolContext
+let system: typeof import('../agent/prompt/agent-system.ts')
 
 beforeAll(async () => {
   server = await startSshServer()
@@ -21,7 +22,9 @@ beforeAll(async () => {
   const { ipcClient: ipc } = await import('../../base/ipc/ipc-client.ts')
   await (await import('./families.ts')).registerAllTools()
   // As every run does before it begins.
-  await (await import('../agent/prompt/agent-system.ts')).findSystem(server.session)
+  system = await import('../agent/prompt/agent-system.ts')
+  system.followSystems()
+  await system.findSystem(server.session)
   context = { ...server.session, sessionId: 'session', signal: new AbortController().signal, ipc }
   await writeFile(join(server.session.workingFolder, 'a.txt'), 'one\ntwo\n')
 })
@@ -119,4 +122,14 @@ test('what goes on in the background says how it began, and where it can be read
   const detached = 'nohup sh -c "sleep 0.1; echo up" > started 2>&1 &'
   expect(await run('Bash', { command: detached })).toMatchObject({ exitCode: 0 })
   await expect.poll(() => readFile(join(server.session.workingFolder, 'started'), 'utf8')).toBe('up\n')
+})
+
+test('a connection that leads to another server is followed to the home folder there', async () => {
+  const other = await startSshServer()
+  onTestFinished(other.close)
+  await writeFile(join(other.home, 'notes'), 'other')
+  const { ipc, sshConnectionId = '' } = context
+  await ipc.invoke('SshService.updateConnection', { id: sshConnectionId, ...other.connection })
+  await system.findSystem(context)
+  expect(await run('Read', { file_path: '~/notes' })).toBe('other')
 })

@@ -1,4 +1,5 @@
 import type { SystemDescription } from '#shared/services/command-operations.ts'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { sessionCommands } from '../../../base/ipc/session-commands.ts'
 import type { SessionPlace } from '../../../base/ipc/session-files.ts'
 
@@ -42,4 +43,10 @@ async function askSystem(sshConnectionId: string): Promise<AgentSystem | undefin
 }
 
 /** A start step: the answer of this machine is there before the first message. */
-export const askOwnSystem = () => void findSystem({})
+export function followSystems(): () => void {
+  void findSystem({})
+  // A connection may lead to another machine from now on.
+  return ipcClient.on('SshService.configChanged', () => {
+    for (const sshConnectionId of systems.keys()) if (sshConnectionId) systems.delete(sshConnectionId)
+  })
+}
