@@ -173,14 +173,25 @@ function createSocket(host: string, port: number): Duplex {
   return socket
 }
 
+const CLOSED = 'it closed the connection.'
+/** The system names these by their codes alone. */
+const OBSTACLES: Record<string, string> = {
+  ENOTFOUND: 'there is no machine of this name.',
+  EAI_AGAIN: 'its name cannot be looked up now.',
+  ECONNREFUSED: 'no SSH server listens there.',
+  EHOSTUNREACH: 'no network leads there.',
+  ENETUNREACH: 'no network leads there.',
+  ETIMEDOUT: 'it does not answer.',
+}
+
 function describe(stage: string, { host, port, username }: Account, error?: Error): ConnectionFailure {
   const reason = error?.message
   if (stage === 'reaching') {
-    const what = reason ?? 'It closed the connection.'
+    const what = OBSTACLES[(error as NodeJS.ErrnoException | undefined)?.code ?? ''] ?? reason ?? CLOSED
     return new ConnectionFailure('UNREACHABLE', `${host}:${port} cannot be reached: ${what}`, error)
   }
   if (stage === 'signing in') {
-    const what = reason ?? 'It closed the connection.'
+    const what = reason ?? CLOSED
     return new ConnectionFailure('SIGN_IN_REFUSED', `${host} has refused ${username}: ${what}`, error)
   }
   return new ConnectionFailure(

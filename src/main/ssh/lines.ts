@@ -112,7 +112,7 @@ async function findJumpHosts(connection: SavedConnection, list: ConnectionList):
     const account = (own && (await list.findConnection(own.id))) ?? signInOf(connection)
     if (!account) {
       const reason = `There is no way to sign in to the jump host: save a connection for ${username}@${host}:${port}.`
-      throw new ConnectionFailure('SIGN_IN_REFUSED', reason)
+      throw new ConnectionFailure('SIGN_IN_MISSING', reason)
     }
     accounts.push({ ...account, host, port, username })
   }

@@ -5,6 +5,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { ClientChannel, SFTPWrapper } from 'ssh2'
 import { errorMessage } from '#shared/error-message.ts'
+import type { SshFailureCode } from '#shared/services/ssh.ts'
 import { Disk } from './disk.ts'
 import { ConnectionFailure, isLost } from './failure.ts'
 import type { Line } from './line.ts'
@@ -18,6 +19,7 @@ interface Opened {
 const MOST_COMMANDS = 8
 /** Some lock out whoever gives a wrong password too often, and a window asks for many things at once. */
 const REFUSED_FOR_MS = 30_000
+const REFUSALS = new Set<SshFailureCode>(['SIGN_IN_REFUSED', 'SIGN_IN_OTHER'])
 /** A server that only starts its service anew. */
 const BACK_SOON_MS = 2000
 /** How long a server may refuse a channel to which it has no others. */
@@ -159,7 +161,7 @@ export class Server {
     try {
       return await this.#connect()
     } catch (error) {
-      if (error instanceof ConnectionFailure && error.code === 'SIGN_IN_REFUSED') {
+      if (error instanceof ConnectionFailure && REFUSALS.has(error.code)) {
         this.#refusal = { failure: error, until: Date.now() + REFUSED_FOR_MS }
       }
       throw error

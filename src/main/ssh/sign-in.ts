@@ -30,9 +30,8 @@ export async function prepareSignIn(
   refuse: (failure: ConnectionFailure) => void,
 ): Promise<SignIn> {
   const { username } = account
-  const tell = (reason: string) => refuse(new ConnectionFailure('SIGN_IN_REFUSED', reason))
   const methods = await listMethods(account, (question) =>
-    tell(askForMore(account, `and asks "${question}"`)),
+    refuse(demandForMore(account, `and asks "${question}"`)),
   )
   let tried: AnyAuthMethod | undefined
   return (accepted, isPartial) => {
@@ -41,45 +40,53 @@ export async function prepareSignIn(
     // A wrong password is not given a second time by another way: some servers lock people out soon.
     const next = tried ? undefined : methods.find((method) => accepted.includes(kindOf(method)))
     if (next) tried = next
-    else if (tried && (isPartial || !accepted.includes(kindOf(tried)))) tell(askForMore(account))
-    else tell(explainRefusal(account, tried, accepted))
+    else if (!tried) refuse(demandForOther(account))
+    else if (isPartial || !accepted.includes(kindOf(tried))) refuse(demandForMore(account))
+    else refuse(refusal(account, tried, accepted))
     return next
   }
 }
 
-/** The user would have to give it anew for each of many lines, and is not asked. */
-function askForMore({ host, authType }: Account, what = 'such as a one-time code'): string {
-  const advice = authType === 'password' ? ' Try a private key instead.' : ''
-  return `${host} wants more than ${PROOFS[authType]}, ${what}. That cannot be given here.${advice}`
-}
-
-function explainRefusal(
-  { host, username, authType }: Account,
-  tried: AnyAuthMethod | undefined,
-  accepted: AuthenticationType[],
-): string {
-  if (!tried) {
-    return authType === 'password'
+function demandForOther({ host, authType }: Account): ConnectionFailure {
+  const reason =
+    authType === 'password'
       ? `${host} takes no passwords. Sign in with a private key instead.`
       : `${host} takes no keys. Sign in with a password instead.`
-  }
+  return new ConnectionFailure('SIGN_IN_OTHER', reason)
+}
+
+/** The user would have to give it anew for each of many lines, and is not asked. */
+function demandForMore({ host, authType }: Account, what = 'such as a one-time code'): ConnectionFailure {
+  const advice = authType === 'password' ? ' Try a private key instead.' : ''
+  const reason = `${host} wants more than ${PROOFS[authType]}, ${what}. That cannot be given here.${advice}`
+  return new ConnectionFailure('SIGN_IN_OTHER', reason)
+}
+
+function refusal(
+  { host, username, authType }: Account,
+  tried: AnyAuthMethod,
+  accepted: AuthenticationType[],
+): ConnectionFailure {
   // Given in one piece, the password does not show that a code was missing.
   const isUnclear = tried.type === 'password' && accepted.includes('keyboard-interactive')
   const advice = isUnclear ? ' If it also wants a one-time code, try a private key instead.' : ''
-  return `${host} does not accept ${PROOFS[authType]} for ${username}.${advice}`
+  const reason = `${host} does not accept ${PROOFS[authType]} for ${username}.${advice}`
+  return new ConnectionFailure('SIGN_IN_REFUSED', reason)
 }
 
 const kindOf = ({ type }: AnyAuthMethod): AuthenticationType => (type === 'agent' ? 'publickey' : type)
 
 async function listMethods(
-  { username, authType, ...account }: Account,
+  { username, host, authType, ...account }: Account,
   /** With what the server asks besides the password. */
   refuse: (question: string) => void,
 ): Promise<AnyAuthMethod[]> {
   switch (authType) {
     case 'password': {
       const { password } = await account.readSecrets()
-      if (!password) throw new ConnectionFailure('SIGN_IN_REFUSED', `No password is saved for ${username}.`)
+      if (!password) {
+        throw new ConnectionFailure('SIGN_IN_MISSING', `No password is saved for ${username}@${host}.`)
+      }
       let isGiven = false
       // Many servers ask for the password in this form only.
       const prompt = (
@@ -109,7 +116,7 @@ async function listMethods(
 
 function findAgent(): string {
   const path = findAgentPath()
-  if (!path) throw new ConnectionFailure('SIGN_IN_REFUSED', 'No SSH agent runs on this machine.')
+  if (!path) throw new ConnectionFailure('SIGN_IN_MISSING', 'No SSH agent runs on this machine.')
   return path
 }
 

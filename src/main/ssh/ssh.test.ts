@@ -44,7 +44,7 @@ test('whoever would need a one-time code is told so, and the password is not giv
     await save(asks, server.port, { password: 'right' })
     expect(await testIt(asks)).toMatchObject({
       error: expect.stringMatching(/ code/),
-      code: 'SIGN_IN_REFUSED',
+      code: 'SIGN_IN_OTHER',
     })
     expect(server.attempts).toEqual([`${asks} right`])
   }
@@ -97,7 +97,7 @@ test('the way leads over the jump host, which is checked as well and never gets 
   jump.attempts.length = 0
   expect(await testIt('behind')).toMatchObject({ code: 'HOST_KEY_CHANGED' })
   await app.invoke('SshService.deleteConnection', { id: 'jump' })
-  expect(await testIt('behind')).toMatchObject({ code: 'SIGN_IN_REFUSED' })
+  expect(await testIt('behind')).toMatchObject({ code: 'SIGN_IN_MISSING' })
   expect(jump.attempts).toEqual([])
 })
 
@@ -132,7 +132,7 @@ test('what cannot be connected says why', async () => {
   const withKey = { authType: 'privateKey', privateKeyPath: key } as const
   const server = await startServer()
   const cases: [code: string, change: SshConnectionChange][] = [
-    ['SIGN_IN_REFUSED', { password: null }],
+    ['SIGN_IN_MISSING', { password: null }],
     ['KEY_UNREADABLE', withKey],
     ['KEY_LOCKED', withKey],
     ['KEY_LOCKED', { passphrase: 'wrong' }],

@@ -138,7 +138,9 @@ export type SshConnectionChange = Partial<
  * - HOST_KEY_CHANGED: see `hostKeyChanged`
  * - KEY_UNREADABLE: the file of the private key is missing or damaged
  * - KEY_LOCKED: the passphrase of the private key is missing or wrong
+ * - SIGN_IN_MISSING: no password is saved, or no SSH agent runs
  * - SIGN_IN_REFUSED: the server does not accept the password or key
+ * - SIGN_IN_OTHER: the server wants a key in place of a password, or more than one of them
  * - CONNECTION_LOST: it was there, and what was asked for may have been done or not
  */
 export type SshFailureCode =
@@ -147,7 +149,9 @@ export type SshFailureCode =
   | 'HOST_KEY_CHANGED'
   | 'KEY_UNREADABLE'
   | 'KEY_LOCKED'
+  | 'SIGN_IN_MISSING'
   | 'SIGN_IN_REFUSED'
+  | 'SIGN_IN_OTHER'
   | 'CONNECTION_LOST'
 
 export interface SshSessionInfo {
