@@ -21,7 +21,7 @@ import { usePause } from './use-pause.ts'
 const RISKS = {
   high: { tone: 'danger', badge: 'danger', label: 'permission.dangerous' },
   medium: { tone: 'warning', badge: undefined, label: 'permission.caution' },
-  low: { tone: undefined, badge: undefined, label: 'permission.safe' },
+  low: { tone: undefined, badge: undefined, label: 'permission.readsOnly' },
 } as const
 
 /** Their effect depends on where they work. */

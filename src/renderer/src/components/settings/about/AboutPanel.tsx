@@ -8,7 +8,7 @@ import { RELEASES, REPOSITORY } from './project-pages.ts'
 
 const FEATURES = [
   { icon: Sparkles, name: 'orchestration' },
-  { icon: ShieldCheck, name: 'sandbox' },
+  { icon: ShieldCheck, name: 'permission' },
   { icon: Layers, name: 'plugins' },
 ] as const
 

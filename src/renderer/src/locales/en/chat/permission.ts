@@ -4,7 +4,7 @@ export const permission = {
   askedIn: 'In the conversation “{{title}}”',
   dangerous: 'Dangerous',
   caution: 'Caution',
-  safe: 'Safe',
+  readsOnly: 'Reads only',
   showFullInput: 'Show full input',
   rememberTool: 'Allowing holds for every call of this tool until the task ends',
   eachTime: 'Your answer is for this call alone: you are asked each time',

@@ -20,9 +20,9 @@ export const about = {
       title: 'Multi-agent orchestration',
       desc: 'Run coordinated agent teams to decompose complex work.',
     },
-    sandbox: {
-      title: 'Local secure sandbox',
-      desc: 'Keep every file and secret local with auditable execution.',
+    permission: {
+      title: 'You give permission',
+      desc: 'Commands run with all your rights, without a sandbox, so you are asked before the first one.',
     },
     plugins: {
       title: 'MCP & plugin ecosystem',

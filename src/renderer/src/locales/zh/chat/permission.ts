@@ -6,7 +6,7 @@ export const permission: typeof en.permission = {
   askedIn: '来自会话“{{title}}”',
   dangerous: '危险',
   caution: '注意',
-  safe: '安全',
+  readsOnly: '仅读取',
   showFullInput: '显示完整输入',
   rememberTool: '允许后，在本次任务结束前，此工具的每次调用都不再询问',
   eachTime: '你的回答仅适用于本次调用：每次都会询问',

@@ -14,16 +14,16 @@ export const about: typeof en.about = {
   heroDescription: '在同一个桌面原生体验中协调多模型、智能体与技能。',
   workflowLabel: 'WORKFLOW',
   workflowTitle: '智能体加速你的工程节奏',
-  workflowDescription: '在一个窗口内完成代码、文件、Shell、MCP 工具与插件调度，保持上下文与安全边界。',
+  workflowDescription: '在一个窗口内完成代码、文件、Shell、MCP 工具与插件调度，不丢失上下文。',
   workflowCta: '查看发布历史',
   featureCards: {
     orchestration: {
       title: '多智能体协作',
       desc: '以团队模式运行多个智能体，拆解复杂任务。',
     },
-    sandbox: {
-      title: '本地安全沙盒',
-      desc: '所有文件与密钥均在本地处理，可控可审计。',
+    permission: {
+      title: '由你授权',
+      desc: '命令以你的全部权限运行，没有沙盒，因此首次运行前会征求你的同意。',
     },
     plugins: {
       title: 'MCP / 插件体系',
@@ -31,5 +31,5 @@ export const about: typeof en.about = {
     },
   },
   summary:
-    'Zenthari 将多模型工作流、MCP 服务器、Skills 与自定义插件统一在一个桌面体验里，你可以在 对话、创作、代码 模式间自由切换，并保持对所有数据的本地掌控。',
+    'Zenthari 将多模型工作流、MCP 服务器、Skills 与自定义插件统一在一个桌面体验里，你可以在 对话、创作、代码 模式间自由切换，始终掌握主动。',
 }
