@@ -24,6 +24,7 @@ test('a typed message reaches the model, and its answer is there after a restart
   await page.getByPlaceholder('输入消息').fill('Hello')
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: '配置服务商' }).click()
+  await page.getByText('选择一个服务商开始配置').waitFor()
   await page.getByRole('button', { name: '添加自定义服务商' }).click()
   await page.getByLabel('服务商名称').and(page.locator(':focus')).fill('Ours')
   await page.getByLabel('Base URL').fill(`${model.address}/v1/chat/completions`)

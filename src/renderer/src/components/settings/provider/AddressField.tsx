@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { hasAddress, isKnownAddress, isWebAddress } from '../../../stores/provider/readiness.ts'
+import { hasAddress, isKnownAddress, isSignedIn, isWebAddress } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { Field } from '../../ui/Field.tsx'
@@ -23,17 +23,20 @@ export function AddressField({ provider, standard = standardAddress(provider.typ
         service: name,
       })
   const isKnown = standard !== '' && isKnownAddress(standard)
+  // The user is to see that the address is still missing.
+  const value = !isKnown && baseUrl === standard ? '' : baseUrl
+  // Nothing is wrong with what nobody has begun to fill in.
+  const hasBegun = value !== '' || isSignedIn(provider)
   return (
     <Field
       label={t('provider.proxyUrl')}
-      description={t('provider.proxyUrlHint')}
-      error={!isTyping && problem}
+      description={problem ?? t('provider.proxyUrlHint')}
+      error={!isTyping && hasBegun && problem}
     >
       {(control) => (
         <Input
           {...control}
-          // The user is to see that the address is still missing.
-          value={!isKnown && baseUrl === standard ? '' : baseUrl}
+          value={value}
           placeholder={isKnown ? standard : t('provider.baseUrlPlaceholder')}
           spellCheck={false}
           onFocus={() => setTyping(true)}

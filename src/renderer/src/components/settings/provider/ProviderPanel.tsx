@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { findLack } from '../../../stores/provider/readiness.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 import { PanelHeading } from '../page/PanelHeading.tsx'
@@ -9,9 +10,7 @@ import { ProviderList } from './ProviderList.tsx'
 export function ProviderPanel() {
   const { t } = useTranslation('settings')
   const providers = useProviderStore((state) => state.providers)
-  const [selectedId, setSelectedId] = useState(
-    () => (useProviderStore.getState().getActiveProvider() ?? providers[0])?.id,
-  )
+  const [selectedId, setSelectedId] = useState(findFirst)
   const selected = providers.find(({ id }) => id === selectedId)
   return (
     <>
@@ -21,9 +20,19 @@ export function ProviderPanel() {
         {selected ? (
           <ProviderConfigPanel provider={selected} />
         ) : (
-          <EmptyState title={t('provider.selectToConfig')} className="flex-1" />
+          <EmptyState
+            title={t('provider.selectToConfig')}
+            description={t('provider.selectToConfigHint')}
+            className="flex-1"
+          />
         )}
       </div>
     </>
   )
+}
+
+/** The one in use. Before any is set up, it is for the user to say where they have an account. */
+function findFirst(): string | undefined {
+  const active = useProviderStore.getState().getActiveProvider()
+  return active && findLack(active) !== 'provider' ? active.id : undefined
 }

@@ -69,6 +69,7 @@ export const provider = {
   searchProviders: 'Search providers...',
   noMatchResults: 'No matching results',
   selectToConfig: 'Select a provider to configure',
+  selectToConfigHint: 'Choose the one where you have an account, then enter your key. The + adds any other.',
   editThinkConfig: 'Edit Think config',
   configThinkSupport: 'Configure Think support',
   thinkConfigDesc: 'Configure deep thinking parameters for model {{model}}',

@@ -71,6 +71,7 @@ export const provider: typeof en.provider = {
   searchProviders: '搜索服务商...',
   noMatchResults: '无匹配结果',
   selectToConfig: '选择一个服务商开始配置',
+  selectToConfigHint: '选择你有账号的服务商，然后填写 API Key。列表里没有的，可以点击 + 添加。',
   editThinkConfig: '编辑 Think 配置',
   configThinkSupport: '配置 Think 支持',
   thinkConfigDesc: '为模型 {{model}} 配置深度思考参数',
