@@ -297,7 +297,7 @@ test.runIf(process.platform === 'linux')('a bot starts with the application, and
 })
 
 test('agents send files, mention people and read history through a Feishu bot, and hear what is refused', async () => {
-  const [{ id: pluginId, peer }] = await start([await startFeishu()])
+  const [{ id: pluginId, peer, send }] = await start([await startFeishu()])
   peer.say('Hello', { chatId: 'oc_group', inGroup: true })
   peer.say('Hello', { chatId: 'oc_ada' })
   const [chatId, path] = ['oc_group', join(app.home, 'a "report".PDF')]
@@ -330,6 +330,11 @@ test('agents send files, mention people and read history through a Feishu bot, a
     },
   })
   expect(await sendMention({ chatId })).toMatchObject({ error: 'Message content is empty' })
+  // Nobody gets there by the words of an answer.
+  await send(chatId, '<at user_id="all"></at> Come')
+  const everybody = JSON.stringify({ msg_type: 'post', content: [[{ tag: 'at', user_id: 'all' }]] })
+  await send(chatId, everybody)
+  expect(peer.sent.slice(-2).map(({ text }) => text)).toEqual(['‹at user_id="all"></at> Come', everybody])
   expect(await sendMention({ chatId: 'oc_ada', text: 'Come' })).toMatchObject({
     error: 'FeishuAtMember is only available in group chats.',
   })

@@ -117,9 +117,11 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
     split: (text) => (readEnvelope(text) ? [text] : splitText(text, LONGEST_MESSAGE_BYTES, countBytes)),
     send(chatId, text) {
       const envelope = readEnvelope(text)
-      return envelope ? api.sendMessage(chatId, envelope.type, envelope.content) : api.sendText(chatId, text)
+      return envelope
+        ? api.sendMessage(chatId, envelope.type, envelope.content)
+        : api.sendText(chatId, withoutCallToAll(text))
     },
-    reply: ({ messageId }, text) => api.replyText(messageId, text),
+    reply: ({ messageId }, text) => api.replyText(messageId, withoutCallToAll(text)),
     async getMessages(chatId, count) {
       const items = await api.getMessages(chatId, count)
       return items.map((raw) => ({
@@ -148,7 +150,7 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
       let sequence = 0
       return {
         cut: (text) => cutText(text, LONGEST_CARD_BYTES, countJsonBytes),
-        show: (text) => api.updateCard(cardId, text, ++sequence),
+        show: (text) => api.updateCard(cardId, withoutCallToAll(text), ++sequence),
       }
     },
   }
@@ -156,13 +158,17 @@ export const openFeishu: OpenPlatform = ({ name, config }, hear) => {
 
 const countJsonBytes = (text: string) => countBytes(JSON.stringify(text))
 
+/** Whatever somebody has the agent write, it calls no whole group: for that there is a tool, which can be switched off. */
+const withoutCallToAll = (text: string) => text.replace(/<at\b(?=[^>]*\ball\b)/gi, '‹at')
+
 /** A rich text or a card, in place of a plain message. */
 function readEnvelope(text: string): { type: string; content: string } | undefined {
   if (!text.trimStart().startsWith('{')) return undefined
   const { msg_type: type, content } = Object(parse(text))
   if (typeof type !== 'string' || !type || content === undefined || content === null) return undefined
-  if (type !== 'text') return { type, content: JSON.stringify(content) }
-  return { type, content: JSON.stringify({ text: String(Object(content).text ?? content) }) }
+  const whole = type === 'text' ? { text: String(Object(content).text ?? content) } : content
+  const json = withoutCallToAll(JSON.stringify(whole))
+  return json.includes('"user_id":"all"') ? undefined : { type, content: json }
 }
 
 function readHistoryText({ body }: HistoryItem): string {
