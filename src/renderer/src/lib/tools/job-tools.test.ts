@@ -74,11 +74,23 @@ test.each<[schedule: object, expected: object | string]>([
   }
 })
 
-test('a long prompt can be read whole before it is changed', async () => {
+test('what a job has no place for is refused', async () => {
+  const schedule = { kind: 'cron', expr: '0 8 * * *' }
+  const elsewhere = { ...TASK, schedule, deliveryMode: 'chat' }
+  const modes = 'deliveryMode must be "desktop", "session" or "none"'
+  expect(await run('CronAdd', elsewhere)).toEqual({ error: modes })
+  const { jobId } = await run('CronAdd', { ...TASK, schedule })
+  const change = async (patch: object) => (await run('CronUpdate', { jobId, patch })).error
+  expect(await change({ deliveryMode: 'chat' })).toBe(modes)
+  expect(await change({ expr: '0 9 * * *' })).toContain('"expr"')
+})
+
+test('a long prompt can be read whole before it is changed, and after the job was removed', async () => {
   const prompt = 'Look at this. '.repeat(20)
   const { jobId } = await run('CronAdd', { ...TASK, prompt, schedule: { kind: 'at', at: '+1d' } })
   expect((await run('CronList')).jobs).toMatchObject([{ prompt: prompt.slice(0, 100), lastFiredAt: null }])
   expect(await run('CronList', { jobId })).toMatchObject({ prompt })
+  expect(await run('CronRemove', { jobId })).toMatchObject({ removed: { name: 'Job', prompt } })
 })
 
 test('who changes a job that is paused is told that it stays so', async () => {

@@ -102,7 +102,7 @@ Delivery: By default CronAgent notifies the user on the desktop. With deliveryMo
         agentId: given(input.agentId),
         model: given(input.model),
         workingFolder: readFolder(input.workingFolder, context),
-        deliveryMode: given(input.deliveryMode) as DeliveryMode | undefined,
+        deliveryMode: readDeliveryMode(input.deliveryMode),
         deliveryTarget: (!bot && given(input.deliveryTarget)) || sessionId,
         deleteAfterRun: input.deleteAfterRun as boolean | undefined,
         maxIterations: input.maxIterations as number | undefined,
@@ -138,6 +138,13 @@ function readFolder(input: unknown, { workingFolder, sshConnectionId }: ToolCont
   return given(input) ? resolveToolPath(input, place) : place.workingFolder
 }
 
+/** One that nobody knows would bring the result elsewhere than it was promised. */
+function readDeliveryMode(input: unknown): DeliveryMode | undefined {
+  const mode = given(input)
+  if (mode === undefined || mode === 'desktop' || mode === 'session' || mode === 'none') return mode
+  throw new Error('deliveryMode must be "desktop", "session" or "none"')
+}
+
 /** A bot alone would not know where to. */
 function readChannel(input: Input) {
   const [pluginId, pluginChatId] = [given(input.pluginId), given(input.pluginChatId)]
@@ -145,6 +152,8 @@ function readChannel(input: Input) {
   if (!pluginId || !pluginChatId) throw new Error('pluginId and pluginChatId are only of use together')
   return { pluginId, pluginChatId }
 }
+
+const PATCH_FIELDS = { ...TASK_FIELDS, enabled: { type: 'boolean' } }
 
 const cronUpdateHandler: ToolHandler = {
   definition: {
@@ -158,7 +167,7 @@ const cronUpdateHandler: ToolHandler = {
           type: 'object',
           description:
             'Fields to update. Any subset of: name, schedule, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget, enabled, deleteAfterRun, maxIterations.',
-          properties: { ...TASK_FIELDS, enabled: { type: 'boolean' } },
+          properties: PATCH_FIELDS,
         },
       },
       required: ['jobId', 'patch'],
@@ -170,6 +179,10 @@ const cronUpdateHandler: ToolHandler = {
     const jobId = required(input, 'jobId')
     const { enabled } = await findOwn(jobId, context)
     const patch = { ...(input.patch as CronJobPatch | undefined) }
+    // It would change nothing, and the answer would still be a yes.
+    const unknown = Object.keys(patch).find((name) => !(name in PATCH_FIELDS))
+    if (unknown) throw new Error(`A job has no "${unknown}". When it runs is all in "schedule".`)
+    readDeliveryMode(patch.deliveryMode)
     if (patch.schedule) patch.schedule = readWishedSchedule(patch.schedule)
     if (patch.workingFolder) patch.workingFolder = readFolder(patch.workingFolder, context) ?? null
     // Nobody writes into other conversations from there.
@@ -194,8 +207,11 @@ const cronRemoveHandler: ToolHandler = {
   async execute(input, context) {
     const jobId = required(input, 'jobId')
     await findOwn(jobId, context)
-    check(await removeJob(jobId, context.jobId === jobId))
-    return JSON.stringify({ success: true, jobId, message: `Job ${jobId} removed.` })
+    const { deleted } = check(await removeJob(jobId, context.jobId === jobId))
+    const { name, schedule, prompt } = deleted.job
+    // Nobody was asked: with this it can be made again.
+    const removed = { name, schedule, prompt }
+    return JSON.stringify({ success: true, jobId, message: `Job ${jobId} removed.`, removed })
   },
 }
 
