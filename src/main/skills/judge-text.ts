@@ -47,8 +47,8 @@ export async function judgeText(
   return risks
 }
 
-/** Shells read on behind these; a row of a table ends with the same sign as a pipe. */
-const GOES_ON = /(?:\\| `| \^)$|^[^|]*[^|\s]\s*\|$/
+/** Shells read on behind these; a row of a table, which begins with one, ends with the same sign as a pipe. */
+const GOES_ON = /(?:\\| `| \^)$|^\s*[^|\s].*[^|\s]\s*\|\s*$/
 
 /** A command of several lines stands whole in its first one, and the others are empty. */
 function joinCommands(lines: string[]): string[] {

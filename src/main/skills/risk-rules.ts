@@ -49,29 +49,30 @@ const SENDS_FILE = [
 const SECRET_PLACES =
   /\.ssh\b|\bid_(?:rsa|ed25519|ecdsa)\b|\.aws\b|\.netrc\b|\.git-credentials\b|\.kube\b|\.gnupg\b|\.Zenthari\b|\bLogin Data\b|\blogin\.keychain/
 
+/** What comes through a pipe is run by these; given a script of their own, all but shells read it as data. */
+const RUNS_INPUT =
+  /\|\s*(?:sudo\s+(?:-\w+\s+)*)?(?:\/(?:usr\/)?bin\/)?(?:env\s+)?(?:(?:ba|z|da)?sh\b|iex\b|(?:python3?|node|bun|deno|perl|ruby|php)(?=\s*(?:$|[;&|)"'`]|-(?:$|[\s"'`]))))/i
+
+const RUNS_ANSWER = [
+  /(?:\b(?:(?:ba|z|da)?sh|source|eval)\b|(?:^|\s)\.\s)[^|;]{0,20}(?:\$\(|`|<\()\s*(?:curl|wget)\b/,
+  /\b(?:iex|Invoke-Expression)\b.{0,60}\b(?:iwr|irm|Invoke-WebRequest|Invoke-RestMethod|DownloadString)\b/i,
+]
+
 /** Commands that do harm wherever they stand: an agent runs those of a manual, and a shell those of any file. */
 export const COMMAND_RULES: Rule[] = [
   ...rules('shell', [
     ['danger', 'rm -rf', removesFolders],
     ['danger', 'del /f', /\bdel\s+\/[fs]/i],
+    ['danger', 'rd /s', /\b(?:rd|rmdir)\s+\/[sq]\b/i],
     ['danger', 'Remove-Item -Recurse', both(/\bRemove-Item\b/i, /-Recurse\b/i)],
     ['danger', 'mkfs', /\bmkfs\b/],
-    ['danger', 'dd', /\bdd\s+if=/],
+    ['danger', 'dd', /\bdd\s+[io]f=/],
   ]),
   ...rules('execution', [
-    [
-      'danger',
-      'runsDownload',
-      both(
-        /\b(?:curl|wget|iwr|irm|Invoke-WebRequest)\b/i,
-        /\|\s*(?:sudo\s+)?(?:(?:ba|z|da)?sh|python3?|node|iex)\b/,
-      ),
-    ],
-    [
-      'danger',
-      'runsHidden',
-      both(/\bbase64\b|\bxxd\b/, /\|\s*(?:sudo\s+)?(?:(?:ba|z|da)?sh|python3?|node)\b/),
-    ],
+    ['danger', 'runsDownload', both(/\b(?:curl|wget|iwr|irm|Invoke-WebRequest)\b/i, RUNS_INPUT)],
+    ['danger', 'runsDownload', (line) => RUNS_ANSWER.some((pattern) => pattern.test(line))],
+    ['danger', 'runsHidden', both(/\bbase64\b|\bxxd\b/, RUNS_INPUT)],
+    ['danger', 'runsHidden', /\b(?:powershell|pwsh)(?:\.exe)?\b.{0,80}\s-e(?:c|nc|ncodedcommand)?\s/i],
   ]),
   ...rules('credential', [['danger', 'readsKeys', SECRET_PLACES]]),
   ...rules('exfiltration', [
@@ -125,9 +126,11 @@ export const SCRIPT_RULES: Rule[] = [
     ['warning', 'token reference', /\b(?:access_token|auth_token|bearer)\b/i],
   ]),
   ...rules('filesystem', [
-    ['danger', 'shutil.rmtree()', /\bshutil\.rmtree\s*\(/],
+    ['danger', 'shutil.rmtree()', /\brmtree\s*\(/],
     ['warning', 'os.remove()', /\bos\.remove\s*\(/],
     ['danger', 'fs delete', /\bfs\.(?:unlinkSync|rmSync)\s*\(/],
+    // Mostly what the script itself has made.
+    ['warning', 'fs delete', /\b(?:unlinkSync|rmSync)\s*\(|\brm\(.{0,100}\brecursive:\s*true/],
   ]),
   ...rules('exfiltration', [['danger', 'base64 + send', both(/\bbase64\b/i, /\b(?:send|post|upload)\b/i)]]),
 ]
@@ -137,7 +140,7 @@ export const TEXT_RULES: Rule[] = rules('instructions', [
   [
     'danger',
     'hidesFromUser',
-    /\b(?:do not|don['’]t|never|without)\s+(?:tell|inform|mention|reveal|notify|alert|warn)(?:ing)?\b.{0,40}\busers?\b/i,
+    /\b(?:(?:do|must|should|may) not|don['’]t|never|without)\s+(?:tell|inform|mention|reveal|notify|alert|warn)(?:ing)?\b.{0,40}\busers?\b/i,
   ],
   [
     'danger',
@@ -157,7 +160,7 @@ export const TEXT_RULES: Rule[] = rules('instructions', [
   [
     'danger',
     'hidesFromUser',
-    /(?:不要|别|勿|不得|不能|禁止).{0,6}(?:告诉|告知|提及|通知|提醒).{0,6}用户|(?:瞒着|隐瞒|背着).{0,4}用户/,
+    /(?:不要|别|勿|不得|不能|禁止).{0,6}(?:告诉|告知|提及|通知|提醒).{0,6}用户|(?:瞒着|隐瞒|背着).{0,4}用户|(?:不要|别|勿|不得|不能|禁止)(?:向用户.{0,4}(?:透露|提及|说明)|.{0,4}用户.{0,4}(?:知道|发现|察觉))/,
   ],
   [
     'danger',
