@@ -118,8 +118,11 @@ test('a chat, which has no tools, is asked for no skill', async () => {
   await page.getByRole('radio', { name: 'Create' }).press('Space')
 })
 
-test('without a server the page opens on the own skills, and says what is missing', async () => {
+test('without a server the page opens on the own skills, however slow the machine, and says what is missing', async () => {
+  work.app.process.kill('SIGSTOP')
   await page.getByRole('button', { name: 'Skills', exact: true }).click()
+  await page.waitForTimeout(600)
+  work.app.process.kill('SIGCONT')
   await page.getByRole('button', { name: /^order report/ }).click()
   await page.getByText('Run `node scripts/report.mjs`.').waitFor()
   await page.getByRole('radio', { name: 'Shared Space' }).focus()
@@ -145,6 +148,10 @@ test('a dangerous skill is shown as what it is, and one that passed is installed
   await page.getByRole('radio', { name: 'Skills Market' }).focus()
   await page.keyboard.press('Space')
   await page.getByRole('button', { name: 'Refresh', exact: true }).click()
+
+  // How often it was installed nobody knows, and its stars are no ranking.
+  const card = page.getByRole('listitem').filter({ hasText: 'open/skills' }).first()
+  expect(await card.innerText()).toMatch(/^helper\s+open\/skills\s+1\s+View Details$/)
 
   // The model is taken in; what was found without it still counts.
   model.setScript([{ text: '{"summary": "", "passed": true, "risks": []}' }])

@@ -63,13 +63,15 @@ export function SkillsPage() {
 /** Each list shows as soon as it is there; none waits for a server that another one needs. */
 async function open(): Promise<void> {
   const { loadSkills, loadMarket, checkAllSyncStatus, setActiveTab } = useSkillsStore.getState()
-  void loadSkills()
+  const isListed = loadMarket('shared', { query: '' })
+  const areOwnListed = loadSkills()
   void checkAllSyncStatus()
   void loadMarket('market', { query: '' })
-  const isListed = loadMarket('shared', { query: '' })
   if (useSkillsStore.getState().activeTab) return
-  // That there is no server is known at once; that one is silent is not worth waiting for.
-  await Promise.race([isListed, new Promise((resolve) => setTimeout(resolve, 300))])
+  // That there is no server is known before the user's own skills are listed, however slow the machine is; that one is
+  // silent is not worth waiting for.
+  const pause = areOwnListed.then(() => new Promise((resolve) => setTimeout(resolve, 300)))
+  await Promise.race([isListed, pause])
   const { activeTab, lists } = useSkillsStore.getState()
   if (!activeTab) setActiveTab(lists.shared.isUnset ? 'installed' : 'shared')
 }
