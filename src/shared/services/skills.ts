@@ -127,7 +127,10 @@ export interface MarketSkill {
   name: string
   owner: string
   repo: string
+  /** Its place in the directory; 0 when it is in no ranking. */
   rank: number
+  stars?: number | undefined
+  /** 0 when nobody counts them. */
   downloads: number
   github: string
   description?: string | undefined

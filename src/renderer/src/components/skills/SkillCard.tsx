@@ -1,4 +1,4 @@
-import { Check, Download, WandSparkles } from 'lucide-react'
+import { Check, Download, Star, WandSparkles } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import type { MarketSkill, SkillSyncStatus } from '#shared/services/skills.ts'
 import { Badge } from '../ui/Badge.tsx'
@@ -17,7 +17,7 @@ interface SkillCardProps {
 export function SkillCard({ skill, isInstalled, syncState, onInstall }: SkillCardProps) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
   const describe = useDescription()
-  const { name, owner, repo, downloads, rank } = skill
+  const { name, owner, repo, downloads, rank, stars = 0 } = skill
   const description = skill.description && describe(skill.description)
   return (
     <li className="skill-card">
@@ -40,11 +40,19 @@ export function SkillCard({ skill, isInstalled, syncState, onInstall }: SkillCar
       {description && <p title={description}>{description}</p>}
       <footer>
         <span className="facts">
-          <span>
-            <Download aria-hidden />
-            {downloads}
-          </span>
-          <span>{t('rank', { rank })}</span>
+          {downloads > 0 && (
+            <span>
+              <Download aria-hidden />
+              {downloads}
+            </span>
+          )}
+          {stars > 0 && (
+            <span>
+              <Star aria-hidden />
+              {stars}
+            </span>
+          )}
+          {rank > 0 && <span>{t('rank', { rank })}</span>}
         </span>
         {isInstalled ? (
           <Badge>
