@@ -2,7 +2,9 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startApplication } from '../support/application.ts'
 import { type Display, startDisplay } from '../support/display.ts'
+import { endProcess } from '../support/end-process.ts'
 import { type Panel, startPanel } from '../support/panel.ts'
 import { SOON } from '../support/soon.ts'
 import { startInWindow, type WindowedApplication } from '../support/window.ts'
@@ -15,6 +17,15 @@ let app: WindowedApplication
 beforeAll(async () => {
   ;[display, panel] = await Promise.all([startDisplay(), startPanel()])
   home = await mkdtemp(join(tmpdir(), 'zenthari-tray-'))
+  const before = await startApplication({ home })
+  // Without a model it has to say so.
+  const job = {
+    name: 'Call the harbour',
+    prompt: 'Remind me',
+    schedule: { kind: 'every' as const, every: 2000 },
+  }
+  await before.invoke('CronScheduler.addJob', job)
+  await endProcess(before.process)
   app = await startInWindow(home, { DISPLAY: display.name, DBUS_SESSION_BUS_ADDRESS: panel.address })
 })
 afterAll(async () => {
@@ -54,6 +65,24 @@ test('the tray icon brings a hidden window back and quits the application', asyn
   await vi.waitFor(async () => expect(await isVisible()).toBe(true), SOON)
   await display.press('alt+F4')
   await vi.waitFor(async () => expect(await isVisible()).toBe(false), SOON)
+  // What a job has to say reaches the user there too.
+  const page = await app.page()
+  await page.evaluate(() => {
+    const System = Notification
+    globalThis.Notification = class extends System {
+      constructor(title: string, options?: NotificationOptions) {
+        super(title, options)
+        Object.assign(globalThis, { shown: this })
+      }
+    }
+  })
+  const shown = await page.waitForFunction(() => Reflect.get(globalThis, 'shown') as Notification | undefined)
+  expect(await shown.evaluate((notice) => notice?.title)).toBe('Call the harbour')
+  await shown.evaluate((notice) => notice?.dispatchEvent(new Event('click')))
+  await vi.waitFor(async () => expect(await isVisible()).toBe(true), SOON)
+  await display.press('alt+F4')
+  await vi.waitFor(async () => expect(await isVisible()).toBe(false), SOON)
+
   const click = (id: number) => menu.Event(id, 'clicked', ['i', 0], 0)
   await click(1)
   await vi.waitFor(async () => expect(await isVisible()).toBe(true), SOON)

@@ -68,6 +68,7 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
       toggleMaximize: async () => (await getOpenWindow())?.bounds.toggleMaximize(),
       isMaximized: async () => (await getOpenWindow())?.bounds.isMaximized() ?? false,
       hide: async () => (await getOpenWindow())?.hide(),
+      isHidden: async () => (await getOpenWindow())?.isHidden() ?? false,
       async getFilePath(offer) {
         const window = await getOpenWindow()
         return window ? getFilePath(window.page, offer) : null

@@ -17,6 +17,7 @@ export interface Desktop {
     isMaximized(): Promise<boolean>
     /** Hides the window; the application goes on. */
     hide(): Promise<void>
+    isHidden(): Promise<boolean>
     /** The real path of a file that the page has put among its offered files; null when it has none. */
     getFilePath(offer: string): Promise<string | null>
   }

@@ -5,6 +5,8 @@ export function registerMainWindowHandlers({ channel, desktop, quit }: Host): vo
     minimize: () => desktop.window.minimize(),
     toggleMaximize: () => desktop.window.toggleMaximize(),
     close: () => desktop.window.hide(),
+    show: () => desktop.showWindow(),
+    isHidden: () => desktop.window.isHidden(),
     // The page hears the answer first.
     quit: () => void setTimeout(quit),
     isMaximized: () => desktop.window.isMaximized(),

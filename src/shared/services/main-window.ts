@@ -1,6 +1,10 @@
 export interface MainWindow {
   minimize(): void
   toggleMaximize(): void
+  /** Brings it to the front, from the tray too. */
+  show(): void
+  /** In the tray, of which the page itself knows nothing. */
+  isHidden(): boolean
   /** Hides the window; the application goes on in the tray until it is asked to quit. */
   close(): void
   /** Ends the application. */

@@ -25,6 +25,8 @@ export interface OpenWindow {
   show(): Promise<void>
   /** Takes it off the screen while a tray icon can bring it back, else minimizes it. */
   hide(): Promise<void>
+  /** The browser takes a window that is off the screen for one that the user looks at. */
+  isHidden(): boolean
   close(): Promise<void>
 }
 
@@ -117,6 +119,7 @@ async function furnish(
     page,
     bounds,
     hide,
+    isHidden: () => withdrawal !== undefined,
     async show() {
       const withdrawn = await withdrawal
       withdrawal = undefined

@@ -1,4 +1,5 @@
-/** Tells the user how a run has ended who has gone on to something else meanwhile. */
+/** Tells the user outside of the window what has come of a run, when they have gone on to something else meanwhile. */
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 
@@ -13,9 +14,25 @@ export function allowNotices(): void {
 
 /** Nothing of a run that the user has stopped. */
 export function tellEnding(sessionId: string): void {
-  if (globalThis.Notification?.permission !== 'granted' || document.hasFocus()) return
   const ending = useAgentStore.getState().runningSessions[sessionId]
   if (ending !== 'completed' && ending !== 'failed') return
-  const body = texts.t(ending === 'failed' ? 'answerFailed' : 'agentFinished', { ns: 'notices' })
-  new Notification('Zenthari', { body, silent: true })
+  void tellOutside(
+    'Zenthari',
+    texts.t(ending === 'failed' ? 'answerFailed' : 'agentFinished', { ns: 'notices' }),
+  )
+}
+
+/** The window has the whole text. */
+const LONGEST_BODY = 200
+
+/** For what stands in the window, which may be hidden. A click brings it back. */
+export async function tellOutside(title: string, body: string): Promise<void> {
+  if (globalThis.Notification?.permission !== 'granted') return
+  try {
+    if (document.hasFocus() && !(await ipcClient.invoke('MainWindow.isHidden'))) return
+    const notice = new Notification(title, { body: body.slice(0, LONGEST_BODY), silent: true })
+    notice.onclick = () => void ipcClient.invoke('MainWindow.show')
+  } catch (error) {
+    console.warn('[Notice] It shows only in the window:', error)
+  }
 }

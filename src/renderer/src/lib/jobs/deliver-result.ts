@@ -6,6 +6,7 @@ import { texts } from '../../locales/texts.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { type NotifyType, useNotifyStore } from '../../stores/notify-store.ts'
+import { tellOutside } from '../agent/desktop-notice.ts'
 import { whenSessionRests } from '../agent/runs.ts'
 import { tellOutsiders } from '../bots/outside-text.ts'
 import { sayInChat } from '../bots/say-in-chat.ts'
@@ -45,11 +46,13 @@ async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Resu
 
 function showResult({ jobId, name }: CronFiredEvent, { run, output }: Result): void {
   const type: NotifyType = run.status === 'error' ? 'error' : run.error ? 'warning' : 'success'
-  useNotifyStore.getState().push(name, tellResult(run, output), {
+  const told = tellResult(run, output)
+  useNotifyStore.getState().push(name, told, {
     ...noticeOf(jobId),
     type,
     isMarkdown: run.status !== 'error',
   })
+  void tellOutside(name, told)
 }
 
 function tellResult({ status, error }: CronRun, output: string): string {

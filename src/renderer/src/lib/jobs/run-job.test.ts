@@ -137,6 +137,21 @@ test('what somebody asks for in words is made, comes at its time, and its result
   expect(notices()).toHaveLength(1)
 })
 
+/** Answers what the system shows while the user is not in the window. */
+function lookAway(): unknown[][] {
+  const shown: unknown[][] = []
+  class SystemNotice {
+    static permission = 'granted'
+    constructor(title: string, { body }: NotificationOptions) {
+      shown.push([title, body])
+    }
+  }
+  vi.stubGlobal('Notification', SystemNotice)
+  vi.stubGlobal('document', { hasFocus: () => false })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  return shown
+}
+
 const LIMIT = 'Stopped after 2 rounds, perhaps unfinished'
 const REFUSED = expect.stringMatching(/^Ours .*refused/)
 
@@ -186,8 +201,10 @@ test.each<[string, job: Partial<NewCronJob>, turns: Step[][], run: Partial<CronR
   ],
 ])('%s', async (_name, job, turns, run, expected) => {
   play(turns)
+  const shownOutside = lookAway()
   expect(await carryOut(job)).toMatchObject(run)
   await soon(() => expect(notices()).toEqual(expected))
+  expect(shownOutside).toEqual(expected.map((notice) => (notice as unknown[]).slice(0, 2)))
 })
 
 test('without a key the run ends with a sentence that says so', async () => {

@@ -1,5 +1,6 @@
 /** Puts a short notice before the user. For a scheduled job it is the way to deliver its result. */
 
+import { tellOutside } from '../agent/desktop-notice.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { sayInChat } from '../bots/say-in-chat.ts'
 import { noticeOf } from '../jobs/notice.ts'
@@ -72,6 +73,8 @@ Notification types control the visual style:
     const stays = jobId === undefined ? {} : noticeOf(jobId)
     const { error } = await ipc.invoke('NotifyService.showNotification', { ...toast, ...stays })
     if (error !== undefined) throw new Error(error)
+    // Whoever wanted to be reminded has left the window for something else.
+    if (jobId !== undefined) void tellOutside(named.title, named.body)
     // Only what was shown counts as delivered.
     if (sharedState) Object.assign(sharedState, { deliveryUsed: true, delivered: `${title}\n${body}` })
     return JSON.stringify({ success: true, title, body: body.slice(0, 200) })
