@@ -41,6 +41,21 @@ const edit = { type: 'object', properties: { all: flag, text: { type: 'string' }
 test.each<[string, JsonSchema, object, object]>([
   ['yes and no in quotes', edit, { all: 'false', text: 'false' }, { all: false, text: 'false' }],
   [
+    'lists, objects and numbers in quotes',
+    {
+      type: 'object',
+      properties: { edits: { type: 'array', items: edit }, one: edit, count: { type: 'number' } },
+    },
+    { edits: '[{"all":"false"}]', one: '{"text":"1"}', count: '1800000' },
+    { edits: [{ all: false }], one: { text: '1' }, count: 1_800_000 },
+  ],
+  [
+    'what only looks like them',
+    { type: 'object', properties: { edits: { type: 'array' }, count: { type: 'number' } } },
+    { edits: '{"all":1}', count: '30m' },
+    { edits: '{"all":1}', count: '30m' },
+  ],
+  [
     'the same in a list',
     { type: 'object', properties: { edits: { type: 'array', items: edit } } },
     { edits: [{ all: 'true' }, { all: true }] },

@@ -2,7 +2,7 @@
 import { Allow, parse } from 'partial-json'
 import type { JsonSchema, ToolDefinition } from '../../base/api/provider.ts'
 import { normalizeToolSchema } from '../../base/api/tool-schema.ts'
-import { isObject, type JsonObject, objectOf, parseObject, textOf } from '../../base/api/wire-json.ts'
+import { isObject, type JsonObject, objectOf, parseObject } from '../../base/api/wire-json.ts'
 
 /** One that is not offered has no schema. */
 type CalledTool = Pick<ToolDefinition, 'name'> & Partial<ToolDefinition>
@@ -45,18 +45,37 @@ function fitInput(input: JsonObject, text: string, { name, inputSchema }: Called
 const hasField = (schema: JsonSchema | undefined, name: string) =>
   Object.hasOwn(objectOf(schema?.properties), name)
 
-/** Some models put quotes around "false", which a tool would then take for a yes. */
-function fitValue(value: unknown, schema: unknown): unknown {
+function fitValue(given: unknown, schema: unknown): unknown {
   const { type, properties, items } = objectOf(schema)
-  if (type === 'boolean') {
-    const said = textOf(value)?.toLowerCase()
-    return said === 'true' || (said === 'false' ? false : value)
-  }
+  const value = typeof given === 'string' ? unquote(given, type) : given
   if (isObject(value) && isObject(properties)) {
     const fitted = Object.entries(value).map(([name, inner]) => [name, fitValue(inner, properties[name])])
     return Object.fromEntries(fitted)
   }
   return Array.isArray(value) && isObject(items) ? value.map((inner) => fitValue(inner, items)) : value
+}
+
+const TYPES: Record<string, (value: unknown) => boolean> = {
+  boolean: (value) => typeof value === 'boolean',
+  number: Number.isFinite,
+  integer: Number.isInteger,
+  object: isObject,
+  array: Array.isArray,
+}
+
+/**
+ * Some models put quotes around what is no text. A tool would take "false" for a yes, and find nothing in a list or an
+ * object, however often the model sends it again.
+ */
+function unquote(text: string, type: unknown): unknown {
+  const isMeant = TYPES[String(type)]
+  if (!isMeant) return text
+  try {
+    const value: unknown = JSON.parse(type === 'boolean' ? text.toLowerCase() : text)
+    return isMeant(value) && !isNestedDeeper(value, DEEPEST) ? value : text
+  } catch {
+    return text
+  }
 }
 
 function parsePartial(text: string): JsonObject {

@@ -46,12 +46,8 @@ export const ownTimeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZon
 export function readWishedSchedule(input: unknown): CronSchedule {
   const schedule = { ...(input as CronSchedule) }
   if (!schedule.kind) throw new Error('schedule.kind is required')
-  if (schedule.kind === 'every') {
-    // Some models write numbers as texts.
-    schedule.every = Number(schedule.every)
-    if (!(schedule.every >= SHORTEST_PERIOD_MS))
-      throw new Error(`schedule.every is in milliseconds and must be >= ${SHORTEST_PERIOD_MS} (1 minute)`)
-  }
+  if (schedule.kind === 'every' && !(Number(schedule.every) >= SHORTEST_PERIOD_MS))
+    throw new Error(`schedule.every is in milliseconds and must be >= ${SHORTEST_PERIOD_MS} (1 minute)`)
   // A sixth field stands before the others and counts seconds.
   if (schedule.kind === 'cron' && /^\s*(\S+\s+){5}\S+\s*$/.test(schedule.expr ?? '')) {
     if (!/^\s*\d+\s/.test(schedule.expr ?? '')) throw new Error('A job may run once a minute at most')

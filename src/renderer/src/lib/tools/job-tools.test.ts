@@ -51,7 +51,6 @@ test.each<[schedule: object, expected: object | string]>([
   [{ kind: 'at', at: '2020-01-01T09:00' }, 'The timestamp "2020-01-01T09:00" is in the past'],
   [{ kind: 'every', every: 1800 }, 'schedule.every is in milliseconds'],
   [{ kind: 'every', every: 1_800_000 }, { every: 1_800_000 }],
-  [{ kind: 'every', every: '1800000' }, { every: 1_800_000 }],
   [
     { kind: 'cron', expr: '0 8 * * *' },
     { expr: '0 8 * * *', tz: LOCAL },
