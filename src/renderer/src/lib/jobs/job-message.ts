@@ -3,6 +3,7 @@ import { nanoid } from 'nanoid'
 import type { PluginChat } from '#shared/services/bots.ts'
 import type { CronFiredEvent } from '#shared/services/jobs.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { usePluginStore } from '../../stores/bot-store.ts'
 import { findSystem } from '../agent/prompt/agent-system.ts'
 
 export async function describeJob(
@@ -22,11 +23,26 @@ export async function describeJob(
     '',
     '## Your Task',
     prompt,
+    ...(channel ? [] : describeBots()),
     ...(deliveryMode === 'none' ? [] : ['', '## Delivery Instructions', describeDelivery(channel)]),
     '',
     'Begin working on this task now.',
   ].join('\n')
   return { id: nanoid(), role: 'user', content, createdAt: Date.now() }
+}
+
+/** Those that the user's own conversations may use. */
+function describeBots(): string[] {
+  const bots = usePluginStore.getState().getActivePlugins()
+  if (!bots.length) return []
+  const isFeishu = bots.some(({ type }) => type === 'feishu-bot')
+  return [
+    '',
+    '## Available Messaging Plugins',
+    ...bots.map(({ id, name, type }) => `- **${name}** (plugin_id: \`${id}\`, type: ${type})`),
+    'Only when the task asks for it, send messages with PluginSendMessage, which needs plugin_id and chat_id.',
+    ...(isFeishu ? ['Feishu bots can also send media with FeishuSendImage and FeishuSendFile.'] : []),
+  ]
 }
 
 /** Without a chat it is a notice. */

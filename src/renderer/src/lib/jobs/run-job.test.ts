@@ -290,11 +290,18 @@ test('a model that no provider has gives way to the active one, and one that ano
   expect(await asked('unknown')).toMatchObject({ model: 'scripted' })
 })
 
-test('a job of a bot that comes before the bots are known finds its bot, which sets it the same limit as ever', async () => {
+test('a job that comes before the bots are known finds them, and one of a bot has the same limit as ever', async () => {
   const [bot] = await parts.ipcClient.invoke('PluginHost.listPlugins')
   if (!bot) throw new Error('There is no bot.')
   await parts.ipcClient.invoke('PluginHost.updatePlugin', { id: bot.id, patch: { enabled: true } })
-  onTestFinished(() => parts.usePluginStore.setState({ plugins: [] }))
+  const forget = () => parts.usePluginStore.setState({ plugins: [], providers: [] })
+  onTestFinished(forget)
+  forget()
+  play([[{ text: 'Done.' }]])
+  await carryOut()
+  expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain(`(plugin_id: \`${bot.id}\``)
+
+  forget()
   page.model.setScript(() => [call('CronList')])
   expect(await carryOut({ pluginId: bot.id, pluginChatId: 'oc_1', maxIterations: -1 })).toMatchObject({
     status: 'success',

@@ -49,7 +49,7 @@ export async function workOnJob(
   const channel = channelOf(job)
   // Right after the start, nobody may have asked for the bots yet.
   const { providers, readPlugins } = usePluginStore.getState()
-  if ((maker?.pluginId || channel) && !providers.length) await readPlugins()
+  if (!providers.length) await readPlugins()
   const { limits, context, approve } = findRights(maker, signal)
   const agent = await findAgent(agentId)
   const provider = await withoutUser(chooseJobModel(job.model, maker, agent), signal)
