@@ -18,10 +18,14 @@ export const viewport: Viewport = { colorScheme: 'light dark' }
 // Before the first paint, so that a chosen theme never flashes in the other one.
 const THEME = `try{const t=localStorage.getItem('zenthari-theme');if(t==='light'||t==='dark')document.documentElement.classList.add(t)}catch{}`
 
+// Loaded ahead: found only in the styles, it would hold up every text on a phone by two seconds.
+const FONT = new URL('../../../src/renderer/src/styles/fonts/schibsted-grotesk.woff2', import.meta.url)
+
 export default function RootLayout({ children }: { children: ReactNode }) {
   return (
     <html lang="zh-CN" suppressHydrationWarning>
       <head>
+        <link rel="preload" as="font" type="font/woff2" crossOrigin="anonymous" href={String(FONT)} />
         {/* biome-ignore lint/security/noDangerouslySetInnerHtml: a text of this file */}
         <script dangerouslySetInnerHTML={{ __html: THEME }} />
       </head>
