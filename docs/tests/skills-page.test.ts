@@ -26,7 +26,7 @@ async function openSkills(context: Browser | BrowserContext = browser) {
   page.setDefaultTimeout(20_000)
   await page.goto(`${site.address}/skills`)
   await page.waitForFunction(() =>
-    Object.keys(document.querySelector('main') ?? {}).some((key) => key.startsWith('__react')),
+    Object.keys(document.querySelector('search') ?? {}).some((key) => key.startsWith('__react')),
   )
   return page
 }
@@ -87,6 +87,16 @@ test('the list shows what was asked for last, and says when it cannot', async ()
   await page.getByText('No skills found').waitFor()
   expect(await page.getByRole('navigation', { name: 'Pages' }).count()).toBe(0)
   await page.close()
+})
+
+test('a server without its catalogue says so', async () => {
+  const empty = await startSite({ CATALOGUE_FOLDER: '/nowhere' })
+  const page = await browser.newPage()
+  expect((await page.goto(`${empty.address}/skills`))?.status()).toBe(500)
+  await page.getByText('The skills could not be loaded.').waitFor()
+  await page.getByRole('button', { name: 'Try again' }).waitFor()
+  await page.close()
+  await empty.close()
 })
 
 test('what is typed before the scripts are there is searched for as well', async () => {

@@ -1,8 +1,5 @@
-import '../skills.css'
 import type { Metadata } from 'next'
 import { notFound } from 'next/navigation'
-import { MenuLinks } from '#site/components/bar/MenuLinks.tsx'
-import { SiteBar } from '#site/components/bar/SiteBar.tsx'
 import { SkillsMarket } from '#site/components/skills/SkillsMarket.tsx'
 import { findSkill, findSkills, readIndex } from '#site/lib/catalogue.ts'
 import { parseQuery, skillAddress } from '#site/lib/catalogue-addresses.ts'
@@ -32,15 +29,8 @@ export default async function SkillsPage({ params, searchParams }: SkillsPagePro
   const [index, drawn] = await Promise.all([readIndex(), findSkills(query)])
   return (
     <>
-      <SiteBar current="skills" menuId="site-menu" />
-      <nav id="site-menu" popover="auto" className="site-menu" aria-label="菜单">
-        <MenuLinks />
-      </nav>
-      <main lang="en" className="skills">
-        <h1>Skills Market</h1>
-        <p>{index.total.toLocaleString('en')} skills — to enhance your AI agents</p>
-        <SkillsMarket index={index} drawn={drawn} linked={linked} />
-      </main>
+      <p>{index.total.toLocaleString('en')} skills — to enhance your AI agents</p>
+      <SkillsMarket index={index} drawn={drawn} linked={linked} />
     </>
   )
 }
