@@ -15,7 +15,8 @@ let work: AgentWindow
 beforeAll(async () => {
   server = await startSshServer()
   const session = { id: 'server', title: 'There', mode: 'tavrin', ...server.session }
-  work = await openAgentWindow({}, () => [session], { files: server.files })
+  const files = { 'ssh.json': savedServers().replace(server.connection.privateKeyPath, 'lost') }
+  work = await openAgentWindow({}, () => [session], { files })
   await mkdir(inFolder('docs'), { recursive: true })
   await writeFile(inFolder('docs/notes.txt'), 'one')
   await writeFile(inFolder('docs/page.html'), '<img src="../a picture.svg">')
@@ -24,6 +25,7 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([work.close(), server.close()]))
 
+const savedServers = () => server.files['ssh.json'] ?? ''
 const inFolder = (name: string) => join(server.session.workingFolder, name)
 const openFiles = async () => {
   const tab = work.page.getByRole('tab', { name: 'Files' })
@@ -36,9 +38,16 @@ const openFiles = async () => {
 const row = (name: string) => work.page.getByRole('treeitem', { name, exact: true })
 const width = (picture: HTMLElement) => (picture as HTMLImageElement).naturalWidth
 
+test('its tree says why there is none, and comes once the connection has been mended', async () => {
+  await openFiles()
+  await work.page.getByText('Failed to read private key').waitFor()
+  await work.page.getByRole('button', { name: 'Edit Connection' }).waitFor()
+  await writeFile(join(work.app.dataDir, 'ssh.json'), savedServers())
+  await row('docs').waitFor()
+})
+
 test('its tree lists, makes, renames and deletes files there, and the preview shows them', async () => {
   const { page } = work
-  await openFiles()
   await row('docs').click()
   await row('notes.txt').focus()
   await page.keyboard.press('F2')

@@ -1,4 +1,4 @@
-import { ArrowUp, RefreshCw, RotateCw, Unplug } from 'lucide-react'
+import { ArrowUp, RefreshCw, Unplug } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DirEntry } from '#shared/services/file-operations.ts'
@@ -6,15 +6,13 @@ import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { forgetRefusedKeys, isKeyTrusted } from '../../stores/ssh/changed-keys.ts'
 import { useSshStore } from '../../stores/ssh-store.ts'
 import { parentOf } from '../dialogs/local-paths.ts'
-import { Button, IconButton } from '../ui/Button.tsx'
-import { EmptyState } from '../ui/EmptyState.tsx'
+import { IconButton } from '../ui/Button.tsx'
 import { Notice } from '../ui/Notice.tsx'
-import { Spinner } from '../ui/Spinner.tsx'
 import { FileTree } from '../workspace/files/FileTree.tsx'
 import { useFileTree } from '../workspace/files/use-file-tree.ts'
 import '../workspace/files/files.css'
-import { addressOf } from './connections/address.ts'
-import { explainFailure, isConnectionFailure } from './explain-failure.ts'
+import { explainFailure } from './explain-failure.ts'
+import { FirstLook } from './FirstLook.tsx'
 import { remoteMenu } from './remote-menu.tsx'
 import './remote-files.css'
 
@@ -35,7 +33,7 @@ export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFil
   useStart(files, root, start, setCurrent)
   useUploaded(files, connectionId)
   useTrustedKey(files, connectionId)
-  useOtherServer(files, connectionId)
+  useChangedConnection(files, connectionId)
   const parent = parentOf(current)
   const isBelow = current !== root && current.startsWith(root.replace(/\/?$/, '/'))
   const isListed = tree.has(root)
@@ -89,45 +87,6 @@ export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFil
 }
 
 type Files = ReturnType<typeof useFileTree>
-
-/** Until there is a first list: what is being done, or why there is none. */
-function FirstLook({
-  connectionId,
-  failed,
-  onRetry,
-}: {
-  connectionId: string
-  failed: Files['failed']
-  onRetry(): void
-}) {
-  const { t } = useTranslation(['ssh', 'common'])
-  const connection = useSshStore(({ connections }) => connections.find(({ id }) => id === connectionId))
-  if (!failed) {
-    return (
-      <EmptyState
-        className="remote-first-look"
-        icon={<Spinner className="size-6" />}
-        title={t('connecting')}
-        description={connection && addressOf(connection)}
-      />
-    )
-  }
-  const isUnconnected = isConnectionFailure(failed.code)
-  return (
-    <div role="alert" className="remote-first-look">
-      <EmptyState
-        icon={<Unplug aria-hidden className="text-danger!" />}
-        title={t(isUnconnected ? 'connectionFailed' : 'fileExplorer.error')}
-        description={<span className="wrap-anywhere">{explainFailure(failed)}</span>}
-        action={
-          <Button icon={<RotateCw aria-hidden />} onClick={onRetry}>
-            {t(isUnconnected ? 'terminal.reconnect' : 'common:action.retry')}
-          </Button>
-        }
-      />
-    </div>
-  )
-}
 
 function useStart(
   files: Files,
@@ -183,13 +142,15 @@ function useTrustedKey({ failed, loadRoot }: Files, connectionId: string): void 
   }, [failed, loadRoot, connectionId])
 }
 
-/** The connection may lead elsewhere from now on: to another machine, or to the same one at its new address. */
-function useOtherServer({ loadRoot }: Files, connectionId: string): void {
-  const connection = useSshStore(({ connections }) => connections.find(({ id }) => id === connectionId))
-  const address = connection && addressOf(connection)
-  const known = useRef(address)
+/** It may lead elsewhere from now on, or have the password that was missing. */
+function useChangedConnection({ loadRoot }: Files, connectionId: string): void {
+  const state = useSshStore(({ connections }) => {
+    const connection = connections.find(({ id }) => id === connectionId)
+    return connection && JSON.stringify({ ...connection, lastConnectedAt: null })
+  })
+  const known = useRef(state)
   useEffect(() => {
-    if (known.current && address && known.current !== address) void loadRoot()
-    known.current = address ?? known.current
-  }, [address, loadRoot])
+    if (known.current && state && known.current !== state) void loadRoot()
+    known.current = state ?? known.current
+  }, [state, loadRoot])
 }

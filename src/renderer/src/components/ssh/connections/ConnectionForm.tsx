@@ -11,6 +11,7 @@ import { Field } from '../../ui/Field.tsx'
 import { Input } from '../../ui/Input.tsx'
 import { SegmentedControl } from '../../ui/RadioGroup.tsx'
 import { Select } from '../../ui/Select.tsx'
+import '../ssh.css'
 import {
   type Draft,
   draftOf,

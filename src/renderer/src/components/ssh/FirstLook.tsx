@@ -1,0 +1,68 @@
+import { Pencil, RotateCw, Unplug } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { Failed } from '#shared/answers.ts'
+import type { SshConnection, SshFailureCode } from '#shared/services/ssh.ts'
+import { useSshStore } from '../../stores/ssh-store.ts'
+import { Button } from '../ui/Button.tsx'
+import { EmptyState } from '../ui/EmptyState.tsx'
+import { Spinner } from '../ui/Spinner.tsx'
+import { addressOf } from './connections/address.ts'
+import { ConnectionForm } from './connections/ConnectionForm.tsx'
+import { explainFailure, isConnectionFailure } from './explain-failure.ts'
+
+/** To try these again changes nothing. */
+const NEED_EDITING = new Set<string | undefined>([
+  'SIGN_IN_MISSING',
+  'SIGN_IN_REFUSED',
+  'SIGN_IN_OTHER',
+  'KEY_UNREADABLE',
+  'KEY_LOCKED',
+] satisfies SshFailureCode[])
+
+/** Until there is a first list: what is being done, or why there is none. */
+export function FirstLook({
+  connectionId,
+  failed,
+  onRetry,
+}: {
+  connectionId: string
+  failed: Failed | undefined
+  onRetry(): void
+}) {
+  const { t } = useTranslation(['ssh', 'common'])
+  const connection = useSshStore(({ connections }) => connections.find(({ id }) => id === connectionId))
+  const [editing, setEditing] = useState<{ item: SshConnection }>()
+  if (!failed) {
+    return (
+      <EmptyState
+        className="remote-first-look"
+        icon={<Spinner className="size-6" />}
+        title={t('connecting')}
+        description={connection && addressOf(connection)}
+      />
+    )
+  }
+  const isUnconnected = isConnectionFailure(failed.code)
+  return (
+    <div role="alert" className="remote-first-look">
+      <EmptyState
+        icon={<Unplug aria-hidden className="text-danger!" />}
+        title={t(isUnconnected ? 'connectionFailed' : 'fileExplorer.error')}
+        description={<span className="wrap-anywhere">{explainFailure(failed)}</span>}
+        action={
+          connection && NEED_EDITING.has(failed.code) ? (
+            <Button icon={<Pencil aria-hidden />} onClick={() => setEditing({ item: connection })}>
+              {t('editConnection')}
+            </Button>
+          ) : (
+            <Button icon={<RotateCw aria-hidden />} onClick={onRetry}>
+              {t(isUnconnected ? 'terminal.reconnect' : 'common:action.retry')}
+            </Button>
+          )
+        }
+      />
+      <ConnectionForm editing={editing} group={null} onClose={() => setEditing(undefined)} />
+    </div>
+  )
+}
