@@ -160,6 +160,9 @@ test('the site offers the skills that come with the application, with every file
     const read = async (path: string) => (await fetch(own.address + path)).json()
     const { total, owners }: SkillIndex = await read('/skills/index.json')
     const { skills }: SkillPage = await read('/api/skills')
+    expect((await read('/api/skills?q=EXCEL')).skills).toContainEqual(
+      expect.objectContaining({ name: 'spreadsheets' }),
+    )
     expect([skills.length, owners]).toEqual([total, [{ name: 'zenthari', count: total }]])
     for (const skill of skills) {
       const { files, skipped, github } = await read(

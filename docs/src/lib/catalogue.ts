@@ -49,7 +49,9 @@ export async function findSkills({ page, q, owner }: SkillQuery): Promise<SkillP
   const found = skills.filter(
     (skill) =>
       (!owner || skill.owner === owner) &&
-      [skill.name, skill.owner, skill.repo].some((text) => text.toLowerCase().includes(sought)),
+      [skill.name, skill.owner, skill.repo, skill.description ?? ''].some((text) =>
+        text.toLowerCase().includes(sought),
+      ),
   )
   const totalPages = Math.ceil(found.length / PAGE_SIZE)
   const served = Math.min(page, Math.max(totalPages, 1))

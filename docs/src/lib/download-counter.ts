@@ -47,13 +47,14 @@ export function getDb(): DatabaseSync {
 
 /** One statement, so that servers that share the folder lose no count either. */
 export function recordSkillDownload(skillId: string, skillName: string, category: string): void {
+  const now = Date.now()
   getDb()
     .prepare(`
       INSERT INTO skills_downloads VALUES (:id, :skillId, :skillName, :category, 1, :now, :now, :now)
       ON CONFLICT (skill_id) DO UPDATE SET
         download_count = download_count + 1, last_downloaded_at = :now, updated_at = :now
     `)
-    .run({ id: `${skillId}-${Date.now()}`, skillId, skillName, category, now: Date.now() })
+    .run({ id: `${skillId}-${now}`, skillId, skillName, category, now })
 }
 
 export function getSkillsDownloads(): SkillDownloadRecord[] {

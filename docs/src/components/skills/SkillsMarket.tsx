@@ -87,7 +87,7 @@ export function SkillsMarket({ index, drawn, linked }: SkillsMarketProps) {
             skills={list.skills}
             chosen={chosen}
             downloading={running}
-            choose={(skill) => setChosen(skill === chosen ? undefined : skill)}
+            choose={(skill) => setChosen(skill.id === chosen?.id ? undefined : skill)}
             download={download}
           />
         )}
