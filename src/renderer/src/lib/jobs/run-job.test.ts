@@ -40,6 +40,7 @@ async function loadParts() {
     ...(await import('../../stores/provider-store.ts')),
     ...(await import('../../stores/settings-store.ts')),
     ...(await import('../../base/ipc/ipc-client.ts')),
+    ...(await import('../agent/answer-again.ts')),
     ...(await import('../agent/runs.ts')),
     ...(await import('../agent/send-message.ts')),
     ...(await import('../tools/families.ts')),
@@ -250,6 +251,15 @@ test('a result for a conversation that is at work comes once it rests', async ()
   await parts.sendMessage('Thanks', [], undefined, sessionId)
   await soon(() => expect(JSON.stringify(messages().at(-1)?.content)).toContain('You are welcome.'))
   expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain('Three letters.')
+
+  // Who words a message differently loses its answer, and no result that came since.
+  play([[{ text: 'Four letters.' }]], [[{ text: 'Any time.' }]])
+  await carryOut({ sessionId, deliveryMode: 'session' })
+  await soon(() => expect(messages()).toHaveLength(4))
+  await parts.editAndResend('Thank you')
+  const said = () =>
+    messages().map(({ content }) => /(Three|Four|Thank|Any) \w+/.exec(JSON.stringify(content))?.[0])
+  await soon(() => expect(said()).toEqual(['Three letters', 'Four letters', 'Thank you', 'Any time']))
 })
 
 test('a stopped run and a deleted job leave no agent at work, and the job can run again at once', async () => {
