@@ -54,19 +54,31 @@ test('the tray icon brings a hidden window back and quits the application', asyn
   })
 
   const menu = await panel.bus.proxy(destination, '/MenuBar')
-  const [, [, , entries]] = await menu.GetLayout(0, -1, [])
-  expect(entries).toEqual([
-    [1, { label: 'Show App' }, []],
+  const readMenu = async () => {
+    const [, [, , entries]] = await menu.GetLayout(0, -1, [])
+    return entries
+  }
+  const named = (show: string, exit: string) => [
+    [1, { label: show }, []],
     [2, { type: 'separator' }, []],
-    [3, { label: 'Exit' }, []],
-  ])
+    [3, { label: exit }, []],
+  ]
+  // In the language of the window, and in another one as soon as its user chooses that.
+  await expect.poll(readMenu, SOON).toEqual(named('显示窗口', '退出'))
+  const redrawn = Promise.withResolvers<void>()
+  await menu.$watch('LayoutUpdated', () => redrawn.resolve())
+  const page = await app.page()
+  await page.keyboard.press('Control+,')
+  await page.getByRole('combobox', { name: 'Language' }).click()
+  await page.getByRole('option', { name: 'English' }).click()
+  await redrawn.promise
+  expect(await readMenu()).toEqual(named('Show App', 'Exit'))
 
   const isVisible = async () => (await display.windows()).includes('Zenthari')
   await vi.waitFor(async () => expect(await isVisible()).toBe(true), SOON)
   await display.press('alt+F4')
   await vi.waitFor(async () => expect(await isVisible()).toBe(false), SOON)
   // What a job has to say reaches the user there too.
-  const page = await app.page()
   await page.evaluate(() => {
     const System = Notification
     globalThis.Notification = class extends System {

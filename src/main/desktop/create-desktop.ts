@@ -1,4 +1,5 @@
 /** The desktop as it is here: a browser window, the system's tray where it has one, and the user's programs. */
+import type { TrayMenuNames } from '#shared/services/main-window.ts'
 import type { Channel } from '../channel/channel.ts'
 import { isInstalled } from '../installation.ts'
 import { requireBrowser } from './browser/find-browser.ts'
@@ -20,6 +21,8 @@ interface DesktopNeeds {
 export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
   let appWindow: Promise<AppWindow> | undefined
   let trayIcon: TrayIcon | undefined
+  /** Until the page has said them in the user's language. */
+  let menuNames: TrayMenuNames = { show: 'Show App', exit: 'Exit' }
 
   const showWindow = () => {
     appWindow
@@ -58,10 +61,16 @@ export function createDesktop({ channel, quit }: DesktopNeeds): Desktop {
       await appWindow
       // What the window can do without is loaded behind it.
       const { showTrayIcon } = await import('./tray/tray.ts')
-      trayIcon = await showTrayIcon({ onShow: showWindow, onExit: quit })
+      trayIcon = await showTrayIcon({ names: () => menuNames, onShow: showWindow, onExit: quit })
+      // The page may have said them while the icon was on its way.
+      trayIcon?.redrawMenu()
       return true
     },
     hasTrayIcon: () => trayIcon !== undefined,
+    nameTrayMenu(names) {
+      menuNames = names
+      trayIcon?.redrawMenu()
+    },
     showWindow,
     window: {
       minimize: async () => (await getOpenWindow())?.bounds.minimize(),

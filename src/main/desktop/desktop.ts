@@ -2,6 +2,7 @@
  * What the application needs of the desktop it runs on. Everything behind this interface knows how that is
  * done; nothing in front of it does.
  */
+import type { TrayMenuNames } from '#shared/services/main-window.ts'
 import type { PickPath } from './dialogs/file-dialogs.ts'
 
 export interface Desktop {
@@ -9,6 +10,7 @@ export interface Desktop {
   openWindow(address: string): Promise<boolean>
   /** Whether the user can quit the application there. */
   hasTrayIcon(): boolean
+  nameTrayMenu(names: TrayMenuNames): void
   /** Brings the window back from wherever it is, in front of the others. */
   showWindow(): void
   window: {

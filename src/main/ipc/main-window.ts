@@ -10,6 +10,7 @@ export function registerMainWindowHandlers({ channel, desktop, quit }: Host): vo
     // The page hears the answer first.
     quit: () => void setTimeout(quit),
     isMaximized: () => desktop.window.isMaximized(),
+    nameTrayMenu: (names) => desktop.nameTrayMenu(names),
     getFilePath: ({ offer }) => desktop.window.getFilePath(offer),
   })
 }

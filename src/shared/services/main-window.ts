@@ -10,11 +10,18 @@ export interface MainWindow {
   /** Ends the application. */
   quit(): void
   isMaximized(): boolean
+  /** In the user's language, which the page knows. */
+  nameTrayMenu(names: TrayMenuNames): void
   /**
    * The real path of a file that the user dropped on the window or chose in it: the page puts it among
    * `OFFERED_FILES` and names it here. Null when the browser does not know, or shows no window of ours.
    */
   getFilePath(args: { offer: string }): string | null
+}
+
+export interface TrayMenuNames {
+  show: string
+  exit: string
 }
 
 /** The page's global map from which the host may take files. */

@@ -9,23 +9,27 @@ export interface MenuEntry {
 
 type VariantClass = typeof Variant
 
-/** Entries are numbered from 1; the menu itself is 0. The menu never changes, so its revision stays the same. */
-const REVISION = 1
+/** Entries are numbered from 1; the menu itself is 0. */
+export interface TrayMenu {
+  entries(): MenuEntry[]
+  /** Grows with each change, by which panels know that they have to draw it again. */
+  revision: number
+}
 
-export function describeMenu(entries: MenuEntry[], Variant: VariantClass): InterfaceDefinition {
+export function describeMenu(menu: TrayMenu, Variant: VariantClass): InterfaceDefinition {
   const properties = (id: number): Record<string, Variant> => {
     if (id === 0) return { 'children-display': new Variant('s', 'submenu') }
-    const label = entries[id - 1]?.label
+    const label = menu.entries()[id - 1]?.label
     return label ? { label: new Variant('s', label) } : { type: new Variant('s', 'separator') }
   }
   const layout = (id: number) => [id, properties(id), []]
   const wholeLayout = () => [
     0,
     properties(0),
-    entries.map((_, index) => new Variant('(ia{sv}av)', layout(index + 1))),
+    menu.entries().map((_, index) => new Variant('(ia{sv}av)', layout(index + 1))),
   ]
   const follow = (id: number, event: string) => {
-    if (event === 'clicked') entries[id - 1]?.onClick?.()
+    if (event === 'clicked') menu.entries()[id - 1]?.onClick?.()
   }
 
   return {
@@ -41,7 +45,7 @@ export function describeMenu(entries: MenuEntry[], Variant: VariantClass): Inter
         in: { parentId: 'i', recursionDepth: 'i', propertyNames: 'as' },
         out: { revision: 'u', layout: '(ia{sv}av)' },
         handler: ({ parentId }: { parentId: number }) => ({
-          revision: REVISION,
+          revision: menu.revision,
           layout: parentId === 0 ? wholeLayout() : layout(parentId),
         }),
       },
@@ -49,7 +53,10 @@ export function describeMenu(entries: MenuEntry[], Variant: VariantClass): Inter
         in: { ids: 'ai', propertyNames: 'as' },
         out: { properties: 'a(ia{sv})' },
         handler: ({ ids }: { ids: number[] }) =>
-          (ids.length ? ids : [0, ...entries.map((_, index) => index + 1)]).map((id) => [id, properties(id)]),
+          (ids.length ? ids : [0, ...menu.entries().map((_, index) => index + 1)]).map((id) => [
+            id,
+            properties(id),
+          ]),
       },
       GetProperty: {
         in: { id: 'i', name: 's' },

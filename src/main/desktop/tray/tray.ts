@@ -5,14 +5,19 @@
  */
 import { readFileSync } from 'node:fs'
 import type { InterfaceDefinition, MessageBus } from 'dbus-native'
+import type { TrayMenuNames } from '#shared/services/main-window.ts'
 import { readPixels } from './png-pixels.ts'
-import { describeMenu, type MenuEntry } from './tray-menu.ts'
+import { describeMenu, type TrayMenu } from './tray-menu.ts'
 
 export interface TrayIcon {
+  /** The names in its menu are others now. */
+  redrawMenu(): void
   remove(): Promise<void>
 }
 
 interface TrayActions {
+  /** The page may say them in another language at any time. */
+  names(): TrayMenuNames
   onShow(): void
   onExit(): void
 }
@@ -22,7 +27,7 @@ const WATCHER = 'org.kde.StatusNotifierWatcher'
 const MENU_PATH = '/MenuBar'
 
 /** Answers nothing where no panel shows such icons. */
-export async function showTrayIcon({ onShow, onExit }: TrayActions): Promise<TrayIcon | undefined> {
+export async function showTrayIcon({ names, onShow, onExit }: TrayActions): Promise<TrayIcon | undefined> {
   if (process.platform !== 'linux' || !process.env.DBUS_SESSION_BUS_ADDRESS) return undefined
   const { default: dbus } = await import('dbus-native')
   const bus = dbus.sessionBus({ timeout: 5000 })
@@ -32,13 +37,13 @@ export async function showTrayIcon({ onShow, onExit }: TrayActions): Promise<Tra
       await bus.close()
       return undefined
     }
-    const entries: MenuEntry[] = [
-      { label: 'Show App', onClick: onShow },
-      {},
-      { label: 'Exit', onClick: onExit },
-    ]
+    const menu: TrayMenu = {
+      revision: 1,
+      entries: () => [{ label: names().show, onClick: onShow }, {}, { label: names().exit, onClick: onExit }],
+    }
+    const drawnMenu = dbus.defineInterface(describeMenu(menu, dbus.Variant))
     await bus.export('/StatusNotifierItem', dbus.defineInterface(describeItem(onShow)))
-    await bus.export(MENU_PATH, dbus.defineInterface(describeMenu(entries, dbus.Variant)))
+    await bus.export(MENU_PATH, drawnMenu)
     const { name } = await bus.ownName(`org.kde.StatusNotifierItem-${process.pid}-1`)
     await register(bus, name)
     // A panel that was restarted starts with an empty list.
@@ -47,7 +52,13 @@ export async function showTrayIcon({ onShow, onExit }: TrayActions): Promise<Tra
       if (member !== 'NameOwnerChanged' || body?.[0] !== WATCHER || !body[2]) return
       register(bus, name).catch((error) => console.error('[Desktop] The new panel took no tray icon:', error))
     })
-    return { remove: () => bus.close() }
+    return {
+      redrawMenu() {
+        menu.revision++
+        drawnMenu.emit.LayoutUpdated?.(menu.revision, 0)
+      },
+      remove: () => bus.close(),
+    }
   } catch (error) {
     console.error('[Desktop] There is no tray icon:', error)
     await bus.close()

@@ -284,7 +284,7 @@ test('a copy and a restored conversation are stored like any other', async () =>
   const stored = (wanted: string | null) =>
     page.store.getState().sessions.find((session) => session.id === wanted)
   expect(stored(id)).toMatchObject({ ...fields, mode: 'tavrin', pinned: true, sshConnectionId: 'host' })
-  expect(stored(copy)).toMatchObject({ ...fields, title: 'Notes (copy)', mode: 'tavrin', pinned: false })
+  expect(stored(copy)).toMatchObject({ ...fields, title: 'Notes（副本）', mode: 'tavrin', pinned: false })
   expect(stored(copy)?.sshConnectionId).toBeUndefined()
   expect([await storedTexts(id), await storedTexts(copy ?? '')]).toEqual([['Remember'], ['Remember']])
 

@@ -18,6 +18,7 @@ import {
   type Session,
   UNTITLED,
 } from './chat/session.ts'
+import { shownTitle } from './chat/shown-title.ts'
 import { adoptModel, dropSideData, showSideData } from './chat/side-data.ts'
 import {
   activate,
@@ -215,7 +216,8 @@ export const useChatStore = createCalmStore<ChatState & ChatActions>((set, get) 
       const source = find(sessionId)
       // When the messages could not be loaded, a copy would silently lack them.
       if (!source || !isFullyLoaded(source)) return null
-      const copy = copySession(source)
+      const title = texts.t('sidebar.copyOf', { ns: 'layout', title: shownTitle(source.title) })
+      const copy = copySession(source, title)
       set((state) => addSession(state, copy))
       database.createSession(copy)
       database.replaceMessages(copy)

@@ -3,6 +3,7 @@
 import { commandGroups } from '../../features/commands.ts'
 import type { commandPalette as texts } from '../../locales/en/layout/command-palette.ts'
 import type { Session } from '../../stores/chat/session.ts'
+import { shownTitle } from '../../stores/chat/shown-title.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { modes } from '../layout/modes.ts'
 import { sessionOnScreen } from '../layout/session-on-screen.ts'
@@ -62,7 +63,7 @@ function otherSessions(): PaletteItem[] {
     .filter(({ id }) => id !== shown?.id)
     .map((session) => ({
       id: session.id,
-      label: session.title,
+      label: shownTitle(session.title),
       icon: modes.find(({ value }) => value === session.mode)?.icon ?? modes[0].icon,
       session,
       run: () => openSession(session.id),

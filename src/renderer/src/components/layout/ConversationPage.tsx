@@ -4,6 +4,7 @@ import { useShallow } from 'zustand/react/shallow'
 import { sidePanels } from '../../features/side-panels.ts'
 import { useChatActions } from '../../hooks/use-chat-actions.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
+import { shownTitle } from '../../stores/chat/shown-title.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { hasTeamAtWork, useTeamStore } from '../../stores/team-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -36,7 +37,7 @@ function Conversation({ sessionId }: { sessionId: string }) {
   // Summing up a conversation is work as well, though no answer is written.
   const isRunning = useAgentStore((state) => state.runningSessions[sessionId] === 'running')
   const hasTeam = useTeamStore((state) => hasTeamAtWork(state, sessionId))
-  const title = useChatStore((state) => state.getActiveSession()?.title)
+  const title = useChatStore((state) => shownTitle(state.getActiveSession()?.title ?? ''))
   const path = useChatStore((state) => state.getActiveSession()?.workingFolder)
   const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)
   const folder = path ? { path, sshConnectionId } : undefined

@@ -37,7 +37,7 @@ test('the window follows the conversation on screen', async () => {
   openSession(first)
   await expect.poll(look).toEqual(['session', 'chat', true, 'Refactor — Zenthari'])
   chat.createSession('tavrin')
-  await expect.poll(look).toEqual(['session', 'tavrin', false, 'New Conversation — Zenthari'])
+  await expect.poll(look).toEqual(['session', 'tavrin', false, '新会话 — Zenthari'])
   chat.clearAllSessions()
   await expect.poll(look).toEqual(['home', 'tavrin', false, 'Zenthari'])
   for (const undo of undoings) undo()
@@ -98,7 +98,7 @@ test('what is chosen for a conversation waits until it begins, and touches no ot
 })
 
 test.each([
-  [{ pending: 2, subAgents: 'explorer', isStreaming: true }, '(2 pending) Refactor — Zenthari'],
+  [{ pending: 2, subAgents: 'explorer', isStreaming: true }, '(2 项待处理) Refactor — Zenthari'],
   [{ subAgents: 'explorer, reviewer', isStreaming: true }, '🧠 explorer, reviewer | Refactor — Zenthari'],
   [{ isStreaming: true }, '⏳ Refactor — Zenthari'],
   [{ sessionTitle: '', isStreaming: true }, '⏳ Zenthari'],

@@ -1,6 +1,8 @@
 /** The title of the window tells from afar how the agents stand. */
 import { findWaitingSessions } from '../../hooks/waiting-sessions.ts'
+import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
+import { shownTitle } from '../../stores/chat/shown-title.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useQuestionStore } from '../../stores/question-store.ts'
 import { runningSubAgentNames } from './title-bar/running-sub-agents.ts'
@@ -15,8 +17,8 @@ interface Standing {
 }
 
 export function windowTitle({ sessionTitle, pending, subAgents, isStreaming }: Standing): string {
-  const base = sessionTitle ? `${sessionTitle} — Zenthari` : 'Zenthari'
-  if (pending) return `(${pending} pending) ${base}`
+  const base = sessionTitle ? `${shownTitle(sessionTitle)} — Zenthari` : 'Zenthari'
+  if (pending) return `${texts.t('titleBar.pending', { ns: 'layout', count: pending })} ${base}`
   if (subAgents) return `🧠 ${subAgents} | ${base}`
   return isStreaming ? `⏳ ${base}` : base
 }
@@ -43,7 +45,9 @@ export function keepWindowTitle(): () => void {
     })
   }
   const stops = [useChatStore, useAgentStore, useQuestionStore].map(({ subscribe }) => subscribe(updateSoon))
+  texts.on('languageChanged', updateSoon)
   return () => {
+    texts.off('languageChanged', updateSoon)
     clearTimeout(timer)
     for (const stop of stops) stop()
   }

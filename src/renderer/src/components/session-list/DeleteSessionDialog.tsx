@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next'
+import { shownTitle } from '../../stores/chat/shown-title.ts'
 import { ConfirmDialog } from '../ui/ConfirmDialog.tsx'
 import { deleteSession } from './delete-session.ts'
 import { useRunningWork } from './running-work.ts'
@@ -16,7 +17,7 @@ export function DeleteSessionDialog({ target, onClose }: DeleteSessionDialogProp
     title: t('sidebar.deleteConversation'),
     description: (
       <>
-        {t('sidebar.deleteConfirm', { title: target.title })}
+        {t('sidebar.deleteConfirm', { title: shownTitle(target.title) })}
         {work.length > 0 && (
           <span className="mt-2 block text-danger">
             {t('sidebar.willBeStopped', { work: work.map((name) => t(`sidebar.${name}`)).join(', ') })}

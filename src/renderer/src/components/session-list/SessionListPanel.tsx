@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { exportAllSessions } from '../../lib/session-export/export-session.ts'
 import { selectSessionList } from '../../stores/chat/session-list.ts'
+import { shownTitle } from '../../stores/chat/shown-title.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { IconButton } from '../ui/Button.tsx'
@@ -27,10 +28,11 @@ export function SessionListPanel() {
   const filter = useDeferredValue(hasFilter ? typed : '')
 
   const { places, state } = useWordSearch(filter)
-  const found = useMemo(
-    () => (filter.trim() ? searchSessions(sessions, filter, places) : undefined),
-    [filter, sessions, places],
-  )
+  const found = useMemo(() => {
+    if (!filter.trim()) return undefined
+    const shown = sessions.map((session) => ({ ...session, title: shownTitle(session.title) }))
+    return searchSessions(shown, filter, places)
+  }, [filter, sessions, places])
   const listed = useMemo(
     () => (found ? sessions.filter(({ id }) => found.has(id)) : sessions),
     [found, sessions],

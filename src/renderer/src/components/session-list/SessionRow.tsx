@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import type { SessionStatus } from '../../stores/agent-store.ts'
 import type { ListedSession } from '../../stores/chat/session-list.ts'
+import { shownTitle } from '../../stores/chat/shown-title.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { BotIcon } from '../bots/PluginIcon.tsx'
 import { modes } from '../layout/modes.ts'
@@ -51,7 +52,8 @@ export const SessionRow = memo(function SessionRow({
   onEdit,
 }: SessionRowProps) {
   const { t } = useTranslation(['common', 'notices'])
-  const { id, title, mode, pinned, messageCount } = session
+  const { id, mode, pinned, messageCount } = session
+  const title = shownTitle(session.title)
   const row = useRef<HTMLLIElement>(null)
   const isOfBot = session.pluginId !== undefined
   const Icon = pinned ? Pin : (icon ?? modes.find(({ value }) => value === mode)?.icon ?? modes[0].icon)

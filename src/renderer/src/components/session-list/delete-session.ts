@@ -4,6 +4,7 @@ import { getPendingSessionMessages, replaceSessionPendingMessages } from '../../
 import { endSessionWork } from '../../lib/agent/run-control.ts'
 import { readWholeSession } from '../../lib/session-export/whole-session.ts'
 import { texts } from '../../locales/texts.ts'
+import { shownTitle } from '../../stores/chat/shown-title.ts'
 import { keepSideData } from '../../stores/chat/side-data.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -50,7 +51,7 @@ async function removeForAWhile(
     })
   } catch (error) {
     replaceSessionPendingMessages(sessionId, waiting)
-    const title = findSession(useChatStore.getState(), sessionId)?.title
+    const title = shownTitle(findSession(useChatStore.getState(), sessionId)?.title ?? '')
     const message = texts.t('sessionFiles.notDeleted', { ns: 'layout', title })
     toast.error(message, { description: errorMessage(error) })
   }

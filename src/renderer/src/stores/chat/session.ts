@@ -86,12 +86,12 @@ export function newSession(mode: WorkMode, choice: Partial<Session>): Session {
  * Belongs to no bot, is not pinned and not bound to a host, and only plans where its source does. Its messages are rows
  * of their own.
  */
-export function copySession(source: Session): Session {
-  const { title, icon, mode, workingFolder, providerId, modelId, planMode } = source
+export function copySession(source: Session, title: string): Session {
+  const { icon, mode, workingFolder, providerId, modelId, planMode } = source
   const messages = source.messages.map((message) => ({ ...endInterrupted(message), id: nanoid() }))
   return {
     ...newSession(mode, { providerId, modelId, planMode }),
-    title: `${title} (copy)`,
+    title,
     icon,
     workingFolder,
     messages,

@@ -2,8 +2,10 @@
  * Brings the reports of teammates to their lead: as a message in its own conversation, whichever one is on screen.
  * Reports that come close together make one message.
  */
+
 import { toast } from 'sonner'
 import { texts } from '../../../locales/texts.ts'
+import { shownTitle } from '../../../stores/chat/shown-title.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { hasActiveSessionRun } from '../runs.ts'
@@ -64,7 +66,7 @@ async function drainLeadMessages(sessionId: string, lead: Lead): Promise<void> {
     console.warn(
       `[Team] Auto-trigger limit reached (${MAX_AUTO_TRIGGERS}). ${reports.length} messages pending. Waiting for user input.`,
     )
-    const title = findSession(useChatStore.getState(), sessionId)?.title
+    const title = shownTitle(findSession(useChatStore.getState(), sessionId)?.title ?? '')
     toast.info(texts.t('teamWaits', { ns: 'notices', title }), {
       id: `team ${sessionId}`,
       description: texts.t('teamWaitsDescription', { ns: 'notices' }),

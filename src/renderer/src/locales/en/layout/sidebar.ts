@@ -17,6 +17,8 @@ export const sidebar = {
   pluginSessions: 'Plugin Sessions',
   pinned: 'pinned',
   renameSession: 'Rename session:',
+  untitled: 'New Conversation',
+  copyOf: '{{title}} (copy)',
   newChat: 'New Chat',
   importSession: 'Import session (JSON)',
   systemSettings: 'System Settings',

@@ -7,4 +7,6 @@ export const titleBar = {
   themeLight: 'Light',
   themeDark: 'Dark',
   language: 'Language',
+  showWindow: 'Show App',
+  pending: '({{count}} pending)',
 }

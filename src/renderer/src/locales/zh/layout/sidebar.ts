@@ -19,6 +19,8 @@ export const sidebar: typeof en.sidebar = {
   pluginSessions: '插件会话',
   pinned: '已置顶',
   renameSession: '重命名会话：',
+  untitled: '新会话',
+  copyOf: '{{title}}（副本）',
   newChat: '新建对话',
   importSession: '导入会话 (JSON)',
   systemSettings: '系统设置',

@@ -9,4 +9,6 @@ export const titleBar: typeof en.titleBar = {
   themeLight: '切换亮色',
   themeDark: '切换暗色',
   language: '语言',
+  showWindow: '显示窗口',
+  pending: '({{count}} 项待处理)',
 }
