@@ -400,6 +400,7 @@ test('a skill comes out of a repository whole, alone, and as it is there', async
     '',
     'https://github.com/open/skills/tree/main/skills/pdf',
     'git@github.com:open/skills.git',
+    'https://raw.githubusercontent.com/open/skills/main/skills/pdf/SKILL.md',
   ]) {
     const result = (await fetchSkill(github)) as SkillScanResult
     expect(result.files.map(({ name }) => name)).toEqual([
@@ -419,6 +420,17 @@ test('a skill comes out of a repository whole, alone, and as it is there', async
   host.refused.add('/open/skills/HEAD/skills/pdf/logo.png')
   expect(await fetchSkill()).toContain('logo.png could not be downloaded')
   expect(await app.invoke('SkillsService.cleanupTemp', { tempPath: skills })).toHaveProperty('error')
+})
+
+test('what the server cannot tell of one skill, it still tells of the others', async () => {
+  for (const name of ['a-broken', 'b-known']) {
+    await install(await makeFolder(name, { 'SKILL.md': 'x' }))
+    server.add(name, [{ path: 'SKILL.md', content: 'x' }], 'Li', new Date(Date.now() + 60_000))
+  }
+  server.broken.add('a-broken')
+  const answer = await app.invoke('SkillsService.checkAllSyncStatus')
+  expect(answer).toMatchObject({ states: { 'b-known': 'remote_updated' } })
+  expect(answer).not.toHaveProperty('states.a-broken')
 })
 
 test('a download that is given up ends, and leaves nothing behind', async () => {

@@ -9,6 +9,7 @@ import { listFiles, readPublished, takeFingerprint, toEntry } from './files.ts'
 import { deleteFolder, findSkill, installFolder, tidyUp } from './folders.ts'
 import { createSkill, listSkills, loadSkill, readSkill, requireSkill, saveSkill } from './library.ts'
 import { listDirectory } from './markets/directory.ts'
+import { isOutOfReach } from './markets/request.ts'
 import { downloadVersion, listShared, listVersions } from './markets/server.ts'
 import { carryOver, findSyncStatus, publishSkill } from './publishing.ts'
 import { findAside, putFolderAside, removeAllAside, removeAside } from './put-aside.ts'
@@ -110,8 +111,19 @@ export async function registerSkillHandlers(host: Host): Promise<void> {
     ),
     checkAllSyncStatus: answering(async (_, signal) => {
       const states: Record<string, SkillSyncStatus> = {}
-      // The first that fails ends it: a server that is silent once is silent for the others, too.
-      for (const { name } of await listSkills(new Set())) states[name] = await findStatus(name, signal)
+      for (const { name } of await listSkills(new Set())) {
+        try {
+          states[name] = await findStatus(name, signal)
+        } catch (error) {
+          // A server that is silent once is silent for the others, too.
+          if (isOutOfReach(error)) break
+          console.warn(
+            '[Skills] How a skill stands to the shared one is not known:',
+            name,
+            errorMessage(error),
+          )
+        }
+      }
       return { states }
     }, errorMessage),
     listPublished: answering(async ({ name }) => {

@@ -14,6 +14,8 @@ interface Published {
 export async function startSkillsServer(token = 'account-token') {
   const skills = new Map<string, Published[]>()
   const requests: string[] = []
+  /** Skills of which it answers what no program can read. */
+  const broken = new Set<string>()
   /** Accepts every connection and says nothing. */
   let isSilent = false
 
@@ -68,6 +70,8 @@ export async function startSkillsServer(token = 'account-token') {
     createServer(async (request, response) => {
       requests.push(`${request.method} ${request.url}`)
       if (isSilent) return
+      const [, , , name = ''] = (request.url ?? '').split('/')
+      if (broken.has(name)) return void response.writeHead(502).end('<h1>Bad gateway</h1>')
       response.setHeader('Content-Type', 'application/json')
       response.end(JSON.stringify(await answer(request)))
     }),
@@ -76,6 +80,7 @@ export async function startSkillsServer(token = 'account-token') {
     ...server,
     requests,
     skills,
+    broken,
     add,
     fallSilent: (silent = true) => {
       isSilent = silent

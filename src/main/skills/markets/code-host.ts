@@ -74,7 +74,10 @@ export async function fetchSkill(
     Array.from({ length: AT_ONCE }, async () => {
       for (let entry = waiting.shift(); entry; entry = waiting.shift()) await fetchEntry(entry)
     }),
-  )
+  ).finally(() => {
+    // One that is missing fails the skill, and nobody needs the others.
+    waiting.length = 0
+  })
   return { files: files.toSorted((one, other) => (one.path < other.path ? -1 : 1)), leftOut }
 }
 

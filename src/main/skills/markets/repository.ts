@@ -16,16 +16,17 @@ export const normalizeFolder = (path: string): string =>
     .trim()
     .replace(/^\/+|\/+$/g, '')
 
-/** Https and SSH form, with or without a branch and a folder behind it. */
+/** Https and SSH form, with or without a branch and a folder behind it, or the address of a file itself. */
 export function parseRepository(address: string): Repository | undefined {
-  const [, owner = '', name = '', rest = ''] =
+  const [, host = '', owner = '', name = '', rest = ''] =
     address
       .trim()
       .replace(BACKTICKS, '')
-      .match(/github\.com[/:]([^/?#]+)\/([^/?#]+)([^?#]*)/i) ?? []
+      .match(/(github\.com|raw\.githubusercontent\.com)[/:]([^/?#]+)\/([^/?#]+)([^?#]*)/i) ?? []
   const repo = name.replace(/\.git$/, '')
   if (!owner || !repo) return undefined
-  const [, folder = ''] = rest.match(/^\/(?:tree|blob)\/[^/]+\/(.+)$/) ?? []
+  const branch = /^raw/i.test(host) ? /^\/(?:refs\/heads\/)?[^/]+\/(.+)$/ : /^\/(?:tree|blob)\/[^/]+\/(.+)$/
+  const [, folder = ''] = rest.match(branch) ?? []
   return { owner, repo, folder: normalizeFolder(decode(folder)).replace(/\/?SKILL\.md$/i, '') }
 }
 

@@ -9,20 +9,21 @@ interface MarketRequest {
   /** Makes it a POST of JSON. */
   body?: object
   signal: AbortSignal
-  timeoutMs?: number
+  /** For so long nothing may arrive. What is large takes its time over a slow connection. */
+  silenceMs?: number
 }
 
 const LARGEST_BYTES = 50 * 1024 * 1024
-const LONGEST_MS = 30_000
+const LONGEST_SILENCE_MS = 30_000
 const MOST_REDIRECTS = 3
 
 /** Follows a server that has moved something within itself; the keys of a request go to nobody else. */
-export async function ask({ url, headers, body, signal, timeoutMs = LONGEST_MS }: MarketRequest) {
-  const silence = AbortSignal.timeout(timeoutMs)
+export async function ask({ url, headers, body, signal, silenceMs = LONGEST_SILENCE_MS }: MarketRequest) {
+  const silence = new AbortController()
   const limits = {
-    signal: AbortSignal.any([signal, silence]),
-    silenceMs: timeoutMs,
-    onSilence: () => undefined,
+    signal: AbortSignal.any([signal, silence.signal]),
+    silenceMs,
+    onSilence: () => silence.abort(),
   }
   let address = new URL(url)
   try {
@@ -53,10 +54,14 @@ export async function ask({ url, headers, body, signal, timeoutMs = LONGEST_MS }
     }
   } catch (error) {
     signal.throwIfAborted()
-    if (silence.aborted) throw failure('TIMEOUT', `${address.host} does not answer.`)
+    if (silence.signal.aborted) throw failure('TIMEOUT', `${address.host} does not answer.`)
     throw failure('UNREACHABLE', `${address.host} cannot be reached: ${describeFailure(error)}`)
   }
 }
+
+/** Nobody answers there, whatever is asked. */
+export const isOutOfReach = (error: unknown): boolean =>
+  ['NO_SERVER', 'TIMEOUT', 'UNREACHABLE'].includes(String(Object(error).code))
 
 export function parseJson(body: Buffer, from: string): Record<string, unknown> {
   try {

@@ -13,7 +13,7 @@ interface ServerRequest {
   signal: AbortSignal
   body?: object
   token?: string
-  timeoutMs?: number
+  silenceMs?: number
 }
 
 /** What the answer means stands in its fields, whatever its status. */
@@ -61,7 +61,7 @@ export async function listShared(
 
 /** When a skill was last published; undefined when the server has none of this name. */
 export async function findPublishedAt(name: string, signal: AbortSignal): Promise<string | undefined> {
-  const answer = await askServer(within(name), { signal, timeoutMs: SHORT_MS })
+  const answer = await askServer(within(name), { signal, silenceMs: SHORT_MS })
   if (!answer.success || !answer.skill) return undefined
   return asText(Object(answer.skill).updated_at)
 }
@@ -92,7 +92,7 @@ export async function downloadVersion(
 }
 
 export const publish = (name: string, token: string, body: object, signal: AbortSignal) =>
-  askServer(within(name, '/publish'), { signal, token, body, timeoutMs: 120_000 })
+  askServer(within(name, '/publish'), { signal, token, body, silenceMs: 120_000 })
 
 export const reasonOf = ({ error }: Record<string, unknown>, otherwise: string) => asText(error) || otherwise
 
