@@ -14,6 +14,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { putFolderAside, removeAside } from '#main/skills/put-aside.ts'
 import { scan } from '#main/skills/scan.ts'
 import { builtInSkills } from '#renderer/locales/en/layout/built-in-skills.ts'
+import { builtInSkills as inChinese } from '#renderer/locales/zh/layout/built-in-skills.ts'
 
 const SKILLS = 'resources/skills'
 let folder: string
@@ -454,5 +455,7 @@ describe('the folders', async () => {
     expect(listed.toSorted()).toEqual(described.toSorted())
     const shown = Object.entries(builtInSkills).map(([name, description]) => `${name}: ${description}`)
     expect(shown.toSorted()).toEqual(described.toSorted())
+    const found = skills.map(({ name, description_zh }: Record<string, string>) => [name, description_zh])
+    expect(Object.fromEntries(found)).toEqual(inChinese)
   })
 })

@@ -458,4 +458,6 @@ test('the directory lists with a key, and never mixes with the catalogue', async
     error: expect.stringContaining('API key'),
   })
   expect(await list({})).toMatchObject({ offline: { error: '' } })
+  // A Chinese window shows its descriptions in Chinese.
+  expect(await list({ query: '演示文稿' })).toMatchObject({ skills: [{ name: 'presentations' }] })
 })

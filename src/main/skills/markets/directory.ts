@@ -81,11 +81,12 @@ async function listCatalogue(
 ): Promise<MarketPage> {
   const text = await readFile(join(RESOURCES, 'skills-market', 'skills.json'), 'utf8').catch(unlessMissing)
   const sought = query.trim().toLowerCase()
+  // The window shows them in either language.
   const skills = asList(Object(JSON.parse(text ?? '{}')).skills)
-    .map(toSkill)
-    .filter(({ name, owner, description = '' }) =>
-      [name, owner, description].some((text) => text.toLowerCase().includes(sought)),
+    .filter(({ name, owner, description, description_zh }) =>
+      [name, owner, description, description_zh].some((text) => asText(text).toLowerCase().includes(sought)),
     )
+    .map(toSkill)
   return { total: skills.length, skills: skills.slice(offset, offset + limit), offline }
 }
 
