@@ -12,11 +12,11 @@ export type SkillsTab = 'shared' | 'installed' | 'market'
 
 interface SelectedSkill {
   name: string
-  /** Undefined while it is being read. */
-  content?: string
+  /** Undefined while it is being read. With changes of the user's, the text that they began with. */
+  content?: string | undefined
   files: SkillFileEntry[]
   /** Why it cannot be read. */
-  error?: string
+  error?: string | undefined
   /** What the user has made of the text; it stays through a preview. */
   edited?: string | undefined
   isEditing: boolean
@@ -91,26 +91,28 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
     async selectSkill(name) {
       set({ selected: name === null ? null : { name, files: [], isEditing: false } })
       if (name === null) return
-      const [text, list] = await Promise.all([
-        ipcClient.invoke('SkillsService.readSkill', { name }).catch(asFailed),
-        ipcClient.invoke('SkillsService.listSkillFiles', { name }).catch(asFailed),
-      ])
-      if (text.error !== undefined) return changeSelected(name, { error: text.error })
-      const edited = recallUnsaved(name)
-      const files = list.error === undefined ? list.files : []
-      changeSelected(name, { content: text.content, files, edited, isEditing: edited !== undefined })
+      const { content, error, files } = await readWhole(name)
+      const unsaved = error === undefined ? recallUnsaved(name) : undefined
+      changeSelected(name, {
+        content: unsaved?.origin ?? content,
+        error,
+        files,
+        edited: unsaved?.text,
+        isEditing: unsaved !== undefined,
+      })
     },
 
     async readAgain() {
       const { selected } = get()
-      if (selected?.content === undefined || hasEdits(selected)) return
+      // It is being read.
+      if (!selected || (selected.content === undefined && selected.error === undefined)) return
       const { name } = selected
-      const text = await ipcClient.invoke('SkillsService.readSkill', { name }).catch(asFailed)
+      const { content, error, files } = await readWhole(name)
       const now = get().selected
-      if (text.error !== undefined || hasEdits(now)) return
+      if (hasEdits(now)) return changeSelected(name, { files })
       // The field shows it, too.
-      const edited = now?.edited === undefined ? undefined : text.content
-      changeSelected(name, { content: text.content, edited })
+      const edited = now?.edited === undefined ? undefined : content
+      changeSelected(name, { content, error, files, edited })
     },
 
     setEditing(isEditing) {
@@ -121,9 +123,9 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
 
     setEditContent(edited) {
       const { selected } = get()
-      if (!selected) return
+      if (selected?.content === undefined) return
       changeSelected(selected.name, { edited })
-      keepUnsaved(selected.name, edited)
+      keepUnsaved(selected.name, { text: edited, origin: selected.content })
     },
 
     dropEdits() {
@@ -131,6 +133,7 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
       if (!selected) return
       changeSelected(selected.name, { edited: undefined, isEditing: false })
       keepUnsaved(selected.name, undefined)
+      void get().readAgain()
     },
 
     async saveSkill() {
@@ -171,6 +174,17 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
     },
   }
 })
+
+async function readWhole(name: string) {
+  const [text, list] = await Promise.all([
+    ipcClient.invoke('SkillsService.readSkill', { name }).catch(asFailed),
+    ipcClient.invoke('SkillsService.listSkillFiles', { name }).catch(asFailed),
+  ])
+  const files = list.error === undefined ? list.files : []
+  return text.error === undefined
+    ? { content: text.content, files, error: undefined }
+    : { content: undefined, files, error: text.error }
+}
 
 async function askMarket(
   request: { query: string; offset: number; isOffline: boolean },
