@@ -64,6 +64,11 @@ test('a folder becomes a skill, and is published once its owner has signed in an
     { created_by: 'kim', files: [{ path: 'SKILL.md', content: 'Lays out invoices' }] },
   ])
 
+  await page.getByRole('radio', { name: 'Shared Space' }).press('Space')
+  await page.getByRole('listitem').filter({ hasText: 'invoices' }).getByText('Installed').waitFor()
+  await page.getByRole('radio', { name: 'My Skills' }).press('Space')
+  await page.getByRole('button', { name: /^invoices/ }).click()
+
   server.add(
     'invoices',
     [{ path: 'SKILL.md', content: 'By somebody else' }],

@@ -1,6 +1,6 @@
 import { access, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { DIRECTORY_KEY, startCodeHost } from '../peers/skills/code-host.ts'
 import { startSkillsServer } from '../peers/skills/skills-server.ts'
@@ -26,10 +26,15 @@ beforeAll(async () => {
   })
   page = work.page
   skills = join(work.app.dataDir, 'skills')
+  await setMarkets({
+    skillsMarketUrl: host.address,
+    codeHostApiUrl: host.address,
+    codeHostFilesUrl: host.address,
+  })
 })
 afterAll(() => Promise.all([work.close(), server.close(), host.close()]))
 
-/** The settings name no market until a test does. */
+/** The settings name no skills server until a test does. */
 async function setMarkets(markets: object): Promise<void> {
   const path = join(work.app.dataDir, 'settings.json')
   await writeFile(path, JSON.stringify({ ...JSON.parse(await readFile(path, 'utf8')), ...markets }))
@@ -125,9 +130,31 @@ test('without a server the page opens on the own skills, however slow the machin
   work.app.process.kill('SIGCONT')
   await page.getByRole('button', { name: /^order report/ }).click()
   await page.getByText('Run `node scripts/report.mjs`.').waitFor()
+  // Nobody has to sign in first to learn that.
+  await page.getByRole('button', { name: 'Publish to shared' }).click()
+  await page.getByText('No skills server is set').waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
   await page.getByRole('radio', { name: 'Shared Space' }).focus()
   await page.keyboard.press('Space')
-  await page.getByText('No skills server is set').waitFor()
+  await page.getByRole('region', { name: 'Shared Space' }).getByText('No skills server is set').waitFor()
+})
+
+test('what is sought in the market stands in its field, and goes with a new list', async () => {
+  host.entries.push({ name: 'alpha', author: 'a' }, { name: 'beta', author: 'b' })
+  await page.getByRole('radio', { name: 'Skills Market' }).press('Space')
+  const [alpha, beta] = ['alpha', 'beta'].map((name) => page.getByText(name, { exact: true })) as [
+    Locator,
+    Locator,
+  ]
+  await beta.waitFor()
+  const search = page.getByRole('textbox', { name: 'Search skills...' })
+  await search.fill('alpha')
+  await beta.waitFor({ state: 'detached' })
+  await alpha.waitFor()
+  await page.getByRole('button', { name: 'Conversations' }).click()
+  await page.getByRole('button', { name: 'Skills', exact: true }).click()
+  await beta.waitFor()
+  expect(await search.inputValue()).toBe('')
 })
 
 test('a dangerous skill is shown as what it is, and one that passed is installed and changed', async () => {
@@ -139,14 +166,7 @@ test('a dangerous skill is shown as what it is, and one that passed is installed
     'skills/good/template.bin': Buffer.from([0, 255]),
   })
   for (const name of ['helper', 'good']) host.entries.push({ name, author: 'open', repo: 'skills', stars: 1 })
-  await setMarkets({
-    skillsMarketUrl: host.address,
-    codeHostApiUrl: host.address,
-    codeHostFilesUrl: host.address,
-    skillsServerUrl: server.address,
-  })
-  await page.getByRole('radio', { name: 'Skills Market' }).focus()
-  await page.keyboard.press('Space')
+  await setMarkets({ skillsServerUrl: server.address })
   await page.getByRole('button', { name: 'Refresh', exact: true }).click()
 
   // How often it was installed nobody knows, and its stars are no ranking.
@@ -197,12 +217,12 @@ test('a dangerous skill is shown as what it is, and one that passed is installed
   await page.getByText('Be kinder.').waitFor()
   await page.getByRole('button', { name: /^order report/ }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
-  // Neither a reload takes it away.
+  // Neither a reload takes it away, nor is what was written meanwhile forgotten.
+  await writeFile(join(skills, 'good', 'SKILL.md'), 'By an agent')
   await page.reload()
   await page.getByRole('button', { name: 'Skills', exact: true }).click()
   await page.getByRole('radio', { name: 'My Skills' }).press('Space')
   await page.getByRole('button', { name: /^good/ }).click()
-  await writeFile(join(skills, 'good', 'SKILL.md'), 'By an agent')
   const save = page.getByRole('button', { name: 'Save', exact: true })
   await save.click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()

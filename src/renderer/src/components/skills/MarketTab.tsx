@@ -100,7 +100,7 @@ function Cards({ market, list }: { market: MarketName; list: MarketList }) {
             key={skill.id}
             skill={skill}
             isInstalled={isInstalled(skill)}
-            syncState={market === 'shared' ? syncStates[skill.name] : undefined}
+            syncState={market === 'shared' && isInstalled(skill) ? syncStates[skill.name] : undefined}
             onInstall={() => void (market === 'shared' ? installShared(skill) : installFromMarket(skill))}
           />
         ))}

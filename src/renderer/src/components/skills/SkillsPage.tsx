@@ -83,6 +83,12 @@ function MarketSearch({ market }: { market: MarketName }) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
   const asked = useSkillsStore(({ lists }) => lists[market].query)
   const [query, setQuery] = useState(asked)
+  const [lastAsked, setLastAsked] = useState(asked)
+  // The list was loaded anew, for other words than those that stand here.
+  if (asked !== lastAsked) {
+    setLastAsked(asked)
+    setQuery(asked)
+  }
   const [isComposing, setComposing] = useState(false)
   useEffect(() => {
     if (isComposing || query === useSkillsStore.getState().lists[market].query) return

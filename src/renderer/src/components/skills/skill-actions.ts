@@ -39,6 +39,8 @@ export async function chooseTab(tab: SkillsTab): Promise<void> {
   if (store().activeTab === tab || !(await mayLeave())) return
   void store().selectSkill(null)
   store().setActiveTab(tab)
+  // What was published meanwhile is in it, too.
+  if (tab !== 'installed') void store().loadMarket(tab, { query: '' })
 }
 
 export async function addFromFolder(): Promise<void> {
@@ -89,15 +91,24 @@ export async function openFolder(name: string): Promise<void> {
   if (error !== undefined) toast.error(t('notOpened'), { description: error })
 }
 
+/** Tells the user so when there is no place to share skills; the settings may name one since the list was asked for. */
+async function hasServer(): Promise<boolean> {
+  if (store().lists.shared.isUnset) await store().loadMarket('shared')
+  const { isUnset } = store().lists.shared
+  if (isUnset) toast.error(t('noServer'), { description: t('noServerDesc') })
+  return !isUnset
+}
+
 /** With the newest shared text, or an earlier one. The dialog of the install says what is lost. */
 export async function syncSkill(name: string, version?: number): Promise<void> {
-  if (!(await mayLeave())) return
+  if (!(await hasServer()) || !(await mayLeave())) return
   // A notice that offers it may outlive the page on which its dialog stands.
   useUIStore.getState().openSkillsPage()
   await replaceSkill(name, version)
 }
 
 export async function publishSkill(name: string): Promise<void> {
+  if (!(await hasServer())) return
   const token = await authApi.getToken().catch(() => null)
   if (!token) return useAuthStore.getState().openLoginDialog('publish')
   // Only what was changed: the file may have been written elsewhere since it was read.

@@ -63,7 +63,7 @@ export const skillsPage: typeof en.skillsPage = {
   versionRestoreFailed: '恢复版本失败',
   versionContent: '版本内容',
   back: '返回',
-  marketDescription: '在官方市场发现并安装技能',
+  marketDescription: '在 SkillsMP 市场发现并安装技能',
   skillFiles: '技能文件',
   noFiles: '暂无文件',
   cancel: '取消',
