@@ -13,6 +13,7 @@ import { type BotList, getBotFolder } from './bot-list.ts'
 import { findCommand } from './commands/commands.ts'
 import { findConversation, keyOfChat } from './conversations.ts'
 import { createTurns } from './in-turn.ts'
+import { joinText } from './pictures.ts'
 import type { IncomingMessage, MessageHead } from './platform.ts'
 import type { RunningBot } from './running-bot.ts'
 
@@ -24,6 +25,8 @@ const LONGEST_STOP_MS = 2000
 const KNOWN_MESSAGES = 2000
 /** No chat of people is as busy. More would only keep the other bots, and the disk, from their work. */
 const MOST_A_MINUTE = 600
+/** Of their pictures, with which they wait in the page until the chat's answer under way has ended. */
+const MOST_BYTES_A_MINUTE = 200 * 1024 * 1024
 
 interface Source {
   running: RunningBot
@@ -126,6 +129,7 @@ export function createRouter(channel: Channel, list: BotList) {
     listenTo(source: Source) {
       let minute = 0
       let heard = 0
+      let bytes = 0
       return (
         head: MessageHead,
         read: () => IncomingMessage | undefined | Promise<IncomingMessage | undefined>,
@@ -138,15 +142,21 @@ export function createRouter(channel: Channel, list: BotList) {
           // All of them, where the clock of this machine is wrong.
           return console.warn(`[AutoReply] A message of ${new Date(timestamp)} is too old.`)
         const now = Math.floor(Date.now() / 60_000)
-        if (now !== minute) [minute, heard] = [now, 0]
+        if (now !== minute) [minute, heard, bytes] = [now, 0, 0]
         if (++heard === MOST_A_MINUTE)
           console.warn(`[AutoReply] ${id} gets too many messages; the rest of this minute is left out.`)
         if (heard >= MOST_A_MINUTE) return
         inTurn(key, async () => {
           const message = await read()
-          if (message) await route(source, message)
+          for (const { base64 } of message?.images ?? []) bytes += base64.length
+          if (message) await route(source, bytes > MOST_BYTES_A_MINUTE ? withoutPictures(message) : message)
         }).catch((error) => console.error('[AutoReply] Failed to route incoming message:', error))
       }
     },
   }
 }
+
+const withoutPictures = ({ images, content, ...message }: IncomingMessage): IncomingMessage => ({
+  ...message,
+  content: joinText(content, images?.length ? '[User sent an image, but there were too many at once]' : ''),
+})

@@ -3,8 +3,8 @@ import { ask, type PlatformRequest } from './request.ts'
 
 /** As many as anybody sends at once. */
 const MOST_PICTURES = 20
-/** Of one message: model servers take little more in a whole request. */
-const MOST_BYTES = 20 * 1024 * 1024
+/** Of one message. The page makes them smaller. */
+const MOST_BYTES = 50 * 1024 * 1024
 
 /** A picture that cannot be had is told in the text, so that the agent does not speak as if there were none. */
 export async function readPictures(

@@ -65,7 +65,7 @@ test('whoever may not reach the own network does not, whatever a name meant a mo
 })
 
 test('what a platform says in the place of a picture is none, and neither is more than a message may hold', async () => {
-  const size = 11 * 1024 * 1024
+  const size = 26 * 1024 * 1024
   answers['/photo'] = (response) =>
     response.writeHead(200, { 'content-type': 'image/jpeg' }).end(Buffer.alloc(size))
   answers['/refusal'] = (response) =>

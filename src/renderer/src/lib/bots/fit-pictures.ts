@@ -4,31 +4,47 @@
  */
 import type { PluginImage } from '#shared/services/bots.ts'
 import { drawElsewhere } from '../../base/drawing-room.ts'
+import { fromBase64 } from '../../base/from-base64.ts'
 import { toBase64 } from '../../base/to-base64.ts'
 
-/** In base64. Smaller ones go as they are. */
-const SMALL = 1024 * 1024
+/** Smaller ones go as they are. */
+const SMALL_BYTES = 800_000
+/** In base64 it is a third more, and some take 5 MB. */
+const MOST_BYTES = 3_500_000
+/** Such a file begins with it. */
+const JPEG = 0xff
 /** No model looks closer. */
 const LONGEST_SIDE = 2000
 
 export async function fitPictures(images: PluginImage[], signal: AbortSignal): Promise<PluginImage[]> {
   const fitting: PluginImage[] = []
-  for (const image of images)
-    fitting.push(image.base64.length > SMALL ? await makeSmaller(image, signal) : image)
+  for (const image of images) {
+    const bytes = fromBase64(image.base64)
+    const smaller = bytes.length > SMALL_BYTES && (await makeSmaller(bytes, image.mediaType, signal))
+    fitting.push(smaller || image)
+  }
   return fitting
 }
 
-async function makeSmaller(image: PluginImage, signal: AbortSignal): Promise<PluginImage> {
-  const { base64, mediaType } = image
+/** Undefined where the browser cannot: the model's server may take it as it is. */
+async function makeSmaller(
+  bytes: Uint8Array<ArrayBuffer>,
+  mediaType: string,
+  signal: AbortSignal,
+): Promise<PluginImage | undefined> {
+  const draw = async (type: string) => {
+    const drawn = await drawElsewhere(new Blob([bytes], { type }), LONGEST_SIDE, signal)
+    return drawn === 'tooLong' ? undefined : drawn?.picture
+  }
   try {
-    const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
-    const drawn = await drawElsewhere(new Blob([bytes], { type: mediaType }), LONGEST_SIDE, signal)
-    if (!drawn || drawn === 'tooLong') return image
-    const { picture } = drawn
-    return picture.size < bytes.length ? { base64: await toBase64(picture), mediaType: picture.type } : image
+    // Not every platform tells what it is.
+    let picture = await draw(bytes[0] === JPEG ? 'image/jpeg' : mediaType)
+    // A photo is far smaller as JPEG, which knows nothing transparent.
+    if (picture && picture.size > MOST_BYTES) picture = await draw('image/jpeg')
+    if (!picture || picture.size >= bytes.length) return undefined
+    return { base64: await toBase64(picture), mediaType: picture.type }
   } catch (error) {
-    // Its model's server may take it as it is.
     if (!signal.aborted) console.warn('[PluginAutoReply] A picture could not be made smaller:', error)
-    return image
+    return undefined
   }
 }

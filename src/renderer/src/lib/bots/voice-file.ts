@@ -1,4 +1,5 @@
 /** A recording in a form that transcription services take: as it is, or as a WAV file. */
+import { fromBase64 } from '../../base/from-base64.ts'
 import { countOpusMs } from './opus-length.ts'
 
 const TAKEN = new Set(
@@ -25,7 +26,7 @@ export const normalizeMediaType = (type = '') => (type.split(';')[0] ?? '').trim
 
 /** Undefined for a recording that is too long. */
 export async function toUpload(base64: string, mediaType: string): Promise<File | undefined> {
-  const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
+  const bytes = fromBase64(base64)
   const found = detectAudioMediaType(bytes)
   // What the bytes are counts, whatever the platform calls them.
   const type = found ?? mediaType
