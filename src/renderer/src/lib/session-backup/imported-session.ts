@@ -32,7 +32,7 @@ export function toSession(candidate: Candidate, takenIds: Set<string>, now: numb
     title: typeof title === 'string' && title.trim() ? title : UNTITLED,
     mode: MODES.includes(mode) ? (mode as Session['mode']) : 'chat',
     pinned: pinned === true,
-    planMode: planMode === true,
+    ...(planMode === true && { planMode }),
     createdAt: toTime(createdAt, now),
     updatedAt: toTime(updatedAt, now),
     messages,
