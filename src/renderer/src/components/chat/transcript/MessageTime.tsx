@@ -1,7 +1,9 @@
-/** Made once: it takes longer than drawing a short message. */
-const clock = new Intl.DateTimeFormat([], { hour: '2-digit', minute: '2-digit' })
+import { useTranslation } from 'react-i18next'
+import { formatDate } from '../../jobs/format.ts'
 
 /** When a message was written; under the pointer only, outside the column. */
 export function MessageTime({ at }: { at: number }) {
-  return <span className="under-pointer">{clock.format(at)}</span>
+  // Drawn again with another language.
+  useTranslation()
+  return <span className="under-pointer">{formatDate(at, 'time')}</span>
 }

@@ -51,7 +51,7 @@ export function PluginConfigPanel({ plugin: stored }: { plugin: PluginInstance }
         <PluginIcon icon={descriptor?.icon} size={24} />
         <div className="min-w-0 flex-1">
           <h3 className="truncate">{name}</h3>
-          <small className="truncate">{descriptor?.description ?? type}</small>
+          <small className="truncate">{descriptor ? t(`describe.${type as 'feishu-bot'}`) : type}</small>
         </div>
         <Switch
           aria-label={t('enabled')}

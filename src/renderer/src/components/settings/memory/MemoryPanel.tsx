@@ -8,7 +8,7 @@ import { PanelHeading } from '../page/PanelHeading.tsx'
 import { useMemoryFile } from './use-memory-file.ts'
 
 export function MemoryPanel() {
-  const { t } = useTranslation('settings', { keyPrefix: 'memory' })
+  const { t, i18n } = useTranslation('settings', { keyPrefix: 'memory' })
   const { path, saved, isMissing, savedAt, text, setText, doing, load, save } = useMemoryFile()
   const isChanged = text !== saved
   return (
@@ -41,7 +41,7 @@ export function MemoryPanel() {
           isChanged
             ? t('unsavedChanges')
             : savedAt
-              ? t('lastSavedAt', { time: savedAt.toLocaleString() })
+              ? t('lastSavedAt', { time: savedAt.toLocaleString(i18n.language) })
               : t('upToDate')
         }
       >

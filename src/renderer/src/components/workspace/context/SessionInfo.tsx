@@ -11,7 +11,7 @@ import { countMessages, describeAge, describeSpan } from './session-facts.ts'
 import { UsageBlock } from './UsageBlock.tsx'
 
 export function SessionInfo({ sessionId }: { sessionId: string }) {
-  const { t } = useTranslation(['tavrin', 'common'])
+  const { t, i18n } = useTranslation(['tavrin', 'common'])
   const { t: common } = useTranslation('common')
   const { spoken, turns, toolCalls, subAgentRuns, span } = useChatStore(
     useShallow((state) => countMessages(state.getSessionMessages(sessionId))),
@@ -29,7 +29,7 @@ export function SessionInfo({ sessionId }: { sessionId: string }) {
       </Fact>
       <Fact icon={<Clock />}>
         {[
-          t('context.created', { time: new Date(createdAt).toLocaleDateString() }),
+          t('context.created', { time: new Date(createdAt).toLocaleDateString(i18n.language) }),
           describeAge(createdAt, Date.now(), common),
           ...(span ? [describeSpan(span, common)] : []),
         ].join(' · ')}

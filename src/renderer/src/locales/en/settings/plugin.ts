@@ -63,6 +63,15 @@ export const plugin = {
   clearConfirm: 'Clear the messages of {{title}}?',
   deleteConfirm: 'Delete the conversation {{title}}?',
   lostForGood: 'They cannot be brought back. What was said in the chat itself stays there.',
+  /** By the platform's type. */
+  describe: {
+    'feishu-bot': 'Lark/Feishu messaging bot (built-in WS)',
+    'dingtalk-bot': 'DingTalk messaging bot (built-in WS via Stream API)',
+    'wecom-bot': 'WeCom messaging bot',
+    'telegram-bot': 'Telegram messaging bot (needs WS relay)',
+    'discord-bot': 'Discord messaging bot (built-in Gateway WS)',
+    'whatsapp-bot': 'WhatsApp Cloud API bot (needs WS relay)',
+  },
   toolsDesc: {
     PluginSendMessage: 'Send a message via the plugin',
     PluginReplyMessage: 'Reply to a specific message via the plugin',

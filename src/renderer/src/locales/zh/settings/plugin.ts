@@ -65,6 +65,14 @@ export const plugin: typeof en.plugin = {
   clearConfirm: '清空“{{title}}”的消息？',
   deleteConfirm: '删除对话“{{title}}”？',
   lostForGood: '删除后无法恢复。聊天平台上的内容会保留。',
+  describe: {
+    'feishu-bot': '飞书消息机器人（内置 WebSocket）',
+    'dingtalk-bot': '钉钉消息机器人（内置 Stream 长连接）',
+    'wecom-bot': '企业微信消息机器人',
+    'telegram-bot': 'Telegram 消息机器人（需要 WebSocket 中继）',
+    'discord-bot': 'Discord 消息机器人（内置 Gateway 连接）',
+    'whatsapp-bot': 'WhatsApp Cloud API 机器人（需要 WebSocket 中继）',
+  },
   toolsDesc: {
     PluginSendMessage: '通过插件发送消息',
     PluginReplyMessage: '通过插件回复指定消息',
