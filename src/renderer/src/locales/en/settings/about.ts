@@ -22,7 +22,7 @@ export const about = {
     },
     permission: {
       title: 'You give permission',
-      desc: 'Commands run with all your rights, without a sandbox, so you are asked before the first one.',
+      desc: 'Commands run with all your rights and in no sandbox. You are asked before the first one, unless you auto-approve them.',
     },
     plugins: {
       title: 'MCP & plugin ecosystem',

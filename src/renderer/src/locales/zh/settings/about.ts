@@ -23,7 +23,7 @@ export const about: typeof en.about = {
     },
     permission: {
       title: '由你授权',
-      desc: '命令以你的全部权限运行，没有沙盒，因此首次运行前会征求你的同意。',
+      desc: '命令以你的全部权限运行，没有沙盒。首次运行前会先询问你，除非你开启了自动批准。',
     },
     plugins: {
       title: 'MCP / 插件体系',
