@@ -107,9 +107,10 @@ async function failToStart(error: unknown): Promise<void> {
   // The crash log lies in the data directory, which may be what failed.
   if (instance) recordCrash('main_unhandled_rejection', { reason: error })
   await release()
-  const message = error instanceof StartError ? error.message : `Zenthari could not start: ${error}`
+  const isExplained = error instanceof StartError
+  const message = isExplained ? error.message : `Zenthari could not start: ${error}`
   console.error(message)
-  await desktop.showError(message)
+  await desktop.showError(isExplained ? `${error.inChinese}\n\n${message}` : message)
   process.exit(1)
 }
 

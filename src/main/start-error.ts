@@ -1,4 +1,13 @@
 /** A start that cannot go on. Its message is one sentence for the user: what is wrong and what to do. */
 export class StartError extends Error {
   override readonly name = 'StartError'
+  /** The same for the window, which speaks both languages: what its user has chosen may be what cannot be read. */
+  readonly inChinese: string
+
+  constructor([english, chinese]: Sentence, options?: ErrorOptions) {
+    super(english, options)
+    this.inChinese = chinese
+  }
 }
+
+export type Sentence = [english: string, chinese: string]

@@ -5,7 +5,7 @@ import { DatabaseSync, type StatementSync } from 'node:sqlite'
 import { errorMessage } from '#shared/error-message.ts'
 import { reportDamage } from '../damaged-files.ts'
 import { getDataDir, ONLY_FOR_THE_USER } from '../data-directory.ts'
-import { StartError } from '../start-error.ts'
+import { type Sentence, StartError } from '../start-error.ts'
 import { finishRescue, rescueFile } from './rescue/rescue.ts'
 import { updateSchema } from './schema.ts'
 import { inTransaction } from './transaction.ts'
@@ -129,20 +129,35 @@ function kindOf(error: unknown): string | undefined {
   return code === 'ERR_SQLITE_ERROR' ? SQLITE_FAILURES[errcode & 0xff] : code
 }
 
-function explainFailure(file: string, error: unknown): string {
+function explainFailure(file: string, error: unknown): Sentence {
   switch (kindOf(error)) {
     case 'damaged':
-      return `Your conversations in ${file} cannot be read because the file is damaged: put a backup copy in its place, or move it to another folder to start with an empty list.`
+      return [
+        `Your conversations in ${file} cannot be read because the file is damaged: put a backup copy in its place, or move it to another folder to start with an empty list.`,
+        `${file} 已损坏，其中的会话无法读取。请换上备份的副本，或把它移到其他文件夹，从空列表开始。`,
+      ]
     case 'EACCES':
     case 'EPERM':
     case 'EROFS':
-      return `Zenthari may not write to ${file}: give your user account the right to change this file and its folder, then start again.`
+      return [
+        `Zenthari may not write to ${file}: give your user account the right to change this file and its folder, then start again.`,
+        `Zenthari 没有写入 ${file} 的权限。请让你的账户可以修改该文件及其所在的文件夹，然后重新启动。`,
+      ]
     case 'ENOSPC':
-      return `There is no space left to open ${file}: free some space on this disk, then start again.`
+      return [
+        `There is no space left to open ${file}: free some space on this disk, then start again.`,
+        `磁盘空间不足，无法打开 ${file}。请释放一些空间，然后重新启动。`,
+      ]
     case 'EBUSY':
-      return `Another program is using ${file}: close it, then start again.`
+      return [
+        `Another program is using ${file}: close it, then start again.`,
+        `${file} 正被另一个程序使用。请关闭该程序，然后重新启动。`,
+      ]
     default:
-      return `Zenthari could not open ${file} (${errorMessage(error)}): see to the cause, then start again.`
+      return [
+        `Zenthari could not open ${file} (${errorMessage(error)}): see to the cause, then start again.`,
+        `Zenthari 无法打开 ${file}（${errorMessage(error)}）。请排除原因，然后重新启动。`,
+      ]
   }
 }
 

@@ -19,7 +19,7 @@ async function showInBrowser(program: string, message: string): Promise<boolean>
   // Also when Ctrl+C ends this process before the window is closed.
   process.once('exit', () => rmSync(sessionData, { recursive: true, force: true, maxRetries: 5 }))
   const profile = { sessionData, cache: join(sessionData, 'Cache') }
-  const browser = startBrowser(program, browserArguments(errorPage(message), profile, [560, 260]))
+  const browser = startBrowser(program, browserArguments(errorPage(message), profile, [560, 340]))
   return (await browser.ended).exitCode === 0
 }
 
@@ -28,7 +28,8 @@ function errorPage(message: string): string {
   const page = `<!doctype html><meta charset="utf-8"><meta name="color-scheme" content="light dark">
     <title>Zenthari</title>
     <body style="font: 15px/1.5 system-ui; margin: 32px; overflow-wrap: anywhere">
-    <h1 style="font-size: 18px">Zenthari could not start</h1><p>${text}</p></body>`
+    <h1 style="font-size: 18px">Zenthari 无法启动 · Zenthari could not start</h1>
+    <p style="white-space: pre-line">${text}</p></body>`
   return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`
 }
 

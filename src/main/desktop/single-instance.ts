@@ -66,7 +66,10 @@ export async function claimInstance(dataDir: string, answer: Answer): Promise<In
     }
     await sleep(50)
   }
-  throw new StartError('Zenthari is already running but does not answer: end its process and start again.')
+  throw new StartError([
+    'Zenthari is already running but does not answer: end its process and start again.',
+    'Zenthari 已在运行，但没有响应。请结束它的进程，然后重新启动。',
+  ])
 }
 
 function takeLock(dataDir: string): DatabaseSync | undefined {
@@ -82,8 +85,14 @@ function takeLock(dataDir: string): DatabaseSync | undefined {
     const { code, message } = error as NodeJS.ErrnoException
     throw new StartError(
       code === 'EEXIST' || code === 'ENOTDIR'
-        ? `Zenthari keeps its data in the folder ${dataDir}, but a file stands in its place: move that file away and start again.`
-        : `Zenthari cannot write to its folder ${dataDir} (${message}): free some space on its disk, or make it writable for you, and start again.`,
+        ? [
+            `Zenthari keeps its data in the folder ${dataDir}, but a file stands in its place: move that file away and start again.`,
+            `Zenthari 的数据保存在文件夹 ${dataDir}，但那里有一个同名文件。请移走该文件，然后重新启动。`,
+          ]
+        : [
+            `Zenthari cannot write to its folder ${dataDir} (${message}): free some space on its disk, or make it writable for you, and start again.`,
+            `Zenthari 无法写入文件夹 ${dataDir}（${message}）。请释放磁盘空间，或让你的账户可以写入该文件夹，然后重新启动。`,
+          ],
     )
   }
 }

@@ -61,9 +61,11 @@ export async function openWindow(needs: WindowNeeds): Promise<OpenWindow> {
     await browser.close()
     if (!(error instanceof BrowserEnded)) throw error
     const { lastOutput } = await browser.ended
-    throw new StartError(
-      `The browser ${program} opened no window: install another one or name it in CHROMIUM_PATH. ${readReason(lastOutput)}`,
-    )
+    const reason = readReason(lastOutput)
+    throw new StartError([
+      `The browser ${program} opened no window: install another one or name it in CHROMIUM_PATH. ${reason}`,
+      `浏览器 ${program} 没有打开窗口。请安装其他浏览器，或在环境变量 CHROMIUM_PATH 中指定。${reason}`,
+    ])
   }
 }
 
