@@ -59,6 +59,7 @@ async function loadParts() {
     ...(await import('./run-control.ts')),
     ...(await import('./send-message.ts')),
     ...(await import('./sub-agents/meta.ts')),
+    ...(await import('./sub-agents/registry.ts')),
     ...(await import('./teams/team-context.ts')),
   }
 }
@@ -472,6 +473,38 @@ test('a sub-agent sums up what has grown too long, and one that fails hands over
     iterations: 6,
     found: expect.stringContaining('what stands in the file'),
   })
+})
+
+test('helpers are told where they work, and one whose rounds are used up hands over what it has found', async () => {
+  const definition = parts.subAgentRegistry.get('CodeSearch')
+  if (!definition) throw new Error('No agent')
+  parts.subAgentRegistry.register({ ...definition, name: 'Hasty', maxIterations: 1 })
+  onTestFinished(() => parts.subAgentRegistry.unregister('Hasty'))
+  const told = new Map<string, string>()
+  const work = (request: ReceivedRequest) => {
+    told.set(actorOf(request), readConversation(request).system)
+    return [call('Read', { file_path: 'a.txt' })]
+  }
+  play({
+    lead(request) {
+      const { result } = readConversation(request)
+      const hasty = call('Task', { subagent_type: 'Hasty', description: 'x', prompt: 'Read it' })
+      return result
+        ? [{ text: 'Well.' }]
+        : [hasty, call('TeamCreate', { team_name: 'told', description: 'x' }), spawn('ned')]
+    },
+    CodeSearch: work,
+    ned: (request) => (readConversation(request).result ? [{ text: 'Done.' }] : work(request)),
+  })
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  const lead = open()
+  await send('Go', lead)
+  await until(() => told.size === 2)
+  for (const system of told.values()) {
+    expect(system).toMatch(/- Operating System: \w+\n- Shell: \w+\n- Today's Date: 2/)
+    expect(system).toContain(`\`${page.app.home}\``)
+  }
+  expect(said(lead)).toMatch(/what stands in the file.*stopped here after as many rounds as it may take/)
 })
 
 test('behind another conversation, sub-agents and teammates stay with the provider of their own', async () => {

@@ -8,9 +8,10 @@ import type { ProviderConfig } from '../../../base/api/provider.ts'
 import type { SubAgentEvent, SubAgentResult, SubAgentStep } from '../../../stores/agent/sub-agent-events.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
 import { askForHelper, rightsOf } from '../delegated-calls.ts'
+import { describeSurroundings } from '../prompt/helper-surroundings.ts'
 import { toolRegistry } from '../tool-registry.ts'
 import type { ApproveToolCall } from '../types.ts'
-import { workUnseen } from '../work-unseen.ts'
+import { type WorkResult, workUnseen } from '../work-unseen.ts'
 import { tellFindings } from './findings.ts'
 import type { SubAgentDefinition } from './registry.ts'
 
@@ -47,12 +48,12 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
     onEvent?.({ ...step, subAgentName: name, toolUseId, sessionId, memberId: teammate?.id })
 
   emit({ type: 'sub_agent_start', input })
-  const { output, iterations, usage, toolCalls, error } = await workUnseen({
+  const work = await workUnseen({
     messages: [formatInputAsMessage(input)],
     config: {
       ...rightsOf(caller),
       maxIterations: definition.maxIterations,
-      provider: configure(config),
+      provider: await configure(config),
       tools: selectTools(definition, caller?.tools),
       signal,
     },
@@ -67,20 +68,32 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
       else if (event.type === 'attempt_failed' && event.retryAt) emit({ type: 'sub_agent_attempt_failed' })
     },
   })
+  const { output, iterations, usage, toolCalls, error } = work
   const counts = { toolCallCount: toolCalls.length, iterations, usage }
   const result: SubAgentResult =
     error === undefined
-      ? { success: true, output, ...counts }
+      ? { success: true, output: tellResult(work), ...counts }
       : { success: false, output: tellFindings(output, toolCalls), ...counts, error }
   emit({ type: 'sub_agent_end', result })
   return result
 }
 
-function configure({ definition, parentProvider }: SubAgentRunConfig): ProviderConfig {
+/** Its text is all that comes back, so it says so where that is not the whole. */
+function tellResult({ reason, output, toolCalls }: WorkResult): string {
+  const isCutOff = reason === 'max_iterations'
+  if (reason === 'aborted' || (output.trim() && !isCutOff)) return output
+  const remark = isCutOff
+    ? '[It was stopped here after as many rounds as it may take, perhaps unfinished.]'
+    : '[It has ended without a conclusion.]'
+  return `${tellFindings(output, toolCalls)}\n\n${remark}`.trim()
+}
+
+async function configure(config: SubAgentRunConfig): Promise<ProviderConfig> {
+  const { definition, parentProvider, toolContext } = config
   const { systemPrompt, model, temperature } = definition
   return {
     ...parentProvider,
-    systemPrompt,
+    systemPrompt: `${systemPrompt.trimEnd()}\n\n${await describeSurroundings(toolContext)}`,
     ...(model && { model }),
     ...(temperature !== undefined && { temperature }),
   }

@@ -8,6 +8,7 @@ import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { TeamMember } from '../../../stores/team/teams.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
 import { askForHelper, rightsOf } from '../delegated-calls.ts'
+import { describeSurroundings } from '../prompt/helper-surroundings.ts'
 import { subAgentEvents } from '../sub-agents/events.ts'
 import { toolRegistry } from '../tool-registry.ts'
 import { requireTurnModel } from '../turn-model.ts'
@@ -88,7 +89,7 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
     messages: [{ id: nanoid(), role: 'user', content: prompt, createdAt: Date.now() }],
     config: {
       ...rightsOf(caller),
-      provider: { ...config, systemPrompt: brief(toolContext, assignment) },
+      provider: { ...config, systemPrompt: await brief(toolContext, assignment) },
       tools: selectTools(toolContext),
       signal,
       messageQueue: inbox,
@@ -130,13 +131,14 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
   }
 }
 
-function brief({ sessionId, workingFolder }: ToolContext, { member, prompt, taskId }: Assignment): string {
+async function brief(toolContext: ToolContext, { member, prompt, taskId }: Assignment): Promise<string> {
+  const { sessionId } = toolContext
   return buildTeammateSystemPrompt({
     name: member.name,
     teamName: getTeam(sessionId)?.name ?? 'team',
     prompt,
     task: findTask(sessionId, taskId),
-    workingFolder,
+    surroundings: await describeSurroundings(toolContext),
     language: useSettingsStore.getState().language,
   })
 }

@@ -5,13 +5,14 @@ export interface TeammateBriefing {
   teamName: string
   prompt: string
   task?: Pick<TeamTask, 'id' | 'subject' | 'description'> | undefined
-  workingFolder?: string | undefined
+  /** From `describeSurroundings`. */
+  surroundings: string
   language: string
 }
 
 /** All that a teammate is told; it sees nothing of the lead's conversation. */
 export function buildTeammateSystemPrompt(briefing: TeammateBriefing): string {
-  const { name, teamName, prompt, task, workingFolder, language } = briefing
+  const { name, teamName, prompt, task, surroundings, language } = briefing
   const sections = [
     `You are "${name}", a teammate agent in the "${teamName}" team.
 You are part of a multi-agent team that works in parallel on a shared codebase.
@@ -24,10 +25,7 @@ Keep to your assigned work, and do not modify files outside its scope.
 **Description:** ${task.description}`,
     `## Instructions
 ${prompt}`,
-    workingFolder &&
-      `## Working Folder
-\`${workingFolder}\`
-All relative paths should be resolved against this folder.`,
+    surroundings,
     COORDINATION,
     REPORTING,
   ]

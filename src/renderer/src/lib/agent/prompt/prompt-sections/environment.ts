@@ -1,14 +1,20 @@
+import type { AgentSystem } from '../agent-system.ts'
 import type { PromptRun } from '../prompt-sections.ts'
 import { describeToday } from './today.ts'
 
 export function describeEnvironment({ language, system }: PromptRun): string {
   const languageName = language === 'zh' ? 'Chinese (中文)' : 'English'
-  const place = system?.isServer ? " (a server; files and commands are there, not on the user's machine)" : ''
   return `## Environment
-- Operating System: ${system?.platform ?? 'unknown'}${place}
-- Shell: ${system?.shell ?? 'unknown'}
-- Today's Date: ${describeToday()}
+${describeSystem(system)}
 - User Language: ${languageName}
 
 **IMPORTANT: You MUST respond in ${languageName} unless the user explicitly requests otherwise.**`
+}
+
+/** Commands are written for it, and what is current is asked about today. */
+export function describeSystem(system: AgentSystem | undefined): string {
+  const place = system?.isServer ? " (a server; files and commands are there, not on the user's machine)" : ''
+  return `- Operating System: ${system?.platform ?? 'unknown'}${place}
+- Shell: ${system?.shell ?? 'unknown'}
+- Today's Date: ${describeToday()}`
 }
