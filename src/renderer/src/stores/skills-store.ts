@@ -56,6 +56,8 @@ interface SkillsActions {
 
 /** A later search makes the answer to an earlier one void. */
 const searches: Partial<Record<MarketName, AbortController>> = {}
+/** Likewise: many skills take a while, and what was found out before a change is no longer so. */
+let statusCheck: AbortController | undefined
 
 const asFailed = (error: unknown): Failed => ({ error: errorMessage(error) })
 
@@ -81,7 +83,13 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
     },
 
     async checkAllSyncStatus() {
-      const answer = await ipcClient.invoke('SkillsService.checkAllSyncStatus').catch(asFailed)
+      statusCheck?.abort()
+      const check = new AbortController()
+      statusCheck = check
+      const answer = await ipcClient
+        .invoke('SkillsService.checkAllSyncStatus', undefined, check.signal)
+        .catch(asFailed)
+      if (check.signal.aborted) return
       // Without a shared space, or when it is silent, nothing is known, and nothing is said.
       set({ syncStates: answer.error === undefined ? answer.states : {} })
     },
