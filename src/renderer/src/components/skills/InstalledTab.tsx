@@ -1,4 +1,5 @@
 import { WandSparkles } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SkillInfo, SkillSyncStatus } from '#shared/services/skills.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
@@ -38,6 +39,13 @@ function InstalledList({ search }: { search: string }) {
   const { skills, isLoaded, error, syncStates, selected, loadSkills } = useSkillsStore()
   const isDeveloper = useSettingsStore((state) => state.devMode)
   const describe = useDescription()
+  const list = useRef<HTMLDivElement>(null)
+  const isChoosing = selected === null
+  // The skill that was shown was deleted, and the focus went with it.
+  useEffect(() => {
+    if (!isChoosing || document.activeElement !== document.body) return
+    list.current?.querySelector<HTMLElement>('.skill-row[tabindex="0"]')?.focus()
+  }, [isChoosing])
   if (!isLoaded) return null
   if (error !== undefined)
     return <ErrorState title={t('notListed')} description={error} onRetry={() => void loadSkills()} />
@@ -53,12 +61,13 @@ function InstalledList({ search }: { search: string }) {
   const reachable = shown.find(({ name }) => name === selected?.name) ?? shown[0]
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons in it
-    <div onKeyDown={walkRows}>
+    <div ref={list} onKeyDown={walkRows}>
       {shown.map((skill) => (
         <button
           key={skill.name}
           type="button"
           className="ui-row-main skill-row"
+          ref={skill.name === selected?.name ? bringIntoSight : undefined}
           aria-current={skill.name === selected?.name || undefined}
           tabIndex={skill === reachable ? 0 : -1}
           onClick={() => void chooseSkill(skill.name)}
@@ -71,6 +80,9 @@ function InstalledList({ search }: { search: string }) {
     </div>
   )
 }
+
+/** One that was just installed can be far below. */
+const bringIntoSight = (row: HTMLElement | null) => row?.scrollIntoView({ block: 'nearest' })
 
 /** Only of those that the application has put there: a skill that the user installed is theirs to see and to delete. */
 const isHidden = ({ name, isBuiltIn }: SkillInfo) => isBuiltIn && HIDDEN_SKILLS.has(name)

@@ -19,7 +19,8 @@ import { prepareTurnModel } from '../agent/turn-model.ts'
 /** Ends with the dialog, and everything that works for it. */
 let work: AbortController | undefined
 
-type PutAside = (signal: AbortSignal) => Promise<OrFailed<{ tempPath: string }>>
+/** A folder of this machine is looked through at once. */
+type PutAside = (signal: AbortSignal) => Promise<OrFailed<{ tempPath: string } | SkillScanResult>>
 
 export const installFromFolder = (path: string) =>
   prepare({ name: path.replace(/[/\\]+$/, '').replace(/^.*[/\\]/, ''), replaces: false }, (signal) =>
@@ -56,11 +57,15 @@ async function prepare(
   const { begin, note } = useInstallStore.getState()
   begin(install)
   try {
-    const { tempPath } = succeed(await putAside(signal))
+    const aside = succeed(await putAside(signal))
+    const { tempPath } = aside
     // From here on there is something to clean up, also when the dialog has been closed meanwhile.
     if (signal.aborted) return cleanUp(tempPath)
     signal.addEventListener('abort', () => cleanUp(tempPath), { once: true })
-    const scan = succeed(await ipcClient.invoke('SkillsService.scanSkill', { sourcePath: tempPath }, signal))
+    const scan =
+      'risks' in aside
+        ? aside
+        : succeed(await ipcClient.invoke('SkillsService.scanSkill', { sourcePath: tempPath }, signal))
     if (signal.aborted) return
     note({ scan })
     const review = await reviewAll(scan, signal)
