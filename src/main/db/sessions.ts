@@ -46,7 +46,7 @@ const jobsOfDeleted = new Map<string, { id: string }[]>()
 
 export function createSession(session: NewSession): void {
   const columns = toColumns(sessionColumns, session)
-  insert('sessions', { ...columns, pinned: columns.pinned ?? 0 })
+  insert('sessions', { ...columns, pinned: columns.pinned ?? 0, plan_mode: columns.plan_mode ?? 0 })
   for (const { id } of jobsOfDeleted.get(session.id) ?? [])
     update('cron_jobs', id, { session_id: session.id })
 }

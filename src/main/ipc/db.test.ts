@@ -61,7 +61,7 @@ test('a patch sets what it names, clears what is null and keeps what is undefine
       provider_id: 'p',
       model_id: null,
       ssh_connection_id: null,
-      plan_mode: null,
+      plan_mode: 0,
     },
     messages: [],
   })
