@@ -32,7 +32,7 @@ export function toSession(candidate: Candidate, takenIds: Set<string>, now: numb
     title: typeof title === 'string' && title.trim() ? title : UNTITLED,
     mode: MODES.includes(mode) ? (mode as Session['mode']) : 'chat',
     pinned: pinned === true,
-    ...(planMode === true && { planMode }),
+    planMode: planMode === true,
     createdAt: toTime(createdAt, now),
     updatedAt: toTime(updatedAt, now),
     messages,
