@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { RemoteSkill } from '#shared/services/skills.ts'
 import { RESOURCES } from '../resources.ts'
+import { failure } from './failure.ts'
 import { SKILL_FILE } from './folders.ts'
 import { fetchSkill } from './markets/code-host.ts'
 import { normalizeFolder, parseRepository, type Repository } from './markets/repository.ts'
@@ -11,7 +12,7 @@ import { putAside, putFolderAside } from './put-aside.ts'
 /** Puts the skill aside, and answers its folder. */
 export async function download(skill: RemoteSkill, signal: AbortSignal): Promise<string> {
   if (!isPlainName(skill.name))
-    throw new Error(`"${skill.name}" cannot be the name of a skill on every system.`)
+    throw failure('UNSAFE', `"${skill.name}" cannot be the name of a skill on every system.`)
   if (skill.provider === undefined) return downloadFromServer(skill.name, skill.version, signal)
   // This is what the catalogue that comes with the application says of the skills that do, too.
   if (!skill.github && skill.owner === 'zenthari' && skill.repo === 'skills')

@@ -6,6 +6,7 @@ import type { SkillInfo } from '#shared/services/skills.ts'
 import { replaceFile } from '../replace-file.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import { describeSkill, withoutHead } from './describe.ts'
+import { failure } from './failure.ts'
 import { findSkill, installFolder, listSkillNames, SKILL_FILE, skillsFolder } from './folders.ts'
 
 /** One that cannot be read costs none of the others. */
@@ -20,14 +21,14 @@ export async function listSkills(builtIn: Set<string>): Promise<SkillInfo[]> {
 
 export async function requireSkill(name: string): Promise<string> {
   const folder = await findSkill(name)
-  if (!folder) throw new Error(`Skill "${name}" not found`)
+  if (!folder) throw failure('MISSING', `Skill "${name}" not found`)
   return folder
 }
 
 export async function readSkill(name: string): Promise<string> {
   const folder = await requireSkill(name)
   const text = await readFile(join(folder, SKILL_FILE), 'utf8').catch(unlessMissing)
-  if (text === null) throw new Error(`Skill "${name}" not found`)
+  if (text === null) throw failure('MISSING', `Skill "${name}" not found`)
   return text
 }
 

@@ -44,13 +44,13 @@ interface Place {
 
 /** Answers the folder of the skill. Nothing stays of one that failed half-way. */
 export async function putAside(name: string, fill: (place: Place) => Promise<void>): Promise<string> {
-  if (!isPlainName(name)) throw new Error(`"${name}" cannot be the name of a skill on every system.`)
+  if (!isPlainName(name)) throw failure('UNSAFE', `"${name}" cannot be the name of a skill on every system.`)
   const root = await mkdtemp(join(tmpdir(), 'zenthari-skills-'))
   const folder = join(root, name)
   const leftOut: SkillRisk[] = []
   let [files, bytes] = [0, 0]
   const prepare = async (path: string, size: number) => {
-    if (!isInnerPath(path)) throw new Error(`The skill has a file that would lead elsewhere: ${path}`)
+    if (!isInnerPath(path)) throw failure('UNSAFE', `The skill has a file that would lead elsewhere: ${path}`)
     files += 1
     bytes += size
     if (files > MOST_FILES || bytes > MOST_BYTES)

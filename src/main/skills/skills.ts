@@ -5,6 +5,7 @@ import { answering, doing } from '../answering.ts'
 import type { Host } from '../host.ts'
 import { openBuiltInSkills } from './built-in.ts'
 import { download } from './download.ts'
+import { failure } from './failure.ts'
 import { listFiles, readPublished, takeFingerprint, toEntry } from './files.ts'
 import { deleteFolder, findSkill, installFolder, tidyUp } from './folders.ts'
 import { createSkill, listSkills, loadSkill, readSkill, requireSkill, saveSkill } from './library.ts'
@@ -86,7 +87,8 @@ export async function registerSkillHandlers(host: Host): Promise<void> {
         async addMore(draft) {
           // Systems tidy up their temporary files, and others may write there.
           if ((await takeFingerprint(draft)) !== fingerprint)
-            throw new Error(
+            throw failure(
+              'CHANGED',
               'The copy has changed since it was reviewed. Close this, and choose the skill again.',
             )
           if (old && replaces) await carryOver(old, draft)

@@ -65,6 +65,9 @@ export type SkillFailureCode =
   | 'TOO_LARGE'
   | 'INCOMPLETE'
   | 'TAKEN'
+  | 'UNSAFE'
+  | 'MISSING'
+  | 'CHANGED'
 
 export interface SkillInfo {
   name: string

@@ -5,6 +5,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { SkillFileEntry, SkillInfo, SkillSyncStatus } from '#shared/services/skills.ts'
 import { ipcClient } from '../base/ipc/ipc-client.ts'
 import { recallSettingsSecrets, useSettingsStore } from './settings-store.ts'
+import { explainFailure } from './skills/explain-failure.ts'
 import { addPage, EMPTY_LIST, type MarketList, type MarketName } from './skills/market-list.ts'
 import { keepUnsaved, recallUnsaved } from './skills/unsaved-texts.ts'
 
@@ -79,7 +80,7 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
     async loadSkills() {
       const skills = await ipcClient.invoke('SkillsService.listSkills').catch(asFailed)
       if (skills.error === undefined) set({ skills, isLoaded: true, error: undefined })
-      else set({ isLoaded: true, error: skills.error })
+      else set({ isLoaded: true, error: explainFailure(skills) })
     },
 
     async checkAllSyncStatus() {
@@ -148,8 +149,8 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
       const { selected } = get()
       if (!selected || !hasEdits(selected)) return undefined
       const { name, edited: content = '' } = selected
-      const { error } = await ipcClient.invoke('SkillsService.saveSkill', { name, content }).catch(asFailed)
-      if (error !== undefined) return error
+      const answer = await ipcClient.invoke('SkillsService.saveSkill', { name, content }).catch(asFailed)
+      if (answer.error !== undefined) return explainFailure(answer)
       changeSelected(name, { content })
       // What was typed meanwhile is not saved yet.
       if (get().selected?.edited === content) get().dropEdits()
@@ -158,8 +159,8 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
     },
 
     async deleteSkill(name) {
-      const { error } = await ipcClient.invoke('SkillsService.deleteSkill', { name }).catch(asFailed)
-      if (error !== undefined) return error
+      const answer = await ipcClient.invoke('SkillsService.deleteSkill', { name }).catch(asFailed)
+      if (answer.error !== undefined) return explainFailure(answer)
       keepUnsaved(name, undefined)
       if (get().selected?.name === name) set({ selected: null })
       await get().loadSkills()
@@ -191,7 +192,7 @@ async function readWhole(name: string) {
   const files = list.error === undefined ? list.files : []
   return text.error === undefined
     ? { content: text.content, files, error: undefined }
-    : { content: undefined, files, error: text.error }
+    : { content: undefined, files, error: explainFailure(text) }
 }
 
 async function askMarket(

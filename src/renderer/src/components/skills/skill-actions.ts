@@ -87,8 +87,8 @@ export async function deleteSkill(name: string): Promise<void> {
 }
 
 export async function openFolder(name: string): Promise<void> {
-  const { error } = await ipcClient.invoke('SkillsService.openSkillFolder', { name }).catch(asFailed)
-  if (error !== undefined) toast.error(t('notOpened'), { description: error })
+  const answer = await ipcClient.invoke('SkillsService.openSkillFolder', { name }).catch(asFailed)
+  if (answer.error !== undefined) toast.error(t('notOpened'), { description: explainFailure(answer) })
 }
 
 /** Tells the user so when there is no place to share skills; the settings may name one since the list was asked for. */
@@ -127,7 +127,8 @@ export async function publishSkill(name: string): Promise<void> {
 async function agreesToPublish(name: string): Promise<boolean> {
   const answer = await ipcClient.invoke('SkillsService.listPublished', { name }).catch(asFailed)
   if (answer.error !== undefined || !answer.files.length) {
-    toast.error(t('publishFailed', { error: answer.error ?? t('publishNothing') }))
+    const error = answer.error === undefined ? t('publishNothing') : explainFailure(answer)
+    toast.error(t('publishFailed', { error }))
     return false
   }
   const { files, leftOut } = answer

@@ -159,5 +159,8 @@ export const skillsPage = {
     TOO_LARGE: '{{error}}',
     INCOMPLETE: '{{error}}',
     TAKEN: '{{error}}',
+    UNSAFE: '{{error}}',
+    MISSING: '{{error}}',
+    CHANGED: '{{error}}',
   },
 }

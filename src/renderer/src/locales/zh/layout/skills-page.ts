@@ -160,5 +160,8 @@ export const skillsPage: typeof en.skillsPage = {
     TOO_LARGE: '技能过大（{{error}}）',
     INCOMPLETE: '下载不完整（{{error}}）',
     TAKEN: '已存在同名技能（{{error}}）',
+    UNSAFE: '含有不安全的名称或路径（{{error}}）',
+    MISSING: '技能不存在（{{error}}）',
+    CHANGED: '审查之后副本被修改，请关闭后重新选择该技能（{{error}}）',
   },
 }

@@ -1,5 +1,5 @@
 import type { Failed } from '#shared/answers.ts'
-import { texts } from '../../locales/texts.ts'
+import { texts } from './texts.ts'
 
 /** The system's codes that the user is told in words. */
 const REASONS: Record<string, 'notThere' | 'notAllowed' | 'diskFull'> = {
