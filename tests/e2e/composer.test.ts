@@ -212,6 +212,21 @@ test('what is written while the agent works can be changed and taken back before
   await page.getByText('Next.').waitFor()
   expect(lastMessage()).toContain('first thought')
   expect(lastMessage()).not.toContain('second')
+
+  // With the window ends the work that it waits for.
+  model.setScript([{ text: 'Reading on' }, { wait: 'forever' }])
+  await work.send('Go on')
+  await page.getByText('Reading on').waitFor()
+  await work.send('third')
+  await queue.getByText('third').waitFor()
+  await page.keyboard.type('and more')
+  await page.reload()
+  await expect.poll(() => field().inputValue()).toBe('third\nand more')
+  await field().fill('')
+  await page.reload()
+  await field().waitFor()
+  await page.waitForTimeout(300)
+  expect([await field().inputValue(), await queue.count()]).toEqual(['', 0])
 })
 
 test('what the agent takes while it is being changed stays with the user as they have it', async () => {

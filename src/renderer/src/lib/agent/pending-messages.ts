@@ -1,6 +1,7 @@
 /**
  * What the user writes while an agent works waits here, by session and oldest first. A list stays the same object
- * until it changes, so a view may subscribe with `useSyncExternalStore`. In memory only.
+ * until it changes, so a view may subscribe with `useSyncExternalStore`. It ends with the page; what the user has written
+ * there is then back in the composer.
  */
 import { nanoid } from 'nanoid'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
@@ -22,10 +23,10 @@ export interface PendingSessionMessage {
 
 const NOTHING: PendingSessionMessage[] = []
 const queues = new Map<string, PendingSessionMessage[]>()
-const listeners = new Set<() => void>()
+const listeners = new Set<(sessionId: string) => void>()
 
-/** Answers the function that ends the subscription. */
-export function subscribePendingSessionMessages(listener: () => void): () => void {
+/** The listener learns whose queue has changed. Answers the function that ends the subscription. */
+export function subscribePendingSessionMessages(listener: (sessionId: string) => void): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)
 }
@@ -56,5 +57,5 @@ export function removePendingSessionMessage(sessionId: string, messageId: string
 export function replaceSessionPendingMessages(sessionId: string, messages: PendingSessionMessage[]): void {
   if (messages.length) queues.set(sessionId, messages)
   else queues.delete(sessionId)
-  for (const listener of listeners) listener()
+  for (const listener of listeners) listener(sessionId)
 }

@@ -2,7 +2,12 @@
  * What the user has written and not yet sent, by conversation. It stays when another conversation or page is shown,
  * after a reload and after a refused send, and goes only with the message that was accepted.
  */
-import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
+import {
+  getPendingSessionMessages,
+  type ImageAttachment,
+  type PendingSessionMessage,
+  subscribePendingSessionMessages,
+} from '../../../lib/agent/pending-messages.ts'
 import { createCalmStore } from '../../../stores/calm-store.ts'
 import { followSessions } from '../../../stores/chat/side-data.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
@@ -82,14 +87,24 @@ export function keepDrafts(): () => void {
   readStoredDrafts().then(
     (stored) => {
       if (!isWanted) return
-      for (const [id, draft] of stored) {
+      const { drafts = [], queues = [] } = Object.groupBy(stored, ([id]) =>
+        id.startsWith(QUEUED) ? 'queues' : 'drafts',
+      )
+      for (const [id, draft] of drafts) {
         const early = getDraft(id)
         if (isEmptyDraft(early)) useDraftStore.setState({ [id]: draft })
         else setDraft(id, joinDrafts(draft, early))
       }
+      // It was written before the rest, and nobody is at work any more whom it could wait for.
+      for (const [id, draft] of queues) {
+        const sessionId = id.slice(QUEUED.length)
+        setDraft(sessionId, joinDrafts(draft, getDraft(sessionId)))
+        storeDraft(id, EMPTY)
+      }
     },
     (error) => console.error('[Composer] Unsent messages could not be read:', error),
   )
+  const stopStoring = subscribePendingSessionMessages(storeQueue)
   const stop = followSessions({
     drop(sessionId) {
       // One that was only emptied keeps it, and in memory it waits for an "Undo".
@@ -99,6 +114,18 @@ export function keepDrafts(): () => void {
   })
   return () => {
     isWanted = false
+    stopStoring()
     stop()
   }
 }
+
+/** Stands before the session's id, for what waits in its queue. */
+const QUEUED = 'queued '
+
+function storeQueue(sessionId: string): void {
+  const own = getPendingSessionMessages(sessionId).filter(({ source }) => !source)
+  storeDraft(QUEUED + sessionId, own.map(toDraft).reduce(joinDrafts, EMPTY))
+}
+
+const toDraft = ({ text, images }: PendingSessionMessage): Draft =>
+  text.length > LONGEST_IN_FIELD ? { ...EMPTY, longTexts: [text], images } : { ...EMPTY, text, images }
