@@ -52,7 +52,9 @@ test.each([
 })
 
 test('in the chat of a bot the model asks in its reply', async () => {
-  expect(await ask(questions, { bot: { id: 'bot' } as ToolContext['bot'] })).toMatch(
+  const [colour, reason] = questions
+  const asked = [{ ...colour, options: [colour?.options?.[0], 'Blue'] }, reason]
+  expect(await ask(asked, { bot: { id: 'bot' } as ToolContext['bot'] })).toMatch(
     /in your reply message:\n- Which colour\? {2}\[Red \(warm\), Blue\]\n- Why\?\nWait for the user to respond before proceeding\.$/,
   )
 })

@@ -2,13 +2,8 @@
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import { type Answers, awaitAnswers } from '../../stores/question-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { type AskedQuestion, isQuestion, readQuestions } from './asked-questions.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
-
-export interface AskedQuestion {
-  question: string
-  options?: { label: string; description?: string }[]
-  multiSelect?: boolean
-}
 
 const MOST_QUESTIONS = 4
 
@@ -76,7 +71,7 @@ Plan mode note: In plan mode, use this tool to clarify requirements or choose be
   async execute(input, context) {
     const { currentToolUseId, bot, signal } = context
     if (!currentToolUseId) throw new Error('Missing tool use ID')
-    const questions = readQuestions(input.questions)
+    const questions = takeQuestions(input.questions)
     if (bot) return askInReply(questions)
     const answers = await waitForAnswers(context)
     if (signal.aborted) throw new Error('Aborted by user')
@@ -95,13 +90,12 @@ export function tellAnswers(questions: AskedQuestion[], answers: Answers): strin
   return parts.join('\n\n')
 }
 
-function readQuestions(input: unknown): AskedQuestion[] {
+function takeQuestions(input: unknown): AskedQuestion[] {
   if (!Array.isArray(input) || !input.length) throw new Error('At least one question is required')
   if (input.length > MOST_QUESTIONS) throw new Error(`Maximum ${MOST_QUESTIONS} questions allowed`)
   // Nobody could see such a question, and the call would wait for ever.
-  if (!input.every((item) => typeof item?.question === 'string'))
-    throw new Error('Each question must be an object with a "question" text')
-  return input
+  if (!input.every(isQuestion)) throw new Error('Each question must be an object with a "question" text')
+  return readQuestions(input)
 }
 
 /** The run's own signal alone ends the wait: stopping one conversation takes no question from another. */

@@ -1,7 +1,8 @@
 import { Check, ChevronLeft, ChevronRight, TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { type AskedQuestion, tellAnswers } from '../../../lib/tools/ask-user-tool.ts'
+import { tellAnswers } from '../../../lib/tools/ask-user-tool.ts'
+import { type AskedQuestion, readQuestions } from '../../../lib/tools/asked-questions.ts'
 import { answerQuestions, useQuestionStore } from '../../../stores/question-store.ts'
 import { announce } from '../../ui/announce.ts'
 import { Button } from '../../ui/Button.tsx'
@@ -13,7 +14,6 @@ import { outputAsString } from '../tool-output/output-content.ts'
 import { type Answer, collectAnswers, isAnswered, NO_ANSWER } from './answers.ts'
 import { QuestionBlock } from './QuestionBlock.tsx'
 import './question.css'
-import { readQuestions } from './read-questions.ts'
 
 export type AskUserQuestionCardProps = Pick<
   ToolCallView,

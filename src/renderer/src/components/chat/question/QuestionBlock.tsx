@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { AskedQuestion } from '../../../lib/tools/ask-user-tool.ts'
+import type { AskedQuestion } from '../../../lib/tools/asked-questions.ts'
 import { Textarea } from '../../ui/Textarea.tsx'
 import { type Answer, OTHER, takesText, togglePick } from './answers.ts'
 

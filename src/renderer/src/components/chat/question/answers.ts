@@ -1,5 +1,5 @@
 /** What the user has answered so far. Both parts stay while they go back and forth between the questions. */
-import type { AskedQuestion } from '../../../lib/tools/ask-user-tool.ts'
+import type { AskedQuestion } from '../../../lib/tools/asked-questions.ts'
 import type { Answers } from '../../../stores/question-store.ts'
 
 export interface Answer {

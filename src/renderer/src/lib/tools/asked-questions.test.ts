@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readQuestions } from './read-questions.ts'
+import { readQuestions } from './asked-questions.ts'
 
 test.each([
   ['a label alone', ['Red'], ['Red: ']],
