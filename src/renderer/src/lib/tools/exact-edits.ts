@@ -24,6 +24,13 @@ export function applyEdit(content: string, edit: ExactEdit): string | undefined 
 /** A byte-order mark is no part of the text, and stays in front of it. */
 const BEGINNING = /^\ufeff?/
 
+/** Whether the old text stands in more than one place, of which an edit may have meant another than the first. */
+export function occursAgain(content: string, { oldText, isEverywhere }: ExactEdit): boolean {
+  if (!oldText || isEverywhere) return false
+  const plain = oldText.includes('\r') ? content : content.replaceAll('\r\n', '\n')
+  return plain.indexOf(oldText) !== plain.lastIndexOf(oldText)
+}
+
 /** For content with lines that end with "\r\n", all of them or some. */
 function replaceLines(content: string, { oldText, newText, isEverywhere }: ExactEdit): string | undefined {
   const withEnds = (text: string, place: number) => text.replaceAll('\n', findLineEnd(content, place))

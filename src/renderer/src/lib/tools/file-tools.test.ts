@@ -38,7 +38,6 @@ const edit = (old_string: string, new_string: string, replace_all?: boolean) => 
 })
 
 test.each([
-  ['the first of two', 'a a', edit('a', 'b'), 'b a'],
   ['all of them, once each', 'aaa', edit('aa', 'b', true), 'ba'],
   ['dollar signs as they stand', 'a.c abc', edit('a.c', "$& $1 $' $$"), "$& $1 $' $$ abc"],
   ['the beginning, behind the byte-order mark', '\ufeffa\r\n', edit('', 'x\n'), '\ufeffx\r\na\r\n'],
@@ -58,10 +57,20 @@ test.each([
   expect(await readFile(file('a.txt'), 'utf8')).toBe(after)
 })
 
+test('an edit that fits several places changes the first, and its agent learns of the others', async () => {
+  await writeFile(file('a.txt'), 'a\r\nb\r\na\r\nb')
+  const note = expect.stringContaining('the text of old_string, and only the first was changed')
+  expect(await run('Edit', edit('a\nb', 'x'))).toEqual({ success: true, note })
+  const edits = [edit('x', 'b'), edit('a', 'b'), edit('b', 'c')]
+  const answer = await run('MultiEdit', { file_path: 'a.txt', edits })
+  expect(answer).toEqual({ success: true, note: expect.stringContaining('the text of edits[2], and') })
+  expect(await readFile(file('a.txt'), 'utf8')).toBe('c\r\nb\r\nb')
+})
+
 test('an edit leaves the bytes of another encoding alone', async () => {
   const [umlaut, line] = [Buffer.from([0xe4, 0xf6]), Buffer.from('=1\r\n')]
   await writeFile(file('a.txt'), Buffer.concat([umlaut, line, umlaut, line]))
-  expect(await run('Edit', edit('=1', '=2'))).toEqual({ success: true })
+  expect(await run('Edit', edit('=1', '=2'))).toMatchObject({ success: true })
   expect(await readFile(file('a.txt'))).toEqual(Buffer.concat([umlaut, Buffer.from('=2\r\n'), umlaut, line]))
 })
 

@@ -5,7 +5,7 @@ import type { ReplacedText } from '../../base/api/messages.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { describeChange, hashText } from '../../base/ipc/text-change.ts'
 import { checkText } from './check-text.ts'
-import { applyEdit } from './exact-edits.ts'
+import { applyEdit, type ExactEdit, occursAgain } from './exact-edits.ts'
 import { checkRealPath, needsWriteApproval } from './file-reach.ts'
 import { getKnownHash, setKnownHash } from './known-texts.ts'
 import { isPicture } from './pictures.ts'
@@ -96,9 +96,11 @@ export const editHandler: ToolHandler = {
     const old = await read(path, context)
     if (old.error !== undefined) throw new Error(old.error)
 
-    const changed = applyEdit(old.content, { oldText, newText, isEverywhere })
+    const edit = { oldText, newText, isEverywhere }
+    const changed = applyEdit(old.content, edit)
     if (changed === undefined) throw new Error('old_string not found in file')
-    return save(path, old.content, changed, context)
+    await save(path, old.content, changed, context)
+    return tellEdited(occursAgain(old.content, edit) ? ['old_string'] : [])
   },
 
   requiresApproval: needsWriteApproval,
@@ -151,15 +153,26 @@ export const multiEditHandler: ToolHandler = {
       throw new Error(`MultiEdit read failed: ${old.error}`)
     }
     const before = old.error === undefined ? old.content : undefined
-    return save(path, before, edits.reduce(applyListed, before ?? ''), context)
+    let content = before ?? ''
+    const unclear: string[] = []
+    for (const [index, given] of edits.entries()) {
+      const edit = readListed(given, index)
+      const changed = applyEdit(content, edit)
+      if (changed === undefined) throw failListed(index, 'old_string not found in file')
+      if (occursAgain(content, edit)) unclear.push(`edits[${index}]`)
+      content = changed
+    }
+    await save(path, before, content, context)
+    return tellEdited(unclear)
   },
 
   requiresApproval: needsWriteApproval,
 }
 
-/** One edit of a list, on what those before it have left. */
-function applyListed(content: string, edit: unknown, index: number): string {
-  const fail = (problem: string) => new Error(`MultiEdit edits[${index}] ${problem}`)
+const failListed = (index: number, problem: string) => new Error(`MultiEdit edits[${index}] ${problem}`)
+
+function readListed(edit: unknown, index: number): ExactEdit {
+  const fail = (problem: string) => failListed(index, problem)
   if (typeof edit !== 'object' || edit === null) throw fail('must be an object')
   const {
     old_string: oldText,
@@ -170,9 +183,13 @@ function applyListed(content: string, edit: unknown, index: number): string {
   if (typeof oldText !== 'string') throw fail('requires an old_string string')
   if (oldText === newText) throw fail('old_string and new_string must differ')
   if (replaceAll && !oldText) throw fail('cannot use replace_all with an empty old_string')
-  const changed = applyEdit(content, { oldText, newText, isEverywhere: Boolean(replaceAll) })
-  if (changed === undefined) throw fail('old_string not found in file')
-  return changed
+  return { oldText, newText, isEverywhere: Boolean(replaceAll) }
+}
+
+/** An agent that takes its text for unique would never look whether the right place has changed. */
+function tellEdited(unclear: string[]): string {
+  const note = `More than one place has the text of ${unclear.join(', ')}, and only the first was changed. If you meant another one, put that right.`
+  return JSON.stringify({ success: true, ...(unclear.length && { note }) })
 }
 
 async function read(path: string, context: ToolContext): Promise<OrFailed<{ content: string }>> {
@@ -194,12 +211,11 @@ async function save(
   before: string | undefined,
   after: string,
   context: ToolContext,
-): Promise<string> {
+): Promise<void> {
   const change: Omit<WriteRequest, 'path'> =
     before === undefined ? { content: after } : await describeChange(before, after)
   const { error } = await write({ path, ...change }, context)
   if (error !== undefined) throw new Error(error)
   // What somebody else had changed before is still unknown to the agent.
   if (getKnownHash(context, path) === change.replaces) setKnownHash(context, path, await hashText(after))
-  return JSON.stringify({ success: true })
 }
