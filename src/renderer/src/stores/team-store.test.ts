@@ -59,9 +59,9 @@ test('each session has its own team, and the one on screen follows the session',
   })
   expect(store.getState().getSessionTeam('two')).toMatchObject({ name: 'writers', members: [] })
 
-  // A new team takes the place of its session's earlier one, which never finished.
+  // A new team takes the place of its session's earlier one, whose work stays known.
   emit('one', start('testers'), { type: 'team_end' }, { type: 'team_end' })
-  expect(store.getState().teamHistory.map(({ name }) => name)).toEqual(['testers'])
+  expect(store.getState().teamHistory.map(({ name }) => name)).toEqual(['reviewers', 'testers'])
   expect(shownTeam()).toBe('writers')
   store.getState().clearSessionTeam('one')
   expect(store.getState()).toMatchObject({ teamHistory: [], activeTeam: { name: 'writers' } })

@@ -51,7 +51,9 @@ export const useTeamStore = create<TeamState & TeamActions>()(
         const team = getSessionTeam(event.sessionId)
         const others = teamsOf(get()).filter((other) => other !== team)
         if (event.type === 'team_start') {
-          set(arrange([...others, startTeam(event)], teamSessionId))
+          // An earlier one gives way. What it has done and used stays known.
+          const ended = team ? [...teamHistory, team] : teamHistory
+          set({ ...arrange([...others, startTeam(event)], teamSessionId), teamHistory: ended })
         } else if (team && event.type === 'team_end') {
           set({ ...arrange(others, teamSessionId), teamHistory: [...teamHistory, team] })
         } else if (team && event.type !== 'team_end') {
