@@ -107,6 +107,11 @@ const send = (text: string, sessionId: string) => parts.sendMessage(text, [], un
 const team = (sessionId: string) => parts.useTeamStore.getState().getSessionTeam(sessionId)
 const pending = (sessionId: string) =>
   parts.useAgentStore.getState().sessionToolCallsCache[sessionId]?.pending ?? []
+const run = async (tool: string, input: Record<string, unknown>, sessionId: string) => {
+  const caller = { tools: [], approve: undefined }
+  const context = { sessionId, caller } as Partial<ToolContext> as ToolContext
+  return JSON.parse(String(await parts.toolRegistry.execute(tool, input, context)))
+}
 const until = (condition: () => unknown) => vi.waitUntil(condition, SOON)
 const said = (sessionId: string) =>
   JSON.stringify(parts.useChatStore.getState().getSessionMessages(sessionId))
@@ -343,6 +348,21 @@ test('teammates hear from each other while they wait, and whoever is stopped mak
     'ida to lead',
     'gil to lead',
   ])
+
+  const write = (recipient: string) => run('SendMessage', { type: 'message', recipient, content: 'Hi' }, lead)
+  expect(await write('GIL')).toMatchObject({ to: 'gil', note: expect.stringContaining('has finished') })
+  expect(await write('jim')).toEqual({
+    error: 'Nobody is called "jim". You can write to all, lead, gil, hal, ida.',
+  })
+})
+
+test('without a team nobody is asked about a teammate, and its agent learns what works instead', async () => {
+  const input = { run_in_background: true, name: 'ann', description: 'x', prompt: 'x' }
+  const sessionId = open()
+  expect(parts.toolRegistry.checkRequiresApproval('Task', input, { sessionId } as ToolContext)).toBe(false)
+  expect(await run('Task', input, sessionId)).toEqual({
+    error: 'No active team. Leave out run_in_background and name a subagent_type.',
+  })
 })
 
 test('whoever is told to stop while it waits leaves the next task to another one', async () => {
@@ -359,7 +379,7 @@ test('whoever is told to stop while it waits leaves the next task to another one
     kai: [
       [
         { text: 'Not needed.' },
-        call('SendMessage', { type: 'shutdown_request', recipient: 'lea', content: 'Stop' }),
+        call('SendMessage', { type: 'shutdown_request', recipient: 'Lea', content: 'Stop' }),
       ],
     ],
   })

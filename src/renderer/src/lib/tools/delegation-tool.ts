@@ -52,7 +52,9 @@ function createDelegationTool(): ToolHandler {
       // A sub-agent that calls another one waits for it meanwhile. Were both to need a place, two could wait for ever.
       return context.subAgent !== undefined ? work() : subAgentLimiter.run(work, context.signal)
     },
-    requiresApproval: ({ run_in_background }) => Boolean(run_in_background),
+    // What cannot begin needs nobody's approval.
+    requiresApproval: ({ run_in_background }, { sessionId }) =>
+      Boolean(run_in_background) && getTeam(sessionId) !== null,
   }
 }
 
@@ -83,10 +85,16 @@ async function runAndSummarize(
   return header + JSON.stringify({ ...failure, ...(output && { found: output }) })
 }
 
+/** Most users have teams switched off. */
+const tellHowElse = ({ caller }: ToolContext) =>
+  caller?.tools.some(({ name }) => name === 'TeamCreate') === false
+    ? 'Leave out run_in_background and name a subagent_type.'
+    : 'Call TeamCreate first.'
+
 function spawnTeammate(input: Input, context: ToolContext): object {
   const { sessionId } = context
   const team = getTeam(sessionId)
-  if (!team) throw new Error('No active team. Call TeamCreate first.')
+  if (!team) throw new Error(`No active team. ${tellHowElse(context)}`)
   if (!input.name) throw new Error('"name" is required when run_in_background=true')
   const name = String(input.name)
   if (team.members.some((member) => member.name === name))

@@ -35,7 +35,8 @@ test('an agent keeps its list, and the database has it', async () => {
   const [build, try_, ship] = [await create('build'), await create('try'), await create('ship')]
   expect(build).toMatch(/^[\w-]{8}$/)
   await update(build, { addBlocks: [ship, ship, 'unknown'], status: 'completed', owner: 'ann' })
-  await update(ship, { addBlockedBy: [build, try_, 'unknown'], status: 'soon', subject: 'send' })
+  const unclear = { addBlockedBy: [build, try_, 'unknown'], status: 'soon', subject: 'send' }
+  expect((await update(ship, unclear)).note).toMatch(/^There is no status "soon"/)
   expect(await get(build)).toEqual({
     id: build,
     subject: 'build',

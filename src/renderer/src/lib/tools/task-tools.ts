@@ -27,6 +27,16 @@ export function registerTaskTools(registry: ToolRegistry): void {
 const ids = (description: string) => ({ type: 'array', items: { type: 'string' }, description })
 const ACTIVE_FORM = text('Present continuous form shown in spinner when in_progress (e.g., "Running tests")')
 
+const STATUSES: unknown[] = ['pending', 'in_progress', 'completed', 'deleted']
+
+/** Of a task that was reported as "done", its agent would believe that it is. */
+const noteUnknown = (status: unknown) =>
+  status === undefined || status === null || STATUSES.includes(status)
+    ? undefined
+    : {
+        note: `There is no status "${status}", so that of the task has not changed. Use one of ${STATUSES.join(', ')}.`,
+      }
+
 const taskHandlers: ToolHandler[] = [
   defineTaskTool(
     'TaskCreate',
@@ -57,7 +67,7 @@ const taskHandlers: ToolHandler[] = [
       activeForm: ACTIVE_FORM,
       status: {
         type: 'string',
-        enum: ['pending', 'in_progress', 'completed', 'deleted'],
+        enum: STATUSES,
         description: 'New status for the task',
       },
       addBlocks: ids('Task IDs that this task blocks'),
@@ -69,7 +79,10 @@ const taskHandlers: ToolHandler[] = [
       },
     },
     ['taskId'],
-    (board, { taskId, ...input }) => board.update(String(taskId), input),
+    (board, { taskId, ...input }) => {
+      const answer = board.update(String(taskId), input)
+      return answer && { ...answer, ...noteUnknown(input.status) }
+    },
   ),
   defineTaskTool(
     'TaskList',

@@ -1,5 +1,5 @@
 /** The tools with which an agent leads a team; its members have some of them too. */
-import type { TeamMessage } from '../../stores/team/teams.ts'
+import type { Team, TeamMember, TeamMessage } from '../../stores/team/teams.ts'
 import { endTeam } from '../agent/teams/end-team.ts'
 import { teamEvents } from '../agent/teams/events.ts'
 import { sendTeamMessage } from '../agent/teams/messages.ts'
@@ -54,18 +54,22 @@ const TEAM_TOOLS: ToolHandler[] = [
     },
     ['type', 'content'],
     ({ type: given, recipient, content, sender, summary }, { sessionId, teammate }) => {
-      if (!getTeam(sessionId)) throw new Error('No active team')
+      const team = getTeam(sessionId)
+      if (!team) throw new Error('No active team')
       const type = MESSAGE_TYPES.find((known) => known === given)
       if (!type) throw new Error(`Invalid message type: ${given}`)
+      const to = type === 'broadcast' ? 'all' : findRecipient(team, recipient)
       const message = sendTeamMessage(sessionId, {
         // A member speaks under its own name: what it has read must not reach others as the word of their user.
         from: teammate?.name ?? String(sender || 'lead'),
-        to: type === 'broadcast' ? 'all' : String(recipient ?? 'all'),
+        to,
         type,
         content: String(content ?? ''),
         ...(summary ? { summary: String(summary) } : {}),
       })
-      return { success: true, message_id: message.id, type, to: message.to }
+      const isRead = to === 'lead' || team.members.some((member) => isReader(member, message))
+      const note = 'Whoever it is for has finished and does not read it.'
+      return { success: true, message_id: message.id, type, to, ...(!isRead && { note }) }
     },
   ),
   defineTool(
@@ -97,6 +101,20 @@ const TEAM_TOOLS: ToolHandler[] = [
     requiresApproval: () => true,
   },
 ]
+
+/** Models write the names in capital letters as they like. */
+function findRecipient({ members }: Team, given: unknown): string {
+  const wanted = String(given ?? 'all')
+  const names = ['all', 'lead', ...members.map(({ name }) => name)]
+  const isWanted = (name: string) => name.toLowerCase() === wanted.toLowerCase()
+  const found = names.find((name) => name === wanted) ?? names.find(isWanted)
+  if (found === undefined)
+    throw new Error(`Nobody is called "${wanted}". You can write to ${names.join(', ')}.`)
+  return found
+}
+
+const isReader = ({ name, status }: TeamMember, { from, to }: TeamMessage) =>
+  status !== 'stopped' && name !== from && (to === 'all' || to === name)
 
 function describeTeam(sessionId: string | undefined): object {
   const team = getTeam(sessionId)
