@@ -68,6 +68,12 @@ function Versions({ name, onView, onRestore }: VersionsProps) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
   const [answer, setAnswer] = useState<OrFailed<{ versions: SkillVersion[] }>>()
   const [attempt, setAttempt] = useState(0)
+  const [opening, setOpening] = useState<number>()
+  const view = async (version: number) => {
+    setOpening(version)
+    await onView(version)
+    setOpening(undefined)
+  }
   // biome-ignore lint/correctness/useExhaustiveDependencies: asks again with each attempt
   useEffect(() => {
     const leave = new AbortController()
@@ -107,7 +113,8 @@ function Versions({ name, onView, onRestore }: VersionsProps) {
           <IconButton
             label={t('showVersion', { version })}
             icon={<Eye />}
-            onClick={() => void onView(version)}
+            busy={opening === version}
+            onClick={() => void view(version)}
           />
           <Button onClick={() => onRestore(version === newest ? undefined : version)}>
             {t(version === newest ? 'sync' : 'restore')}
