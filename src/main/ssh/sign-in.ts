@@ -120,6 +120,9 @@ function findAgent(): string {
   return path
 }
 
+/** Keys made on Windows often have it. Only its oldest kind can be read, and no passphrase would open the others. */
+const UNKNOWN_FORM = /^PuTTY-User-Key-File-(?!2: ssh-(?:rsa|dss))/
+
 async function readPrivateKey({
   privateKeyPath,
   readSecrets,
@@ -129,7 +132,12 @@ async function readPrivateKey({
   const content = await readFile(path).catch((error) => {
     throw new ConnectionFailure('KEY_UNREADABLE', `Failed to read private key: ${errorMessage(error)}`, error)
   })
-  const isLocked = isEncrypted(content.toString('latin1'))
+  const text = content.toString('latin1')
+  if (UNKNOWN_FORM.test(text)) {
+    const reason = `${path} has a form that is not known here (PPK). Export it as an OpenSSH key, and choose that.`
+    throw new ConnectionFailure('KEY_UNREADABLE', reason)
+  }
+  const isLocked = isEncrypted(text)
   const passphrase = isLocked ? (await readSecrets()).passphrase : ''
   const key = ssh2.utils.parseKey(content, passphrase || undefined)
   if (key instanceof Error) {

@@ -133,6 +133,7 @@ test('what cannot be connected says why', async () => {
   const server = await startServer()
   const cases: [code: string, change: SshConnectionChange][] = [
     ['SIGN_IN_MISSING', { password: null }],
+    ['KEY_UNREADABLE', { ...withKey, privateKeyPath: `${key}.ppk` }],
     ['KEY_UNREADABLE', withKey],
     ['KEY_LOCKED', withKey],
     ['KEY_LOCKED', { passphrase: 'wrong' }],
@@ -141,8 +142,10 @@ test('what cannot be connected says why', async () => {
     ['UNREACHABLE', { port: Number(new URL(app.address).port) }],
   ]
   await save('odd', server.port)
+  // No passphrase would open it.
+  await writeFile(`${key}.ppk`, 'PuTTY-User-Key-File-3: ssh-rsa\nEncryption: aes256-cbc\n')
   for (const [index, [code, change]] of cases.entries()) {
-    if (index === 2) execFileSync('ssh-keygen', ['-q', '-t', 'ed25519', '-N', 'right', '-f', key])
+    if (index === 3) execFileSync('ssh-keygen', ['-q', '-t', 'ed25519', '-N', 'right', '-f', key])
     await app.invoke('SshService.updateConnection', { id: 'odd', ...change })
     expect(await testIt('odd'), code).toMatchObject({ code, error: expect.any(String) })
   }

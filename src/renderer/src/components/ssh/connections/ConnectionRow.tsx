@@ -32,8 +32,10 @@ export function ConnectionRow({ connection, onEdit }: { connection: SshConnectio
     <li>
       <MachineMark state={state} />
       <div>
-        <b className="truncate">{name}</b>
-        <small className="truncate">
+        <b className="truncate" title={name}>
+          {name}
+        </b>
+        <small className="truncate" title={addressOf(connection)}>
           <code>{addressOf(connection)}</code>
           {group && ` · ${group}`}
         </small>
