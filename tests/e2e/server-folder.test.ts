@@ -1,8 +1,10 @@
 /** A conversation that works in a folder on a server: everything that shows or changes files goes there. */
+import { once } from 'node:events'
 import { readdirSync } from 'node:fs'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { type SshServer, startSshServer } from '../peers/ssh-server/ssh-server.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 import { composerOf } from '../support/browser.ts'
@@ -27,19 +29,11 @@ afterAll(() => Promise.all([work.close(), server.close()]))
 
 const savedServers = () => server.files['ssh.json'] ?? ''
 const inFolder = (name: string) => join(server.session.workingFolder, name)
-const openFiles = async () => {
-  const tab = work.page.getByRole('tab', { name: 'Files' })
-  // The panel gives way to a preview, and takes a moment for it.
-  if (await work.page.locator('.preview-content').isVisible()) await tab.waitFor({ state: 'detached' })
-  if (!(await tab.isVisible()))
-    await work.page.getByRole('banner').getByRole('button', { name: 'Toggle Panel' }).click()
-  await tab.click()
-}
 const row = (name: string) => work.page.getByRole('treeitem', { name, exact: true })
 const width = (picture: HTMLElement) => (picture as HTMLImageElement).naturalWidth
 
 test('its tree says why there is none, and comes once the connection has been mended', async () => {
-  await openFiles()
+  await work.page.getByRole('tab', { name: 'Files' }).click()
   await work.page.getByText('Failed to read private key').waitFor()
   await work.page.getByRole('button', { name: 'Edit Connection' }).waitFor()
   await writeFile(join(work.app.dataDir, 'ssh.json'), savedServers())
@@ -124,4 +118,20 @@ test('its agent is told the system of the server, and the user sees and stops wh
   await page.getByRole('button', { name: 'Stop process' }).click()
   await page.getByText('Stopped', { exact: true }).waitFor()
   expect(JSON.stringify(model.requests[before]?.body)).toContain('Operating System: Linux (a server')
+})
+
+test('a server that does not answer is named, and nobody has to wait for it', async () => {
+  const { page, app, model, send } = work
+  const silent = createServer().listen(0, '127.0.0.1')
+  onTestFinished(() => void silent.close())
+  await once(silent, 'listening')
+  const { port } = silent.address() as AddressInfo
+  await writeFile(join(app.dataDir, 'ssh.json'), savedServers().replace(`${server.port}`, `${port}`))
+  const before = model.requests.length
+  await send('Are you there?')
+  const wait = page.getByText('Connecting to Box…')
+  await wait.waitFor()
+  await page.getByRole('button', { name: 'Stop (Esc)' }).click()
+  await page.getByRole('button', { name: 'Retry' }).last().waitFor()
+  expect([await wait.count(), model.requests.length]).toEqual([0, before])
 })

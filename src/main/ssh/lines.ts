@@ -17,7 +17,8 @@ interface Options {
 const WAY = ['host', 'port', 'username', 'authType', 'privateKeyPath', 'proxyJump'] as const
 
 export function createLines({ list, onChangedKey }: Options) {
-  const servers = new Map<string, { server: Server; way?: string }>()
+  /** With the connection as it was when it was last used. */
+  const servers = new Map<string, { server: Server; connection?: SshConnection }>()
   /** What was shown in place of the known ones, by its fingerprint. */
   const refusedKeys = new Map<string, Buffer>()
 
@@ -41,25 +42,30 @@ export function createLines({ list, onChangedKey }: Options) {
     })
   }
 
+  /** For a terminal or a test. Where the user gets in, all others do. */
+  const openOwn = async (connectionId: string, signal?: AbortSignal): Promise<Line> => {
+    const line = await open(await find(connectionId), signal)
+    servers.get(connectionId)?.server.tryAgain()
+    return line
+  }
+
   return {
-    /** A line of its own, for a terminal, a transfer or a test. */
-    open: async (connectionId: string, signal?: AbortSignal) => open(await find(connectionId), signal),
+    open: openOwn,
     find,
 
     /** Fails with the reason when the user cannot sign in. */
     async test({ id }: { id: string }, signal: AbortSignal): Promise<void> {
-      const line = await open(await find(id), signal)
+      const line = await openOwn(id, signal)
       line.end()
-      servers.get(id)?.server.tryAgain()
     },
 
     server(connectionId: string): Server {
       const known = servers.get(connectionId)
       if (known) return known.server
-      const entry: { server: Server; way?: string } = {
+      const entry: { server: Server; connection?: SshConnection } = {
         server: new Server(async () => {
           const connection = await find(connectionId)
-          entry.way = wayTo(connection)
+          entry.connection = connection
           return open(connection)
         }),
       }
@@ -72,10 +78,10 @@ export function createLines({ list, onChangedKey }: Options) {
 
     /** Files must not go to the old server, and commands to the new one. */
     follow(connections: SshConnection[]): void {
-      for (const [id, { server, way }] of servers) {
+      for (const [id, { server, connection: before }] of servers) {
         const connection = connections.find((one) => one.id === id)
-        if (!connection || wayTo(connection) !== way) server.end()
-        else server.tryAgain()
+        if (!connection || !before || wayTo(connection) !== wayTo(before)) server.end()
+        else if (connection.updatedAt !== before.updatedAt) server.tryAgain()
         if (!connection) servers.delete(id)
       }
     },

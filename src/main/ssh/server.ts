@@ -17,8 +17,12 @@ interface Opened {
 
 /** Servers take ten channels by default. One is for files, and one stays free to end a command. */
 const MOST_COMMANDS = 8
-/** Some lock out whoever gives a wrong password too often, and a window asks for many things at once. */
-const REFUSED_FOR_MS = 30_000
+/**
+ * Some lock out whoever gives a wrong password five times in ten minutes, and a window asks for many things, with each
+ * letter of a message too. The pause grows until the user has changed something.
+ */
+const FIRST_PAUSE_MS = 30_000
+const PAUSE_GROWTH = 4
 const REFUSALS = new Set<SshFailureCode>(['SIGN_IN_REFUSED', 'SIGN_IN_OTHER'])
 /** A server that only starts its service anew. */
 const BACK_SOON_MS = 2000
@@ -28,7 +32,7 @@ const REFUSING_MS = 3000
 export class Server {
   readonly #connect: () => Promise<Line>
   #opened: Opened | undefined
-  #refusal: { failure: unknown; until: number } | undefined
+  #refusal: { failure: unknown; until: number; pause: number } | undefined
   #running = 0
   readonly #left = new Set<ClientChannel>()
   readonly #waiting: (() => void)[] = []
@@ -159,10 +163,13 @@ export class Server {
   async #tryToConnect(): Promise<Line> {
     if (this.#refusal && Date.now() < this.#refusal.until) throw this.#refusal.failure
     try {
-      return await this.#connect()
+      const line = await this.#connect()
+      this.#refusal = undefined
+      return line
     } catch (error) {
       if (error instanceof ConnectionFailure && REFUSALS.has(error.code)) {
-        this.#refusal = { failure: error, until: Date.now() + REFUSED_FOR_MS }
+        const pause = this.#refusal ? this.#refusal.pause * PAUSE_GROWTH : FIRST_PAUSE_MS
+        this.#refusal = { failure: error, until: Date.now() + pause, pause }
       }
       throw error
     }

@@ -32,7 +32,7 @@ export function ConversationPage() {
 }
 
 function Conversation({ sessionId }: { sessionId: string }) {
-  const { readMemoryAhead, sendMessage, stopStreaming } = useChatActions()
+  const { readPlaceAhead, sendMessage, stopStreaming } = useChatActions()
   const isStreaming = useChatStore((state) => state.streamingMessageId !== null)
   // Summing up a conversation is work as well, though no answer is written.
   const isRunning = useAgentStore((state) => state.runningSessions[sessionId] === 'running')
@@ -55,7 +55,7 @@ function Conversation({ sessionId }: { sessionId: string }) {
           isStreaming={isStreaming}
           workingFolder={folder}
           onSelectFolder={usesFolder ? () => setChoosing(true) : undefined}
-          onWrite={() => readMemoryAhead(sessionId)}
+          onWrite={() => readPlaceAhead(sessionId)}
           onSend={async (text, images) => ({
             sessionId,
             isAccepted: await sendMessage(text, images, undefined, sessionId),

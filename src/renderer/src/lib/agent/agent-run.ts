@@ -13,11 +13,10 @@ import { limitsOf } from './compression/context-compression.ts'
 import { allowNotices, tellEnding } from './desktop-notice.ts'
 import { getPendingSessionMessages } from './pending-messages.ts'
 import { isPlanning } from './plans/plan-mode.ts'
-import { findSystem } from './prompt/agent-system.ts'
 import { injectDynamicContext } from './prompt/dynamic-context.ts'
-import { loadSessionMemory } from './prompt/session-memory.ts'
 import { buildSystemPrompt } from './prompt/system-prompt.ts'
 import { composeUserRules } from './prompt/user-rules.ts'
+import { loadPlace } from './prompt/working-place.ts'
 import { readConversation } from './replaced-messages.ts'
 import { createRunRecorder } from './run-recorder.ts'
 import { type AgentRun, answerBySteps, getRunSteps, joinSteps, type RunStep } from './run-steps.ts'
@@ -83,11 +82,11 @@ const refuseCall = (name: string, run: AgentRun): string | undefined =>
 
 async function describeRun(run: AgentRun, toolDefs: ToolDefinition[]): Promise<string> {
   const { session } = run
-  const [agentsMemory, globalMemory] = await loadSessionMemory(run)
+  const { system, agentsMemory, globalMemory } = await loadPlace(run)
   return buildSystemPrompt({
     mode: session.mode,
     workingFolder: session.workingFolder,
-    system: await findSystem(session),
+    system,
     userSystemPrompt: composeUserRules(session, toolDefs),
     toolDefs,
     language: useSettingsStore.getState().language,

@@ -2,6 +2,7 @@ import type * as en from '../../en/chat/waiting.ts'
 
 export const waiting: typeof en.waiting = {
   notes: '正在读取 {{folder}} 中的笔记…',
+  server: '正在连接 {{machine}}…',
   firstWord: '正在等待 {{service}} 开始回答…',
   busyService: '{{service}} 繁忙，即将重试：',
   lostConnection: '与 {{service}} 的连接已中断，即将重试：',

@@ -1,0 +1,89 @@
+/**
+ * What a run is told of the place where it works: which machine it is, and what the memory files say, read afresh for
+ * each. It begins while the user still writes: at Enter the answer of the disk would have to wait for the frame that the
+ * browser draws first, and a server may have to be connected.
+ */
+
+import { unlessAborted } from '#shared/unless-aborted.ts'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import type { Session } from '../../../stores/chat/session.ts'
+import { findSession } from '../../../stores/chat/state.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
+import { useSshStore } from '../../../stores/ssh-store.ts'
+import { tellWaiting, type Wait } from '../../../stores/waiting-store.ts'
+import type { AgentRun } from '../run-steps.ts'
+import { type AgentSystem, findSystem } from './agent-system.ts'
+import { type GlobalMemory, loadGlobalMemorySnapshot, loadProjectMemory } from './memory-files.ts'
+
+type PlaceOwner = Pick<Session, 'id' | 'workingFolder' | 'sshConnectionId'>
+
+interface WorkingPlace {
+  system?: AgentSystem | undefined
+  agentsMemory?: string | undefined
+  globalMemory: GlobalMemory
+}
+
+interface Reading {
+  owner: PlaceOwner
+  place: Promise<WorkingPlace>
+  /** Endless while it lasts. */
+  endedAt: number
+}
+
+/** What has changed since then, the run does not know yet. */
+const FRESH_MS = 2000
+
+/** For the message that is being written. */
+let ahead: Reading | undefined
+
+/** The user writes, and may send it any moment. */
+export function readPlaceAhead(sessionId: string): void {
+  const session = findSession(useChatStore.getState(), sessionId)
+  if (!session || session.mode === 'chat' || findAhead(session, FRESH_MS / 2)) return
+  ahead = readPlace(session)
+}
+
+/** The run waits for it until it is stopped, and what it gets then tells nothing. */
+export async function loadPlace(run: AgentRun): Promise<WorkingPlace> {
+  const { session, signal } = run
+  const { place } = findAhead(session, FRESH_MS) ?? readPlace(session)
+  ahead = undefined
+  const endWaiting = tellWaiting(run, nameWait(session))
+  const read = await unlessAborted(place, signal)
+  endWaiting()
+  return read ?? { globalMemory: {} }
+}
+
+/** On a server, what takes long is to reach it. */
+function nameWait({
+  workingFolder = '~/.Zenthari',
+  sshConnectionId,
+}: PlaceOwner): Pick<Wait, 'text' | 'values'> {
+  const folder = workingFolder.split(/[\\/]/).findLast(Boolean) ?? workingFolder
+  if (!sshConnectionId) return { text: 'notes', values: { folder } }
+  const machine = useSshStore.getState().connections.find(({ id }) => id === sshConnectionId)?.name
+  return { text: 'server', values: { machine: machine ?? folder } }
+}
+
+function readPlace(owner: PlaceOwner): Reading {
+  const read = async (): Promise<WorkingPlace> => {
+    // All at once: a server that cannot be reached is waited for only once.
+    const [system, agentsMemory, globalMemory] = await Promise.all([
+      findSystem(owner),
+      loadProjectMemory(ipcClient, owner),
+      loadGlobalMemorySnapshot(ipcClient),
+    ])
+    return { system, agentsMemory, globalMemory }
+  }
+  const reading = { owner, place: read(), endedAt: Number.POSITIVE_INFINITY }
+  void reading.place.finally(() => (reading.endedAt = performance.now()))
+  return reading
+}
+
+function findAhead({ id, workingFolder, sshConnectionId }: PlaceOwner, age: number): Reading | undefined {
+  if (!ahead || performance.now() - ahead.endedAt > age) return undefined
+  const { owner } = ahead
+  const isSame =
+    owner.id === id && owner.workingFolder === workingFolder && owner.sshConnectionId === sshConnectionId
+  return isSame ? ahead : undefined
+}
