@@ -61,6 +61,7 @@ test('says when there was no answer, and asks again', async () => {
   await page.getByRole('combobox').fill('飞书')
   await page.getByRole('alert').getByRole('button').click()
   await page.getByRole('option').first().waitFor()
+  expect((await page.getByRole('option').allTextContents()).join('\n')).not.toMatch(/\*\*|\]\(|---/)
   await page.keyboard.press('Enter')
   await page.waitForURL(/\/docs\/./)
 })

@@ -1,3 +1,4 @@
+import { findParent } from 'fumadocs-core/page-tree'
 import { type InferPageType, loader } from 'fumadocs-core/source'
 import { docs } from '#pages/server'
 
@@ -18,3 +19,9 @@ export function getPageImage({ slugs }: DocPage) {
 
 /** The page's text at an address of its own. */
 export const markdownAddress = (page: DocPage) => `${page.url}.mdx`
+
+/** The name of the section in which the page stands; many begin with a page of the same title. */
+export function sectionOf({ url }: DocPage): string | undefined {
+  const parent = findParent(source.getPageTree(), url)
+  return parent && 'type' in parent && parent.type === 'folder' ? String(parent.name) : undefined
+}

@@ -1,5 +1,6 @@
 import { FileText, Hash, Text } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { excerpt } from './excerpt.ts'
 import type { SearchState } from './use-search.ts'
 
 const ICONS = { page: FileText, heading: Hash, text: Text }
@@ -36,8 +37,9 @@ export function SearchResults({ search, chosen, onOpen, onRetry }: SearchResults
   }
   return (
     <div ref={list} id="search-results" className="search-results" role="listbox" aria-label="搜索结果">
-      {results.map(({ id, url, type, content }, index) => {
+      {results.map(({ id, url, type, content, breadcrumbs }, index) => {
         const Icon = ICONS[type]
+        const { before, match, after } = excerpt(content, asked)
         return (
           <a
             key={id}
@@ -54,7 +56,13 @@ export function SearchResults({ search, chosen, onOpen, onRetry }: SearchResults
             }}
           >
             <Icon aria-hidden />
-            <span>{content}</span>
+            <span>
+              {before}
+              {match && <mark>{match}</mark>}
+              {after}
+              {/* Several sections begin with a page of the same name. */}
+              {type === 'page' && breadcrumbs?.[1] && <small>{breadcrumbs[1]}</small>}
+            </span>
           </a>
         )
       })}

@@ -4,7 +4,7 @@ import { Contents } from '#site/components/doc/Contents.tsx'
 import { mdxComponents } from '#site/components/doc/mdx-components.tsx'
 import { Neighbours } from '#site/components/doc/Neighbours.tsx'
 import { PageActions } from '#site/components/doc/PageActions.tsx'
-import { getPageImage, source } from '#site/lib/source.ts'
+import { getPageImage, sectionOf, source } from '#site/lib/source.ts'
 
 interface PageProps {
   params: Promise<{ slug?: string[] }>
@@ -16,7 +16,8 @@ export const generateStaticParams = () => source.generateParams()
 export async function generateMetadata({ params }: PageProps): Promise<Metadata> {
   const page = source.getPage((await params).slug)
   if (!page) return {}
-  const { title, description } = page.data
+  const { description } = page.data
+  const title = [page.data.title, sectionOf(page)].filter(Boolean).join(' · ')
   const images = { url: getPageImage(page).url, width: 1200, height: 630 }
   return { title, description, openGraph: { title, description, images } }
 }

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { notFound } from 'next/navigation'
 import { ImageResponse } from 'next/og'
-import { getPageImage, source } from '#site/lib/source.ts'
+import { getPageImage, sectionOf, source } from '#site/lib/source.ts'
 
 export const dynamic = 'force-static'
 export const dynamicParams = false
@@ -41,7 +41,8 @@ export async function GET(_request: Request, { params }: { params: Promise<{ slu
         <img src={`data:image/png;base64,${await icon}`} alt="" width={52} height={52} />
         Zenthari
       </div>
-      <div style={{ marginTop: 'auto', fontSize: 80, fontWeight: 700, lineHeight: 1.25 }}>{title}</div>
+      <div style={{ marginTop: 'auto', color: '#67675f', fontSize: 34 }}>{sectionOf(page)}</div>
+      <div style={{ fontSize: 80, fontWeight: 700, lineHeight: 1.25 }}>{title}</div>
       <div style={{ marginTop: 20, color: '#52534c', fontSize: 34, lineHeight: 1.5 }}>{description}</div>
     </div>,
     { width: 1200, height: 630, fonts },
