@@ -27,8 +27,8 @@ beforeAll(async () => {
     const session = { id: `s${index}`, title, mode: 'tavrin', icon: 'ship', pinned: index === 1, ...times }
     await from.invoke('DbService.createSession', session)
     const content = JSON.stringify([{ type: 'text', text: `${title}\n"1"` }])
-    for (const sortOrder of [0, 1]) {
-      const message = { id: `m${index}${sortOrder}`, sessionId: `s${index}`, role: 'user', content }
+    for (const [sortOrder, source] of [undefined, 'bot', 'job', 'chat_summary'].entries()) {
+      const message = { id: `m${index}${sortOrder}`, sessionId: `s${index}`, role: 'user', source, content }
       await from.invoke('DbService.addMessage', { ...message, createdAt: 5, sortOrder })
     }
   }

@@ -10,7 +10,15 @@ import { rowToMessage, type Session, UNTITLED } from '../../stores/chat/session.
 export type Candidate = Record<string, unknown> & { id: string; messages: unknown[] }
 
 const MODES: unknown[] = ['chat', 'tavrin', 'code'] satisfies Session['mode'][]
-const SOURCES: unknown[] = ['team', 'queued', 'summary'] satisfies UnifiedMessage['source'][]
+/** All there are: what strangers wrote in a bot's chat must not pass for the user's own words. */
+const SOURCES: Record<NonNullable<UnifiedMessage['source']>, true> = {
+  team: true,
+  queued: true,
+  summary: true,
+  job: true,
+  bot: true,
+  chat_summary: true,
+}
 const TEXTS = ['icon', 'workingFolder', 'sshConnectionId', 'providerId', 'modelId']
 /** The bots of another application do not answer here. */
 const BOT_FIELDS = ['pluginId', 'externalChatId', 'pluginChatType', 'pluginSenderId', 'pluginSenderName']
@@ -56,7 +64,7 @@ function toMessage(value: unknown, takenIds: Set<string>, now: number): UnifiedM
     created_at: toTime(createdAt, now),
     usage: isUsage(usage) ? JSON.stringify(usage) : null,
     sort_order: 0,
-    source: SOURCES.includes(source) ? source : null,
+    source: Object.hasOwn(SOURCES, source) ? source : null,
     provider_id: typeof providerId === 'string' ? providerId : null,
     model_id: typeof modelId === 'string' ? modelId : null,
     state: state === 'open' ? state : null,
