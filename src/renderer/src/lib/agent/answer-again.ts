@@ -1,5 +1,4 @@
 /** What the user does to the end of the conversation on screen: have it answered anew, or word it differently. */
-import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { isQuestion, isRealUserMessage } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { leaveSteps, leaveWhole } from './replaced-messages.ts'
@@ -34,11 +33,7 @@ export async function editAndResend(text: string, messageId?: string): Promise<v
   )
   if (index < 0) return
   abortSession(activeSessionId)
-  // What scheduled jobs have brought since then answers nothing of it, and is nowhere else.
-  const isOfJob = ({ source }: UnifiedMessage) => source === 'job'
-  const replaced = getSessionMessages(activeSessionId)
-    .slice(index)
-    .filter((message) => !isOfJob(message))
+  const replaced = getSessionMessages(activeSessionId).slice(index)
   const [asked] = replaced
   if (!asked) return
   noteUser(activeSessionId)

@@ -13,8 +13,9 @@ export type Replaced = ReadonlyMap<string, UnifiedMessage | undefined>
 /** By the answer to come. In memory only: after a restart both are there. */
 const replaced = new Map<string, Replaced>()
 
+/** But for what scheduled jobs have brought meanwhile: that answers nothing of it, and is nowhere else. */
 export const leaveWhole = (messages: UnifiedMessage[]): Replaced =>
-  new Map(messages.map(({ id }) => [id, undefined]))
+  new Map(messages.flatMap(({ id, source }) => (source === 'job' ? [] : [[id, undefined]])))
 
 /**
  * Of what followed a question. The steps of an answer that did not come to its end stay done, so the next one goes on

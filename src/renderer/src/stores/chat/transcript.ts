@@ -49,9 +49,9 @@ export function isToolResults({ role, content }: UnifiedMessage): boolean {
   return role === 'user' && typeof content !== 'string' && content.every(({ type }) => type === 'tool_result')
 }
 
-/** What a turn began with: the user's words or those of a team. */
+/** What a turn began with: the user's words or those of a team. What a scheduled job has brought waits for no answer. */
 export const isQuestion = (message: UnifiedMessage) =>
-  message.role === 'user' && !isToolResults(message) && !isSummary(message)
+  message.role === 'user' && message.source !== 'job' && !isToolResults(message) && !isSummary(message)
 
 /** Written by the user, at once or while an agent worked, and not in the chat of a bot: one that can be worded differently. */
 export function isRealUserMessage(message: UnifiedMessage): boolean {
