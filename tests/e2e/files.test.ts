@@ -156,6 +156,32 @@ test('a file that is opened leaves the tree as it is, and what an agent writes s
   await work.page.getByRole('button', { name: 'Close', exact: true }).click()
 })
 
+test('a file that is open follows its new name, with what was typed in it', async () => {
+  await show({ 'old/a.txt': 'a' })
+  await row('old').click()
+  await row('a.txt').click()
+  const editor = work.page.locator('.cm-content')
+  await editor.press('Control+End')
+  await work.page.keyboard.type(' and more')
+  for (const [name, next] of [
+    ['a.txt', 'b.md'],
+    ['old', 'new'],
+  ] as const) {
+    await row(name).focus()
+    await press('F2')
+    await work.page.getByRole('textbox', { name: 'Rename' }).fill(next)
+    await press('Enter')
+    await row(next).waitFor()
+  }
+  const panel = work.page.locator('.preview-content')
+  await panel.getByText('a and more').waitFor()
+  await panel.getByRole('button', { name: 'Save' }).click()
+  await panel.getByRole('button', { name: 'Save' }).waitFor({ state: 'detached' })
+  expect(readdirSync(work.folder, { recursive: true }).toSorted()).toEqual(['new', 'new/b.md'])
+  expect(await readFile(inFolder('new/b.md'), 'utf8')).toBe('a and more')
+  await panel.getByRole('button', { name: 'Close', exact: true }).click()
+})
+
 test('names that are no valid text are all shown, and none is said to be deleted', async () => {
   // As an archive leaves them that was packed under Chinese Windows.
   const files = [0xc4, 0xc5].map((letter) =>

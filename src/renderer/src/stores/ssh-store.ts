@@ -15,7 +15,7 @@ import type {
 } from '#shared/services/ssh.ts'
 import { ipcClient } from '../base/ipc/ipc-client.ts'
 import { askAboutKey, forgetRefusedKeys } from './ssh/changed-keys.ts'
-import { closeTab, openTab, type SshTab, type SshTabs } from './ssh/tabs.ts'
+import { closeTab, moveFiles, openTab, type SshTab, type SshTabs } from './ssh/tabs.ts'
 
 export interface SshUploadTask extends SshUploadEvent {
   updatedAt: number
@@ -49,6 +49,8 @@ interface SshActions {
   connect(session: TerminalRequest): Promise<Done | Failed>
   disconnect(sessionId: string): Promise<void>
   openTab(tab: SshTab): void
+  /** Open files of a server have got other paths, which `move` answers. */
+  moveFiles(connectionId: string, move: (path: string) => string | undefined): void
   /** Its terminal goes on; one that is not there (yet, or any more) is given up. */
   closeTab(id: string): void
   setActiveTab(id: string | null): void
@@ -151,6 +153,7 @@ export const useSshStore = create<SshState & SshActions>()((set, get) => {
     },
 
     openTab: (tab) => set((state) => openTab(state, tab)),
+    moveFiles: (connectionId, move) => set((state) => moveFiles(state, connectionId, move)),
     closeTab(id) {
       set((state) => closeTab(state, id))
       const session = get().sessions[id]

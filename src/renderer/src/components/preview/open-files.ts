@@ -44,6 +44,16 @@ export function stayInFile(name: FileName): void {
   if (file) useOpenFiles.setState({ [keyOf(name)]: { ...file, leave: undefined } })
 }
 
+/** What the user has typed in a file, after that has got another name. Its views follow, and count themselves. */
+export function moveEdits(from: OpenFile, to: FileName): void {
+  if (!from.isModified || findFile(to)?.isModified) return
+  useOpenFiles.setState({
+    [keyOf(to)]: { ...from, ...to, error: undefined, views: 0 },
+    [keyOf(from)]: { ...from, isModified: false },
+  })
+  dropUnused(from)
+}
+
 /** Lets go of a file that nobody looks at and that holds nothing of the user's. */
 export function dropUnused(name: FileName): void {
   const file = findFile(name)

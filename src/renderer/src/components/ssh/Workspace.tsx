@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import type { DirEntry } from '#shared/services/file-operations.ts'
+import { fileTab } from '../../stores/ssh/tabs.ts'
 import { useSshStore } from '../../stores/ssh-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { RemoteFile } from './RemoteFile.tsx'
@@ -72,14 +73,7 @@ function FileColumns() {
 /** All that is there, begun where its terminals begin. */
 function ServerFiles({ connectionId }: { connectionId: string }) {
   const connection = useSshStore(({ connections }) => connections.find(({ id }) => id === connectionId))
-  const openFile = ({ path: filePath, name: title }: DirEntry) =>
-    useSshStore.getState().openTab({
-      type: 'file',
-      id: `file-${connectionId}-${filePath}`,
-      connectionId,
-      title,
-      filePath,
-    })
+  const openFile = ({ path }: DirEntry) => useSshStore.getState().openTab(fileTab(connectionId, path))
   return (
     <RemoteFiles
       connectionId={connectionId}

@@ -29,6 +29,27 @@ export function openTab({ openTabs }: SshTabs, tab: SshTab): SshTabs {
   return { openTabs: isOpen ? openTabs : [...openTabs, tab], activeTabId: tab.id }
 }
 
+export function fileTab(connectionId: string, filePath: string): FileTab {
+  const title = filePath.slice(filePath.lastIndexOf('/') + 1)
+  return { type: 'file', id: `file-${connectionId}-${filePath}`, connectionId, title, filePath }
+}
+
+/** `move` answers the new path of a file that has one. */
+export function moveFiles(
+  { openTabs, activeTabId }: SshTabs,
+  connectionId: string,
+  move: (path: string) => string | undefined,
+): SshTabs {
+  const moved = openTabs.map((tab) => {
+    const path = tab.type === 'file' && tab.connectionId === connectionId ? move(tab.filePath) : undefined
+    return path === undefined ? tab : fileTab(connectionId, path)
+  })
+  const active = openTabs.findIndex(({ id }) => id === activeTabId)
+  // One may still be open whose file had that path and is gone.
+  const isFirst = ({ id }: SshTab, place: number) => moved.findIndex((tab) => tab.id === id) === place
+  return { openTabs: moved.filter(isFirst), activeTabId: moved[active]?.id ?? null }
+}
+
 /** The one behind it takes its place, or else the one before. */
 export function closeTab({ openTabs, activeTabId }: SshTabs, closed: string): SshTabs {
   const index = openTabs.findIndex(({ id }) => id === closed)

@@ -2,6 +2,7 @@ import type { Dispatch, SetStateAction } from 'react'
 import { toast } from 'sonner'
 import type { DirEntry } from '#shared/services/file-operations.ts'
 import { texts } from '../../../locales/texts.ts'
+import { followRename } from '../../preview/follow-rename.ts'
 import { confirm } from '../../ui/confirm.ts'
 import { createEntry, deleteEntry, renameEntry } from './file-actions.ts'
 import type { EntryRow } from './file-tree.ts'
@@ -57,6 +58,7 @@ export function fileEdits({ files: { place, expand, refreshDir }, edit, setEdit,
         ? await renameEntry(place, edit.renaming.entry, name)
         : await createEntry(place, edit.newItemParent, name, edit.newItemType)
       if (changed.error !== undefined) return changed.error
+      if (edit.renaming) followRename(place.sshConnectionId, edit.renaming.path, changed.path)
       focusRow(changed.path)
       await refreshDir(edit.renaming ? edit.renaming.parent : edit.newItemParent)
       // Until the new name is listed, the field shows it.
