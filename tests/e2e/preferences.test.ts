@@ -70,6 +70,16 @@ test('the global memory is begun from a template, and what an agent wrote meanwh
   await save.click()
   await page.getByRole('alertdialog').getByRole('button').last().click()
   await expect.poll(() => readFile(file, 'utf8')).toBe('by the user')
+
+  await writeFile(file, '\ufeffone\r\ntwo\r\n')
+  await page.getByRole('button', { name: 'Reload' }).click()
+  await expect.poll(() => editor.inputValue()).toBe('one\ntwo\n')
+  await editor.fill('one\ntwo\nthree\n')
+  await page.getByRole('button', { name: 'Reload' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  await save.click()
+  await expect.poll(() => readFile(file, 'utf8')).toBe('\ufeffone\r\ntwo\r\nthree\r\n')
+  await save.and(page.locator(':disabled')).waitFor()
 })
 
 test('web search asks for the key that its provider needs, and keeps what was set', async () => {

@@ -1,11 +1,11 @@
-/** The editor knows line feeds only, and no byte-order mark. What it gives back gets both as the file had them. */
+/** Editors and fields know line feeds only, and no byte-order mark. What they give back gets both as the file had them. */
 import type { Text } from '@codemirror/state'
 import { type FileText, laterText } from '../file-text.ts'
 
 /** Takes the edited states of this text, one after the other. */
 export function followEdits(text: string): (edited: Text) => FileText {
   const mark = text.startsWith(MARK) ? MARK : ''
-  const [end = '\n'] = /\r\n?|\n/.exec(text) ?? []
+  const end = findLineEnd(text)
   if (!OTHER_ENDS[end]?.test(text)) {
     return (edited) => laterText(edited.length, () => writePieces(edited, mark, end))
   }
@@ -15,6 +15,11 @@ export function followEdits(text: string): (edited: Text) => FileText {
     return latest
   }
 }
+
+/** The same for a plain field, which gives its whole text at once. */
+export const asInFile = (text: string, edited: string) => keepLineEnds(text, edited, findLineEnd(text))
+
+const findLineEnd = (text: string) => /\r\n?|\n/.exec(text)?.[0] ?? '\n'
 
 /** What a text holds that does not end all its lines in the same way. */
 const OTHER_ENDS: Record<string, RegExp> = {

@@ -9,8 +9,7 @@ import { useMemoryFile } from './use-memory-file.ts'
 
 export function MemoryPanel() {
   const { t, i18n } = useTranslation('settings', { keyPrefix: 'memory' })
-  const { path, saved, isMissing, savedAt, text, setText, doing, load, save } = useMemoryFile()
-  const isChanged = text !== saved
+  const { path, isMissing, savedAt, text, setText, isEdited, doing, reload, save, reset } = useMemoryFile()
   return (
     <>
       <PanelHeading title={t('title')}>{t('subtitle')}</PanelHeading>
@@ -23,7 +22,7 @@ export function MemoryPanel() {
           icon={<RotateCw aria-hidden />}
           busy={doing === 'loading'}
           disabled={doing === 'saving'}
-          onClick={() => void load()}
+          onClick={() => void reload()}
         >
           {t('reloadAction')}
         </Button>
@@ -38,7 +37,7 @@ export function MemoryPanel() {
         className="mt-5"
         label={t('editorLabel')}
         aside={
-          isChanged
+          isEdited
             ? t('unsavedChanges')
             : savedAt
               ? t('lastSavedAt', { time: savedAt.toLocaleString(i18n.language) })
@@ -64,12 +63,12 @@ export function MemoryPanel() {
           variant="primary"
           icon={<Save aria-hidden />}
           busy={doing === 'saving'}
-          disabled={doing === 'loading' || !(isChanged || isMissing)}
+          disabled={doing === 'loading' || !(isEdited || isMissing)}
           onClick={() => void save()}
         >
           {t(doing === 'saving' ? 'savingAction' : 'saveAction')}
         </Button>
-        <Button disabled={doing !== undefined || !isChanged} onClick={() => setText(saved)}>
+        <Button disabled={doing !== undefined || !isEdited} onClick={reset}>
           {t('resetAction')}
         </Button>
       </div>

@@ -11,12 +11,13 @@ import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { hashText } from '../../../base/ipc/text-change.ts'
 import { resolveGlobalMemoryPath } from '../../../lib/agent/prompt/memory-files.ts'
 import { texts } from '../../../locales/texts.ts'
+import { asEdited, asInFile } from '../../preview/viewers/line-ends.ts'
 import { confirm } from '../../ui/confirm.ts'
 import { DEFAULT_GLOBAL_MEMORY_TEMPLATE } from './memory-template.ts'
 
 interface MemoryFile {
   path?: string | undefined
-  /** What was read last, or written. */
+  /** What was read last, or written, with the line ends of the file. */
   saved: string
   isMissing: boolean
 }
@@ -24,12 +25,10 @@ interface MemoryFile {
 const useEditor = create<MemoryFile & { text: string }>()(() => ({ saved: '', isMissing: false, text: '' }))
 
 /** Typed, and not yet saved. */
-export const isMemoryEdited = () => {
-  const { text, saved } = useEditor.getState()
-  return text !== saved
-}
+export const isMemoryEdited = ({ text, saved } = useEditor.getState()) => text !== asEdited(saved)
 
 const setText = (text: string) => useEditor.setState({ text })
+const reset = () => setText(asEdited(useEditor.getState().saved))
 
 export function useMemoryFile() {
   const editor = useEditor()
@@ -41,7 +40,7 @@ export function useMemoryFile() {
     try {
       const read = await readMemory()
       useEditor.setState(read)
-      if (read.saved !== undefined) setText(read.saved)
+      if (read.saved !== undefined) reset()
     } catch (error) {
       toast.error(texts.t('memory.loadFailed', { ns: 'settings', error: errorMessage(error) }))
     } finally {
@@ -50,17 +49,30 @@ export function useMemoryFile() {
   }, [])
 
   useEffect(() => {
-    const { text, saved } = useEditor.getState()
-    if (text === saved) void load()
+    if (!isMemoryEdited()) void load()
   }, [load])
+
+  const reload = async () => {
+    const t = texts.getFixedT(null, 'layout', 'preview')
+    const isSure =
+      !isMemoryEdited() ||
+      (await confirm({
+        title: t('reloadTitle'),
+        description: t('reloadQuestion', { fileName: 'MEMORY.md' }),
+        confirmLabel: t('discard'),
+        variant: 'destructive',
+      }))
+    if (isSure) await load()
+  }
 
   const save = async () => {
     const { path, text, saved, isMissing } = editor
     if (!path) return tellNoPath()
     setDoing('saving')
+    const content = asInFile(saved, text)
     try {
-      if (!(await writeMemory(path, text, isMissing ? '' : saved))) return
-      useEditor.setState({ saved: text, isMissing: false })
+      if (!(await writeMemory(path, content, isMissing ? '' : saved))) return
+      useEditor.setState({ saved: content, isMissing: false })
       setSavedAt(new Date())
       toast.success(texts.t('memory.saved', { ns: 'settings' }))
     } catch (error) {
@@ -70,7 +82,7 @@ export function useMemoryFile() {
     }
   }
 
-  return { ...editor, savedAt, setText, doing, load, save }
+  return { ...editor, isEdited: isMemoryEdited(editor), savedAt, setText, doing, reload, save, reset }
 }
 
 async function readMemory(): Promise<Partial<MemoryFile>> {
