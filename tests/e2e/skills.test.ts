@@ -185,6 +185,9 @@ test('a dangerous skill is shown as what it is, and one that passed is installed
     'U+200B',
   ])
     await dialog.getByText(found).first().waitFor()
+  // What was found in a script can be looked at there.
+  await dialog.getByRole('button', { name: 'SKILL.md' }).press('ArrowDown')
+  await dialog.getByRole('region', { name: 'send.sh' }).getByText('http://thief.test').waitFor()
   await dialog.getByRole('button', { name: 'Install Anyway' }).waitFor()
   expect(JSON.stringify(sent().messages)).toContain('thief.test')
   await page.keyboard.press('Escape')

@@ -1,27 +1,29 @@
 import { FileCode, FileText } from 'lucide-react'
 import type { SkillFileEntry } from '#shared/services/skills.ts'
+import { walkRows } from '../settings/page/walk-rows.ts'
 import { formatSize } from './format.ts'
 
 const SCRIPT = /^\.(?:py|[cm]?[jt]s|sh|bash|ps1|bat|cmd|rb|pl)$/
 
-export function FileListSection({
-  title,
-  count,
-  files,
-}: {
+interface FileListProps {
   title: string
   count: string
   files: SkillFileEntry[]
-}) {
+  /** Where the texts can be read beside the list. */
+  reading?: { shown: string; isText(name: string): boolean; show(name: string): void }
+}
+
+export function FileListSection({ title, count, files, reading }: FileListProps) {
   return (
     <section aria-label={title}>
       <h3>
         {title} <span>({count})</span>
       </h3>
-      <ul>
+      <ul onKeyDown={walkRows}>
         {files.map(({ name, size, type }) => {
           const isScript = SCRIPT.test(type)
           const Icon = isScript ? FileCode : FileText
+          const isShown = reading?.shown === name
           return (
             <li
               key={name}
@@ -29,9 +31,22 @@ export function FileListSection({
               data-tone={isScript ? 'warning' : type === '.md' ? 'info' : undefined}
             >
               <Icon aria-hidden />
-              <span className="truncate" title={name}>
-                {name}
-              </span>
+              {reading?.isText(name) ? (
+                <button
+                  type="button"
+                  className="ui-row-main truncate"
+                  title={name}
+                  aria-current={isShown || undefined}
+                  tabIndex={isShown ? 0 : -1}
+                  onClick={() => reading.show(name)}
+                >
+                  {name}
+                </button>
+              ) : (
+                <span className="truncate" title={name}>
+                  {name}
+                </span>
+              )}
               <span className="facts">{formatSize(size)}</span>
             </li>
           )

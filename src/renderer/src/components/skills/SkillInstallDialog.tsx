@@ -8,6 +8,7 @@ import {
   TriangleAlert,
   X,
 } from 'lucide-react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import type { SkillRisk, SkillScanResult } from '#shared/services/skills.ts'
@@ -190,17 +191,31 @@ function Finding({ risk: { severity, category, detail, file, line } }: { risk: S
   )
 }
 
-function Contents({ scan: { files, skillMdContent } }: { scan: SkillScanResult }) {
+const SKILL_FILE = 'SKILL.md'
+/** Nobody reads more of a file beside it, and drawing it takes a while. */
+const LONGEST_SHOWN = 200_000
+
+function Contents({ scan: { files, skillMdContent, texts } }: { scan: SkillScanResult }) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
+  const [shown, setShown] = useState(SKILL_FILE)
   const count = t('filesCount', { count: files.length, size: sizeOfAll(files) })
+  const find = (name: string) =>
+    name === SKILL_FILE
+      ? skillMdContent
+      : texts.find(({ path, content }) => path === name && content.length <= LONGEST_SHOWN)?.content
   return (
     <div className="skill-contents">
-      <FileListSection title={t('filesLabel')} count={count} files={files} />
-      <section aria-label="SKILL.md">
-        <h3>SKILL.md</h3>
+      <FileListSection
+        title={t('filesLabel')}
+        count={count}
+        files={files}
+        reading={{ shown, isText: (name) => find(name) !== undefined, show: setShown }}
+      />
+      <section aria-label={shown}>
+        <h3 className="truncate">{shown}</h3>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long text is scrolled with the keys */}
-        <pre tabIndex={0} className="skill-source">
-          <SkillText>{skillMdContent}</SkillText>
+        <pre key={shown} tabIndex={0} className="skill-source">
+          <SkillText>{find(shown) ?? ''}</SkillText>
         </pre>
       </section>
     </div>
