@@ -8,18 +8,24 @@ import { ToneBox } from '../../ui/ToneBox.tsx'
 /** What teammates have reported to the agent; closed, since the agent's answer follows. */
 export function TeamNotification({ content }: Pick<UnifiedMessage, 'content'>) {
   const { t } = useTranslation('chat')
-  const { sender, body } = readReport(typeof content === 'string' ? content : JSON.stringify(content))
+  const { senders, body } = readReports(typeof content === 'string' ? content : JSON.stringify(content))
   return (
     <ToneBox tone="agent" mark={<UsersRound aria-hidden />}>
-      <Collapsible title={sender ?? t('teamEvent.teammate')}>
+      <Collapsible title={senders.join(', ') || t('teamEvent.teammate')}>
         <MarkdownContent text={body} />
       </Collapsible>
     </ToneBox>
   )
 }
 
-/** Several reports may come as one message: the first names the sender. */
-function readReport(text: string): { sender: string | undefined; body: string } {
-  const header = /^\[Team message from (.+?)\]:\n?/.exec(text)
-  return { sender: header?.[1], body: header ? text.slice(header[0].length) : text }
+const HEADER = /(?:^|\n\n)\[Team message from (.+?)\]:\n/g
+
+/** Reports that came close together are one message. Most begin with the name of their sender, and the others get it. */
+function readReports(text: string): { senders: string[]; body: string } {
+  const senders = [...text.matchAll(HEADER)].map(([, name = '']) => name)
+  const body = text.replace(HEADER, (header, name, at) => {
+    const isNamed = text.startsWith(`**${name}**`, at + header.length)
+    return `\n\n${isNamed ? '' : `**${name}**: `}`
+  })
+  return { senders: [...new Set(senders)], body: body.trim() }
 }

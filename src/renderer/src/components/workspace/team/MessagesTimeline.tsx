@@ -2,15 +2,18 @@ import { ArrowRight } from 'lucide-react'
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useFollowEnd } from '../../../hooks/use-follow-end.ts'
+import { useNow } from '../../../hooks/use-now.ts'
 import type { TeamMessage } from '../../../stores/team/teams.ts'
 import { Badge } from '../../ui/Badge.tsx'
 
 export const MessagesTimeline = memo(function MessagesTimeline({ messages }: { messages: TeamMessage[] }) {
+  const { t } = useTranslation('common')
   const list = useFollowEnd<HTMLUListElement>(messages.length, true)
+  const now = useNow(messages.length > 0)
   return (
     <ul ref={list} className="workspace-messages">
       {messages.map((message) => (
-        <MessageRow key={message.id} message={message} />
+        <MessageRow key={message.id} message={message} age={t(...timeAgo(now - message.timestamp))} />
       ))}
     </ul>
   )
@@ -18,19 +21,26 @@ export const MessagesTimeline = memo(function MessagesTimeline({ messages }: { m
 
 const SHORT_LENGTH = 120
 
-const MessageRow = memo(function MessageRow({ message }: { message: TeamMessage }) {
-  const { t } = useTranslation(['tavrin', 'common'])
+interface MessageRowProps {
+  message: TeamMessage
+  /** In words. */
+  age: string
+}
+
+const MessageRow = memo(function MessageRow({ message, age }: MessageRowProps) {
+  const { t } = useTranslation('tavrin', { keyPrefix: 'team' })
   const [isExpanded, setExpanded] = useState(false)
-  const { from, to, type, content, summary, timestamp } = message
+  const { from, to, type, content, summary } = message
+  const nameOf = (party: string) => (isKnown(party) ? t(`people.${party}`) : party)
   const isLong = content.length > SHORT_LENGTH
   return (
     <li>
       <p className="workspace-facts">
-        <b>{from}</b>
+        <b>{nameOf(from)}</b>
         <ArrowRight aria-hidden />
-        <span>{to}</span>
-        {type !== 'message' && <Badge>{type}</Badge>}
-        <span className="ml-auto">{t(...timeAgo(timestamp))}</span>
+        <span>{nameOf(to)}</span>
+        {type !== 'message' && <Badge>{t(`messageType.${type}`)}</Badge>}
+        <span className="ml-auto">{age}</span>
       </p>
       {summary && !isExpanded ? (
         <p className="truncate">{summary}</p>
@@ -46,19 +56,23 @@ const MessageRow = memo(function MessageRow({ message }: { message: TeamMessage 
           aria-expanded={isExpanded}
           onClick={() => setExpanded(!isExpanded)}
         >
-          {t(isExpanded ? 'team.showLess' : 'team.showMore')}
+          {t(isExpanded ? 'showLess' : 'showMore')}
         </button>
       )}
     </li>
   )
 })
 
+const PEOPLE = ['lead', 'all', 'user'] as const
+/** The others have names of their own. */
+const isKnown = (party: string): party is (typeof PEOPLE)[number] =>
+  (PEOPLE as readonly string[]).includes(party)
+
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 
-function timeAgo(time: number) {
-  const elapsed = Date.now() - time
-  if (elapsed < MINUTE) return ['common:time.sAgo', { count: Math.round(elapsed / 1000) }] as const
-  if (elapsed < HOUR) return ['common:time.mAgo', { count: Math.round(elapsed / MINUTE) }] as const
-  return ['common:time.hAgo', { count: Math.round(elapsed / HOUR) }] as const
+function timeAgo(elapsed: number) {
+  if (elapsed < MINUTE) return ['time.sAgo', { count: Math.max(0, Math.round(elapsed / 1000)) }] as const
+  if (elapsed < HOUR) return ['time.mAgo', { count: Math.round(elapsed / MINUTE) }] as const
+  return ['time.hAgo', { count: Math.round(elapsed / HOUR) }] as const
 }

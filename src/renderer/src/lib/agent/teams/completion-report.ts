@@ -1,8 +1,11 @@
+import { texts } from '../../../locales/texts.ts'
 import { sendTeamMessage } from './messages.ts'
 import { findTask, getTeam } from './tasks.ts'
 import type { WorkDone } from './teammate-loop.ts'
 
 const MAX_REPORT_LENGTH = 4000
+
+const say = texts.getFixedT(null, 'tavrin', 'team')
 
 /** Tells the lead how a teammate has ended and what came of it. */
 export function reportToLead(
@@ -21,7 +24,8 @@ export function reportToLead(
     to: 'lead',
     type: 'message',
     content: parts.filter(Boolean).join('\n\n'),
-    summary: `${name} finished (${reason}): ${tasks} tasks, ${toolCalls} tool calls`,
+    // Only the user reads it.
+    summary: say('reported', { name, ending: say(`ending.${done.reason}`), tasks, calls: toolCalls }),
   })
 }
 

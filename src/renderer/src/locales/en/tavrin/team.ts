@@ -25,4 +25,18 @@ export const team = {
   stopAll: 'Stop all teammates and clear team',
   showLess: 'Show less',
   showMore: 'Show more',
+  people: { lead: 'lead', all: 'all', user: 'user' },
+  messageType: {
+    broadcast: 'broadcast',
+    shutdown_request: 'asks to stop',
+    shutdown_response: 'answers',
+  },
+  reported: '{{name}} finished ({{ending}}): {{tasks}} tasks, {{calls}} tool calls',
+  ending: {
+    completed: 'completed',
+    aborted: 'stopped by the user',
+    shutdown: 'shutdown',
+    error: 'error',
+    max_iterations: 'out of rounds',
+  },
 }
