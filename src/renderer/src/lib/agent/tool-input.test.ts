@@ -67,6 +67,12 @@ test.each<[string, JsonSchema, object, object]>([
     { wait: 'False' },
     { wait: false },
   ],
+  [
+    'fields that are written otherwise',
+    { type: 'object', properties: { taskId: {}, file_path: {}, SkillName: {}, old_string: {} } },
+    { task_id: 'a', path: 'b', skill_name: 'c', oldString: 'd', old_string: 'e' },
+    { taskId: 'a', file_path: 'b', SkillName: 'c', oldString: 'd', old_string: 'e' },
+  ],
   ['an input in a field of its own', edit, { args: { text: 'a' } }, { text: 'a' }],
   [
     'a field that is called so',

@@ -49,10 +49,21 @@ function fitValue(given: unknown, schema: unknown): unknown {
   const { type, properties, items } = objectOf(schema)
   const value = typeof given === 'string' ? unquote(given, type) : given
   if (isObject(value) && isObject(properties)) {
-    const fitted = Object.entries(value).map(([name, inner]) => [name, fitValue(inner, properties[name])])
+    const fitted = Object.entries(value).map(([given, inner]) => {
+      const name = Object.hasOwn(properties, given) ? given : findMeant(given, value, properties)
+      return [name, fitValue(inner, properties[name])]
+    })
     return Object.fromEntries(fitted)
   }
   return Array.isArray(value) && isObject(items) ? value.map((inner) => fitValue(inner, items)) : value
+}
+
+/** Models mix up how tools write their fields, such as `taskId` and `task_id`, and some call every file a path. */
+function findMeant(given: string, input: JsonObject, properties: JsonObject): string {
+  const bare = (name: string) => name.replaceAll('_', '').toLowerCase()
+  const wanted = given === 'path' ? 'filepath' : bare(given)
+  const isMeant = (name: string) => bare(name) === wanted && !Object.hasOwn(input, name)
+  return Object.keys(properties).find(isMeant) ?? given
 }
 
 const TYPES: Record<string, (value: unknown) => boolean> = {

@@ -61,6 +61,7 @@ test('an edit that fits several places changes the first, and its agent learns o
   await writeFile(file('a.txt'), 'a\r\nb\r\na\r\nb')
   const note = expect.stringContaining('the text of old_string, and only the first was changed')
   expect(await run('Edit', edit('a\nb', 'x'))).toEqual({ success: true, note })
+  expect((await run('Edit', edit('x', 'x'))).note).toMatch(/^Nothing has changed/)
   const edits = [edit('x', 'b'), edit('a', 'b'), edit('b', 'c')]
   const answer = await run('MultiEdit', { file_path: 'a.txt', edits })
   expect(answer).toEqual({ success: true, note: expect.stringContaining('the text of edits[2], and') })
@@ -117,6 +118,7 @@ test('what cannot be done says so, and leaves everything as it was', async () =>
     ['MultiEdit', { file_path: 'utf-16.txt', edits: [{ old_string: '', new_string: 'x' }] }, /UTF-16/],
     ['Read', { file_path: 'photo.heic' }, /Convert it to PNG/],
     ['Read', { file_path: 'long.txt', offset: 9, limit: 60_000 }, /no more than 256 KB/],
+    ['Read', { file_path: 'long.txt', offset: 200_000 }, /long\.txt ends before line 200000/],
     ['Read', { file_path: 'long.txt' }, /no more than 256 KB .*offset and limit/],
     ['Edit', { file_path: 'photo.png', ...change }, /only supports text files/],
     ['MultiEdit', { file_path: 'photo.png', edits: [change] }, /only supports text files/],

@@ -43,6 +43,8 @@ export const readHandler: ToolHandler = {
     }
     const { content } = answer
     checkText(path, content)
+    // Nothing would look like an empty file.
+    if (!content && offset !== undefined) throw new Error(`${path} ends before line ${offset}.`)
     if (offset === undefined && limit === undefined) setKnownHash(context, path, await hashText(content))
     return content
   },

@@ -99,12 +99,15 @@ export const editHandler: ToolHandler = {
     const edit = { oldText, newText, isEverywhere }
     const changed = applyEdit(old.content, edit)
     if (changed === undefined) throw new Error('old_string not found in file')
+    if (oldText === newText) return JSON.stringify({ success: true, note: UNCHANGED })
     await save(path, old.content, changed, context)
     return tellEdited(occursAgain(old.content, edit) ? ['old_string'] : [])
   },
 
   requiresApproval: needsWriteApproval,
 }
+
+const UNCHANGED = 'Nothing has changed, because old_string and new_string are the same.'
 
 export const multiEditHandler: ToolHandler = {
   definition: {
