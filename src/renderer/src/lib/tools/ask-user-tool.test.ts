@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChannelClient } from '#shared/channel/client.ts'
-import { answerQuestions } from '../../stores/question-store.ts'
+import { answerQuestions, useQuestionStore } from '../../stores/question-store.ts'
+import { enqueuePendingSessionMessage } from '../agent/pending-messages.ts'
 import { createToolRegistry } from '../agent/tool-registry.ts'
 import { registerAskUserTools } from './ask-user-tool.ts'
 import type { ToolContext } from './tool-types.ts'
@@ -40,6 +41,19 @@ test('a question ends with its own run and with no other', async () => {
   expect(await ask(questions, { signal: run.signal })).toBe('{"error":"Aborted by user"}')
   answerQuestions('other call', {})
   expect(await waiting).toBe('{"error":"No answers provided"}')
+})
+
+test('whoever writes a message instead is not waited for', async () => {
+  const answered = ask(questions, { sessionId: 'asked' })
+  const write = (sessionId: string, source?: 'team') =>
+    enqueuePendingSessionMessage(sessionId, { text: 'Red', images: [], ...(source && { source }) })
+  write('other')
+  write('asked', 'team')
+  await Promise.resolve()
+  expect(useQuestionStore.getState().waiting).toEqual({ call: 'asked' })
+  write('asked')
+  expect(await answered).toContain('written a message, which follows')
+  expect(useQuestionStore.getState().waiting).toEqual({})
 })
 
 test.each([

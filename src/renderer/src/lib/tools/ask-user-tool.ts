@@ -1,6 +1,7 @@
 /** Lets the model ask its user in the middle of a run. The call waits until a card in the chat has the answers. */
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import { type Answers, awaitAnswers } from '../../stores/question-store.ts'
+import { getPendingSessionMessages, subscribePendingSessionMessages } from '../agent/pending-messages.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { type AskedQuestion, isQuestion, readQuestions } from './asked-questions.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
@@ -75,6 +76,7 @@ Plan mode note: In plan mode, use this tool to clarify requirements or choose be
     if (bot) return askInReply(questions)
     const answers = await waitForAnswers(context)
     if (signal.aborted) throw new Error('Aborted by user')
+    if (answers === 'written') return WRITTEN_INSTEAD
     const told = tellAnswers(questions, answers)
     if (!told) throw new Error('No answers provided')
     return `User answered:\n\n${told}`
@@ -98,13 +100,29 @@ function takeQuestions(input: unknown): AskedQuestion[] {
   return readQuestions(input)
 }
 
-/** The run's own signal alone ends the wait: stopping one conversation takes no question from another. */
-async function waitForAnswers({ currentToolUseId = '', sessionId, signal }: ToolContext): Promise<Answers> {
-  const { promise, resolve } = Promise.withResolvers<Answers>()
+/** Stands in the place of the answers. */
+export const WRITTEN_INSTEAD = 'The user has picked no answer but written a message, which follows.'
+
+/**
+ * The run's own signal alone ends the wait: stopping one conversation takes no question from another. Many answer where
+ * they always write; their message waits for the run, which must not wait for them.
+ */
+async function waitForAnswers({
+  currentToolUseId = '',
+  sessionId = '',
+  signal,
+}: ToolContext): Promise<Answers | 'written'> {
+  const { promise, resolve } = Promise.withResolvers<Answers | 'written'>()
+  const look = () => {
+    if (getPendingSessionMessages(sessionId).some(({ source }) => !source)) resolve('written')
+  }
   const end = awaitAnswers(currentToolUseId, sessionId, resolve)
+  const stopLooking = subscribePendingSessionMessages(look)
+  look()
   try {
     return (await unlessAborted(promise, signal)) ?? {}
   } finally {
+    stopLooking()
     end()
   }
 }

@@ -1,7 +1,7 @@
 import { Check, ChevronLeft, ChevronRight, TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { tellAnswers } from '../../../lib/tools/ask-user-tool.ts'
+import { tellAnswers, WRITTEN_INSTEAD } from '../../../lib/tools/ask-user-tool.ts'
 import { type AskedQuestion, readQuestions } from '../../../lib/tools/asked-questions.ts'
 import { answerQuestions, useQuestionStore } from '../../../stores/question-store.ts'
 import { announce } from '../../ui/announce.ts'
@@ -33,7 +33,8 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
       </ToneBox>
     )
   }
-  if (status === 'completed' && output?.length) {
+  const isWrittenInstead = output === WRITTEN_INSTEAD
+  if (status === 'completed' && output?.length && !isWrittenInstead) {
     return (
       <ToneBox tone="success" mark={<Check aria-hidden />} title={t('question.answered')}>
         {/* Its title says so already. */}
@@ -55,7 +56,7 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
     <Questions
       questions={questions}
       isWaiting={isWaiting}
-      isOver={error !== undefined}
+      isOver={error !== undefined || isWrittenInstead}
       onSubmit={(answers) => answerQuestions(toolUseId, collectAnswers(questions, answers))}
     />
   ) : null
