@@ -16,7 +16,9 @@ beforeAll(async () => {
   const { useProviderStore } = await import('../../stores/provider-store.ts')
   await beginPage()
   const connection = { type: 'openai-chat' as const, apiKey: 'key', baseUrl: `${page.model.address}/v1` }
-  const provider = { id: 'ours', name: 'Ours', enabled: true, createdAt: 0, models: [] }
+  const thinkingConfig = { bodyParams: {}, disabledBodyParams: { thinking: { type: 'disabled' } } }
+  const models = [{ id: 'small', name: 'Small', enabled: true, thinkingConfig }]
+  const provider = { id: 'ours', name: 'Ours', enabled: true, createdAt: 0, models }
   useProviderStore.setState({
     providers: [{ ...provider, ...connection }],
     activeProviderId: 'ours',
@@ -51,12 +53,13 @@ test.each([
   expect(await titles.generateSessionTitle('Numbers, please', signal)).toEqual(title)
 })
 
-test('the fast model gets the beginning of the message, and nothing when there is no text', async () => {
+test('the fast model gets the beginning of the message to name without thinking, and nothing when there is no text', async () => {
   page.model.setScript([{ text: 'Long' }])
   await titles.generateSessionTitle('x'.repeat(600), signal)
   expect(page.model.requests[0]?.body).toMatchObject({
     model: 'small',
     temperature: 0.3,
+    thinking: { type: 'disabled' },
     messages: [
       { role: 'system', content: expect.stringContaining('\nlaptop, monitor, smartphone') },
       { role: 'user', content: 'x'.repeat(500) },

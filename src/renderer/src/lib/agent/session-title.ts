@@ -17,7 +17,10 @@ export interface SessionTitle {
 
 const LONGEST_MESSAGE = 500
 const LONGEST_TITLE = 40
-const TIME_LIMIT_MS = 15_000
+/** A model on the user's own machine may first have to finish the answer itself. */
+const TIME_LIMIT_MS = 60_000
+/** In tokens. A name takes thirty, and what many models think before it, whatever they are told, several hundred. */
+const LONGEST_ANSWER = 2000
 const DEFAULT_ICON = 'message-square'
 
 const TITLE_SYSTEM_PROMPT = `You are a title generator. Given a user message, produce:
@@ -66,7 +69,7 @@ async function findFastConfig(): Promise<ProviderConfig | undefined> {
   if (activeProviderId && !(await ensureProviderAuthReady(activeProviderId))) return undefined
   const connection = useProviderStore.getState().getFastProviderConfig() ?? getFallbackConnection()
   if (!connection || (!connection.apiKey && connection.requiresApiKey !== false)) return undefined
-  return { ...connection, maxTokens: 100, temperature: 0.3 }
+  return { ...connection, maxTokens: LONGEST_ANSWER, temperature: 0.3 }
 }
 
 /** From the settings, for those who have set up no provider. */

@@ -60,7 +60,6 @@ export async function prepareTurnModel(
       maxTokens: Math.min(maxTokens, model?.maxOutputTokens || maxTokens),
       thinkingEnabled: thinkingEnabled && thinkingConfig !== undefined,
       reasoningEffort: effortFor(thinkingConfig, reasoningEffort),
-      ...(thinkingConfig && { thinkingConfig }),
     },
   }
 }

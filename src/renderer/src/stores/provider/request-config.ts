@@ -24,6 +24,8 @@ export function createProviderConfig(provider: ProviderRecord, modelId: string):
     ...(userAgent && { userAgent }),
     ...(requestOverrides && { requestOverrides }),
     ...(instructionsPrompt && { instructionsPrompt }),
+    // Also for who asks without thinking: some models think unless they are told not to.
+    ...(model?.thinkingConfig && { thinkingConfig: model.thinkingConfig }),
   }
 }
 
