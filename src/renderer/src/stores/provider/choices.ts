@@ -4,7 +4,7 @@ import type { ProviderRecord } from './records.ts'
 import {
   resolveChosenModelId,
   resolveProviderDefaultModelId,
-  resolveProviderDefaultModelIdByCategory,
+  resolveProviderSpeechModelId,
 } from './request-config.ts'
 
 export interface ProviderState {
@@ -85,7 +85,7 @@ export function chooseSpeechProvider(state: ProviderState, id: string): void {
   const provider = findProvider(state, id)
   if (!provider) return
   state.activeSpeechProviderId = id
-  state.activeSpeechModelId = resolveProviderDefaultModelIdByCategory(provider, 'speech')
+  state.activeSpeechModelId = resolveProviderSpeechModelId(provider)
 }
 
 export function dropProvider(state: ProviderState, id: string): void {

@@ -3,7 +3,8 @@ import type { ModelRecord, ProviderRecord } from './records.ts'
 import {
   createProviderConfig,
   resolveProviderDefaultModelId,
-  resolveProviderDefaultModelIdByCategory,
+  resolveProviderFastModelId,
+  resolveProviderSpeechModelId,
 } from './request-config.ts'
 
 const provider = (more: Partial<ProviderRecord>): ProviderRecord => ({
@@ -105,7 +106,15 @@ test.each([
   expect(resolveProviderDefaultModelId(provider(record))).toBe(expected)
 })
 
+test('of a list from a service, what cannot answer is no default, but one of it hears speech', () => {
+  const ids = ['nomic-embed-text', 'tts-1', 'whisper-large-v3-turbo', 'large', 'quick-lite']
+  const listed = provider({ models: ids.map((id) => model(id)) })
+  expect(resolveProviderDefaultModelId(listed)).toBe('large')
+  expect(resolveProviderFastModelId(listed)).toBe('quick-lite')
+  expect(resolveProviderSpeechModelId(listed)).toBe('whisper-large-v3-turbo')
+})
+
 test('the default for speech is a speech model', () => {
   const models = [model('chat'), model('off', { category: 'speech', enabled: false })]
-  expect(resolveProviderDefaultModelIdByCategory(provider({ models }), 'speech')).toBe('off')
+  expect(resolveProviderSpeechModelId(provider({ models }))).toBe('off')
 })

@@ -1,6 +1,7 @@
 /** What a request needs to know of a provider and one of its models. */
 import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
 import { findPreset } from './presets.ts'
+import { purposeOf } from './purpose.ts'
 import type { ModelRecord, ProviderRecord } from './records.ts'
 
 /** The connection part of a request's configuration; who asks adds the generation settings. */
@@ -54,17 +55,20 @@ export function resolveChosenModelId(provider: ProviderRecord, chosen: string | 
 
 export function resolveProviderDefaultModelId(provider: ProviderRecord): string {
   const { models, defaultModel } = provider
-  return defaultModel && isEnabled(provider, defaultModel) ? defaultModel : firstEnabled(models)
+  if (defaultModel && isEnabled(provider, defaultModel)) return defaultModel
+  const enabled = models.filter((model) => model.enabled)
+  const offered = enabled.length ? enabled : models
+  return (offered.find(isForChat) ?? offered[0])?.id ?? ''
 }
 
 const isEnabled = ({ models }: ProviderRecord, modelId: string | undefined) =>
   models.some(({ id, enabled }) => id === modelId && enabled)
 
-export function resolveProviderDefaultModelIdByCategory(
-  { models }: ProviderRecord,
-  category: NonNullable<ModelRecord['category']>,
-): string {
-  return firstEnabled(models.filter((model) => (model.category ?? 'chat') === category))
+const isForChat = (model: ModelRecord) => purposeOf(model) === 'chat'
+
+export function resolveProviderSpeechModelId({ models }: ProviderRecord): string {
+  const hearing = models.filter((model) => purposeOf(model) === 'speech')
+  return (hearing.find(({ enabled }) => enabled) ?? hearing[0])?.id ?? ''
 }
 
 const FAST_MODEL = /flash|haiku|air|lite|turbo/
@@ -72,7 +76,8 @@ const FAST_MODEL = /flash|haiku|air|lite|turbo/
 /** For quick side requests: the first enabled model that sounds fast, else the first enabled one. */
 export function resolveProviderFastModelId({ models }: ProviderRecord): string {
   const enabled = models.filter((model) => model.enabled)
-  return (enabled.find(({ id }) => FAST_MODEL.test(id)) ?? enabled[0])?.id ?? ''
+  const answering = enabled.filter(isForChat)
+  return (answering.find(({ id }) => FAST_MODEL.test(id)) ?? answering[0] ?? enabled[0])?.id ?? ''
 }
 
 /**
@@ -83,8 +88,4 @@ export function findFastModelId(provider: ProviderRecord, chosen: string): strin
   const { models } = provider
   const isMissing = chosen !== '' && models.length > 0 && !models.some(({ id }) => id === chosen)
   return isMissing ? resolveProviderFastModelId(provider) : chosen
-}
-
-function firstEnabled(models: ModelRecord[]): string {
-  return (models.find(({ enabled }) => enabled) ?? models[0])?.id ?? ''
 }

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next'
-import type { ModelRecord } from '../../../stores/provider/records.ts'
+import { purposeOf } from '../../../stores/provider/purpose.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { Combobox } from '../../ui/Combobox.tsx'
 import { Field } from '../../ui/Field.tsx'
@@ -7,10 +7,6 @@ import { enabledModels, toOption } from './model-choices.tsx'
 
 /** Ids of providers hold no colon. */
 const SEPARATOR = '::'
-
-/** Lists that were fetched from a service say nothing of what a model is for. */
-const hearsSpeech = ({ id, category }: ModelRecord) =>
-  category === 'speech' || /whisper|transcri|speech|asr\b/i.test(id)
 
 /** Understands the voice messages that people send to bots. */
 export function SpeechModelField() {
@@ -23,7 +19,7 @@ export function SpeechModelField() {
     .map((provider) => ({
       heading: provider.name,
       options: enabledModels(provider)
-        .filter(hearsSpeech)
+        .filter((model) => purposeOf(model) === 'speech')
         .map((model) => ({ ...toOption(model, provider), value: provider.id + SEPARATOR + model.id })),
     }))
     .filter(({ options }) => options.length)

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { isSignedIn } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
+import { resolveProviderDefaultModelId } from '../../../stores/provider/request-config.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Combobox } from '../../ui/Combobox.tsx'
 import { Field } from '../../ui/Field.tsx'
@@ -15,9 +16,10 @@ export function ConnectionCheck({ provider }: { provider: ProviderRecord }) {
   const isChecking = useConnectionWork(({ checking }) => checking.includes(id))
   const enabled = enabledModels(provider)
   const offered = enabled.length > 0 ? enabled : models
-  const [chosenId, setChosenId] = useState(offered[0]?.id)
+  const [chosenId, setChosenId] = useState<string>()
   // It may have been switched off since, or the list fetched anew.
-  const modelId = (offered.find((model) => model.id === chosenId) ?? offered[0])?.id
+  const isThere = offered.some((model) => model.id === chosenId)
+  const modelId = isThere ? chosenId : resolveProviderDefaultModelId(provider)
   return (
     <Field label={t('provider.connectionCheck')}>
       {(control) => (
@@ -25,7 +27,7 @@ export function ConnectionCheck({ provider }: { provider: ProviderRecord }) {
           <Combobox
             {...control}
             className="flex-1"
-            value={modelId}
+            value={modelId || undefined}
             placeholder={t('provider.noAvailableModels')}
             searchLabel={t('provider.searchModels')}
             emptyText={t('provider.noMatchResults')}
