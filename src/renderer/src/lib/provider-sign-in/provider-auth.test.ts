@@ -142,6 +142,11 @@ test('signs in by OAuth, though the redirect comes at once, and renews the token
   service.state.refreshToken = 'revoked'
   expect(await ensureProviderAuthReady(id)).toBe(false)
   expect(recordOf(id)?.apiKey).toBe('access-2')
+
+  // Nobody there: the sign-in was not refused.
+  const oauthConfig = { authorizeUrl: '', tokenUrl: 'http://127.0.0.1:9/token', clientId: 'client' }
+  page.store.getState().updateProvider(id, { oauthConfig })
+  expect(await ensureProviderAuthReady(id)).toBe(true)
 })
 
 test.each([

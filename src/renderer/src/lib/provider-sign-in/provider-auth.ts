@@ -4,6 +4,7 @@
  */
 import type { ProviderRecord } from '../../stores/provider/records.ts'
 import { recallProviderSecrets, useProviderStore } from '../../stores/provider-store.ts'
+import { UnheardError } from './auth-request.ts'
 import {
   type ChannelRecipient,
   fetchChannelUserInfo,
@@ -27,7 +28,8 @@ export async function ensureProviderAuthReady(providerId: string): Promise<boole
     return await isSignedIn(providerId)
   } catch (error) {
     console.error('[Auth] The sign-in could not be renewed:', error)
-    return false
+    // Without a network the user is still signed in. The model request will say what is wrong.
+    return error instanceof UnheardError
   }
 }
 
