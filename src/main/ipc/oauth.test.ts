@@ -23,11 +23,12 @@ const nextCallback = () =>
   })
 
 test.each([
-  ['a code', 'code=c&state=s', 'Login succeeded.', { code: 'c', state: 's' }],
+  ['a code', 'code=c&state=s', 'Login succeeded. You can close this window.', { code: 'c', state: 's' }],
+  ['a code, to a Chinese browser', 'code=c&state=s', '登录成功，可以关闭此窗口。', { code: 'c', state: 's' }],
   [
     'a refused consent',
     'error=access_denied&error_description=No&state=s',
-    'OAuth callback failed.',
+    'OAuth callback failed. You can close this window.',
     { state: 's', error: 'access_denied', errorDescription: 'No' },
   ],
 ])(
@@ -41,11 +42,9 @@ test.each([
       const answer = await fetch(`${redirectUri}?${foreign}`)
       expect([answer.status, await answer.text()]).toEqual([400, expect.stringContaining('State mismatch.')])
     }
-    const page = await fetch(`${redirectUri}?${query}`)
-    expect([page.status, await page.text()]).toEqual([
-      200,
-      expect.stringContaining(`<p>${text} You can close`),
-    ])
+    const language = name.includes('Chinese') ? 'zh-CN,zh;q=0.9,en;q=0.8' : 'en'
+    const page = await fetch(`${redirectUri}?${query}`, { headers: { 'Accept-Language': language } })
+    expect([page.status, await page.text()]).toEqual([200, expect.stringContaining(`<p>${text}</p>`)])
     const nothing = { code: null, state: null, error: null, errorDescription: null }
     expect(await received).toEqual({ ...nothing, ...fields, requestId: name })
     await expect(fetch(redirectUri)).rejects.toThrow()

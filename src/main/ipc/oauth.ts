@@ -77,7 +77,8 @@ function openReceiver(
       'Content-Type': 'text/html; charset=utf-8',
       Connection: 'close',
     })
-    response.end(buildCallbackHtml(describe(callback)))
+    const isChinese = /^zh/i.test(request.headers['accept-language'] ?? '')
+    response.end(buildCallbackHtml(PAGES[isChinese ? 'zh' : 'en'], describe(callback)))
   })
   server.listen(port, 'localhost')
   const address = once(server, 'listening').then(() => {
@@ -97,19 +98,39 @@ function readCallback(requestId: string, query: URLSearchParams): Callback {
   }
 }
 
-function describe(callback: Callback | undefined): string {
-  if (!callback) return 'State mismatch.'
-  return callback.code && !callback.error ? 'Login succeeded.' : 'OAuth callback failed.'
+type Outcome = 'signedIn' | 'failed' | 'mismatch'
+
+function describe(callback: Callback | undefined): Outcome {
+  if (!callback) return 'mismatch'
+  return callback.code && !callback.error ? 'signedIn' : 'failed'
+}
+
+/** The browser asks for the language of its user, who need not be looking at the application. */
+const PAGES = {
+  en: {
+    language: 'en',
+    title: 'OAuth Completed',
+    signedIn: 'Login succeeded. You can close this window.',
+    failed: 'OAuth callback failed. You can close this window.',
+    mismatch: 'State mismatch. You can close this window.',
+  },
+  zh: {
+    language: 'zh-CN',
+    title: 'OAuth 登录',
+    signedIn: '登录成功，可以关闭此窗口。',
+    failed: '登录失败，可以关闭此窗口。',
+    mismatch: '此页面不属于当前的登录，可以关闭此窗口。',
+  },
 }
 
 /** Nothing of the request goes into the page. */
-function buildCallbackHtml(outcome: string): string {
+function buildCallbackHtml(page: (typeof PAGES)['en'], outcome: Outcome): string {
   return `<!doctype html>
-<html lang="en">
+<html lang="${page.language}">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
-<title>OAuth Completed</title>
+<title>${page.title}</title>
 <style>
   :root { color-scheme: light dark }
   body { display: grid; place-items: center; min-height: 100vh; margin: 0; font: 16px/1.5 system-ui, sans-serif }
@@ -118,6 +139,6 @@ function buildCallbackHtml(outcome: string): string {
   p { margin: 0 }
 </style>
 </head>
-<body><main><h1>OAuth Completed</h1><p>${outcome} You can close this window.</p></main></body>
+<body><main><h1>${page.title}</h1><p>${page[outcome]}</p></main></body>
 </html>`
 }

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
-import { errorMessage } from '#shared/error-message.ts'
 import type { provider as providerTexts } from '../../../locales/en/settings/provider.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
+import { explainSignIn } from './explain-sign-in.ts'
 
 interface ActionTexts {
   done: keyof typeof providerTexts
@@ -13,18 +13,11 @@ interface ActionTexts {
 /** Answers what else there is to tell of a success, or false where there was nothing to do it with. */
 type Action = () => Promise<string | undefined | false>
 
-const CANNOT_REACH = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ETIMEDOUT|timed out \(/
-
 /** What one button of a sign-in does. Its end is told for its own provider, also when another one is shown by then. */
 export function useSignInAction({ name }: ProviderRecord, { done, failed }: ActionTexts, run: Action) {
   const { t } = useTranslation('settings')
   const [isBusy, setBusy] = useState(false)
 
-  const explain = (error: unknown) => {
-    const message = errorMessage(error)
-    if (!CANNOT_REACH.test(message)) return message
-    return `${t('connection.unreachableByProxy', { service: name })} (${message})`
-  }
   const start = async () => {
     setBusy(true)
     try {
@@ -34,7 +27,7 @@ export function useSignInAction({ name }: ProviderRecord, { done, failed }: Acti
     } catch (error) {
       // The user has cancelled it.
       if (error instanceof Error && error.name === 'AbortError') return
-      toast.error(t(`provider.${failed}`), { description: explain(error), duration: 15_000 })
+      toast.error(t(`provider.${failed}`), { description: explainSignIn(error, name), duration: 15_000 })
     } finally {
       setBusy(false)
     }

@@ -23,4 +23,9 @@ export const connection = {
   unreachableByProxy:
     '{{service}} cannot be reached: check your network connection and your system’s proxy settings.',
   offline: 'This computer is not connected to a network: connect it, then try again.',
+  returnTaken:
+    'Another program holds the port at which the sign-in to {{service}} comes back: quit it, then try again.',
+  signInTimedOut: 'Nobody signed in to {{service}} in the browser for five minutes: try again.',
+  signInOver: 'Your sign-in to {{service}} is no longer valid: disconnect, then connect again.',
+  signInRefused: '{{service}} refused this: try again.',
 }

@@ -20,4 +20,8 @@ export const connection: typeof en.connection = {
   unreachable: '无法连接 {{service}}，请检查网络和 API 代理地址。',
   unreachableByProxy: '无法连接 {{service}}，请检查网络和系统的代理设置。',
   offline: '这台电脑没有连接网络，请连接后重试。',
+  returnTaken: '{{service}} 登录后返回所用的端口被其他程序占用，请退出该程序后重试。',
+  signInTimedOut: '五分钟内没有在浏览器中完成 {{service}} 的登录，请重试。',
+  signInOver: '你在 {{service}} 的登录已失效，请断开连接后重新登录。',
+  signInRefused: '{{service}} 拒绝了这次操作，请重试。',
 }
