@@ -67,10 +67,10 @@ export function openBuiltInSkills(host: Pick<Host, 'whenStopping'>, bundled = BU
       return folder ? (await takeFingerprint(folder)) === copy.fingerprint : false
     },
 
-    /** It was deleted, or another skill has taken its place. */
-    async forget(name: string): Promise<void> {
+    /** One was installed, or deleted: another skill may have taken its place, or it has come back. */
+    async noteChange(name: string, fingerprint?: string): Promise<void> {
       const copy = (await file.read())[name]
-      if (copy?.isThere) await note(name, { ...copy, isThere: false })
+      if (copy) await note(name, { ...copy, isThere: copy.fingerprint === fingerprint })
     },
   }
 }

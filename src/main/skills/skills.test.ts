@@ -292,6 +292,25 @@ test('what the server cannot tell of one skill, it still tells of the others', a
   expect(answer).not.toHaveProperty('states.a-broken')
 })
 
+test('a skill of the application that was deleted comes back as one of them', async () => {
+  const isBuiltIn = async () => {
+    const list = await app.invoke('SkillsService.listSkills')
+    return list.error === undefined && list.find(({ name }) => name === 'pdf')?.isBuiltIn
+  }
+  await app.invoke('SkillsService.deleteSkill', { name: 'pdf' })
+  expect(await isBuiltIn()).toBe(undefined)
+  const own = await install(await make('pdf', { 'SKILL.md': 'My own' }))
+  expect([own, await isBuiltIn()]).toEqual([{ success: true, name: 'pdf' }, false])
+  await app.invoke('SkillsService.deleteSkill', { name: 'pdf' })
+
+  const listed = { name: 'pdf', provider: 'skillsmp', owner: 'zenthari', repo: 'skills', github: '' } as const
+  const answer = await app.invoke('SkillsService.downloadRemoteSkill', listed)
+  if (answer.error !== undefined) throw new Error(answer.error)
+  await install(answer.tempPath)
+  // So that it is renewed with the application again.
+  expect(await isBuiltIn()).toBe(true)
+})
+
 test('a download that is given up ends, and leaves nothing behind', async () => {
   server.fallSilent()
   const given = new AbortController()

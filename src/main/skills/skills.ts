@@ -56,7 +56,7 @@ export async function registerSkillHandlers(host: Host): Promise<void> {
     saveSkill: doing(({ name, content }) => saveSkill(name, content), errorMessage),
     deleteSkill: doing(async ({ name }) => {
       await deleteFolder(await requireSkill(name))
-      await builtIn.forget(name)
+      await builtIn.noteChange(name)
     }, errorMessage),
     openSkillFolder: doing(async ({ name }) => {
       const problem = await desktop.openPath(await requireSkill(name))
@@ -94,7 +94,7 @@ export async function registerSkillHandlers(host: Host): Promise<void> {
           if (old && replaces) await carryOver(old, draft)
         },
       })
-      await builtIn.forget(name)
+      await builtIn.noteChange(name, fingerprint)
       await removeAside(sourcePath).catch((error) => console.warn('[Skills] A copy was left behind:', error))
       return { success: true as const, name }
     }, errorMessage),

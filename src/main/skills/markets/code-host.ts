@@ -6,7 +6,7 @@ import type { SkillRisk } from '#shared/services/skills.ts'
 import { failure } from '../failure.ts'
 import { findAddress } from './addresses.ts'
 import type { Repository } from './repository.ts'
-import { ask, asList, asText, parseJson } from './request.ts'
+import { ask, asList, asText, parseJson, tooManyRequests } from './request.ts'
 
 interface Entry {
   path: string
@@ -141,8 +141,7 @@ async function listFolders(place: Repository, signal: AbortSignal): Promise<Entr
       waiting.push('')
       continue
     }
-    if (status === 403 || status === 429)
-      throw failure('TOO_MANY_REQUESTS', `${host} takes no more requests for now. Try again in an hour.`)
+    if (status === 403 || status === 429) throw tooManyRequests(host)
     if (status !== 200)
       throw new Error(`${host} answered with status ${status} for ${place.owner}/${place.repo}.`)
     const answer: unknown = parseJson(body, host)
@@ -168,6 +167,7 @@ async function fetchFile(
   const address = await findAddress('codeHostFilesUrl')
   const url = `${address}/${encodeURIComponent(owner)}/${encodeURIComponent(repo)}/HEAD${encodePath(path)}`
   const { status, body } = await ask({ url, headers: { Accept: '*/*' }, signal })
+  if (status === 429) throw tooManyRequests(new URL(address).host)
   if (status !== 200)
     throw failure('INCOMPLETE', `The file ${path} could not be downloaded: status ${status}.`)
   if (sha && sha !== createHash('sha1').update(`blob ${body.length}\0`).update(body).digest('hex'))

@@ -9,7 +9,7 @@ import { unlessMissing } from '../../unless-missing.ts'
 import { failure } from '../failure.ts'
 import { findAddress } from './addresses.ts'
 import { normalizeFolder, parseRepository } from './repository.ts'
-import { ask, asList, asNumber, asText, parseJson } from './request.ts'
+import { ask, asList, asNumber, asText, parseJson, tooManyRequests } from './request.ts'
 
 interface Search {
   offset: number
@@ -60,6 +60,7 @@ async function askDirectory(
   })
   const { host } = new URL(address)
   if (status === 401 || status === 403) throw failure('KEY_REFUSED', `${host} does not accept the API key.`)
+  if (status === 429) throw tooManyRequests(host)
   if (status !== 200) throw new Error(`${host} answered with status ${status}.`)
   const answer = parseJson(body, host)
   if (answer.success === false)

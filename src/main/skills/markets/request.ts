@@ -59,6 +59,10 @@ export async function ask({ url, headers, body, signal, silenceMs = LONGEST_SILE
   }
 }
 
+/** Services that cost nothing count what they are asked. */
+export const tooManyRequests = (host: string): Error =>
+  failure('TOO_MANY_REQUESTS', `${host} takes no more requests for now. Try again later.`)
+
 /** Nobody answers there, whatever is asked. */
 export const isOutOfReach = (error: unknown): boolean =>
   ['NO_SERVER', 'TIMEOUT', 'UNREACHABLE'].includes(String(Object(error).code))
