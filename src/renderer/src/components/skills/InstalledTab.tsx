@@ -14,33 +14,42 @@ import { useDescription } from './use-description.ts'
 
 export function InstalledTab({ search }: { search: string }) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
-  const selected = useSkillsStore((state) => state.selected)
   return (
     <section className="skills-installed" aria-label={t('installed')}>
       <aside>
         <InstalledList search={search} />
       </aside>
-      {selected ? (
-        <SkillDetail skill={selected} />
-      ) : (
-        <EmptyState
-          className="flex-1"
-          icon={<WandSparkles aria-hidden />}
-          title={t('selectSkill')}
-          description={t('selectSkillDesc')}
-        />
-      )}
+      <Selected />
     </section>
+  )
+}
+
+/** Apart from the list, which is not drawn anew with each letter that is written here. */
+function Selected() {
+  const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
+  const selected = useSkillsStore((state) => state.selected)
+  if (selected) return <SkillDetail skill={selected} />
+  return (
+    <EmptyState
+      className="flex-1"
+      icon={<WandSparkles aria-hidden />}
+      title={t('selectSkill')}
+      description={t('selectSkillDesc')}
+    />
   )
 }
 
 function InstalledList({ search }: { search: string }) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
-  const { skills, isLoaded, error, syncStates, selected, loadSkills } = useSkillsStore()
+  const skills = useSkillsStore((state) => state.skills)
+  const isLoaded = useSkillsStore((state) => state.isLoaded)
+  const error = useSkillsStore((state) => state.error)
+  const syncStates = useSkillsStore((state) => state.syncStates)
+  const selected = useSkillsStore((state) => state.selected?.name)
   const isDeveloper = useSettingsStore((state) => state.devMode)
   const describe = useDescription()
   const list = useRef<HTMLDivElement>(null)
-  const isChoosing = selected === null
+  const isChoosing = selected === undefined
   // The skill that was shown was deleted, and the focus went with it.
   useEffect(() => {
     if (!isChoosing || document.activeElement !== document.body) return
@@ -48,7 +57,13 @@ function InstalledList({ search }: { search: string }) {
   }, [isChoosing])
   if (!isLoaded) return null
   if (error !== undefined)
-    return <ErrorState title={t('notListed')} description={error} onRetry={() => void loadSkills()} />
+    return (
+      <ErrorState
+        title={t('notListed')}
+        description={error}
+        onRetry={() => void useSkillsStore.getState().loadSkills()}
+      />
+    )
   if (!skills.length)
     return (
       <EmptyState icon={<WandSparkles aria-hidden />} title={t('noSkills')} description={t('noSkillsDesc')} />
@@ -58,7 +73,7 @@ function InstalledList({ search }: { search: string }) {
     [skill.name, describe(skill.description)].some((text) => text.toLowerCase().includes(sought))
   const shown = skills.filter((skill) => (isDeveloper || !isHidden(skill)) && matches(skill))
   if (!shown.length) return <EmptyState icon={<WandSparkles aria-hidden />} title={t('noResults')} />
-  const reachable = shown.find(({ name }) => name === selected?.name) ?? shown[0]
+  const reachable = shown.find(({ name }) => name === selected) ?? shown[0]
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons in it
     <div ref={list} onKeyDown={walkRows}>
@@ -67,8 +82,8 @@ function InstalledList({ search }: { search: string }) {
           key={skill.name}
           type="button"
           className="ui-row-main skill-row"
-          ref={skill.name === selected?.name ? bringIntoSight : undefined}
-          aria-current={skill.name === selected?.name || undefined}
+          ref={skill.name === selected ? bringIntoSight : undefined}
+          aria-current={skill.name === selected || undefined}
           tabIndex={skill === reachable ? 0 : -1}
           onClick={() => void chooseSkill(skill.name)}
         >
