@@ -4,7 +4,7 @@ import { readdirSync } from 'node:fs'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type SshServer, startSshServer } from '../peers/ssh-server/ssh-server.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 import { composerOf } from '../support/browser.ts'
@@ -13,26 +13,48 @@ const PICTURE =
   '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"><rect width="30" height="20"/></svg>'
 
 let server: SshServer
+/** Takes whoever comes, and says nothing. */
+const silent = createServer()
 let work: AgentWindow
 beforeAll(async () => {
-  server = await startSshServer()
-  const session = { id: 'server', title: 'There', mode: 'tavrin', ...server.session }
+  silent.listen(0, '127.0.0.1')
+  ;[server] = await Promise.all([startSshServer(), once(silent, 'listening')])
+  const there = { id: 'server', title: 'There', mode: 'tavrin', ...server.session }
+  const nowhere = { ...there, id: 'silent', title: 'Nowhere', sshConnectionId: 'silent' }
   const files = { 'ssh.json': savedServers().replace(server.connection.privateKeyPath, 'lost') }
-  work = await openAgentWindow({}, () => [session], { files })
+  work = await openAgentWindow({}, () => [nowhere, there], { files })
   await mkdir(inFolder('docs'), { recursive: true })
   await writeFile(inFolder('docs/notes.txt'), 'one')
   await writeFile(inFolder('docs/page.html'), '<img src="../a picture.svg">')
   await writeFile(inFolder('a picture.svg'), PICTURE)
-  await work.page.getByRole('navigation').getByRole('button', { name: 'There', exact: true }).click()
 })
-afterAll(() => Promise.all([work.close(), server.close()]))
+afterAll(() => Promise.all([work.close(), server.close(), silent.close()]))
 
-const savedServers = () => server.files['ssh.json'] ?? ''
+const savedServers = () => {
+  const { port } = silent.address() as AddressInfo
+  const box = { id: 'box', name: 'Box', ...server.connection }
+  return JSON.stringify({ ssh: { connections: [box, { ...box, id: 'silent', name: 'Silent', port }] } })
+}
 const inFolder = (name: string) => join(server.session.workingFolder, name)
+const choose = (title: string) =>
+  work.page.getByRole('navigation').getByRole('button', { name: title, exact: true }).click()
 const row = (name: string) => work.page.getByRole('treeitem', { name, exact: true })
 const width = (picture: HTMLElement) => (picture as HTMLImageElement).naturalWidth
 
+test('a server that does not answer is named, and nobody has to wait for it', async () => {
+  const { page, model, send } = work
+  await choose('Nowhere')
+  const before = model.requests.length
+  await send('Are you there?')
+  const wait = page.getByText('Connecting to Silent…')
+  await wait.waitFor()
+  await page.getByRole('button', { name: 'Stop (Esc)' }).click()
+  await page.getByRole('button', { name: 'Retry' }).last().waitFor()
+  expect([await wait.count(), model.requests.length]).toEqual([0, before])
+})
+
 test('its tree says why there is none, and comes once the connection has been mended', async () => {
+  await choose('There')
   await work.page.getByRole('tab', { name: 'Files' }).click()
   await work.page.getByText('Failed to read private key').waitFor()
   await work.page.getByRole('button', { name: 'Edit Connection' }).waitFor()
@@ -118,20 +140,4 @@ test('its agent is told the system of the server, and the user sees and stops wh
   await page.getByRole('button', { name: 'Stop process' }).click()
   await page.getByText('Stopped', { exact: true }).waitFor()
   expect(JSON.stringify(model.requests[before]?.body)).toContain('Operating System: Linux (a server')
-})
-
-test('a server that does not answer is named, and nobody has to wait for it', async () => {
-  const { page, app, model, send } = work
-  const silent = createServer().listen(0, '127.0.0.1')
-  onTestFinished(() => void silent.close())
-  await once(silent, 'listening')
-  const { port } = silent.address() as AddressInfo
-  await writeFile(join(app.dataDir, 'ssh.json'), savedServers().replace(`${server.port}`, `${port}`))
-  const before = model.requests.length
-  await send('Are you there?')
-  const wait = page.getByText('Connecting to Box…')
-  await wait.waitFor()
-  await page.getByRole('button', { name: 'Stop (Esc)' }).click()
-  await page.getByRole('button', { name: 'Retry' }).last().waitFor()
-  expect([await wait.count(), model.requests.length]).toEqual([0, before])
 })
