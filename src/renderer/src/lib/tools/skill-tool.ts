@@ -82,7 +82,7 @@ const createSkillHandler = (description: string): ToolHandler => ({
 /** The user's own machine need not have the program that runs scripts for Node; the application brings one. */
 function explainScripts({ workingDirectory, node }: { workingDirectory: string; node: string }): string {
   const example = quote(`${workingDirectory}/scripts/foo.py`)
-  return `CRITICAL: When executing any script mentioned in this skill, you MUST prepend the working_directory to form an absolute path, in quotes. For example, \`python scripts/foo.py\` becomes \`python ${example}\`. NEVER run a script by its bare relative path: your current folder is not the skill's folder. Where the skill says \`node\`, run ${quote(node)}.`
+  return `CRITICAL: When executing any script mentioned in this skill, you MUST prepend the working_directory to form an absolute path, in quotes. For example, \`python scripts/foo.py\` becomes \`python ${example}\`. NEVER run a script by its bare relative path: your current folder is not the skill's folder. The other files that it names lie there, too. Where the skill says \`node\`, run ${quote(node)}.`
 }
 
 const ELSEWHERE =
