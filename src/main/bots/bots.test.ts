@@ -72,8 +72,13 @@ test.each([
 
     await app.invoke('PluginHost.startStream', { ...chat, messageId })
     await app.invoke('PluginHost.updateStream', { ...chat, content: 'Half an' })
+    // This one does not stand in its chat yet.
+    const toCome = app.invoke('PluginHost.startStream', { ...chat, messageId })
+    await sleep(2)
     await app.invoke('PluginHost.stopPlugin', pluginId)
-    expect(texts().at(-1)).toMatch(/^Half an\n\n.*\nInterrupted\.$/)
+    expect(await toCome).toMatchObject({ ok: false })
+    expect(texts()).toContainEqual(expect.stringMatching(/^Half an\n\n.*\nInterrupted\.$/))
+    expect(texts()).not.toContain('⏳ Thinking...')
   },
 )
 

@@ -33,9 +33,13 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
   const { signal } = ending
   const takeTurn = createTurns()
   const replies = new Map<string, GrowingReply>()
+  /** With their chats, in which they do not stand yet. */
+  const opening = new Map<Promise<GrowingReply>, string>()
   const chatsOfMessages = new Map<string, string>()
   const firstAttempt = Promise.withResolvers<void>()
   let endedBy: OwnerNeeded | undefined
+  /** It only finishes what has grown already. */
+  let isLeaving = false
   let interrupted: Promise<unknown> = Promise.resolve()
   let connection: State = { status: 'connecting', reason: undefined }
   let attempt = new AbortController()
@@ -212,10 +216,18 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
     /** False where the platform has no messages that grow, and while others are late: it would overtake them. */
     async openReply(chatId: string, text: string, replyTo?: string): Promise<boolean> {
       const platform = await opened
-      if (!platform.openGrowingMessage || isLate || signal.aborted) return false
-      const message = await platform.openGrowingMessage(chatId, text, replyTo)
+      if (!platform.openGrowingMessage || isLate || isLeaving || signal.aborted) return false
+      const message = platform.openGrowingMessage(chatId, text, replyTo)
+      const opens = message.then((message) => new GrowingReply(message))
+      opening.set(opens, chatId)
+      let isWanted = false
+      const reply = await opens.finally(() => {
+        isWanted = opening.delete(opens)
+      })
+      // Whoever has interrupted it meanwhile finishes it as well.
+      if (!isWanted) return false
       const before = replies.get(chatId)
-      replies.set(chatId, new GrowingReply(message))
+      replies.set(chatId, reply)
       await before?.interrupt().catch(tellUnfinished)
       return true
     },
@@ -245,10 +257,14 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
 
     /** Nobody writes them any more: those of one chat, or all. Settles once that shows in them, or may take long. */
     async interruptReplies(chatId?: string): Promise<void> {
-      const chats = chatId === undefined ? [...replies.keys()] : [chatId]
-      const open = chats.flatMap((chat) => replies.get(chat) ?? [])
-      for (const chat of chats) replies.delete(chat)
-      interrupted = Promise.all([interrupted, ...open.map(interrupt)])
+      const isMeant = (chat: string) => chatId === undefined || chat === chatId
+      const open = [...replies].flatMap(([chat, reply]) =>
+        isMeant(chat) && replies.delete(chat) ? reply : [],
+      )
+      const coming = [...opening].flatMap(([reply, chat]) =>
+        isMeant(chat) && opening.delete(reply) ? reply.then(interrupt, () => undefined) : [],
+      )
+      interrupted = Promise.all([interrupted, ...open.map(interrupt), ...coming])
       await Promise.race([interrupted, sleep(LONGEST_FAREWELL_MS, undefined, { ref: false })])
     },
 
@@ -260,6 +276,7 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
     },
 
     async stop(): Promise<void> {
+      isLeaving = true
       await this.interruptReplies()
       ending.abort()
       firstAttempt.resolve()
