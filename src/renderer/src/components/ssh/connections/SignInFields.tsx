@@ -5,6 +5,7 @@ import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import type { SshConnection } from '#shared/services/ssh.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { texts } from '../../../locales/texts.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Field } from '../../ui/Field.tsx'
 import { Input } from '../../ui/Input.tsx'
@@ -26,7 +27,7 @@ export function PasswordField({
   const install = (connectionId: string) =>
     attempt(async () => {
       const key = await findPublicKey(draft.privateKeyPath)
-      if (!key) return void toast.error(t('publicKeyLoadFailed'))
+      if (!key) return tellNoKey()
       const request = { connectionId, publicKey: key.text }
       const answer = await ipcClient.invoke('SshService.installPublicKey', request)
       if (answer.error !== undefined) return void toast.error(explainFailure(answer))
@@ -73,7 +74,7 @@ export function PrivateKeyFields({ draft, onChange }: DraftProps) {
   const copy = () =>
     attempt(async () => {
       const key = await findPublicKey(draft.privateKeyPath)
-      if (!key) return void toast.error(t('publicKeyLoadFailed'))
+      if (!key) return tellNoKey()
       await navigator.clipboard.writeText(key.text)
       toast.success(t('publicKeyCopied'))
       if (!draft.privateKeyPath) onChange({ privateKeyPath: key.privateKeyPath })
@@ -109,6 +110,12 @@ export function PrivateKeyFields({ draft, onChange }: DraftProps) {
       </Field>
     </>
   )
+}
+
+/** Who has always used passwords has none yet. */
+function tellNoKey(): void {
+  const t = texts.getFixedT(null, 'ssh', 'form')
+  toast.error(t('publicKeyLoadFailed'), { description: t('noPublicKey') })
 }
 
 function useAttempt() {

@@ -20,6 +20,7 @@ export const form = {
   publicKeyCopied: 'Public key copied',
   publicKeyInstalled: 'Public key installed',
   publicKeyLoadFailed: 'Failed to load public key',
+  noPublicKey: 'There is none in the folder .ssh of this machine. The command "ssh-keygen" makes one.',
   saveBeforeInstallKey: 'Please save the connection before installing the public key',
   installWithSaved: 'Signs in with what was saved last',
   passphrase: 'Key Passphrase',

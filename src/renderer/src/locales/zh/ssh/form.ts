@@ -22,6 +22,7 @@ export const form: typeof en.form = {
   publicKeyCopied: '公钥已复制',
   publicKeyInstalled: '公钥已安装',
   publicKeyLoadFailed: '加载公钥失败',
+  noPublicKey: '本机的 .ssh 文件夹中没有公钥，可以用 ssh-keygen 命令创建。',
   saveBeforeInstallKey: '请先保存连接后再安装公钥',
   installWithSaved: '使用已保存的登录信息',
   passphrase: '私钥口令',
