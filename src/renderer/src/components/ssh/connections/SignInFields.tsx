@@ -26,13 +26,14 @@ export function PasswordField({
   /** With what is saved, not with what stands in the form. */
   const install = (connectionId: string) =>
     attempt(async () => {
-      const key = await findPublicKey(draft.privateKeyPath)
+      const chosen = draft.privateKeyPath && (await findPublicKey(draft.privateKeyPath))
+      const key = chosen || (await findPublicKey(''))
       if (!key) return tellNoKey()
       const request = { connectionId, publicKey: key.text }
       const answer = await ipcClient.invoke('SshService.installPublicKey', request)
       if (answer.error !== undefined) return void toast.error(explainFailure(answer))
       toast.success(t('publicKeyInstalled'))
-      onChange({ authType: 'privateKey', privateKeyPath: draft.privateKeyPath || key.privateKeyPath })
+      onChange({ authType: 'privateKey', privateKeyPath: key.privateKeyPath })
     })
 
   return (
@@ -74,7 +75,7 @@ export function PrivateKeyFields({ draft, onChange }: DraftProps) {
   const copy = () =>
     attempt(async () => {
       const key = await findPublicKey(draft.privateKeyPath)
-      if (!key) return tellNoKey()
+      if (!key) return tellNoKey(draft.privateKeyPath)
       await navigator.clipboard.writeText(key.text)
       toast.success(t('publicKeyCopied'))
       if (!draft.privateKeyPath) onChange({ privateKeyPath: key.privateKeyPath })
@@ -113,9 +114,10 @@ export function PrivateKeyFields({ draft, onChange }: DraftProps) {
 }
 
 /** Who has always used passwords has none yet. */
-function tellNoKey(): void {
+function tellNoKey(privateKeyPath = ''): void {
   const t = texts.getFixedT(null, 'ssh', 'form')
-  toast.error(t('publicKeyLoadFailed'), { description: t('noPublicKey') })
+  const description = privateKeyPath ? `${privateKeyPath}.pub` : t('noPublicKey')
+  toast.error(t('publicKeyLoadFailed'), { description })
 }
 
 function useAttempt() {

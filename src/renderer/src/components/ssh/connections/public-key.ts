@@ -14,11 +14,10 @@ export async function findKeyFolder(): Promise<string> {
   return joinPath(await ipcClient.invoke('AppInfo.getHomeDir'), '.ssh')
 }
 
-/** The user's own key: with a private key beside it, or the first of the usual ones. */
+/** That of the private key, or else the first of the usual ones. */
 export async function findPublicKey(chosen: string): Promise<PublicKey | undefined> {
   const folder = await findKeyFolder()
-  const usual = KEY_NAMES.map((name) => joinPath(folder, name))
-  for (const privateKeyPath of chosen ? [chosen, ...usual] : usual) {
+  for (const privateKeyPath of chosen ? [chosen] : KEY_NAMES.map((name) => joinPath(folder, name))) {
     const read = await ipcClient.invoke('FsService.readText', { path: `${privateKeyPath}.pub` })
     const text = read.error === undefined && read.content.trim()
     if (text) return { text, privateKeyPath }
