@@ -60,6 +60,7 @@ async function loadParts() {
     ...(await import('./send-message.ts')),
     ...(await import('./sub-agents/meta.ts')),
     ...(await import('./sub-agents/registry.ts')),
+    ...(await import('./teams/messages.ts')),
     ...(await import('./teams/team-context.ts')),
   }
 }
@@ -363,6 +364,22 @@ test('without a team nobody is asked about a teammate, and its agent learns what
   expect(await run('Task', input, sessionId)).toEqual({
     error: 'No active team. Leave out run_in_background and name a subagent_type.',
   })
+})
+
+test('what the user writes to a teammate that is about to finish reaches the lead', async () => {
+  const written = Promise.withResolvers<void>()
+  play({
+    lead: [[call('TeamCreate', { team_name: 'late', description: 'One' }), spawn('noa')]],
+    noa: [[{ text: 'Almost.' }, { until: written.promise }, { text: ' Done.' }]],
+  })
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  const lead = open()
+  await send('Go', lead)
+  await until(() => team(lead)?.members[0]?.streamingText)
+  parts.sendTeamMessage(lead, { from: 'user', to: 'noa', type: 'message', content: 'In blue, please' })
+  written.resolve()
+  await until(() => said(lead).includes('**noa** finished'))
+  expect(said(lead)).toContain('Not read by noa any more\\n[Team message from user]: In blue, please')
 })
 
 test('whoever is told to stop while it waits leaves the next task to another one', async () => {

@@ -7,18 +7,28 @@ const MAX_REPORT_LENGTH = 4000
 
 const say = texts.getFixedT(null, 'tavrin', 'team')
 
+interface Ending {
+  name: string
+  taskId: string | null
+  done: WorkDone
+  /** Messages that came too late for it. The lead can see to them. */
+  unread: string[]
+}
+
 /** Tells the lead how a teammate has ended and what came of it. */
-export function reportToLead(
-  sessionId: string | undefined,
-  { name, taskId, done }: { name: string; taskId: string | null; done: WorkDone },
-): void {
+export function reportToLead(sessionId: string | undefined, { name, taskId, done, unread }: Ending): void {
   if (!getTeam(sessionId)) return
   const { iterations, toolCalls, hasCompletedTask, output, error } = done
   const reason = done.reason === 'aborted' ? 'stopped by the user' : done.reason
   const tasks = hasCompletedTask ? 1 : 0
   const header = `**${name}** finished (${reason}). Iterations: ${iterations}, Tool calls: ${toolCalls}, Tasks completed: ${tasks}.`
   const report = findTask(sessionId, taskId)?.report || output
-  const parts = [header, error && `**Error:** ${error}`, report && `## Report\n${shorten(report)}`]
+  const parts = [
+    header,
+    error && `**Error:** ${error}`,
+    report && `## Report\n${shorten(report)}`,
+    unread.length && `## Not read by ${name} any more\n${unread.join('\n')}`,
+  ]
   sendTeamMessage(sessionId, {
     from: name,
     to: 'lead',

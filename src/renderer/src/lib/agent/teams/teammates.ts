@@ -76,7 +76,8 @@ async function letWork(team: TeamContext, member: TeamMember, prompt: string): P
     patch: { status: 'stopped', completedAt: Date.now(), ...(done.error && { error: done.error }) },
   })
   // Also when the user has stopped this one alone: the lead waits for it.
-  if (!signal.aborted || isAtWork(team)) reportToLead(sessionId, { name: member.name, taskId, done })
+  if (!signal.aborted || isAtWork(team))
+    reportToLead(sessionId, { name: member.name, taskId, done, unread: inbox.listUnread() })
   scheduleNextTask(team)
 }
 
