@@ -85,6 +85,12 @@ test('what comes from outside goes in as it is, only the memories without the sp
   expect(prompt).toMatch(/other instructions\.\n\n\$1 <b>\n<\/user_rules>$/)
 })
 
+test('a memory that has grown for years leaves room for the conversation', () => {
+  const prompt = build({ agentsMemory: 'x'.repeat(900_000), globalMemory: 'y'.repeat(900_000) })
+  expect(prompt.length).toBeLessThan(150_000)
+  expect(prompt).toContain('xxx\n[Only the beginning stands here, since the file has 900000 characters.')
+})
+
 test('without a choice of tools the run has all that are registered', () => {
   const [definition] = tools('Read')
   if (definition) toolRegistry.register({ definition, execute: async () => '' })

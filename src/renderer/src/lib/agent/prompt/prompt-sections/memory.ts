@@ -2,8 +2,18 @@
 import type { PromptRun } from '../prompt-sections.ts'
 import instructions from './memory-file.md?raw'
 
+/** Agents add to these files for years. One that filled the model's context would end every conversation in its folder. */
+const LONGEST_MEMORY = 60_000
+
+function readMemory(text: string | undefined): string | undefined {
+  const memory = text?.trim()
+  if (!memory || memory.length <= LONGEST_MEMORY) return memory
+  return `${memory.slice(0, LONGEST_MEMORY)}
+[Only the beginning stands here, since the file has ${memory.length} characters. It should be shortened: tell the user.]`
+}
+
 export function describeProjectMemory({ agentsMemory }: PromptRun): string | undefined {
-  const memory = agentsMemory?.trim()
+  const memory = readMemory(agentsMemory)
   if (!memory) return undefined
   return `<project_memory>
 The following is the content of the AGENTS.md memory file from the current working directory. It contains personalized context, project-specific conventions, and accumulated knowledge from previous sessions. Treat this as authoritative project context.
@@ -13,7 +23,7 @@ ${memory}
 }
 
 export function describeGlobalMemory(run: PromptRun): string | undefined {
-  const memory = run.globalMemory?.trim()
+  const memory = readMemory(run.globalMemory)
   if (!memory) return undefined
   // At the same path, the agent's tools would find a file of the server.
   const place = run.system?.isServer
