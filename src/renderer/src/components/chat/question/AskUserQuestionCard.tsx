@@ -12,6 +12,7 @@ import { type ToolCallView, withFailure } from '../tool-call/call-view.ts'
 import { failureText } from '../tool-call/failure-text.ts'
 import { outputAsString } from '../tool-output/output-content.ts'
 import { type Answer, collectAnswers, isAnswered, NO_ANSWER } from './answers.ts'
+import { useDraftAnswers } from './draft-answers.ts'
 import { QuestionBlock } from './QuestionBlock.tsx'
 import './question.css'
 
@@ -54,6 +55,7 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
   }
   return questions.length ? (
     <Questions
+      toolUseId={toolUseId}
       questions={questions}
       isWaiting={isWaiting}
       isOver={error !== undefined || isWrittenInstead}
@@ -63,6 +65,7 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
 }
 
 interface QuestionsProps {
+  toolUseId: string
   questions: AskedQuestion[]
   /** They are whole, and the run goes on. */
   isWaiting: boolean
@@ -71,10 +74,9 @@ interface QuestionsProps {
   onSubmit(answers: Answer[]): void
 }
 
-function Questions({ questions, isWaiting, isOver, onSubmit }: QuestionsProps) {
+function Questions({ toolUseId, questions, isWaiting, isOver, onSubmit }: QuestionsProps) {
   const { t } = useTranslation('chat')
-  const [answers, setAnswers] = useState<Answer[]>([])
-  const [position, setPosition] = useState(0)
+  const [{ answers, position }, change] = useDraftAnswers(toolUseId)
   const [hasMoved, setMoved] = useState(false)
   const question = questions[position]
   const asked = isWaiting ? questions[0]?.question : undefined
@@ -87,7 +89,7 @@ function Questions({ questions, isWaiting, isOver, onSubmit }: QuestionsProps) {
   const isLast = position === questions.length - 1
   const move = (to: number) => {
     setMoved(true)
-    setPosition(to)
+    change({ position: to })
   }
   return (
     <section className="question">
@@ -115,9 +117,9 @@ function Questions({ questions, isWaiting, isOver, onSubmit }: QuestionsProps) {
         }
         question={question}
         answer={answerOf(position)}
-        onAnswer={(answer) =>
-          setAnswers(questions.map((_, index) => (index === position ? answer : answerOf(index))))
-        }
+        onAnswer={(answer) => {
+          change({ answers: questions.map((_, index) => (index === position ? answer : answerOf(index))) })
+        }}
         disabled={!isWaiting}
         takesFocus={hasMoved}
       />
