@@ -101,6 +101,16 @@ test('a bot that hears and cannot answer says so, and answers once it can', asyn
   await runs()
 })
 
+test('a bot answers also where the clock is wrong, and nobody whose message is old', async () => {
+  const ahead = 'const now = Date.now; Date.now = () => now() + 8 * 36e5'
+  const env = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(ahead)}` }
+  const [{ peer, tasks }] = await start([await startTelegram()], { env })
+  const date = Math.floor(Date.now() / 1000) - 16 * 60
+  peer.sendBroken(JSON.stringify({ message: { message_id: 1, date, chat: { id: 42 }, text: 'Earlier' } }))
+  peer.say('Now')
+  await soon(() => expect(tasks).toMatchObject([{ content: 'Now' }]))
+})
+
 test.runIf(process.platform !== 'win32')('after the machine has slept, every bot connects anew', async () => {
   const putForward = 'const now = Date.now; process.on("SIGUSR2", () => { Date.now = () => now() + 6e4 })'
   const env = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(putForward)}` }

@@ -15,6 +15,7 @@ import { findConversation, keyOfChat } from './conversations.ts'
 import { createTurns } from './in-turn.ts'
 import { joinText } from './pictures.ts'
 import type { IncomingMessage, MessageHead } from './platform.ts'
+import { getPlatformTime } from './request.ts'
 import type { RunningBot } from './running-bot.ts'
 
 /** Whoever has waited for longer has asked somebody else. */
@@ -138,8 +139,7 @@ export function createRouter(channel: Channel, list: BotList) {
         const { id } = source.running.bot
         const key = keyOfChat(id, chatId)
         if (!chatId || isRepeated(id, head)) return
-        if (timestamp && timestamp < Date.now() - STALE_MS)
-          // All of them, where the clock of this machine is wrong.
+        if (timestamp && timestamp < getPlatformTime() - STALE_MS)
           return console.warn(`[AutoReply] A message of ${new Date(timestamp)} is too old.`)
         const now = Math.floor(Date.now() / 60_000)
         if (now !== minute) [minute, heard, bytes] = [now, 0, 0]

@@ -74,10 +74,16 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
   }
 }
 
+/** How far the clock of this machine is ahead: with a wrong time zone, each message would seem hours old. */
+let aheadMs = 0
+
+export const getPlatformTime = () => Date.now() - aheadMs
+
 /** The answer's JSON, whatever its status. */
 export async function askJson<Answer>(request: PlatformRequest): Promise<Answer & { status: number }> {
   const { status, headers, body } = await ask(request)
   const text = body.toString()
+  aheadMs = Date.now() - (Date.parse(String(headers.date)) || Date.now())
   if (status === 429) throw new NotYet('The platform is asked too often.', readWait(headers, text))
   try {
     return { ...JSON.parse(text), status }

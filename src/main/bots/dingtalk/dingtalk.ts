@@ -2,7 +2,7 @@ import { nanoid } from 'nanoid'
 import { listenInProcess } from '../own-process.ts'
 import { joinText, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
-import { askJson } from '../request.ts'
+import { askJson, getPlatformTime } from '../request.ts'
 import { countBytes, cutText, splitText } from '../split-text.ts'
 import { type Answer, createDingTalkApi } from './api.ts'
 import { type RobotMessage, readContent } from './robot-message.ts'
@@ -71,7 +71,7 @@ export const openDingTalk: OpenPlatform = ({ id, config }, hear) => {
 
   const send = async (chatId: string, content: string) => {
     const webhook = chats.get(chatId)?.webhook
-    if (webhook && Date.now() < webhook.until && (await sendByWebhook(webhook.url, content)))
+    if (webhook && getPlatformTime() < webhook.until && (await sendByWebhook(webhook.url, content)))
       return { messageId: '' }
     const { processQueryKey = '' } = await call('sendMessage', 'robot/groupMessages/send', {
       msgParam: JSON.stringify({ content }),
