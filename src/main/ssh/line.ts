@@ -1,7 +1,4 @@
-/**
- * One connection to an SSH server, signed in, by way of whatever jump hosts lead there. It notices by itself when the
- * other end is gone: a network that was left, or a machine that has slept, tells nobody.
- */
+/** One connection to an SSH server, signed in, by way of whatever jump hosts lead there. */
 import { createConnection } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { Client, type ServerHostKeyAlgorithm } from 'ssh2'
@@ -10,6 +7,7 @@ import type { ChangedHostKey } from '#shared/services/ssh.ts'
 import { ConnectionFailure } from './failure.ts'
 import { findKnownKeys, fingerprintOf, type HostAddress, rememberKey, typeOfKey } from './known-hosts.ts'
 import { type Account, prepareSignIn } from './sign-in.ts'
+import { watchSilence } from './watch-silence.ts'
 
 export interface Line {
   client: Client
@@ -34,12 +32,6 @@ interface LineOptions {
 }
 
 const CONNECT_MS = 30_000
-/** How often to look whether the line still answers. */
-const TICK_MS = 5000
-/** Silence of this length means something where an answer is due, and then the server gets as long again. */
-const SILENCE_MS = 15_000
-/** Somebody sits there and waits; and after a sleep the line is almost always gone. */
-const IMPATIENCE_MS = 5000
 
 export async function openLine(options: LineOptions): Promise<Line> {
   const lines: Line[] = []
@@ -215,59 +207,4 @@ const KEY_TYPES: ServerHostKeyAlgorithm[] = [
 function orderKeyTypes(known: string[]): ServerHostKeyAlgorithm[] {
   const isKnown = (type: string) => known.includes(type.startsWith('rsa-') ? 'ssh-rsa' : type)
   return KEY_TYPES.toSorted((one, other) => Number(isKnown(other)) - Number(isKnown(one)))
-}
-
-function watchSilence(client: Client, stream: Duplex, keepAliveMs: number, lose: (error?: Error) => void) {
-  let heardAt = Date.now()
-  let isAnswerDue = false
-  /** A question that is still without an answer. */
-  let asked: { until: number; answered: PromiseWithResolvers<void> } | undefined
-  let lastTick = Date.now()
-  const endQuestion = () => {
-    asked?.answered.resolve()
-    asked = undefined
-  }
-  stream.on('data', () => {
-    heardAt = Date.now()
-    isAnswerDue = false
-    endQuestion()
-  })
-
-  const ask = (patience: number) => {
-    asked ??= { until: 0, answered: Promise.withResolvers() }
-    asked.until = Date.now() + patience
-    try {
-      // Every server answers this, if only by saying no.
-      client.unforwardIn('127.0.0.1', 0, () => undefined)
-    } catch (error) {
-      lose(error as Error)
-    }
-  }
-  const hasSlept = () => Date.now() - lastTick > TICK_MS * 3
-  const tick = () => {
-    const now = Date.now()
-    if (hasSlept()) ask(IMPATIENCE_MS)
-    else if (asked) {
-      if (now >= asked.until) lose(new Error('It does not answer any more.'))
-    } else {
-      const silence = isAnswerDue ? SILENCE_MS : keepAliveMs
-      if (silence && now - heardAt >= silence) ask(SILENCE_MS)
-    }
-    lastTick = now
-  }
-  const timer = setInterval(tick, TICK_MS)
-  timer.unref()
-  return {
-    stop() {
-      clearInterval(timer)
-      endQuestion()
-    },
-    expectAnswer() {
-      isAnswerDue = true
-    },
-    async whenCertain() {
-      if (!asked && Date.now() - heardAt >= SILENCE_MS) ask(IMPATIENCE_MS)
-      await asked?.answered.promise
-    },
-  }
 }
