@@ -1,6 +1,7 @@
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readConversation } from '../peers/model-server/read-conversation.ts'
 import type { ReceivedRequest } from '../peers/model-server/script.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 
@@ -28,6 +29,28 @@ test('the summing up of a long conversation can be stopped', async () => {
   const request = (await model.received(before + 1)).at(-1)
   await page.getByRole('button', { name: 'Stop (Esc)' }).click()
   await request?.hungUp
+})
+
+test('a task is in progress only for as long as somebody works', async () => {
+  const { page, model, send } = window
+  model.setScript((request) => {
+    const answer = readConversation(request).result
+    if (answer === undefined) {
+      const task = { subject: 'Look', description: 'Around', activeForm: 'Looking' }
+      return [{ tool: 'TaskCreate', input: task }]
+    }
+    const taskId = JSON.parse(answer).task_id
+    if (answer.includes('updated')) return [{ text: 'I look.' }, { wait: 'forever' }]
+    return [{ tool: 'TaskUpdate', input: { taskId, status: 'in_progress' } }]
+  })
+  await send('Look around')
+  await page.getByText('I look.').waitFor()
+  await page.getByRole('tab', { name: 'Steps' }).click()
+  const panel = panelNamed('Work of the agent')
+  await panel.getByText('Looking').waitFor()
+  await page.getByRole('button', { name: 'Stop (Esc)' }).click()
+  await panel.getByText('interrupted').waitFor()
+  expect(await panel.getByText('Looking').count()).toBe(0)
 })
 
 test('a command in the background is watched, answered and stopped beside the conversation', async () => {

@@ -3,10 +3,9 @@ import { useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { sidePanels } from '../../features/side-panels.ts'
 import { useChatActions } from '../../hooks/use-chat-actions.ts'
-import { useAgentStore } from '../../stores/agent-store.ts'
+import { useIsAtWork } from '../../hooks/use-is-at-work.ts'
 import { shownTitle } from '../../stores/chat/shown-title.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { hasTeamAtWork, useTeamStore } from '../../stores/team-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { InputArea } from '../chat/composer/InputArea.tsx'
 import { MessageList } from '../chat/transcript/MessageList.tsx'
@@ -34,9 +33,7 @@ export function ConversationPage() {
 function Conversation({ sessionId }: { sessionId: string }) {
   const { readPlaceAhead, sendMessage, stopStreaming } = useChatActions()
   const isStreaming = useChatStore((state) => state.streamingMessageId !== null)
-  // Summing up a conversation is work as well, though no answer is written.
-  const isRunning = useAgentStore((state) => state.runningSessions[sessionId] === 'running')
-  const hasTeam = useTeamStore((state) => hasTeamAtWork(state, sessionId))
+  const isAtWork = useIsAtWork(sessionId)
   const title = useChatStore((state) => shownTitle(state.getActiveSession()?.title ?? ''))
   const path = useChatStore((state) => state.getActiveSession()?.workingFolder)
   const sshConnectionId = useChatStore((state) => state.getActiveSession()?.sshConnectionId)
@@ -60,7 +57,7 @@ function Conversation({ sessionId }: { sessionId: string }) {
             sessionId,
             isAccepted: await sendMessage(text, images, undefined, sessionId),
           })}
-          onStop={isRunning || hasTeam ? stopStreaming : undefined}
+          onStop={isAtWork ? stopStreaming : undefined}
         />
       </div>
       {usesFolder && (

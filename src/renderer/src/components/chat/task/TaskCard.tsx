@@ -5,7 +5,7 @@ import { type TeamState, useTeamStore } from '../../../stores/team-store.ts'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
 import type { ToolCallView } from '../tool-call/call-view.ts'
-import { TaskRow } from './TaskRow.tsx'
+import { SessionTask } from './SessionTask.tsx'
 
 /** The task list as it is now, wherever the agent has added to it or moved it on. */
 export function TaskCard({ name, input, output }: Pick<ToolCallView, 'name' | 'input' | 'output'>) {
@@ -27,10 +27,8 @@ export function TaskCard({ name, input, output }: Pick<ToolCallView, 'name' | 'i
       mark={<StatusDot status="thought" />}
       name={t('todo.tasksDone', { completed, total: tasks.length })}
     >
-      {visible.map(({ id, status, subject, activeForm }) => (
-        <TaskRow key={id} status={status}>
-          {(status === 'in_progress' && activeForm) || subject}
-        </TaskRow>
+      {visible.map((task) => (
+        <SessionTask key={task.id} {...task} />
       ))}
       {hidden > 0 && (
         <button type="button" className="task-more" onClick={() => setWhole(true)}>

@@ -4,7 +4,7 @@ import { StatusDot } from '../../ui/StatusDot.tsx'
 import './task.css'
 
 export interface TaskRowProps {
-  /** What is neither "completed" nor "in_progress" is still to be done. */
+  /** What is neither "completed" nor "in_progress" is still to be done; "interrupted" when it was begun. */
   status: string
   owner?: ReactNode
   children: ReactNode
@@ -23,6 +23,9 @@ export function TaskRow({ status, owner, children }: TaskRowProps) {
     <div className="task-row" data-status={status}>
       <StatusDot status={dot} label={label} />
       <span className="task-text">{children}</span>
+      {status === 'interrupted' && (
+        <span className="text-xs leading-5 text-ink-faint">{t('toolCall.callStatus.unknown')}</span>
+      )}
       {owner && <span className="text-xs leading-5 text-ink-faint">{owner}</span>}
     </div>
   )

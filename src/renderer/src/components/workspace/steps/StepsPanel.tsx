@@ -47,7 +47,7 @@ export function StepsPanel() {
       {team && team.tasks.length > 0 && (
         <section className="workspace-section">
           <ListTitle icon={<Users />} title={team.name || t('layout:rightPanel.team')} tasks={team.tasks} />
-          <TeamTaskList tasks={team.tasks} />
+          <TeamTaskList team={team} />
         </section>
       )}
     </>

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import type { TaskItem } from '../../../stores/task/lists.ts'
-import { TaskRow } from '../../chat/task/TaskRow.tsx'
+import { SessionTask } from '../../chat/task/SessionTask.tsx'
 import { ListProgress } from '../ListProgress.tsx'
 import { progressOf } from './progress.ts'
 
@@ -12,10 +12,8 @@ export function TaskList({ tasks }: { tasks: TaskItem[] }) {
       <ListProgress label={t('steps.progress')} percent={percent}>
         {completed}/{total} ({percent}%)
       </ListProgress>
-      {tasks.map(({ id, status, subject, activeForm }) => (
-        <TaskRow key={id} status={status}>
-          {(status === 'in_progress' && activeForm) || subject}
-        </TaskRow>
+      {tasks.map((task) => (
+        <SessionTask key={task.id} {...task} />
       ))}
     </>
   )
