@@ -14,8 +14,13 @@ export function SheetTabs({ names, active, onChoose }: SheetTabsProps) {
     <Tabs.Root value={String(active)} onValueChange={(index) => onChoose(Number(index))}>
       <Tabs.List aria-label={t('spreadsheet.sheets')} className="ui-panel-tabs sheet-tabs">
         {names.map((name, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: sheets keep their places
-          <Tabs.Trigger key={index} value={String(index)} title={name}>
+          <Tabs.Trigger
+            // biome-ignore lint/suspicious/noArrayIndexKey: sheets keep their places
+            key={index}
+            ref={index === active ? bringIntoSight : undefined}
+            value={String(index)}
+            title={name}
+          >
             <span>{name}</span>
           </Tabs.Trigger>
         ))}
@@ -23,3 +28,7 @@ export function SheetTabs({ names, active, onChoose }: SheetTabsProps) {
     </Tabs.Root>
   )
 }
+
+/** With some of its neighbours, so that one gets on from sheet to sheet. */
+const bringIntoSight = (tab: HTMLElement | null) =>
+  tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
