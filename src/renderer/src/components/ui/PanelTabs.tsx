@@ -45,8 +45,10 @@ export function PanelTab({ value, label, icon, count }: PanelTabProps) {
   return (
     <Primitive.Trigger value={value} title={label}>
       {icon}
-      <span>{label}</span>
-      {count ? <small>{count}</small> : null}
+      <span>
+        <b>{label}</b>
+        {count ? <small>{count}</small> : null}
+      </span>
     </Primitive.Trigger>
   )
 }
