@@ -80,8 +80,12 @@ export const ENGINES: Engine[] = [
     kind: 'http',
     address: 'https://api.exa.ai',
     needsKey: true,
-    request: ({ query, apiKey, maxResults, searchMode }) =>
-      post('/search', { query, numResults: maxResults, searchMode }, { 'x-api-key': apiKey }),
+    request: ({ query, apiKey, maxResults, searchMode }) => {
+      // Without being asked for it, the engine gives titles alone.
+      const contents = { text: { maxCharacters: 2000 } }
+      const wish = { query, numResults: maxResults, searchMode, contents }
+      return post('/search', wish, { 'x-api-key': apiKey })
+    },
     content: (result) => result.snippet || result.text,
     publishedDate: (result) => result.publishedDate,
   },

@@ -44,7 +44,12 @@ test.each([
     provider: 'exa',
     url: '/EXA/search',
     headers: { 'x-api-key': 'geheim' },
-    body: { query: 'a&b 漢', numResults: 5, searchMode: 'web' },
+    body: {
+      query: 'a&b 漢',
+      numResults: 5,
+      searchMode: 'web',
+      contents: { text: { maxCharacters: 2000 } },
+    },
     result: { text: 'C', publishedDate: 'D' },
   },
   {

@@ -91,11 +91,12 @@ export function readReason(failure: string): string {
   return (readMessage(body) ?? body).replace(/\s+/g, ' ').slice(0, LONGEST_REASON)
 }
 
+/** Each service has its own place for it, and some put a list around it. */
 function readMessage(body: string): string | undefined {
   try {
-    const answer = JSON.parse(body)
-    const message = answer?.error?.message ?? answer?.message ?? answer?.error
-    return typeof message === 'string' ? message : undefined
+    const [answer] = [JSON.parse(body)].flat()
+    const { error, message, detail } = Object(answer)
+    return [error?.message, message, error, detail?.error, detail].find((text) => typeof text === 'string')
   } catch {
     return undefined
   }

@@ -75,3 +75,15 @@ test('a rate limit that outlasts all attempts is explained, too', async () => {
   const config = { type: 'openai-chat' as const, apiKey: '', model: 'scripted', providerId: 'ours' }
   expect(explainFailure(error, config)).toBe('Ours 收到的请求过多，请稍等一分钟后重新发送。')
 })
+
+test.each([
+  '{"error":{"message":"No"}}',
+  '[{"error":{"code":400,"message":"No"}}]',
+  '{"error":"No"}',
+  '{"detail":"No"}',
+  '{"detail":{"error":"No"}}',
+  ' No\n',
+])('of the answer %s the user reads the message', async (body) => {
+  const { readReason } = await import('./explain-failure.ts')
+  expect(readReason(`HTTP 400: ${body}`)).toBe('No')
+})

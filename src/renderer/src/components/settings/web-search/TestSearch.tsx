@@ -7,6 +7,7 @@ import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { texts } from '../../../locales/texts.ts'
 import { recallSettingsSecrets, useSettingsStore } from '../../../stores/settings-store.ts'
 import { Button } from '../../ui/Button.tsx'
+import { explainSearch } from './explain-search.ts'
 import { findSearchProvider } from './search-providers.ts'
 
 export function TestSearch() {
@@ -36,7 +37,8 @@ async function testSearch(): Promise<void> {
     await recallSettingsSecrets()
     const { webSearchProvider, webSearchApiKey, webSearchMaxResults, webSearchTimeout } =
       useSettingsStore.getState()
-    if (findSearchProvider(webSearchProvider)?.needsKey && !webSearchApiKey) {
+    const provider = findSearchProvider(webSearchProvider)
+    if (provider?.needsKey && !webSearchApiKey) {
       toast.error(texts.t('websearch.apiKeyRequired', { ns: 'settings' }))
       return
     }
@@ -48,7 +50,8 @@ async function testSearch(): Promise<void> {
       apiKey: webSearchApiKey,
       timeout: webSearchTimeout,
     })
-    if (answer.error !== undefined) throw new Error(answer.error)
+    if (answer.error !== undefined)
+      throw new Error(explainSearch(answer.error, provider?.label ?? webSearchProvider))
     toast.success(texts.t('websearch.testSuccess', { ns: 'settings', count: answer.totalResults }))
   } catch (error) {
     toast.error(texts.t('websearch.testFailed', { ns: 'settings', error: errorMessage(error) }))

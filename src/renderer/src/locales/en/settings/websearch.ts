@@ -25,6 +25,7 @@ export const websearch = {
   apiKeyRequired: 'API key is required for this provider.',
   testSuccess: 'Web search test successful! Found {{count}} result(s).',
   testFailed: 'Web search test failed: {{error}}',
+  unreachable: '{{service}} cannot be reached: check your network connection.',
   describe: {
     tavily: 'AI-powered search API',
     searxng: 'Open-source metasearch engine',
