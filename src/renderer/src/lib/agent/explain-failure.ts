@@ -12,12 +12,15 @@ import type { Wait } from '../../stores/waiting-store.ts'
 /** The first that fits counts: many services report an empty balance as a rate limit or a bad request. */
 const FAILURES = [
   [/^No address/, 'noAddress'],
-  [/insufficient[_ ](quota|balance|credit|funds)|credit balance|余额不足|欠费|^HTTP 402/i, 'noCredit'],
+  [
+    /insufficient[_ ](quota|balance|credit|funds)|credit balance|balance is (insufficient|not enough)|exceeded_current_quota|Arrearage|余额不足|欠费|^HTTP 402/i,
+    'noCredit',
+  ],
   [
     /unsupported_country|territory not supported|location is not supported|Request not allowed/i,
     'closedRegion',
   ],
-  [/^HTTP 401/, 'keyRefused'],
+  [/^HTTP 401|API key not valid|invalid[_ ]api[_ ]key/i, 'keyRefused'],
   [/^HTTP 407|Proxy response/, 'proxyFailed'],
   [/^HTTP 404|model_not_found/, 'unknownModel'],
   [

@@ -87,3 +87,16 @@ test.each([
   const { readReason } = await import('./explain-failure.ts')
   expect(readReason(`HTTP 400: ${body}`)).toBe('No')
 })
+
+test.each([
+  [
+    'HTTP 400: [{"error":{"code":400,"message":"API key not valid. Please pass a valid API key."}}]',
+    'keyRefused',
+  ],
+  ['HTTP 403: {"code":30001,"message":"Sorry, your account balance is insufficient"}', 'noCredit'],
+  ['HTTP 429: {"error":{"type":"exceeded_current_quota_error","message":"suspended"}}', 'noCredit'],
+  ['HTTP 400: {"error":{"code":"Arrearage","message":"Access denied."}}', 'noCredit'],
+])('each service has its own words: %s', async (failure, kind) => {
+  const { findFailureKind } = await import('./explain-failure.ts')
+  expect(findFailureKind(failure)).toBe(kind)
+})

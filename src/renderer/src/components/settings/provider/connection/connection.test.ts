@@ -82,6 +82,12 @@ test.each<[string, Partial<ProviderRecord>, object, object]>([
     },
     { model: 'm', max_tokens: 1, messages: hi },
   ],
+  [
+    'a model on this machine, which may have to be loaded first',
+    { baseUrl: 'http://localhost:11434/v1' },
+    { url: 'http://localhost:11434/v1/chat/completions', headers: bearer, limitMs: 180_000 },
+    { model: 'm', max_tokens: 1, messages: hi },
+  ],
 ])('a check in the format of %s', (_name, record, request, body) => {
   const { body: sent, ...rest } = modules.buildTestRequest(provider(record), 'm')
   expect(rest).toEqual({ method: 'POST', ...request })

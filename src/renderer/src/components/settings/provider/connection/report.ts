@@ -43,7 +43,7 @@ function findKind(message: string, provider: ProviderRecord, isCatalogue: boolea
   if (!hasAddress(provider)) return 'noAddress'
   const kind = findFailureKind(message)
   // Some say so where the key is not allowed to do what was asked.
-  if (message.startsWith('HTTP 403') && kind !== 'closedRegion') return 'keyRefused'
+  if (message.startsWith('HTTP 403') && kind === 'requestRefused') return 'keyRefused'
   if (kind === 'unknownModel' && isCatalogue) return 'noCatalogue'
   if (kind) return kind === 'tooLong' ? 'requestRefused' : kind
   if (globalThis.navigator?.onLine === false) return 'offline'

@@ -37,7 +37,15 @@ export function handleTestConnection(shown: ProviderRecord, testModelId: string)
   })
 }
 
-export function buildTestRequest(provider: ProviderRecord, model: string): HttpRequest {
+/** A model there is often loaded only now, which takes a minute. */
+const OWN_NETWORK =
+  /^(localhost|127\.|10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.|\[(::1|f[cde]))|\.(local|lan|internal)$/
+const LONGEST_LOADING_MS = 180_000
+
+export function buildTestRequest(
+  provider: ProviderRecord,
+  model: string,
+): HttpRequest & { limitMs?: number } {
   const config = createProviderConfig(provider, model)
   const { type, apiKey, userAgent, useSystemProxy } = config
   const base = baseAddress(config, type === 'anthropic' ? ANTHROPIC : OPENAI)
@@ -58,6 +66,7 @@ export function buildTestRequest(provider: ProviderRecord, model: string): HttpR
       body: { model, input: 'Hi', max_output_tokens: 1, stream: false },
     },
   }[type]
+  const isNear = OWN_NETWORK.test(URL.parse(base)?.hostname ?? '')
   return {
     url: base + format.path,
     method: 'POST',
@@ -68,6 +77,7 @@ export function buildTestRequest(provider: ProviderRecord, model: string): HttpR
     },
     body: JSON.stringify(format.body),
     ...(useSystemProxy !== undefined && { useSystemProxy }),
+    ...(isNear && { limitMs: LONGEST_LOADING_MS }),
   }
 }
 
@@ -86,7 +96,8 @@ function findRefusal({ statusCode, body = '', error }: HttpAnswer): string | und
 
 function reportRefusal(provider: ProviderRecord, modelId: string, status: number, failure: string): void {
   const description = explainConnection(failure, provider, { modelId })
-  const isKeyRefused = (status === 401 || status === 403) && findFailureKind(failure) !== 'closedRegion'
+  const kind = findFailureKind(failure)
+  const isKeyRefused = kind === 'keyRefused' || (status === 403 && kind === 'requestRefused')
   if (isKeyRefused) report('error', 'checking', provider, { title: t('invalidApiKey'), description })
   else if (status < 300) report('error', 'checking', provider, { title: t('connectionFailed'), description })
   else {
