@@ -169,6 +169,9 @@ test('the command palette finds conversations and commands', async () => {
   await expect.poll(first).toBe('Delete Current Session')
   await page.keyboard.press('Control+k')
   await palette.waitFor({ state: 'detached' })
+  // It leads to the message into which it writes.
+  await page.keyboard.press('Control+,')
+  await page.getByRole('button', { name: 'Back' }).waitFor()
   await page.keyboard.press('Control+k')
   await page.keyboard.type('find bugs')
   await expect.poll(first).toBe('Find bugs')

@@ -1,21 +1,28 @@
 import { Sparkles } from 'lucide-react'
+import type { quickPrompts } from '../../locales/en/layout/command-palette.ts'
+import { texts } from '../../locales/texts.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import type { Command } from './command.ts'
 import { paletteText } from './palette-text.ts'
 
-const PROMPTS = [
-  ['explainCode', 'Explain the following code in detail, including what it does and how it works:'],
-  ['findBugs', 'Review the following code for bugs, edge cases, and potential issues:'],
-  ['addErrorHandling', 'Add comprehensive error handling to the following code:'],
-  ['writeTests', 'Write thorough unit tests for the following code:'],
-  ['refactor', 'Refactor the following code for better readability and maintainability:'],
-  ['addTypes', 'Add proper TypeScript types and interfaces to the following code:'],
-] as const
+const PROMPTS: (keyof typeof quickPrompts)[] = [
+  'explainCode',
+  'findBugs',
+  'addErrorHandling',
+  'writeTests',
+  'refactor',
+  'addTypes',
+]
 
 export function promptCommands(): Command[] {
-  return PROMPTS.map(([label, prompt]) => ({
-    label: paletteText(label),
+  return PROMPTS.map((name) => ({
+    label: paletteText(name),
     icon: Sparkles,
-    run: () => useUIStore.getState().setPendingInsertText(`${prompt}\n\n`),
+    run() {
+      const ui = useUIStore.getState()
+      // Behind another page nobody would see what has come into the message.
+      ui.closePages()
+      ui.setPendingInsertText(`${texts.t(`quickPrompts.${name}`, { ns: 'layout' })}\n\n`)
+    },
   }))
 }

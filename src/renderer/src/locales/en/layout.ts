@@ -1,6 +1,6 @@
 import { account } from './layout/account.ts'
 import { builtInSkills } from './layout/built-in-skills.ts'
-import { commandPalette } from './layout/command-palette.ts'
+import { commandPalette, quickPrompts } from './layout/command-palette.ts'
 import { detailPanel } from './layout/detail-panel.ts'
 import { layout } from './layout/layout.ts'
 import { navRail } from './layout/nav-rail.ts'
@@ -22,6 +22,7 @@ export const enLayout = {
   sidebar_toast,
   topbar,
   commandPalette,
+  quickPrompts,
   rightPanel,
   detailPanel,
   layout,

@@ -1,7 +1,7 @@
 import type { enLayout } from '../en/layout.ts'
 import { account } from './layout/account.ts'
 import { builtInSkills } from './layout/built-in-skills.ts'
-import { commandPalette } from './layout/command-palette.ts'
+import { commandPalette, quickPrompts } from './layout/command-palette.ts'
 import { detailPanel } from './layout/detail-panel.ts'
 import { layout } from './layout/layout.ts'
 import { navRail } from './layout/nav-rail.ts'
@@ -23,6 +23,7 @@ export const zhLayout: typeof enLayout = {
   sidebar_toast,
   topbar,
   commandPalette,
+  quickPrompts,
   rightPanel,
   detailPanel,
   layout,

@@ -30,3 +30,13 @@ export const commandPalette = {
   sessionsGroup: 'Sessions',
   messages: '{{count}}msg',
 }
+
+/** What the quick prompts put into the composer. */
+export const quickPrompts = {
+  explainCode: 'Explain the following code in detail, including what it does and how it works:',
+  findBugs: 'Review the following code for bugs, edge cases, and potential issues:',
+  addErrorHandling: 'Add comprehensive error handling to the following code:',
+  writeTests: 'Write thorough unit tests for the following code:',
+  refactor: 'Refactor the following code for better readability and maintainability:',
+  addTypes: 'Add proper TypeScript types and interfaces to the following code:',
+}

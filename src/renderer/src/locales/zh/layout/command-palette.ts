@@ -32,3 +32,12 @@ export const commandPalette: typeof en.commandPalette = {
   sessionsGroup: '会话',
   messages: '{{count}} 条消息',
 }
+
+export const quickPrompts: typeof en.quickPrompts = {
+  explainCode: '详细解释下面的代码，包括它的作用和工作原理：',
+  findBugs: '检查下面的代码，找出其中的错误、边界情况和潜在问题：',
+  addErrorHandling: '为下面的代码添加完善的错误处理：',
+  writeTests: '为下面的代码编写全面的单元测试：',
+  refactor: '重构下面的代码，使它更易读、更易维护：',
+  addTypes: '为下面的代码添加合适的 TypeScript 类型和接口：',
+}
