@@ -264,6 +264,8 @@ test('the last message can be worded differently by keyboard alone', async () =>
   await messages().getByRole('button', { name: 'Edit' }).focus()
   await page.keyboard.press('Enter')
   await page.keyboard.type(' Now.')
+  await page.keyboard.press('Control+,')
+  await page.getByRole('button', { name: 'Conversations', exact: true }).click()
   model.setScript([{ text: 'Good.' }])
   await window.send('Thanks')
   await lastAnswer().getByText('Good.').waitFor()

@@ -1,6 +1,7 @@
 import { Check, Pencil, X } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useState, useSyncExternalStore } from 'react'
+import { type KeyboardEvent, useEffect, useSyncExternalStore } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useKeptState } from '../../../hooks/use-kept-state.ts'
 import {
   getPendingSessionMessages,
   type PendingSessionMessage,
@@ -28,7 +29,10 @@ export function QueuePanel({ sessionId, onDone, onOvertaken }: QueuePanelProps) 
   const messages = useSyncExternalStore(subscribePendingSessionMessages, () =>
     getPendingSessionMessages(sessionId),
   )
-  const [edited, setEdited] = useState<{ message: PendingSessionMessage; text: string } | null>(null)
+  const [edited, setEdited] = useKeptState<{ message: PendingSessionMessage; text: string } | null>(
+    `queued ${sessionId}`,
+    null,
+  )
   const isOvertaken = edited !== null && !messages.some(({ id }) => id === edited.message.id)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when it happens

@@ -1,6 +1,7 @@
 import { Check, ChevronLeft, ChevronRight, TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useKeptState } from '../../../hooks/use-kept-state.ts'
 import { tellAnswers, WRITTEN_INSTEAD } from '../../../lib/tools/ask-user-tool.ts'
 import { type AskedQuestion, readQuestions } from '../../../lib/tools/asked-questions.ts'
 import { answerQuestions, useQuestionStore } from '../../../stores/question-store.ts'
@@ -12,7 +13,6 @@ import { type ToolCallView, withFailure } from '../tool-call/call-view.ts'
 import { failureText } from '../tool-call/failure-text.ts'
 import { outputAsString } from '../tool-output/output-content.ts'
 import { type Answer, collectAnswers, isAnswered, NO_ANSWER } from './answers.ts'
-import { useDraftAnswers } from './draft-answers.ts'
 import { QuestionBlock } from './QuestionBlock.tsx'
 import './question.css'
 
@@ -74,9 +74,13 @@ interface QuestionsProps {
   onSubmit(answers: Answer[]): void
 }
 
+const NOT_BEGUN = { answers: [] as Answer[], position: 0 }
+
 function Questions({ toolUseId, questions, isWaiting, isOver, onSubmit }: QuestionsProps) {
   const { t } = useTranslation('chat')
-  const [{ answers, position }, change] = useDraftAnswers(toolUseId)
+  // Whoever is asked may have to look it up first.
+  const [begun, setBegun] = useKeptState(`answers ${toolUseId}`, NOT_BEGUN)
+  const { answers, position } = begun
   const [hasMoved, setMoved] = useState(false)
   const question = questions[position]
   const asked = isWaiting ? questions[0]?.question : undefined
@@ -89,7 +93,7 @@ function Questions({ toolUseId, questions, isWaiting, isOver, onSubmit }: Questi
   const isLast = position === questions.length - 1
   const move = (to: number) => {
     setMoved(true)
-    change({ position: to })
+    setBegun({ answers, position: to })
   }
   return (
     <section className="question">
@@ -118,7 +122,8 @@ function Questions({ toolUseId, questions, isWaiting, isOver, onSubmit }: Questi
         question={question}
         answer={answerOf(position)}
         onAnswer={(answer) => {
-          change({ answers: questions.map((_, index) => (index === position ? answer : answerOf(index))) })
+          const given = questions.map((_, index) => (index === position ? answer : answerOf(index)))
+          setBegun({ answers: given, position })
         }}
         disabled={!isWaiting}
         takesFocus={hasMoved}

@@ -1,5 +1,5 @@
 import { Check, X } from 'lucide-react'
-import { type KeyboardEvent, useState } from 'react'
+import type { KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../../ui/Button.tsx'
 import { Textarea } from '../../ui/Textarea.tsx'
@@ -8,22 +8,19 @@ import { focusAtEnd } from '../composer/focus-at-end.ts'
 
 export interface MessageEditorProps {
   text: string
-  /** Gets the text without blanks around it. */
-  onSave(text: string): void
+  onTextChange(text: string): void
+  onSave(): void
   onCancel(): void
 }
 
 const MOST_ROWS = 8
 
-export function MessageEditor({ text, onSave, onCancel }: MessageEditorProps) {
+export function MessageEditor({ text, onTextChange, onSave, onCancel }: MessageEditorProps) {
   const { t } = useTranslation(['chat', 'common'])
-  const [edited, setEdited] = useState(text)
-
-  const save = () => onSave(edited.trim())
   const onKeyDown = (event: KeyboardEvent) => {
     if (isSubmitKey(event)) {
       event.preventDefault()
-      save()
+      onSave()
     } else if (event.key === 'Escape' && !isComposing(event)) {
       // It closes the editor and nothing else.
       event.stopPropagation()
@@ -33,16 +30,16 @@ export function MessageEditor({ text, onSave, onCancel }: MessageEditorProps) {
   return (
     <div className="message-editor">
       <Textarea
-        ref={focusAtEnd}
+        ref={takeFreeFocus}
         aria-label={t('userMessage.edit')}
-        minRows={Math.min(MOST_ROWS, edited.split('\n').length + 1)}
+        minRows={Math.min(MOST_ROWS, text.split('\n').length + 1)}
         maxRows={MOST_ROWS}
-        value={edited}
-        onChange={(event) => setEdited(event.target.value)}
+        value={text}
+        onChange={(event) => onTextChange(event.target.value)}
         onKeyDown={onKeyDown}
       />
       <div>
-        <Button size="sm" icon={<Check aria-hidden />} onClick={save}>
+        <Button size="sm" icon={<Check aria-hidden />} onClick={onSave}>
           {t('userMessage.saveAndResend')}
         </Button>
         <Button size="sm" variant="ghost" icon={<X aria-hidden />} onClick={onCancel}>
@@ -51,4 +48,9 @@ export function MessageEditor({ text, onSave, onCancel }: MessageEditorProps) {
       </div>
     </div>
   )
+}
+
+/** One that was open before comes back with its conversation, whose reader may be writing already. */
+function takeFreeFocus(field: HTMLTextAreaElement | null): void {
+  if (document.activeElement === document.body) focusAtEnd(field)
 }

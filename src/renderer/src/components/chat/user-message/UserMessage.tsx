@@ -5,6 +5,7 @@ import { blocksOf, type ImageBlock, textsOf, type UnifiedMessage } from '../../.
 import { formatTokens } from '../../../base/api/usage.ts'
 import { useChatActions } from '../../../hooks/use-chat-actions.ts'
 import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
+import { useKeptState } from '../../../hooks/use-kept-state.ts'
 import { isRealUserMessage } from '../../../stores/chat/transcript.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { BotIcon } from '../../bots/PluginIcon.tsx'
@@ -31,10 +32,10 @@ const LONG_ENOUGH_TO_COUNT = 50
 export function UserMessage({ message, isLast }: UserMessageProps) {
   const { t } = useTranslation('chat')
   const { editAndResend } = useChatActions()
-  const [isEditing, setEditing] = useState(false)
   const [isLookedAt, setLookedAt] = useState(false)
   const editButton = useRef<HTMLButtonElement>(null)
   const { id, content, createdAt, source } = message
+  const [edited, setEdited] = useKeptState<string | undefined>(`edited ${id}`, undefined)
   const text = useMemo(() => extractPlainText(content), [content])
   const isFromChat = source === 'bot'
   const chat = useChatStore((state) => (isFromChat ? state.getActiveSession()?.title : undefined))
@@ -42,18 +43,19 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
   const name = chat ?? t('userMessage.you')
 
   const closeEditor = () => {
-    setEditing(false)
+    setEdited(undefined)
     // The button is only drawn again with the next picture.
     requestAnimationFrame(() => editButton.current?.focus())
   }
-  const save = async (edited: string) => {
-    const isChanged = edited !== '' && edited !== text
+  const save = async () => {
+    const next = edited?.trim()
+    const isChanged = next && next !== text
     if (isChanged && hasLaterQuestions(id)) {
       const question = { title: t('userMessage.replaceLater'), description: t('userMessage.laterGoToo') }
       if (!(await confirm(question))) return
     }
     closeEditor()
-    if (isChanged) void editAndResend(edited, id)
+    if (isChanged) void editAndResend(next, id)
   }
   return (
     <MessageFrame
@@ -65,7 +67,7 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
       onPointerEnter={() => setLookedAt(true)}
       onFocus={() => setLookedAt(true)}
       actions={
-        !isEditing && (
+        edited === undefined && (
           <span className="under-pointer">
             {text.length > LONG_ENOUGH_TO_COUNT && (
               <TokenCount text={isLookedAt ? textsOf(content).join('\n') : ''} />
@@ -77,7 +79,7 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
                 variant="ghost"
                 size="sm"
                 icon={<Pencil aria-hidden />}
-                onClick={() => setEditing(true)}
+                onClick={() => setEdited(text)}
               >
                 {t('userMessage.edit')}
               </Button>
@@ -86,13 +88,13 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
         )
       }
     >
-      {isEditing ? (
-        <MessageEditor text={text} onSave={save} onCancel={closeEditor} />
-      ) : (
+      {edited === undefined ? (
         <>
           <MessagePictures pictures={extractImages(content)} />
           {text && <WrittenText text={text} />}
         </>
+      ) : (
+        <MessageEditor text={edited} onTextChange={setEdited} onSave={save} onCancel={closeEditor} />
       )}
     </MessageFrame>
   )
