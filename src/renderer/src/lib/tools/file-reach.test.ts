@@ -2,7 +2,6 @@ import { beforeAll, expect, test } from 'vitest'
 import type { PluginPermissions } from '#shared/services/bots.ts'
 import { openPage } from '#tests/support/page-modules.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
-import { registerFsTools } from './fs-tools.ts'
 import { registerSearchTools } from './search-tools.ts'
 import { normalizePath, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext } from './tool-types.ts'
@@ -10,6 +9,7 @@ import type { ToolContext } from './tool-types.ts'
 beforeAll(async () => {
   // Nobody answers there, and nobody has to: these rules ask no host.
   openPage('http://127.0.0.1:1/')
+  const { registerFsTools } = await import('./fs-tools.ts')
   const { registerBashTools } = await import('./bash-tool.ts')
   for (const register of [registerFsTools, registerSearchTools, registerBashTools]) register(toolRegistry)
 })

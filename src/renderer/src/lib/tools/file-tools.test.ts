@@ -205,6 +205,31 @@ test('a file that the user has changed since it was read is not written over', a
   expect(await write('seven')).toEqual(done)
 })
 
+test('after a restart, too, an agent does not write over what its user has changed since', async () => {
+  const { useChatStore } = await import('../../stores/chat-store.ts')
+  const { createSession, addMessage } = useChatStore.getState()
+  const sessionId = createSession('tavrin')
+  const calls = [
+    ['Read', { file_path: 'a.txt' }, 'one\r\ntwo'],
+    ['Read', { file_path: 'a.txt', offset: 2 }, '2\ttwo'],
+    ['Edit', edit('one\n', '1\n'), '{"success":true}'],
+    ['Edit', edit('three', '3'), '{"error":"old_string not found in file"}'],
+    ['MultiEdit', { file_path: './a.txt', edits: [edit('two', '2')] }, '{"success":true}'],
+  ] as const
+  for (const [index, [name, input, content]] of calls.entries()) {
+    const id = `${sessionId} ${index}`
+    const message = { createdAt: 1, id }
+    addMessage(sessionId, { ...message, role: 'assistant', content: [{ type: 'tool_use', id, name, input }] })
+    const result = { type: 'tool_result' as const, toolUseId: id, content }
+    addMessage(sessionId, { ...message, id: `${id} result`, role: 'user', content: [result] })
+  }
+  const write = () => run('Write', { file_path: 'a.txt', content: 'all new' }, { sessionId })
+  await writeFile(file('a.txt'), '1\r\n2, and mine')
+  expect(await write()).toEqual({ error: expect.stringContaining('changed since it was read') })
+  await writeFile(file('a.txt'), '1\r\n2')
+  expect(await write()).toMatchObject({ success: true })
+})
+
 test.each<[string, Partial<ToolContext>]>([
   ['a teammate', { teammate: { id: 'ann', name: 'ann' } }],
   ['a sub-agent', { subAgent: 'call' }],

@@ -9,6 +9,7 @@ import { applyEdit, type ExactEdit, occursAgain } from './exact-edits.ts'
 import { checkRealPath, needsWriteApproval } from './file-reach.ts'
 import { getKnownHash, setKnownHash } from './known-texts.ts'
 import { isPicture } from './pictures.ts'
+import { recallHash } from './recall-text.ts'
 import { describeReplaced } from './replaced-text.ts'
 import { PATH_DESCRIPTION, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
@@ -36,7 +37,8 @@ export const writeHandler: ToolHandler = {
     const path = resolveToolPath(filePath, context)
     await checkRealPath(path, context, 'write')
     const replaced = await lookAtOld(path, content, context)
-    const { error } = await write({ path, content, replaces: getKnownHash(context, path) }, context)
+    const replaces = getKnownHash(context, path) ?? (await recallHash(context, path))
+    const { error } = await write({ path, content, replaces }, context)
     if (error !== undefined) throw new Error(`Write failed: ${error}`)
     if (replaced) context.keepReplaced?.(replaced)
     setKnownHash(context, path, await hashText(content))
