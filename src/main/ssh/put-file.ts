@@ -52,6 +52,8 @@ export async function putFile(
   } catch (error) {
     await removeDraft(server, draft, error)
     if (old && isRefused(error)) return overwrite(server, target, content, options)
+    // Whoever asked knows nothing of the draft.
+    if (error instanceof Error) error.message = error.message.replace(draft, target)
     throw error
   }
 }
