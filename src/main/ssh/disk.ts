@@ -18,6 +18,8 @@ const REASONS: Record<number, [code: string, text: string]> = {
   8: ['ENOSYS', 'the server does not know this'],
 }
 const END_OF_FILE = 1
+/** Too little for the next piece of a file. */
+const FULL_BYTES = 1_000_000
 
 export class Disk {
   readonly #line: Line
@@ -77,10 +79,31 @@ export class Disk {
       if (!isUnknownToServer(error)) throw error
     }
   }
-  write = (handle: Buffer, piece: Buffer, position: number) =>
-    this.#ask<void>('write', '', (done) =>
-      this.#sftp.write(handle, piece, 0, piece.length, position, done as never),
-    )
+  async write(handle: Buffer, piece: Buffer, position: number): Promise<void> {
+    try {
+      await this.#ask<void>('write', '', (done) =>
+        this.#sftp.write(handle, piece, 0, piece.length, position, done as never),
+      )
+    } catch (error) {
+      // The server does not say why.
+      if (!(await this.#isFull(handle))) throw error
+      const full = new Error('ENOSPC: no space left on device, write', { cause: error })
+      throw Object.assign(full, { code: 'ENOSPC' })
+    }
+  }
+  async #isFull(handle: Buffer): Promise<boolean> {
+    try {
+      const { f_bavail: blocks, f_frsize: size } = await this.#ask<Record<string, number | bigint>>(
+        'statvfs',
+        '',
+        (done) => this.#sftp.ext_openssh_fstatvfs(handle, done),
+      )
+      return Number(blocks) * Number(size) < FULL_BYTES
+    } catch {
+      // Not every server can tell.
+      return false
+    }
+  }
 
   /** Less than the wanted length only at the end of the file. */
   async read(handle: Buffer, position: number, length: number): Promise<Buffer> {

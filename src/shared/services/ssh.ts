@@ -182,8 +182,9 @@ export interface SshUploadEvent {
   stage: 'compress' | 'upload' | 'remote_unzip' | 'cleanup' | 'done' | 'error' | 'canceled'
   /** Of "compress" in files and folders, of "upload" in bytes. */
   progress?: { current: number; total: number; percent: number } | undefined
-  /** What went wrong. */
+  /** What went wrong, as other failures tell it. */
   message?: string | undefined
+  code?: string | undefined
 }
 
 export interface ChangedHostKey {

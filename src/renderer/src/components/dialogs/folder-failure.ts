@@ -12,5 +12,5 @@ const REASONS: Record<string, 'notThere' | 'notAllowed' | 'notFolder'> = {
 /** Why a folder cannot be looked into. */
 export function folderFailure({ error, code }: Failed): string {
   const reason = REASONS[code ?? '']
-  return reason ? texts.t(`file.${reason}`, { ns: 'dialogs' }) : error
+  return reason ? texts.t(`file.${reason}`, { ns: 'dialogs' }) : error.replace(/^Error: /, '')
 }

@@ -9,7 +9,7 @@ import { EmptyState } from '../ui/EmptyState.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
 import { addressOf } from './connections/address.ts'
 import { ConnectionForm } from './connections/ConnectionForm.tsx'
-import { explainFailure, isConnectionFailure } from './explain-failure.ts'
+import { explainFolder, isConnectionFailure } from './explain-failure.ts'
 
 /** To try these again changes nothing. */
 const NEED_EDITING = new Set<string | undefined>([
@@ -49,7 +49,7 @@ export function FirstLook({
       <EmptyState
         icon={<Unplug aria-hidden className="text-danger!" />}
         title={t(isUnconnected ? 'connectionFailed' : 'fileExplorer.error')}
-        description={<span className="wrap-anywhere">{explainFailure(failed)}</span>}
+        description={<span className="wrap-anywhere">{explainFolder(failed)}</span>}
         action={
           connection && NEED_EDITING.has(failed.code) ? (
             <Button icon={<Pencil aria-hidden />} onClick={() => setEditing({ item: connection })}>

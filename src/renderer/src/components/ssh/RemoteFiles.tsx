@@ -11,7 +11,7 @@ import { Notice } from '../ui/Notice.tsx'
 import { FileTree } from '../workspace/files/FileTree.tsx'
 import { useFileTree } from '../workspace/files/use-file-tree.ts'
 import '../workspace/files/files.css'
-import { explainFailure } from './explain-failure.ts'
+import { explainFolder } from './explain-failure.ts'
 import { FirstLook } from './FirstLook.tsx'
 import { remoteMenu } from './remote-menu.tsx'
 import './remote-files.css'
@@ -64,7 +64,7 @@ export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFil
       </div>
       {failed && isListed && (
         <Notice tone="danger" icon={<Unplug aria-hidden />} className="remote-notice">
-          {explainFailure(failed)}
+          {explainFolder(failed)}
         </Notice>
       )}
       {isListed ? (

@@ -6,14 +6,13 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { SshConnection } from '#shared/services/ssh.ts'
 import { loadServers, useSshStore } from '../../../stores/ssh-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
-import { folderFailure } from '../../dialogs/folder-failure.ts'
 import type { FolderSourceProps, WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { Input } from '../../ui/Input.tsx'
 import { ListRow } from '../../ui/ListRow.tsx'
 import { isSubmitKey } from '../../ui/typing-keys.ts'
 import { addressOf } from '../connections/address.ts'
-import { explainFailure, isConnectionFailure } from '../explain-failure.ts'
+import { explainFolder } from '../explain-failure.ts'
 import { chooseFolder, USUAL_FOLDER } from './choose-folder.ts'
 import './ssh-folders.css'
 
@@ -132,8 +131,7 @@ function useChoice(sshConnectionId: string, onChoose: (folder: WorkingFolder) =>
       (error): Failed => ({ error: errorMessage(error) }),
     )
     setBusy(false)
-    if (answer.error !== undefined)
-      setProblem(isConnectionFailure(answer.code) ? explainFailure(answer) : folderFailure(answer))
+    if (answer.error !== undefined) setProblem(explainFolder(answer))
     else if (answer.path) onChoose({ path: answer.path, sshConnectionId })
   }
   return { isBusy, problem, choose }

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { type SshUploadTask, useSshStore } from '../../../stores/ssh-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Progress } from '../../ui/Progress.tsx'
+import { explainFailure } from '../explain-failure.ts'
 
 const ENDS = {
   done: { tone: 'success', icon: CircleCheck },
@@ -19,7 +20,7 @@ export const isUnderWay = ({ stage }: SshUploadTask) => endOf(stage) === undefin
 /** First what is sent and where to, then how far it is. */
 export function UploadRow({ task }: { task: SshUploadTask }) {
   const { t } = useTranslation(['ssh', 'common'])
-  const { taskId, connectionId, name, remoteDir, stage, progress, message } = task
+  const { taskId, connectionId, name, remoteDir, stage, progress, message, code } = task
   const machine = useSshStore(({ connections }) => connections.find(({ id }) => id === connectionId)?.name)
   const [isCanceling, setCanceling] = useState(false)
   const end = endOf(stage)
@@ -51,7 +52,9 @@ export function UploadRow({ task }: { task: SshUploadTask }) {
         </Button>
       )}
       {end ? (
-        <small className="end">{(stage === 'error' && message) || t(`uploads.stage.${stage}`)}</small>
+        <small className="end">
+          {message ? explainFailure({ error: message, code }) : t(`uploads.stage.${stage}`)}
+        </small>
       ) : (
         <>
           <Progress

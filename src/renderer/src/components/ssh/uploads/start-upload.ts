@@ -59,9 +59,11 @@ function tellUpload(id: string, name: string): void {
   const look = ({ uploadTasks: { [id]: task } }: ReturnType<typeof useSshStore.getState>) => {
     if (!task || isUnderWay(task)) return
     stop?.()
-    if (task.stage === 'error')
-      toast.error(`${t('failed')}: ${name}`, { id, description: task.message, action: undefined })
-    else if (task.stage === 'done' && !isListed())
+    const { message = '', code } = task
+    if (task.stage === 'error') {
+      const description = explainFailure({ error: message, code })
+      toast.error(`${t('failed')}: ${name}`, { id, description, action: undefined })
+    } else if (task.stage === 'done' && !isListed())
       toast.success(t('stage.done'), { id, description: name, action: undefined })
     else toast.dismiss(id)
   }
