@@ -9,8 +9,12 @@ export interface AnthropicMessage {
   content: string | object[]
 }
 
-export function formatMessages(messages: UnifiedMessage[], needsSignature = false): AnthropicMessage[] {
+export function formatMessages(
+  messages: UnifiedMessage[],
+  { needsSignature, wantsThoughts = false }: { needsSignature: boolean; wantsThoughts?: boolean },
+): AnthropicMessage[] {
   const sendable = toSendableMessages(messages, {
+    wantsThoughts,
     takesThinking: (block) => !needsSignature || signatureOf(block) !== undefined,
     toolCallId: (id) => id.replace(/[^\w-]/g, '_').slice(0, 64),
   })

@@ -5,7 +5,7 @@ import { type AnthropicMessage, formatMessages, formatTools } from './anthropic-
 import { baseAddress, sendRequest } from './model-request.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
 import { findRefusedLimit } from './refused-limits.ts'
-import { mayThink } from './refused-reasoning.ts'
+import { mayThink, wantsThoughts } from './refused-reasoning.ts'
 import { createBodyWriter } from './request-body.ts'
 import { applyThinking } from './thinking.ts'
 import { pairToolCalls } from './tool-call-pairs.ts'
@@ -24,6 +24,8 @@ export function createAnthropicProvider(): APIProvider {
       // As strict behind a relay as at its own address.
       const isClaude = /^https?:\/\/api\.anthropic\.com/i.test(base) || /claude/i.test(config.model)
       const needsTools = isClaude && !tools.length && pairToolCalls(messages).length > 0
+      // Claude takes its reasoning back only as it signed it; other models sign nothing.
+      const rules = () => ({ needsSignature: isClaude, wantsThoughts: wantsThoughts(config.model) })
       const buildRequest = () => ({
         url: `${base}${isBigmodel ? '/messages' : '/v1/messages'}`,
         method: 'POST',
@@ -32,9 +34,8 @@ export function createAnthropicProvider(): APIProvider {
           ...(isBigmodel ? { Authorization: `Bearer ${config.apiKey}` } : ownHeaders(config.apiKey)),
           ...(config.userAgent && { 'User-Agent': config.userAgent }),
         },
-        // Claude takes its reasoning back only as it signed it; other models sign nothing.
         body: writeBody({
-          ...buildBody(formatMessages(messages, isClaude), tools, {
+          ...buildBody(formatMessages(messages, rules()), tools, {
             ...config,
             thinkingEnabled: config.thinkingEnabled && mayThink(messages),
             maxTokens: Math.min(config.maxTokens ?? 32_000, findRefusedLimit(messages, config) ?? Infinity),

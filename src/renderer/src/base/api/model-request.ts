@@ -74,7 +74,7 @@ export async function* sendRequest(
       const isRefused =
         refuseLimit(messages, request.body, message) ||
         refuseTemperature(request.body, message) ||
-        refuseReasoning(messages, message) ||
+        refuseReasoning(messages, request.body, message) ||
         refusePictures(messages, message) ||
         refuseAdjacentTurns(message)
       if (!isRefused) throw error

@@ -6,6 +6,7 @@ import { readAnswer } from './openai-chat-answer.ts'
 import { type ChatRules, formatMessages, formatTools } from './openai-chat-messages.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
 import { findRefusedLimit } from './refused-limits.ts'
+import { wantsThoughts } from './refused-reasoning.ts'
 import { createBodyWriter } from './request-body.ts'
 import { applyThinking } from './thinking.ts'
 import type { JsonObject } from './wire-json.ts'
@@ -36,7 +37,9 @@ function rulesOf(base: string, model: string): ChatRules {
   // Gemini 3 refuses a call without the signature of the thought behind it. This is Google's word for none.
   const isSigned = /^https?:\/\/generativelanguage\.googleapis\.com/i.test(base) && model.includes('gemini-3')
   const thought_signature = 'skip_thought_signature_validator'
-  return isSigned ? { callFields: { extra_content: { google: { thought_signature } } } } : {}
+  return isSigned
+    ? { callFields: { extra_content: { google: { thought_signature } } } }
+    : { wantsThoughts: wantsThoughts(model) }
 }
 
 function buildBody(

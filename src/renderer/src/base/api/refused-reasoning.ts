@@ -1,8 +1,11 @@
 /**
+ * What servers say against the reasoning in a conversation, and what they get from then on.
+ *
  * A server takes back only the reasoning that it has signed itself, and some know no such field at all. Which
  * server a stored thought came from is not known, so what one has refused is left out from then on.
  */
 import { blocksOf, type ContentBlock, type UnifiedMessage } from './messages.ts'
+import type { RequestBody } from './request-body.ts'
 
 const refused = new WeakSet<ContentBlock>()
 
@@ -17,9 +20,25 @@ const withoutThinking = new WeakSet<UnifiedMessage[]>()
 
 export const mayThink = (messages: UnifiedMessage[]) => !withoutThinking.has(messages)
 
-/** Answers whether the request may succeed without the reasoning of these messages, after it failed with it. */
-export function refuseReasoning(messages: UnifiedMessage[], failure: string): boolean {
+/**
+ * Some models want a thought before everything that was answered, though another model may have answered it, or they
+ * themselves without a thought.
+ */
+const WANTS_THOUGHTS = /reasoning_content\W.{0,60}(missing|must be passed)|missing\W+reasoning_content/is
+
+const wanting = new Set<unknown>()
+
+export const wantsThoughts = (model: string) => wanting.has(model)
+
+/** Answers whether the request may succeed with other reasoning in these messages, or without, after it failed. */
+export function refuseReasoning(messages: UnifiedMessage[], body: RequestBody, failure: string): boolean {
   if (!ABOUT_REASONING.test(failure)) return false
+  if (WANTS_THOUGHTS.test(failure)) {
+    const { model } = body.value
+    const isNew = !wanting.has(model)
+    wanting.add(model)
+    return isNew
+  }
   if (MISSES_THOUGHT.test(failure)) {
     const mayHelp = mayThink(messages)
     withoutThinking.add(messages)

@@ -279,6 +279,36 @@ test.each([
   }
 })
 
+test.each([
+  [
+    'anthropic',
+    'thinking is enabled but reasoning_content is missing in assistant tool call message at index 1',
+  ],
+  ['openai-chat', 'Missing `reasoning_content` field in the assistant message at message index 1.'],
+] as const)('%s: a model that wants a thought before each answer gets one', async (type, message) => {
+  const call = { type: 'tool_use', id: 'a', name: 'Read', input: {} } as const
+  const messages = [
+    userSays('Look'),
+    modelSays([call]),
+    userSays([{ type: 'tool_result', toolUseId: 'a', content: 'done' }]),
+    modelSays('Looked.'),
+    userSays('Again'),
+  ]
+  const before = page.model.requests.length
+  page.model.setScript(({ body }) => {
+    const sent = (body as { messages: { role: string }[] }).messages
+    const answers = sent.filter(({ role }) => role === 'assistant').map((answer) => JSON.stringify(answer))
+    return answers.every((answer) => /"(thinking|reasoning_content)":" "/.test(answer))
+      ? [{ text: 'Yes' }]
+      : [{ status: 400, body: { error: { message } } }]
+  })
+  for (const count of [2, 3]) {
+    const events = await page.ask(type, { messages, config: { model: `${type}-thinker` } })
+    expect(events).toContainEqual({ type: 'text_delta', text: 'Yes' })
+    expect(page.model.requests.length - before).toBe(count)
+  }
+})
+
 test.each<[ProviderConfig['type'], string, string, number | undefined]>([
   [
     'anthropic',

@@ -4,7 +4,13 @@
  */
 import { contextOf } from './context.ts'
 import { tellHalfAnswers } from './half-answers.ts'
-import type { ContentBlock, ThinkingBlock, ToolResultBlock, UnifiedMessage } from './messages.ts'
+import {
+  blocksOf,
+  type ContentBlock,
+  type ThinkingBlock,
+  type ToolResultBlock,
+  type UnifiedMessage,
+} from './messages.ts'
 import { isRefused } from './refused-reasoning.ts'
 import { refusesAdjacentTurns } from './refused-turns.ts'
 import { partIntoRounds } from './rounds.ts'
@@ -15,6 +21,8 @@ import { pairToolCalls } from './tool-call-pairs.ts'
 export interface WireRules {
   /** Whether this server takes the block back. */
   takesThinking?(block: ThinkingBlock): boolean
+  /** It refuses an answer without a thought before it. */
+  wantsThoughts?: boolean
   /** Ids that another server chose may hold characters, or have a length, that this one refuses. */
   toolCallId?(id: string): string
   /** An answer with more calls goes out as several. */
@@ -43,7 +51,7 @@ export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules 
     else sendable.push(turn)
     isBehindGap = false
   }
-  return sendable
+  return rules.wantsThoughts ? sendable.map(withThought) : sendable
 }
 
 /** The calls with ids and names that this server takes. */
@@ -86,6 +94,16 @@ function withSendableContent(message: UnifiedMessage, rules: WireRules): Unified
   // An answer cannot end in its reasoning.
   const end = content.findLastIndex(({ type }) => type !== 'thinking') + 1
   return { ...message, content: content.slice(0, end) }
+}
+
+/** Nothing at all would count as none. */
+const NO_THOUGHT: ThinkingBlock = { type: 'thinking', thinking: ' ' }
+
+function withThought(message: UnifiedMessage): UnifiedMessage {
+  const { role, content } = message
+  if (role !== 'assistant' || blocksOf(message).some(({ type }) => type === 'thinking')) return message
+  const said: ContentBlock[] = typeof content === 'string' ? [{ type: 'text', text: content }] : content
+  return { ...message, content: [NO_THOUGHT, ...said] }
 }
 
 const isSendableThinking = (block: ThinkingBlock, { takesThinking }: WireRules) =>
