@@ -77,7 +77,11 @@ export async function* sendRequest(
         refuseReasoning(messages, request.body, message) ||
         refusePictures(messages, message) ||
         refuseAdjacentTurns(message)
-      if (!isRefused) throw error
+      if (!isRefused && !(message.startsWith('HTTP 4') && differ(request, buildRequest()))) throw error
     }
   }
 }
+
+/** By now: another request to the same model may have met the same refusal a moment earlier. */
+const differ = (...requests: ModelRequest[]) =>
+  new Set(requests.map(({ body }) => JSON.stringify(body.value))).size > 1

@@ -393,6 +393,18 @@ test.each([
   }
 })
 
+test('requests that meet the same refusal at the same time all go on', async () => {
+  const refuse = (message: string) => [{ status: 400, body: { error: { message } } }]
+  page.model.setScript(({ body }) => {
+    const { temperature, max_tokens = 0 } = body as Record<string, number>
+    if (temperature !== undefined) return refuse('This model does not support a temperature')
+    return max_tokens > 8192 ? refuse('max_tokens must be at most 8192') : [{ text: 'Yes' }]
+  })
+  const config = { model: 'asked by three', temperature: 0.5, maxTokens: 32_000 }
+  const answers = await Promise.all([1, 2, 3].map(() => page.ask('openai-chat', { config })))
+  for (const events of answers) expect(events).toContainEqual({ type: 'text_delta', text: 'Yes' })
+})
+
 test.each([
   ['anthropic', 'This model does not support image input'],
   ['openai-chat', 'unknown variant `image_url`, expected `text`'],
