@@ -1,14 +1,23 @@
+/** A chat has no tools. A conversation that becomes one while its agents work takes them away from all of them. */
 import { answersChat } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import type { ToolContext } from '../tools/tool-types.ts'
 import type { RunStep } from './run-steps.ts'
 
-/** A chat has no tools. A conversation that becomes one while its agent works takes them away from it. */
 export const endToolsInChat: RunStep = {
-  refuseCall(name, { session }) {
+  refuseCall: (name, { session }) =>
     // A bot's chat is answered with tools whatever its owner has chosen for himself.
-    if (answersChat(session) || findSession(useChatStore.getState(), session.id)?.mode !== 'chat')
-      return undefined
-    return `${name} was not run: the user has switched this conversation to Chat, which has no tools. Tell in words how far you have come.`
-  },
+    answersChat(session) ? undefined : refuseInChat(name, session.id),
+}
+
+/** For a sub-agent or a teammate of the conversation's agent. */
+export const refuseHelperInChat =
+  ({ bot, sessionId }: Pick<ToolContext, 'bot' | 'sessionId'>) =>
+  (name: string): string | undefined =>
+    bot ? undefined : refuseInChat(name, sessionId)
+
+function refuseInChat(name: string, sessionId = ''): string | undefined {
+  if (findSession(useChatStore.getState(), sessionId)?.mode !== 'chat') return undefined
+  return `${name} was not run: the user has switched this conversation to Chat, which has no tools. Tell in words how far you have come.`
 }

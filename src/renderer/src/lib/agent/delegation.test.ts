@@ -366,6 +366,29 @@ test('without a team nobody is asked about a teammate, and its agent learns what
   })
 })
 
+test('a conversation that becomes a chat takes the tools away from its helpers, too', async () => {
+  const switched = Promise.withResolvers<void>()
+  const results: string[] = []
+  const look = (request: ReceivedRequest): Step[] => {
+    const { result } = readConversation(request)
+    if (result) results.push(result)
+    return result ? [{ text: 'So far.' }] : [{ until: switched.promise }, call('LS')]
+  }
+  play({
+    lead: [[call('TeamCreate', { team_name: 'busy', description: 'One' }), spawn('uma'), search('Where?')]],
+    ...{ uma: look, CodeSearch: look },
+  })
+  parts.useSettingsStore.getState().updateSettings({ autoApprove: true })
+  const lead = open()
+  const first = page.model.requests.length
+  await send('Go', lead)
+  await until(() => new Set(page.model.requests.slice(first).map(actorOf)).size === 3)
+  parts.useChatStore.getState().updateSessionMode(lead, 'chat')
+  switched.resolve()
+  await until(() => results.length === 2)
+  for (const result of results) expect(result).toContain('LS was not run: the user has switched')
+})
+
 test('what the user writes to a teammate that is about to finish reaches the lead', async () => {
   const written = Promise.withResolvers<void>()
   play({

@@ -7,6 +7,7 @@ import type { UnifiedMessage } from '../../../base/api/messages.ts'
 import type { ProviderConfig } from '../../../base/api/provider.ts'
 import type { SubAgentEvent, SubAgentResult, SubAgentStep } from '../../../stores/agent/sub-agent-events.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
+import { refuseHelperInChat } from '../chat-mode.ts'
 import { askForHelper, rightsOf } from '../delegated-calls.ts'
 import { describeSurroundings } from '../prompt/helper-surroundings.ts'
 import { toolRegistry } from '../tool-registry.ts'
@@ -55,6 +56,7 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
       maxIterations: definition.maxIterations,
       provider: await configure(config),
       tools: selectTools(definition, caller?.tools),
+      refuseCall: refuseHelperInChat(toolContext),
       signal,
     },
     context: { ...toolContext, subAgent: toolUseId },

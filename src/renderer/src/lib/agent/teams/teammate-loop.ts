@@ -7,6 +7,7 @@ import { useChatStore } from '../../../stores/chat-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { TeamMember } from '../../../stores/team/teams.ts'
 import type { ToolContext } from '../../tools/tool-types.ts'
+import { refuseHelperInChat } from '../chat-mode.ts'
 import { askForHelper, rightsOf } from '../delegated-calls.ts'
 import { describeSurroundings } from '../prompt/helper-surroundings.ts'
 import { subAgentEvents } from '../sub-agents/events.ts'
@@ -91,6 +92,7 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
       ...rightsOf(caller),
       provider: { ...config, systemPrompt: await brief(toolContext, assignment) },
       tools: selectTools(toolContext),
+      refuseCall: refuseHelperInChat(toolContext),
       signal,
       messageQueue: inbox,
       isOver() {
