@@ -2,11 +2,12 @@
  * Prepares the catalogue of skills, before each build of the site and each start of its development server. The site shows
  * the skills that come with the application; with `CATALOGUE_FOLDER` it is the `skills.json` in that folder.
  */
-import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { RESOURCES } from '../../src/main/resources.ts'
+import { copyBuiltInSkill } from '../../src/main/skills/built-in-files.ts'
 import { PAGE_SIZE, type SkillIndex, type SkillPage, type SkillRecord } from '../src/lib/catalogue.ts'
 
-const RESOURCES = join(import.meta.dirname, '../../resources')
 const { CATALOGUE_FOLDER } = process.env
 const folder = CATALOGUE_FOLDER ?? join(import.meta.dirname, '../public/skills')
 
@@ -27,7 +28,7 @@ async function copyBuiltIn() {
   for (const repository of repositories) await rm(repository, { recursive: true, force: true })
   for (const skill of skills) {
     const copy = join(folder, skill.owner, skill.repo, skill.name)
-    await cp(join(RESOURCES, 'skills', skill.source_path), copy, { recursive: true })
+    await copyBuiltInSkill(skill.source_path, copy)
     await writeJson(join(copy, 'skill.json'), skill)
   }
   await writeJson(join(folder, 'skills.json'), { skills })

@@ -10,13 +10,19 @@ import { promisify } from 'node:util'
 import { CFB, read, utils } from '@e965/xlsx'
 import mammoth from 'mammoth'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { copyBuiltInSkill } from '#main/skills/built-in-files.ts'
 import { putFolderAside, removeAside } from '#main/skills/put-aside.ts'
 import { scan } from '#main/skills/scan.ts'
 import { builtInSkills } from '#renderer/locales/en/layout/built-in-skills.ts'
 import { builtInSkills as inChinese } from '#renderer/locales/zh/layout/built-in-skills.ts'
 
-const SKILLS = 'resources/skills'
+const names = await readdir('resources/skills')
+/** As they are installed. */
+const SKILLS = await mkdtemp(join(tmpdir(), 'built-in skills '))
+await Promise.all(names.map((name) => copyBuiltInSkill(name, join(SKILLS, name))))
+afterAll(() => rm(SKILLS, { recursive: true, force: true }))
+
 let folder: string
 
 beforeEach(async () => {
@@ -383,7 +389,7 @@ test.each(CASES)('$name', async ({ files, commands, look, expected }) => {
 })
 
 async function use([script = '', ...args]: string[]): Promise<string> {
-  const path = join(process.cwd(), SKILLS, script.replace('/', '/scripts/'))
+  const path = join(SKILLS, script.replace('/', '/scripts/'))
   const { stdout } = await promisify(execFile)(process.execPath, [path, ...args], { cwd: folder })
   return stdout
 }
@@ -405,7 +411,6 @@ test('no script writes over a file unasked, and each says in a sentence what to 
 })
 
 describe('the folders', async () => {
-  const names = await readdir(SKILLS)
   const texts = new Map(
     await Promise.all(
       names.map(async (name) => [name, await readFile(join(SKILLS, name, 'SKILL.md'), 'utf8')] as const),
@@ -431,21 +436,19 @@ describe('the folders', async () => {
   // From the catalogue they are installed like those of strangers.
   test.each(names)('the review before an install finds nothing dangerous in %s', async (name) => {
     const { signal } = new AbortController()
-    const copy = await putFolderAside(join(process.cwd(), SKILLS, name), signal)
+    const copy = await putFolderAside(join(SKILLS, name), signal)
     const { risks } = await scan(copy, signal).finally(() => removeAside(copy))
     expect(risks.filter(({ severity }) => severity === 'danger')).toEqual([])
   })
 
-  // Each is installed and published by itself, so that what several need is in each of them.
-  test('what several skills share is the same in all of them', async () => {
-    const copies = new Map<string, Set<string>>()
-    for (const name of names) {
-      const shared = join(SKILLS, name, 'scripts', 'shared')
-      for (const file of await readdir(shared).catch(() => [])) {
-        copies.set(file, (copies.get(file) ?? new Set()).add(await readFile(join(shared, file), 'utf8')))
-      }
+  // Each is installed and published by itself.
+  test.each(names)('%s has every script that its own import', async (name) => {
+    const files = await readdir(join(SKILLS, name), { recursive: true, withFileTypes: true })
+    for (const { name: file, parentPath } of files.filter((file) => file.name.endsWith('.mjs'))) {
+      const text = await readFile(join(parentPath, file), 'utf8')
+      for (const [, path = ''] of text.matchAll(/(?:from|import|import\()\s*['"](\.[^'"]+)/g))
+        await access(join(parentPath, path))
     }
-    expect([...copies].filter(([, different]) => different.size > 1).map(([file]) => file)).toEqual([])
   })
 
   test('the catalogue and the texts of the window have them all as they describe themselves', async () => {

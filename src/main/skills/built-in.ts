@@ -9,7 +9,8 @@ import type { Host } from '../host.ts'
 import { openJsonFile } from '../json-file.ts'
 import { RESOURCES } from '../resources.ts'
 import { unlessMissing } from '../unless-missing.ts'
-import { takeFingerprint } from './files.ts'
+import { copyBuiltInSkill, listBuiltInFiles } from './built-in-files.ts'
+import { fingerprintOf, takeFingerprint } from './files.ts'
 import { findSkill, installFolder } from './folders.ts'
 
 interface Copy {
@@ -21,9 +22,7 @@ interface Copy {
 
 type Copies = Record<string, Copy>
 
-const BUNDLED = join(RESOURCES, 'skills')
-
-export function openBuiltInSkills(host: Pick<Host, 'whenStopping'>, bundled = BUNDLED) {
+export function openBuiltInSkills(host: Pick<Host, 'whenStopping'>, resources = RESOURCES) {
   const file = openJsonFile<Copies>(host, join(getDataDir(), 'builtin-skills.json'), {
     empty: {},
     parse: (value) =>
@@ -32,22 +31,25 @@ export function openBuiltInSkills(host: Pick<Host, 'whenStopping'>, bundled = BU
   const note = (name: string, copy: Copy) => file.change((copies) => ({ ...copies, [name]: copy }))
 
   const renew = async (name: string, copy: Copy | undefined) => {
-    const source = join(bundled, name)
-    const fingerprint = await takeFingerprint(source)
+    const fingerprint = await fingerprintOf(await listBuiltInFiles(name, resources))
     if (copy?.fingerprint === fingerprint) return
     const installed = await findSkill(name)
     // A skill of the user's own that has its name.
     if (!copy && installed && (await takeFingerprint(installed)) !== fingerprint) return
     if (copy && !(copy.isThere && installed)) return note(name, { fingerprint, isThere: false })
     if (copy && installed && (await takeFingerprint(installed)) !== copy.fingerprint) return
-    if (copy || !installed) await installFolder(source, name, { replaces: copy !== undefined })
+    if (copy || !installed) {
+      const fill = (draft: string) => copyBuiltInSkill(name, draft, resources)
+      await installFolder(name, fill, { replaces: copy !== undefined })
+    }
     await note(name, { fingerprint, isThere: true })
   }
 
   return {
     /** A failure is logged, and costs only the skill that it concerns. */
     async install(): Promise<void> {
-      const entries = (await readdir(bundled, { withFileTypes: true }).catch(unlessMissing)) ?? []
+      const skills = join(resources, 'skills')
+      const entries = (await readdir(skills, { withFileTypes: true }).catch(unlessMissing)) ?? []
       const copies = await file.read()
       for (const { name } of entries.filter((entry) => entry.isDirectory())) {
         await renew(name, copies[name]).catch((error) =>

@@ -1,13 +1,12 @@
-import { join } from 'node:path'
 import type { RemoteSkill } from '#shared/services/skills.ts'
-import { RESOURCES } from '../resources.ts'
+import { listBuiltInFiles } from './built-in-files.ts'
 import { failure } from './failure.ts'
 import { SKILL_FILE } from './folders.ts'
 import { fetchSkill } from './markets/code-host.ts'
 import { normalizeFolder, parseRepository, type Repository } from './markets/repository.ts'
 import { downloadShared, downloadVersion, findPublishedAt } from './markets/server.ts'
 import { isPlainName, isSkillFile } from './names.ts'
-import { putAside, putFolderAside } from './put-aside.ts'
+import { putAside } from './put-aside.ts'
 
 /** Puts the skill aside, and answers its folder. */
 export async function download(skill: RemoteSkill, signal: AbortSignal): Promise<string> {
@@ -16,7 +15,9 @@ export async function download(skill: RemoteSkill, signal: AbortSignal): Promise
   if (skill.provider === undefined) return downloadFromServer(skill.name, skill.version, signal)
   // This is what the catalogue that comes with the application says of the skills that do, too.
   if (!skill.github && skill.owner === 'zenthari' && skill.repo === 'skills')
-    return putFolderAside(join(RESOURCES, 'skills', skill.name), signal)
+    return putAside(skill.name, async ({ copy }) => {
+      for (const { name, source } of await listBuiltInFiles(skill.name)) await copy(name, source)
+    })
   return downloadFromRepository(skill.name, findRepository(skill), signal)
 }
 

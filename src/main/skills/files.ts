@@ -6,7 +6,9 @@ import { join } from 'node:path'
 import type { SkillFileEntry } from '#shared/services/skills.ts'
 import { endingOf } from './names.ts'
 
-interface FoundFile extends SkillFileEntry {
+export interface FoundFile extends SkillFileEntry {
+  /** Where it lies; `name` is its path in the skill. */
+  source: string
   changedAt: Date
   /** Neither a file nor a folder: a link, or what only programs talk through. */
   isOther: boolean
@@ -20,8 +22,9 @@ export async function listFiles(folder: string, within = ''): Promise<FoundFile[
     const name = within ? `${within}/${entry.name}` : entry.name
     if (entry.isDirectory()) files.push(...(await listFiles(folder, name)))
     else {
-      const { size, mtime } = await lstat(join(folder, name))
-      files.push({ name, size, type: endingOf(name), changedAt: mtime, isOther: !entry.isFile() })
+      const source = join(folder, name)
+      const { size, mtime } = await lstat(source)
+      files.push({ name, source, size, type: endingOf(name), changedAt: mtime, isOther: !entry.isFile() })
     }
   }
   return files
@@ -29,12 +32,14 @@ export async function listFiles(folder: string, within = ''): Promise<FoundFile[
 
 export const toEntry = ({ name, size, type }: SkillFileEntry): SkillFileEntry => ({ name, size, type })
 
-/** Of what is in the folder, whatever its dates. */
-export async function takeFingerprint(folder: string): Promise<string> {
+export const takeFingerprint = async (folder: string) => fingerprintOf(await listFiles(folder))
+
+/** Of their names and what is in them, whatever their dates. */
+export async function fingerprintOf(files: FoundFile[]): Promise<string> {
   const hash = createHash('sha256')
-  for (const { name, size, isOther } of await listFiles(folder)) {
+  for (const { name, source, size, isOther } of files) {
     hash.update(`${name}\0${size}\0`)
-    if (!isOther) hash.update(await readFile(join(folder, name)))
+    if (!isOther) hash.update(await readFile(source))
   }
   return hash.digest('hex')
 }
@@ -47,7 +52,7 @@ export async function readPublished(folder: string) {
   const leftOut: string[] = []
   for (const file of await listFiles(folder)) {
     const isRead = !file.isOther && !isHidden(file.name)
-    const bytes = isRead ? await readFile(join(folder, file.name)) : undefined
+    const bytes = isRead ? await readFile(file.source) : undefined
     if (bytes && isUtf8(bytes) && !bytes.includes(0)) sent.push({ ...file, content: bytes.toString('utf8') })
     else leftOut.push(file.name)
   }

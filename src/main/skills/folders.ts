@@ -4,7 +4,7 @@
  */
 
 import { randomBytes } from 'node:crypto'
-import { cp, lstat, mkdir, readdir, rename, rm } from 'node:fs/promises'
+import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getDataDir } from '../data-directory.ts'
 import { unlessMissing } from '../unless-missing.ts'
@@ -26,19 +26,18 @@ export async function findSkill(name: unknown): Promise<string | undefined> {
   return (await lstat(folder).catch(unlessMissing))?.isDirectory() ? folder : undefined
 }
 
-/** Copies `source` to the installed skills; `addMore` completes the copy before anybody sees it. */
+/** Nobody sees the skill before `fill` has put all of it into the draft. */
 export async function installFolder(
-  source: string,
   name: string,
-  { replaces = false, addMore }: { replaces?: boolean; addMore?(draft: string): Promise<void> } = {},
+  fill: (draft: string) => Promise<void>,
+  { replaces = false } = {},
 ): Promise<void> {
   const target = join(skillsFolder(), name)
-  await mkdir(skillsFolder(), { recursive: true })
   const draft = join(skillsFolder(), DRAFT + randomBytes(6).toString('hex'))
   const old = join(skillsFolder(), REPLACED + name)
   try {
-    await cp(source, draft, { recursive: true, preserveTimestamps: true, errorOnExist: true, force: false })
-    await addMore?.(draft)
+    await mkdir(draft, { recursive: true })
+    await fill(draft)
     const isThere = await lstat(target).catch(unlessMissing)
     if (isThere && !replaces) throw failure('TAKEN', `Skill "${name}" already exists`)
     if (isThere) {

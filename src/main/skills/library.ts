@@ -1,6 +1,5 @@
 /** What is installed, and what its user does with it. */
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SkillInfo } from '#shared/services/skills.ts'
 import { replaceFile } from '../replace-file.ts'
@@ -56,14 +55,6 @@ export async function createSkill(given: string, description?: string, content?:
   if (name.length < 2) throw new Error('Skill name must be at least 2 characters')
   // In its head a description is one line.
   const about = description?.replace(/\s+/g, ' ').trim() || 'Custom skill'
-  const draft = await mkdtemp(join(tmpdir(), 'zenthari-skill-'))
-  try {
-    const text = ['---', `name: ${name}`, `description: ${about}`, '---', '', content || FIRST_TEXT].join(
-      '\n',
-    )
-    await writeFile(join(draft, SKILL_FILE), text)
-    await installFolder(draft, name)
-  } finally {
-    await rm(draft, { recursive: true, force: true })
-  }
+  const text = ['---', `name: ${name}`, `description: ${about}`, '---', '', content || FIRST_TEXT].join('\n')
+  await installFolder(name, (draft) => writeFile(join(draft, SKILL_FILE), text))
 }

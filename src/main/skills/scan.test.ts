@@ -134,7 +134,7 @@ test.each<[string, Record<string, string | Buffer>, string[]]>([
 test('nothing is called dangerous in the skills that come with the application', async () => {
   const found: string[] = []
   for (const name of await readdir('resources/skills')) {
-    const result = await scan(join(process.cwd(), 'resources/skills', name))
+    const result = await scan(join(app.dataDir, 'skills', name))
     for (const { severity, detail, file, line } of result.risks)
       if (severity === 'danger') found.push(`${name}/${file}:${line} ${detail}`)
     await app.invoke('SkillsService.cleanupTemp', result)

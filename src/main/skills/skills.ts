@@ -1,3 +1,4 @@
+import { cp } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { errorMessage } from '#shared/error-message.ts'
 import type { SkillSyncStatus } from '#shared/services/skills.ts'
@@ -82,9 +83,10 @@ export async function registerSkillHandlers(host: Host): Promise<void> {
       if (!fingerprint) throw new Error('Only what was scanned before can be installed.')
       const name = basename(sourcePath)
       const old = await findSkill(name)
-      await installFolder(sourcePath, name, {
-        replaces: replaces === true,
-        async addMore(draft) {
+      await installFolder(
+        name,
+        async (draft) => {
+          await cp(sourcePath, draft, { recursive: true, preserveTimestamps: true })
           // Systems tidy up their temporary files, and others may write there.
           if ((await takeFingerprint(draft)) !== fingerprint)
             throw failure(
@@ -93,7 +95,8 @@ export async function registerSkillHandlers(host: Host): Promise<void> {
             )
           if (old && replaces) await carryOver(old, draft)
         },
-      })
+        { replaces: replaces === true },
+      )
       await builtIn.noteChange(name, fingerprint)
       await removeAside(sourcePath).catch((error) => console.warn('[Skills] A copy was left behind:', error))
       return { success: true as const, name }
