@@ -37,9 +37,11 @@ export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFil
   const parent = parentOf(current)
   const isBelow = current !== root && current.startsWith(root.replace(/\/?$/, '/'))
   const isListed = tree.has(root)
-  const loadAgain = () => {
+  const loadAgain = async () => {
     forgetRefusedKeys()
-    void loadRoot()
+    // The host keeps to a refusal for a while. Whoever asks for it may have mended the server meanwhile.
+    if (failed?.code === 'SIGN_IN_REFUSED') await useSshStore.getState().testConnection(connectionId)
+    await loadRoot()
   }
   return (
     <>
@@ -59,7 +61,7 @@ export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFil
           label={t('fileExplorer.refresh')}
           icon={<RefreshCw className={isLoading ? 'ui-spinner' : undefined} />}
           aria-disabled={isLoading}
-          onClick={() => isLoading || loadAgain()}
+          onClick={() => isLoading || void loadAgain()}
         />
       </div>
       {failed && isListed && (
@@ -80,7 +82,7 @@ export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFil
           }
         />
       ) : (
-        <FirstLook connectionId={connectionId} failed={failed} onRetry={loadAgain} />
+        <FirstLook connectionId={connectionId} failed={failed} onRetry={() => void loadAgain()} />
       )}
     </>
   )
