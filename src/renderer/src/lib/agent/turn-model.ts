@@ -3,7 +3,7 @@ import { effortFor } from '../../base/api/thinking.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { findUsable } from '../../stores/provider/choices.ts'
-import { hasAddress } from '../../stores/provider/readiness.ts'
+import { hasAddress, isSignedIn } from '../../stores/provider/readiness.ts'
 import { resolveChosenModelId, resolveProviderDefaultModelId } from '../../stores/provider/request-config.ts'
 import { recallProviderSecrets, useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
@@ -36,12 +36,13 @@ export async function prepareTurnModel(
   const findProvider = () => findUsable(useProviderStore.getState(), providerId)
   const chosen = findProvider()
   if (!chosen) return readLegacyModel() ?? { refused: NO_PROVIDER }
-  const isSignedIn = await ensureProviderAuthReady(chosen.id)
+  const isReady = await ensureProviderAuthReady(chosen.id)
   // Who has given neither has not set it up.
-  if (!hasAddress(chosen)) return { refused: isSignedIn ? NO_ADDRESS : NO_PROVIDER }
-  if (!isSignedIn) {
-    const hint = session?.pluginId ? 'ofSession' : (chosen.authMode ?? 'apiKey')
-    return { refused: { reason: 'signInMissing', hint } }
+  if (!hasAddress(chosen)) return { refused: isReady ? NO_ADDRESS : NO_PROVIDER }
+  if (!isReady) {
+    // The settings still call it connected.
+    const hint = isSignedIn(chosen) ? 'ended' : (chosen.authMode ?? 'apiKey')
+    return { refused: { reason: 'signInMissing', hint: session?.pluginId ? 'ofSession' : hint } }
   }
 
   // Read again: the sign-in may have been renewed.

@@ -34,6 +34,7 @@ export const enNotices = {
       oauth: 'Please connect via OAuth in Settings',
       channel: 'Please complete channel login in Settings',
       apiKey: 'Please configure API key in Settings',
+      ended: 'Your sign-in is no longer valid: disconnect the provider in Settings, then connect it again',
       ofSession: 'Please sign in to the session provider in Settings',
       address: 'Please enter the address of the provider in Settings',
       noProvider: 'Please configure an AI provider in Settings',

@@ -35,6 +35,7 @@ export const zhNotices: typeof enNotices = {
       oauth: '请在设置中登录该服务商',
       channel: '请在设置中登录该服务商',
       apiKey: '请在设置中填写 API Key',
+      ended: '登录已失效，请在设置中断开该服务商，然后重新连接',
       ofSession: '请在设置中登录会话的服务商',
       address: '请在设置中填写该服务商的地址',
       noProvider: '请在设置中配置 AI 服务商',

@@ -1,6 +1,7 @@
 import { ensureProviderAuthReady } from '../../../../lib/provider-sign-in/provider-auth.ts'
 import { texts } from '../../../../locales/texts.ts'
 import { findProvider } from '../../../../stores/provider/choices.ts'
+import { isSignedIn } from '../../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../../stores/provider/records.ts'
 import { useProviderStore } from '../../../../stores/provider-store.ts'
 import type { Work } from './connection-work.ts'
@@ -16,7 +17,10 @@ export async function ensureAuthForRequest(
   const isReady = await ensureProviderAuthReady(id)
   const provider = findProvider(useProviderStore.getState(), id)
   if (!provider || isReady) return provider
-  const title = texts.t(`provider.${MISSING[provider.authMode ?? 'apiKey']}`, { ns: 'settings' })
+  // It has ended, though nobody has signed out.
+  const title = isSignedIn(provider)
+    ? texts.t('connection.signInOver', { ns: 'settings', service: provider.name })
+    : texts.t(`provider.${MISSING[provider.authMode ?? 'apiKey']}`, { ns: 'settings' })
   report('error', work, provider, { title })
   return undefined
 }
