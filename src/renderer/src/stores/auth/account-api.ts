@@ -4,6 +4,8 @@
  */
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { readSecret } from '../../base/ipc/secrets/read-secret.ts'
+import { texts } from '../../locales/texts.ts'
+import { isKnownAddress } from '../provider/readiness.ts'
 
 /** Used unless `settings.json` names another under "accountServiceUrl". */
 const DEFAULT_ADDRESS = 'https://account.zenthari.example/api'
@@ -24,6 +26,8 @@ export interface AccountUser {
 interface AccountAnswer {
   success: boolean
   error?: string
+  token?: string
+  user?: AccountUser
 }
 
 export const authApi = {
@@ -31,18 +35,14 @@ export const authApi = {
   sendCode: (email: string): Promise<AccountAnswer> => request('/auth/send-code', { email }),
 
   async login(email: string, code: string, nickname?: string) {
-    const answer: AccountAnswer & { token?: string; user?: AccountUser } = await request('/auth/login', {
-      email,
-      code,
-      nickname,
-    })
+    const answer = await request('/auth/login', { email, code, nickname })
     if (answer.success && answer.token) {
       await ipcClient.invoke('SecretStore.set', { ...TOKEN, value: answer.token })
     }
     return answer
   },
 
-  getProfile: (): Promise<AccountAnswer & { user?: AccountUser }> => request('/auth/profile'),
+  getProfile: (): Promise<AccountAnswer> => request('/auth/profile'),
 
   /** Forgets the token; the service is not asked. */
   async logout(): Promise<void> {
@@ -59,10 +59,14 @@ export const authApi = {
   isAuthenticated: async (): Promise<boolean> => (await authApi.getToken()) !== null,
 }
 
-async function request<Answer>(path: string, body?: object): Promise<Answer> {
+async function request(path: string, body?: object): Promise<AccountAnswer> {
+  const address = await findAddress()
+  // It would look like a failure of the user's own network.
+  if (!isKnownAddress(address))
+    return { success: false, error: texts.t('account.noService', { ns: 'layout' }) }
   const token = await authApi.getToken()
   const answer = await ipcClient.invoke('ApiProxy.request', {
-    url: (await findAddress()) + path,
+    url: address + path,
     method: body ? 'POST' : 'GET',
     headers: {
       'Content-Type': 'application/json',

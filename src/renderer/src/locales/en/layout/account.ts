@@ -22,5 +22,6 @@ export const account = {
   codeMissing: 'Enter the code',
   emailMissing: 'Enter your e-mail address',
   emailWrong: 'This is not an e-mail address',
+  noService: 'There is no account service yet. Nothing but publishing skills needs one.',
   networkError: 'Network error',
 }

@@ -24,5 +24,6 @@ export const account: typeof en.account = {
   codeMissing: '请输入验证码',
   emailMissing: '请输入邮箱',
   emailWrong: '邮箱格式不正确',
+  noService: '目前还没有账户服务。除了发布技能，其他功能都不需要它。',
   networkError: '网络错误',
 }
