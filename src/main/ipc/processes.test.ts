@@ -51,7 +51,8 @@ test('a server is followed from its first line to its stop', async () => {
     metadata: { source: 'bash-tool' },
     createdAt: expect.any(Number),
   }
-  expect(await app.invoke('ProcessManager.getStatus', { id })).toEqual(record)
+  const endedBy = expect.stringMatching(/^kill -- -\d+$/)
+  expect(await app.invoke('ProcessManager.getStatus', { id })).toEqual({ ...record, endedBy })
   expect(await app.invoke('ProcessManager.listProcesses')).toEqual([
     { ...record, id, cwd: '/', command: expect.any(String) },
   ])

@@ -114,10 +114,12 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
     },
 
     getStatus({ id }) {
-      const record = processes.get(id)?.record
-      if (!record) return { running: false }
-      const { running, port, metadata, createdAt } = record
-      return { running, port, metadata, createdAt }
+      const managed = processes.get(id)
+      if (!managed) return { running: false }
+      const { running, port, metadata, createdAt } = managed.record
+      const pid = managed.command?.child.pid
+      const endedBy = process.platform === 'win32' ? `taskkill /T /F /PID ${pid}` : `kill -- -${pid}`
+      return { running, port, metadata, createdAt, ...(pid && { endedBy }) }
     },
 
     listProcesses: () => [...processes.values()].map(({ record }) => ({ ...record })),

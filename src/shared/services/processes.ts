@@ -34,6 +34,8 @@ export interface ProcessStatus {
   metadata?: ProcessMetadata
   createdAt?: number
   exitCode?: number
+  /** What ends it, with all that it has started, in this system's shell. */
+  endedBy?: string
 }
 
 export interface ManagedProcess extends ProcessStatus {

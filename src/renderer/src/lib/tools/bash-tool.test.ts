@@ -105,7 +105,13 @@ test('a server goes to the background, and the answer tells how it began', async
   expect(result).toEqual({ stdout: 'up\n', note: expect.stringContaining('goes on in the background') })
   const known = { command, cwd: app.home, status: 'running', toolUseId: id, description: 'Starts it' }
   expect(store.getState().backgroundProcesses[processId]).toMatchObject(known)
-  await store.getState().stopBackgroundProcess(processId)
+  // Before its agent starts it anew.
+  const [, end] = / "(.+)" ends it\.$/.exec(result.note) ?? []
+  expect(await start({ command: end }).answer).toMatchObject({ exitCode: 0 })
+  await vi.waitFor(
+    () => expect(store.getState().backgroundProcesses[processId]?.status).not.toBe('running'),
+    SOON,
+  )
 
   // Programs in Python keep their words to themselves without it.
   const failing = { command: 'echo port $PYTHONUNBUFFERED taken >&2; exit 3', run_in_background: true }

@@ -118,7 +118,9 @@ async function startInBackground(command: string, wish: unknown, context: ToolCo
   await untilEnded(id, FIRST_LOOK_MS)
   const { status, exitCode, output } = useAgentStore.getState().backgroundProcesses[id] ?? {}
   const answer = { processId: id, stdout: output ?? '' }
-  return status === 'running' ? { ...answer, note: GOES_ON } : { exitCode, ...answer }
+  if (status !== 'running') return { exitCode, ...answer }
+  const { endedBy } = await ipc.invoke('ProcessManager.getStatus', { id })
+  return { ...answer, note: endedBy ? `${GOES_ON} "${endedBy}" ends it.` : GOES_ON }
 }
 
 const GOES_ON =
