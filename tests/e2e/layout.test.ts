@@ -44,7 +44,7 @@ test('on the home page keys and switches are for the conversation that begins th
   expect(await page.getByRole('option', { name: '删除当前会话' }).count()).toBe(0)
   await page.keyboard.press('Escape')
 
-  await list().filter({ hasText: 'copy' }).getByRole('button').click()
+  await list().filter({ hasText: '副本' }).getByRole('button').click()
   await mode('创作')
   expect(await list().count()).toBe(4)
   await page.getByRole('main').getByText('对话', { exact: true }).click()
