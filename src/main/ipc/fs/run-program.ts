@@ -32,7 +32,7 @@ export async function runProgram(
     const { code, stderr } = error as ExecFileException
     if (code === FAILED) throw new Error(stderr)
     const couldNotStart = typeof code === 'string' && code !== 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER'
-    throw couldNotStart ? error : new Error(tooMuch)
+    throw couldNotStart ? error : Object.assign(new Error(tooMuch), { code: 'EFBIG' })
   }
 }
 

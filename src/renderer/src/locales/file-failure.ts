@@ -1,17 +1,28 @@
 import type { Failed } from '#shared/answers.ts'
+import type { preview } from './en/layout/preview.ts'
 import { texts } from './texts.ts'
 
 /** The system's codes that the user is told in words. */
-const REASONS: Record<string, 'notThere' | 'notAllowed' | 'diskFull'> = {
+const REASONS: Record<string, keyof typeof preview.reason> = {
   ENOENT: 'notThere',
   EACCES: 'notAllowed',
   EPERM: 'notAllowed',
   EROFS: 'notAllowed',
   ENOSPC: 'diskFull',
+  EBUSY: 'inUse',
+  EFBIG: 'tooMuch',
 }
 
 /** Why a file cannot be read or written. */
 export function fileFailure({ error, code }: Failed): string {
   const reason = REASONS[code ?? '']
   return reason ? texts.t(`preview.reason.${reason}`, { ns: 'layout' }) : error.replace(/^Error: /, '')
+}
+
+/** Why a program can make nothing of a file that is there. What it says itself is for those who know such files. */
+export function unreadableFile(failure: Failed): string {
+  const reason = fileFailure(failure)
+  return failure.code && REASONS[failure.code]
+    ? reason
+    : `${texts.t('preview.reason.unreadable', { ns: 'layout' })} (${reason})`
 }

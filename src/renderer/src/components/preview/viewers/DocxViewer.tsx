@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { sessionFiles } from '../../../base/ipc/session-files.ts'
 import type { ViewerProps } from '../viewer-props.ts'
 import '../../markdown/markdown.css'
-import { fileFailure } from '../../../locales/file-failure.ts'
+import { unreadableFile } from '../../../locales/file-failure.ts'
 import { ErrorState } from '../../ui/EmptyState.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
 import { orFailed } from '../watch-file.ts'
@@ -22,7 +22,9 @@ export function DocxViewer({ filePath, sshConnectionId, version }: ViewerProps) 
     void orFailed(read).then((answer) => {
       if (leave.signal.aborted) return
       setShown(
-        answer.error === undefined ? { html: cleanDocument(answer.content) } : { error: fileFailure(answer) },
+        answer.error === undefined
+          ? { html: cleanDocument(answer.content) }
+          : { error: unreadableFile(answer) },
       )
     })
     return () => leave.abort()

@@ -2,6 +2,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react'
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { unreadableFile } from '../../../../locales/file-failure.ts'
 import { IconButton } from '../../../ui/Button.tsx'
 import { ErrorState } from '../../../ui/EmptyState.tsx'
 import { Spinner } from '../../../ui/Spinner.tsx'
@@ -67,7 +68,7 @@ function usePdf(address: string | undefined): { document?: PDFDocumentProxy; err
     let isOver = false
     pdf.document.then(
       (document) => isOver || setOpened({ document }),
-      (error: Error) => isOver || setOpened({ error: error.message }),
+      (error: Error) => isOver || setOpened({ error: unreadableFile({ error: error.message }) }),
     )
     return () => {
       isOver = true

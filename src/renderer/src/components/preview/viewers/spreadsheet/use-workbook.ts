@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { errorMessage } from '#shared/error-message.ts'
+import { unreadableFile } from '../../../../locales/file-failure.ts'
 import { openFileAddress } from '../../file-address.ts'
 import type { ViewerProps } from '../../viewer-props.ts'
 import { addRow, changesOf, deleteRow, type EditedSheet, openSheet, setCell } from './edited-sheet.ts'
@@ -53,8 +53,8 @@ export function useWorkbook({
       waiting.current = undefined
       for (const change of changes ?? []) change()
     }
-    load().catch((error: Error) => {
-      if (!isOver) setError(error.message)
+    load().catch((failure: Error) => {
+      if (!isOver) setError(explain(failure))
     })
     return () => {
       isOver = true
@@ -71,7 +71,7 @@ export function useWorkbook({
       const now = latest.current
       if (now?.file === chosen.file) show({ ...now, sheets: { [active]: sheet, ...now.sheets } })
     } catch (error) {
-      setError(errorMessage(error))
+      setError(explain(error as Error))
     }
   }
 
@@ -102,9 +102,12 @@ export function useWorkbook({
   return { book, error, choose, edit }
 }
 
+const explain = ({ message, code }: Error & { code?: string }) =>
+  unreadableFile({ error: message, ...(code && { code }) })
+
 async function readFile(name: { filePath: string; sshConnectionId?: string | undefined }): Promise<Blob> {
   const opened = await openFileAddress(name)
-  if (opened.error !== undefined) throw new Error(opened.error || 'Failed to read file')
+  if (opened.error !== undefined) throw Object.assign(new Error(opened.error), { code: opened.code })
   try {
     const answer = await fetch(opened.address)
     if (!answer.ok) throw new Error('Failed to read file')

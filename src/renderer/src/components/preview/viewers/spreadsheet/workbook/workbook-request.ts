@@ -1,4 +1,5 @@
 /** What the page asks of the worker that reads and writes workbooks. */
+import type { Failed } from '#shared/answers.ts'
 import { createWatchedWorker } from '../../../../../base/watched-worker.ts'
 import type { CellValues } from './cell-values.ts'
 import type { PackedSheet } from './packed-sheet.ts'
@@ -28,7 +29,7 @@ export type WorkbookRequest =
   | { type: 'save'; file: Blob; sheets: ChangedSheet[] }
 
 export type WorkbookAnswer =
-  | { error: string }
+  | Failed
   | { error?: undefined; opened: OpenedWorkbook }
   | { error?: undefined; sheet: PackedSheet }
   /** The whole file in base64. */
@@ -47,10 +48,11 @@ export function askWorkbook<Key extends 'opened' | 'sheet' | 'saved'>(
   return new Promise((resolve, reject) => {
     askWorker(request, {
       onAnswer(answer) {
-        if (answer.error !== undefined) reject(new Error(answer.error))
+        if (answer.error !== undefined) reject(Object.assign(new Error(answer.error), { code: answer.code }))
         else if (key in answer) resolve((answer as Extract<WorkbookAnswer, Record<Key, unknown>>)[key])
       },
-      onSilence: () => reject(new Error('This workbook takes too long to read.')),
+      onSilence: () =>
+        reject(Object.assign(new Error('This workbook takes too long to read.'), { code: 'EFBIG' })),
     })
   })
 }

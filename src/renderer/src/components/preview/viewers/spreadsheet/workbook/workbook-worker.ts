@@ -17,7 +17,7 @@ addEventListener('message', async ({ data }: MessageEvent<WorkerRequest<Workbook
   try {
     answer = await answerRequest(data.request)
   } catch (error) {
-    answer = { error: errorMessage(error) }
+    answer = { error: errorMessage(error), code: (error as { code?: string }).code }
   }
   const message: WorkerAnswer<WorkbookAnswer> = { id: data.id, answer, isLast: true }
   const sheet = 'opened' in answer ? answer.opened.firstSheet : 'sheet' in answer ? answer.sheet : undefined
@@ -25,7 +25,8 @@ addEventListener('message', async ({ data }: MessageEvent<WorkerRequest<Workbook
 })
 
 async function answerRequest(request: WorkbookRequest): Promise<WorkbookAnswer> {
-  if (request.file.size > LARGEST_FILE) throw new Error('This workbook is larger than 200 MB.')
+  if (request.file.size > LARGEST_FILE)
+    throw Object.assign(new Error('This workbook is larger than 200 MB.'), { code: 'EFBIG' })
   const bytes = await request.file.arrayBuffer()
   const isArchive = bytes.byteLength > 2 && new DataView(bytes).getUint16(0) === ARCHIVE
   // The package behind the older formats is large.
