@@ -17,7 +17,7 @@ import { injectDynamicContext } from './prompt/dynamic-context.ts'
 import { buildSystemPrompt } from './prompt/system-prompt.ts'
 import { composeUserRules } from './prompt/user-rules.ts'
 import { loadPlace } from './prompt/working-place.ts'
-import { readConversation } from './replaced-messages.ts'
+import { listReplacedTasks, readConversation } from './replaced-messages.ts'
 import { createRunRecorder } from './run-recorder.ts'
 import { type AgentRun, answerBySteps, getRunSteps, joinSteps, type RunStep } from './run-steps.ts'
 import { type Run, stopRun } from './runs.ts'
@@ -46,7 +46,8 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
     const select = (messages: UnifiedMessage[], step: RunStep) =>
       step.selectMessages?.(messages, run) ?? messages
     const conversation = getRunSteps().reduce(select, readConversation(session.id, answerId))
-    const messages = injectDynamicContext(conversation, { sessionId: session.id, isForChat })
+    const goneTasks = listReplacedTasks(session.id, answerId)
+    const messages = injectDynamicContext(conversation, { sessionId: session.id, isForChat, goneTasks })
     const config = {
       provider,
       tools,

@@ -40,6 +40,8 @@ async function loadParts() {
     ...(await import('./answer-again.ts')),
     ...(await import('./compression/manual-compression.ts')),
     ...(await import('./send-message.ts')),
+    ...(await import('../tools/task-tools.ts')),
+    ...(await import('../../stores/task-store.ts')),
   }
 }
 
@@ -482,6 +484,29 @@ test('a question can be answered anew with its pictures, or worded differently, 
   await editAndResend('Who is it?', question?.id)
   await ended(id)
   expect(await stored(id)).toEqual(['user: <image> Who is it?', 'assistant: Tom'])
+})
+
+test('the tasks of an answer go with it, and no others', async () => {
+  parts.registerTaskTools(parts.toolRegistry)
+  const id = open()
+  const plan = (subject: string) => ({ tool: 'TaskCreate', input: { subject, description: 'x' } })
+  const done = [{ text: 'Planned' }]
+  page.model.setScript([[plan('stays')], done, [plan('one'), plan('two')], done, [plan('other')], done])
+  for (const text of ['First', 'Build it']) {
+    await send(text)
+    await ended(id)
+  }
+  const subjects = () =>
+    parts.useTaskStore
+      .getState()
+      .getTasksBySession(id)
+      .map(({ subject }) => subject)
+  expect(subjects()).toEqual(['stays', 'one', 'two'])
+  const count = page.model.requests.length
+  await parts.editAndResend('Build the other one')
+  await ended(id)
+  expect(JSON.stringify(page.model.requests[count]?.body)).toContain('Task List: 1 tasks')
+  expect(subjects()).toEqual(['stays', 'other'])
 })
 
 test.each(['chat', 'tavrin'] as const)(

@@ -5,6 +5,7 @@
 import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../base/api/messages.ts'
 import { isQuestion, isToolResults } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { useTaskStore } from '../../stores/task-store.ts'
 import { mergeUsage } from './usage.ts'
 
 /** Messages by their ids, each with what remains of it. */
@@ -67,6 +68,20 @@ export function readConversation(sessionId: string, answerId: string): UnifiedMe
   return without(messages, new Map([...(replaced.get(answerId) ?? []), [answerId, undefined]]))
 }
 
+/** The tasks that go with what the answer replaces: it is to make its own. */
+export const listReplacedTasks = (sessionId: string, answerId: string): string[] =>
+  listTasks(useChatStore.getState().getSessionMessages(sessionId), replaced.get(answerId) ?? new Map())
+
+function listTasks(messages: UnifiedMessage[], leaving: Replaced): string[] {
+  const blocks = messages.filter(leavesWhole(leaving)).flatMap(blocksOf)
+  const isMaking = (callId: string) =>
+    blocks.some((block) => block.type === 'tool_use' && block.id === callId && block.name === 'TaskCreate')
+  return blocks.flatMap((block) => {
+    if (block.type !== 'tool_result' || !isMaking(block.toolUseId)) return []
+    return /"task_id":"([^"]+)"/.exec(String(block.content))?.[1] ?? []
+  })
+}
+
 /** The first of it is about to be shown. */
 export function beginAnswer(sessionId: string, answerId: string): void {
   const leaving = replaced.get(answerId)
@@ -81,16 +96,22 @@ function remove(sessionId: string, leaving: Replaced): void {
   const before = getSessionMessages(sessionId)
   const messages = without(before, leaving)
   if (!leaving.size) return
+  for (const taskId of listTasks(before, leaving)) useTaskStore.getState().deleteTask(taskId)
   const asked = messages.findLastIndex(isQuestion)
   const question = messages[asked]
   const usage = before
-    .filter(({ id }) => leaving.has(id) && !leaving.get(id))
+    .filter(leavesWhole(leaving))
     .reduce((sum, { usage }) => (usage ? mergeUsage(sum ?? NOTHING, usage) : sum), question?.usage)
   replaceSessionMessages(
     sessionId,
     question && usage ? messages.with(asked, { ...question, usage }) : messages,
   )
 }
+
+const leavesWhole =
+  (leaving: Replaced) =>
+  ({ id }: UnifiedMessage) =>
+    leaving.has(id) && !leaving.get(id)
 
 const NOTHING = { inputTokens: 0, outputTokens: 0 }
 

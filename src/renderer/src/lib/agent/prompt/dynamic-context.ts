@@ -22,19 +22,21 @@ interface Options {
   sessionId: string
   /** The run answers a bot's chat, which knows nothing of what its owner has planned and chosen. */
   isForChat?: boolean
+  /** The ids of tasks that are about to go. */
+  goneTasks?: string[]
 }
 
 const WEB_SEARCH_GUIDANCE =
   '  Guidance: Web search is enabled. Actively use the WebSearch tool for latest information, documentation, code examples, and external references. If the user explicitly asks to search online, verify external facts, or check latest updates, you MUST call WebSearch at least once before giving the final answer.'
 
-export function buildDynamicContext({ sessionId, isForChat = false }: Options): string {
+export function buildDynamicContext({ sessionId, isForChat = false, goneTasks = [] }: Options): string {
   const team = useTeamStore.getState().getSessionTeam(sessionId)
   const tasks =
     team?.tasks ??
     useTaskStore
       .getState()
       .getTasksBySession(sessionId)
-      .filter((task) => isOfChat(task) === isForChat)
+      .filter((task) => isOfChat(task) === isForChat && !goneTasks.includes(task.id))
   return [
     '<system-reminder>',
     'Current Context:',
