@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { composerOf } from '../support/browser.ts'
 
 let work: AgentWindow
 beforeAll(async () => {
@@ -13,6 +14,7 @@ test('deleting a conversation at work ends its run first, and Undo brings back w
   await send('Go')
   await page.getByRole('main').getByText('Beginning to').waitFor()
   await send('Then this')
+  await composerOf(page).fill('and that')
 
   const row = page.getByRole('listitem').getByRole('button', { name: 'Work' })
   await row.click({ button: 'right' })
@@ -31,4 +33,8 @@ test('deleting a conversation at work ends its run first, and Undo brings back w
   // It waits as before, and goes before what is written next.
   await page.getByText('Queued messages · 1').waitFor()
   await page.getByRole('main').getByText('Then this').waitFor()
+  // So does what was being written, and it is on disk again.
+  await page.waitForTimeout(500)
+  await page.reload()
+  await expect.poll(() => composerOf(page).inputValue()).toBe('Then this\nand that')
 })

@@ -111,6 +111,7 @@ export function keepDrafts(): () => void {
       const isGone = !useChatStore.getState().sessions.some(({ id }) => id === sessionId)
       if (isGone) storeDraft(sessionId, EMPTY)
     },
+    keep: async (sessionId) => () => storeDraft(sessionId, getDraft(sessionId)),
   })
   return () => {
     isWanted = false
