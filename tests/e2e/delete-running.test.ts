@@ -38,3 +38,22 @@ test('deleting a conversation at work ends its run first, and Undo brings back w
   await page.reload()
   await expect.poll(() => composerOf(page).inputValue()).toBe('Then this\nand that')
 })
+
+test('who takes back a clearing loses nothing of what has begun since', async () => {
+  const { page, model, send } = work
+  const written = Promise.withResolvers<void>()
+  model.setScript([{ text: 'A new beginning ' }, { until: written.promise }, { text: 'and its end.' }])
+  await composerOf(page).fill('')
+  await page.getByRole('listitem').getByRole('button', { name: 'Work' }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Clear Messages' }).click()
+  await page.getByRole('button', { name: 'Undo' }).hover()
+  await send('Anew')
+  const conversation = page.getByRole('main')
+  await conversation.getByText('A new beginning').waitFor()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await conversation.getByText('Beginning to').waitFor()
+  written.resolve()
+  await conversation.getByText('and its end.').waitFor()
+  await page.reload()
+  for (const text of ['Beginning to', 'Anew', 'and its end.']) await conversation.getByText(text).waitFor()
+})

@@ -39,13 +39,16 @@ async function removeForAWhile(
       action: {
         label: texts.t('action.undo'),
         onClick() {
-          const { getSessionMessages, deleteSession, restoreSession } = useChatStore.getState()
-          // One that was only cleared is still there, and may have gone on since.
-          const messages = [...session.messages, ...getSessionMessages(sessionId)]
-          if (findSession(useChatStore.getState(), sessionId)) deleteSession(sessionId)
-          restoreSession({ ...session, messages }, isBehind)
+          const chat = useChatStore.getState()
+          // One that was only cleared is still there, and may be at work again.
+          if (findSession(chat, sessionId)) {
+            const since = chat.getSessionMessages(sessionId)
+            chat.replaceSessionMessages(sessionId, [...session.messages, ...since])
+            chat.updateSessionTitle(sessionId, session.title)
+          } else chat.restoreSession(session, isBehind)
           bringBackSideData()
-          replaceSessionPendingMessages(sessionId, waiting)
+          const waitingSince = getPendingSessionMessages(sessionId)
+          replaceSessionPendingMessages(sessionId, [...waiting, ...waitingSince])
         },
       },
     })
