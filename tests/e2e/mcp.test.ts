@@ -33,6 +33,7 @@ test('a server is set up, connected with what was typed last, and used by the ag
   const connect = page.getByRole('button', { name: 'Connect', exact: true })
   await connect.click()
   await page.getByText('none ended with exit code 127').first().waitFor()
+  await page.getByText('The program was not found.').first().waitFor()
 
   await page.getByRole('textbox', { name: 'Command' }).fill(process.execPath)
   await page.getByRole('textbox', { name: 'Arguments' }).fill(`${PROGRAM} `)

@@ -8,6 +8,7 @@ import { useMcpStore } from '../../../stores/mcp-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { ToneBox } from '../../ui/ToneBox.tsx'
 import { serverEdits } from './edits.ts'
+import { explainFailure } from './explain-failure.ts'
 import { StatusMark } from './StatusMark.tsx'
 
 export function ConnectionRow({ server: { id, name } }: { server: McpServerConfig }) {
@@ -30,8 +31,12 @@ export function ConnectionRow({ server: { id, name } }: { server: McpServerConfi
     // What was typed just now counts.
     await serverEdits.save(id)
     const reason = await useMcpStore.getState().connectServer(id)
-    if (reason) toast.error(t('connectionFailed'), { description: reason })
-    else toast.success(t('connectedTo', { name }))
+    // It takes the place of the last one: what was mended in between is no news any more.
+    const toastId = `mcp-${id}`
+    if (reason) {
+      const { sentence, details } = explainFailure(reason)
+      toast.error(t('connectionFailed'), { id: toastId, description: sentence ?? details })
+    } else toast.success(t('connectedTo', { name }), { id: toastId, description: undefined })
   }
   const disconnect = async () => {
     await useMcpStore.getState().disconnectServer(id)
@@ -69,11 +74,18 @@ export function ConnectionRow({ server: { id, name } }: { server: McpServerConfi
           <StatusMark id={id} isNamed />
         </span>
       </div>
-      {error && (
-        <ToneBox tone="danger" className="mt-3">
-          <pre className="max-h-60 overflow-y-auto text-xs wrap-anywhere whitespace-pre-wrap">{error}</pre>
-        </ToneBox>
-      )}
+      {error && <FailureBox {...explainFailure(error)} />}
     </div>
+  )
+}
+
+function FailureBox({ sentence, details }: ReturnType<typeof explainFailure>) {
+  return (
+    <ToneBox tone="danger" className="mt-3">
+      {sentence}
+      {details && (
+        <pre className="max-h-60 overflow-y-auto text-xs wrap-anywhere whitespace-pre-wrap">{details}</pre>
+      )}
+    </ToneBox>
   )
 }
