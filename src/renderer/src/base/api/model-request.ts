@@ -5,7 +5,7 @@ import { refuseLimit } from './refused-limits.ts'
 import { refusePictures } from './refused-pictures.ts'
 import { refuseReasoning } from './refused-reasoning.ts'
 import { refuseTemperature } from './refused-temperature.ts'
-import { refuseAdjacentTurns } from './refused-turns.ts'
+import { refuseTurns } from './refused-turns.ts'
 import { describeRequest } from './request-debug.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 import { ApiStreamError, ipcStreamRequest, type ModelRequest } from './stream-request.ts'
@@ -76,7 +76,7 @@ export async function* sendRequest(
         refuseTemperature(request.body, message) ||
         refuseReasoning(messages, request.body, message) ||
         refusePictures(messages, message) ||
-        refuseAdjacentTurns(message)
+        refuseTurns(message)
       if (!isRefused && !(message.startsWith('HTTP 4') && differ(request, buildRequest()))) throw error
     }
   }

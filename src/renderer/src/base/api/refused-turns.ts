@@ -1,14 +1,26 @@
 /**
- * Some local servers insist on a conversation in which the user and the model take turns. One that was summed up
- * begins with several messages of the user, which from the first refusal on go out as one: no server minds that.
+ * Some servers are strict about how the turns of a conversation follow each other, and what they refuse once they would
+ * refuse with every later message. From then on the conversations go out as the strictest want them: no server minds that.
  */
-let isRefused = false
+const RULES = {
+  /** One that was summed up begins with several messages of the user, which then go out as one. */
+  joinsTurns: /roles? must alternate/i,
+  /** Who stops the agent and writes something else comes right behind a tool's result. */
+  answersResults: /unexpected role .?user.? after role .?tool/i,
+  /** The calls of another server have longer ones, or other characters in them. */
+  numbersCalls: /tool call id .*length of 9/is,
+}
 
-export const refusesAdjacentTurns = () => isRefused
+type Rule = keyof typeof RULES
 
-/** Answers whether the request may succeed with its turns joined, after it failed with them apart. */
-export function refuseAdjacentTurns(failure: string): boolean {
-  if (isRefused || !/roles? must alternate/i.test(failure)) return false
-  isRefused = true
+const learned = new Set<Rule>()
+
+export const hasLearned = (rule: Rule) => learned.has(rule)
+
+/** Answers whether the request may succeed now, after it failed with its turns as they were. */
+export function refuseTurns(failure: string): boolean {
+  const rule = (Object.keys(RULES) as Rule[]).find((name) => RULES[name].test(failure))
+  if (!rule || learned.has(rule)) return false
+  learned.add(rule)
   return true
 }

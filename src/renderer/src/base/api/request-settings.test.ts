@@ -440,3 +440,23 @@ test('a server that wants turns to alternate gets a conversation that was summed
     messages: [{ content: 'The task\n\nA summary' }, { content: 'Done' }, { content: 'Thanks' }],
   })
 })
+
+test('a server with rules of its own for calls and what follows them gets a conversation from elsewhere', async () => {
+  const findFault = (sent: { role: string; tool_call_id?: string }[]) => {
+    const id = sent.map(({ tool_call_id }) => tool_call_id).find((id) => id && !/^[a-z\d]{9}$/i.test(id))
+    if (id) return `Tool call id was ${id} but must be a-z, A-Z, 0-9, with a length of 9.`
+    const isBehind = sent.some(({ role }, index) => role === 'user' && sent[index - 1]?.role === 'tool')
+    return isBehind && "Unexpected role 'user' after role 'tool'"
+  }
+  page.model.setScript(({ body }) => {
+    const message = findFault((body as { messages: [] }).messages)
+    return message ? [{ status: 400, body: { error: { message } } }] : [{ text: 'Yes' }]
+  })
+  const messages = [
+    userSays('Look'),
+    modelSays([{ type: 'tool_use', id: 'call_from_elsewhere', name: 'Read', input: {} }]),
+    userSays([{ type: 'tool_result', toolUseId: 'call_from_elsewhere', content: 'done' }]),
+    userSays('No, do something else'),
+  ]
+  expect(await page.ask('openai-chat', { messages })).toContainEqual({ type: 'text_delta', text: 'Yes' })
+})

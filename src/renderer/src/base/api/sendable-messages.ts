@@ -12,7 +12,7 @@ import {
   type UnifiedMessage,
 } from './messages.ts'
 import { isRefused } from './refused-reasoning.ts'
-import { refusesAdjacentTurns } from './refused-turns.ts'
+import { hasLearned } from './refused-turns.ts'
 import { partIntoRounds } from './rounds.ts'
 import { toSendableImage } from './sendable-images.ts'
 import { splitSubAgentHeader } from './sub-agent-header.ts'
@@ -45,21 +45,28 @@ export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules 
       continue
     }
     const last = sendable.at(-1)
-    const isJoined = isBehindGap || refusesAdjacentTurns()
+    const isJoined = isBehindGap || hasLearned('joinsTurns')
+    const isQuestion = turn.role === 'user' && !holdsResults(turn)
     if (isJoined && last?.role === turn.role && !holdsResults(last) && !holdsResults(turn))
       sendable[sendable.length - 1] = { ...last, content: joinContent(last.content, content) }
+    else if (isQuestion && last && holdsResults(last) && hasLearned('answersResults'))
+      sendable.push({ ...last, role: 'assistant', content: NO_ANSWER }, turn)
     else sendable.push(turn)
     isBehindGap = false
   }
   return rules.wantsThoughts ? sendable.map(withThought) : sendable
 }
 
+const NO_ANSWER = '[Stopped here]'
+
 /** The calls with ids and names that this server takes. */
 function nameCalls(rounds: UnifiedMessage[], { toolCallId }: WireRules): UnifiedMessage[] {
   const usedIds = new Set<string>()
   const named = new Map<ContentBlock, ContentBlock>()
   for (const { call, result } of pairToolCalls(rounds)) {
-    let id = toolCallId?.(call.id) ?? call.id
+    let id = hasLearned('numbersCalls')
+      ? String(usedIds.size).padStart(9, '0')
+      : (toolCallId?.(call.id) ?? call.id)
     while (usedIds.has(id)) id += '_'
     usedIds.add(id)
     const name = call.name.replace(/[^\w-]/g, '_').slice(0, 64) || 'unknown'
