@@ -131,8 +131,13 @@ test('its agent is told the system of the server, and the user sees and stops wh
   const { page, model, send } = work
   const command = 'pwd; sleep 60'
   const before = model.requests.length
-  model.setScript([[{ tool: 'Bash', input: { command } }], [{ text: 'Stopped' }]])
+  const thought = Promise.withResolvers<void>()
+  model.setScript([[{ until: thought.promise }, { tool: 'Bash', input: { command } }], [{ text: 'Stopped' }]])
   await send('Run')
+  // For the next message: the question is about the place where this run goes on.
+  await page.getByRole('button', { name: /^Select working folder/ }).click()
+  await page.getByRole('dialog').getByRole('button', { name: /work-/ }).click()
+  thought.resolve()
   const question = page.getByRole('alertdialog', { name: 'Permission Required' })
   await question.getByRole('img', { name: 'On a server' }).waitFor()
   await question.getByRole('button', { name: 'Allow' }).click()

@@ -36,7 +36,13 @@ export async function* runToolCalls(
     const requiresApproval =
       !refusal && (handlers.checkRequiresApproval(name, input, context) || forceApproval)
     if (requiresApproval && approve) {
-      const toolCall: ToolCallState = { ...call, status: 'pending_approval', requiresApproval }
+      const workingFolder = placeOf(context)
+      const toolCall: ToolCallState = {
+        ...call,
+        status: 'pending_approval',
+        requiresApproval,
+        workingFolder,
+      }
       yield { type: 'tool_call_approval_needed', toolCall }
       const answer = await unlessAborted(approve(toolCall, signal), signal)
       if (signal.aborted) return undefined
@@ -74,6 +80,12 @@ export async function* runToolCalls(
     yield { type: 'tool_call_result', toolCall, result }
   }
   return results
+}
+
+function placeOf({ workingFolder, sshConnectionId }: ToolContext): ToolCallState['workingFolder'] {
+  // Without a name, a server gives the folder that one gets into there.
+  const path = workingFolder || (sshConnectionId && '~')
+  return path ? { path, sshConnectionId } : undefined
 }
 
 export const CUT_OFF = 'This call was not run, because the answer ended before its input was complete.'

@@ -18,6 +18,8 @@ export interface ToolCallState {
   /** The teammate or sub-agent that makes the call; nobody for the session's own agent. */
   askedBy?: string
   requiresApproval?: ApprovalNeed
+  /** Where a call works that waits for approval; the conversation may have chosen another folder or machine since. */
+  workingFolder?: { path: string; sshConnectionId?: string | undefined } | undefined
   output?: ToolResultContent
   error?: string
   replaced?: ReplacedText

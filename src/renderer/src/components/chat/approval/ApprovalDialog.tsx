@@ -32,11 +32,6 @@ export function ApprovalDialog() {
   return (
     <PermissionDialog
       toolCall={toolCall}
-      workingFolder={
-        session?.workingFolder
-          ? { path: session.workingFolder, sshConnectionId: session.sshConnectionId }
-          : undefined
-      }
       conversation={isOnScreen || !session ? undefined : shownTitle(session.title)}
       onAllow={allow}
       onDeny={deny}

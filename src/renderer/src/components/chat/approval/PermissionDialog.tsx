@@ -33,7 +33,6 @@ const TOOLS_OF_CONTENT = new Set(['Write', 'Edit', 'MultiEdit'])
 export interface PermissionDialogProps {
   /** The dialog is open as long as there is one. */
   toolCall: ToolCallState | undefined
-  workingFolder?: WorkingFolder | undefined
   /** The conversation that asks, when it is not the one on screen. */
   conversation?: string | undefined
   onAllow(): void
@@ -43,14 +42,7 @@ export interface PermissionDialogProps {
 }
 
 /** Asks about one call. Only an answer closes it: neither a click beside it nor anything typed before it was seen. */
-export function PermissionDialog({
-  toolCall,
-  workingFolder,
-  conversation,
-  onAllow,
-  onDeny,
-  onStop,
-}: PermissionDialogProps) {
+export function PermissionDialog({ toolCall, conversation, onAllow, onDeny, onStop }: PermissionDialogProps) {
   const { t } = useTranslation(['chat', 'common'])
   const isOpen = toolCall !== undefined
   const layer = useDialogLayer(isOpen)
@@ -58,9 +50,9 @@ export function PermissionDialog({
   const takesLetters = useLetters(toolCall?.id, isReady) && isReady
   const content = useRef<HTMLDivElement>(null)
   // While the dialog fades out it goes on showing what it asked.
-  const [shown, setShown] = useState({ toolCall, workingFolder, conversation })
+  const [shown, setShown] = useState({ toolCall, conversation })
   const isOutdated = toolCall !== shown.toolCall || conversation !== shown.conversation
-  if (toolCall && isOutdated) setShown({ toolCall, workingFolder, conversation })
+  if (toolCall && isOutdated) setShown({ toolCall, conversation })
 
   // The first one waits until the dialog holds the focus, which a page that changes behind it would else take away.
   const id = toolCall?.id
@@ -155,7 +147,6 @@ const KeyCap = ({ name, isOn }: { name: string; isOn: boolean }) => (
 
 interface QuestionProps {
   toolCall: ToolCallState
-  workingFolder: WorkingFolder | undefined
   conversation: string | undefined
   children: ReactNode
 }
@@ -165,8 +156,7 @@ const focusQuestion = (dialog: HTMLElement | null) =>
   dialog?.querySelector<HTMLElement>('[role="document"]')?.focus()
 
 function Question({
-  toolCall: { name, input, askedBy },
-  workingFolder,
+  toolCall: { name, input, askedBy, workingFolder },
   conversation,
   children,
 }: QuestionProps) {
