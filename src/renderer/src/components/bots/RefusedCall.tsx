@@ -4,7 +4,7 @@ import { openBotSettings, useChatBot } from './use-chat-bot.ts'
 /** What the bot's agent wanted, by its tools. */
 const WISHES = {
   command: /^Bash$/,
-  read: /^(Read|LS|Glob|Grep)$/,
+  read: /^(Read|LS|Glob|Grep|FeishuSend(Image|File))$/,
   write: /^(Write|Edit|MultiEdit)$/,
   helper: /^(Task|Team\w+|SendMessage)$/,
   otherChat: /^(Plugin|Feishu)(?!Send)/,
