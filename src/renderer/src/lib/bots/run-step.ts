@@ -1,5 +1,5 @@
 /** The runs in the conversations of bots. Most of them answer the chat; some answer its owner, in the window. */
-import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../base/api/messages.ts'
+import { blocksOf, type ContentBlock, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
 import { answersChat, holdsChat, type Session } from '../../stores/chat/session.ts'
 import { isToolResults } from '../../stores/chat/transcript.ts'
@@ -13,6 +13,7 @@ import { followAnswer, noteRound } from './chats.ts'
 import { FROM_CHAT, getPluginChatId } from './describe-chat.ts'
 import { mayCall } from './may-call.ts'
 import { isForChatRun, selectBotTools } from './offered-tools.ts'
+import { withoutOwnTags } from './outside-text.ts'
 import { readChatSide } from './read-reply.ts'
 
 const MOST_ROUNDS = 15
@@ -34,7 +35,8 @@ export const answerBotChat: RunStep = {
     return { isAtDesk, mode: 'tavrin', workingFolder: getBotFolder(pluginId), sshConnectionId: undefined }
   },
 
-  selectMessages(messages, { session }) {
+  selectMessages(all, { session }) {
+    const messages = all.map(quoteAnswer)
     // Also in a copy of such a conversation.
     if (!answersChat(session))
       return messages.filter(({ source }) => source !== 'chat_summary').map(markForOwner)
@@ -103,6 +105,17 @@ function findAsked({ id }: Session): UnifiedMessage | undefined {
     .getState()
     .getSessionMessages(id)
     .findLast((message) => isQuestion(message) && !/summary|job/.test(message.source ?? ''))
+}
+
+/** People there have the agent write whatever they like. Later ones must not take it for a word of the application. */
+function quoteAnswer(message: UnifiedMessage): UnifiedMessage {
+  const { role, source, content } = message
+  const isMeant = source === 'chat_summary' || (source === 'bot' && role === 'assistant')
+  if (!isMeant || textsOf(content).every((text) => withoutOwnTags(text) === text)) return message
+  if (typeof content === 'string') return { ...message, content: withoutOwnTags(content) }
+  const quote = (block: ContentBlock) =>
+    block.type === 'text' ? { ...block, text: withoutOwnTags(block.text) } : block
+  return { ...message, content: content.map(quote) }
 }
 
 /** It stands for what was said in the chat alone, and is the only one that those runs know. */
