@@ -74,10 +74,11 @@ export const listReplacedTasks = (sessionId: string, answerId: string): string[]
 
 function listTasks(messages: UnifiedMessage[], leaving: Replaced): string[] {
   const blocks = messages.filter(leavesWhole(leaving)).flatMap(blocksOf)
-  const isMaking = (callId: string) =>
-    blocks.some((block) => block.type === 'tool_use' && block.id === callId && block.name === 'TaskCreate')
+  const making = new Set(
+    blocks.flatMap((block) => (block.type === 'tool_use' && block.name === 'TaskCreate' ? block.id : [])),
+  )
   return blocks.flatMap((block) => {
-    if (block.type !== 'tool_result' || !isMaking(block.toolUseId)) return []
+    if (block.type !== 'tool_result' || !making.has(block.toolUseId)) return []
     return /"task_id":"([^"]+)"/.exec(String(block.content))?.[1] ?? []
   })
 }
