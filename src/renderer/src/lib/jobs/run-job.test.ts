@@ -208,6 +208,13 @@ test.each<[string, job: Partial<NewCronJob>, turns: Step[][], run: Partial<CronR
   expect(shownOutside).toEqual(expected.map((notice) => (notice as unknown[]).slice(0, 2)))
 })
 
+test('a notice from a conversation is also seen by whoever has left the window', async () => {
+  const shown = lookAway()
+  page.model.setScript([[call('Notify', { title: 'Built', body: 'No errors' })], [{ text: 'Told.' }]])
+  await parts.sendMessage('Tell me when it is built', [], undefined, openSession())
+  await soon(() => expect(shown).toContainEqual(['Built', 'No errors']))
+})
+
 test('without a key the run ends with a sentence that says so', async () => {
   useProvider('')
   onTestFinished(() => useProvider())

@@ -73,8 +73,8 @@ Notification types control the visual style:
     const stays = jobId === undefined ? {} : noticeOf(jobId)
     const { error } = await ipc.invoke('NotifyService.showNotification', { ...toast, ...stays })
     if (error !== undefined) throw new Error(error)
-    // Whoever wanted to be reminded has left the window for something else.
-    if (jobId !== undefined) void tellOutside(named.title, named.body)
+    // Whoever wanted to be told has left the window for something else. No stranger in a chat gets at it there.
+    if (jobId !== undefined || !bot) void tellOutside(named.title, named.body)
     // Only what was shown counts as delivered.
     if (sharedState) Object.assign(sharedState, { deliveryUsed: true, delivered: `${title}\n${body}` })
     return JSON.stringify({ success: true, title, body: body.slice(0, 200) })
