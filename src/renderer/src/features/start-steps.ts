@@ -11,6 +11,7 @@ import { nameTrayMenu } from '../components/layout/name-tray-menu.ts'
 import { noteFonts } from '../components/layout/note-fonts.ts'
 import { keepWindowTitle } from '../components/layout/window-title.ts'
 import { warmUpMarkdown } from '../components/markdown/warm-up.ts'
+import { callUser } from '../components/notices/call-user.ts'
 import { addSessionNotices, showHostNotices } from '../components/notices/host-notices.ts'
 import { keepNotices } from '../components/notices/keep-notices.ts'
 import {
@@ -89,6 +90,7 @@ const startSteps: StartStep[] = [
   tellUnhandledFailures,
   listenForShortcuts,
   keepWindowTitle,
+  callUser,
   nameTrayMenu,
   warmUpMarkdown,
   noteFonts,

@@ -24,6 +24,7 @@ export const enNotices = {
   addressNotOpened: 'This address could not be opened here',
   answerFailed: 'The answer failed',
   agentFinished: 'The agent has finished its work',
+  agentWaits: 'The agent in “{{title}}” waits for your answer',
   teamWaits: 'The team in “{{title}}” waits for you',
   teamWaitsDescription: 'Its lead has worked on its own for a long time. Write a message to let it continue.',
   signIn: {

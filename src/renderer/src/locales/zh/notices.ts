@@ -25,6 +25,7 @@ export const zhNotices: typeof enNotices = {
   addressNotOpened: '无法从这里打开此地址',
   answerFailed: '回答失败',
   agentFinished: '代理已完成工作',
+  agentWaits: '“{{title}}”中的代理在等你回答',
   teamWaits: '“{{title}}”中的团队在等你',
   teamWaitsDescription: '负责人已自行工作了很久。发送一条消息即可让它继续。',
   signIn: {

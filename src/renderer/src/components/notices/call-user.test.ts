@@ -1,0 +1,57 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import { openPage } from '#tests/support/page-modules.ts'
+
+let parts: Awaited<ReturnType<typeof loadParts>>
+beforeAll(async () => {
+  // Nobody answers there, and nobody has to.
+  openPage('http://127.0.0.1:1/')
+  parts = await loadParts()
+})
+const loadParts = async () => ({
+  ...(await import('./call-user.ts')),
+  ...(await import('../../stores/agent-store.ts')),
+  ...(await import('../../stores/chat-store.ts')),
+  ...(await import('../../stores/question-store.ts')),
+})
+
+test('whoever has left the window hears once of each conversation that waits for an answer', async () => {
+  const shown: string[] = []
+  class SystemNotice {
+    static permission = 'granted'
+    constructor(_title: string, { body = '' }: NotificationOptions) {
+      shown.push(body)
+    }
+  }
+  vi.stubGlobal('Notification', SystemNotice)
+  vi.stubGlobal('document', { hasFocus: () => false })
+  vi.useFakeTimers()
+  const stop = parts.callUser()
+  const [mail, plan] = ['Mail', 'Plan'].map((title) => {
+    const id = parts.useChatStore.getState().createSession('tavrin')
+    parts.useChatStore.getState().updateSessionTitle(id, title)
+    return id
+  })
+  const ask = (call: string, sessionId = '') => parts.awaitAnswers(call, sessionId, () => undefined)
+  const wait = () => vi.advanceTimersByTimeAsync(1000)
+
+  const endEarly = ask('early', mail)
+  endEarly()
+  await wait()
+  expect(shown).toEqual([])
+  const end = ask('one', mail)
+  await wait()
+  const { signal } = new AbortController()
+  const command = { id: 'two', name: 'Bash', input: {}, status: 'pending_approval' as const }
+  const answered = parts.useAgentStore.getState().requestApproval(plan ?? '', command, signal)
+  await wait()
+  await wait()
+  const told = (title: string) => expect.stringContaining(title)
+  expect(shown).toEqual([told('Mail'), told('Plan')])
+  parts.useAgentStore.getState().resolveApproval('two', true, plan)
+  expect(await answered).toBe(true)
+  end()
+  ask('three', mail)
+  await wait()
+  expect(shown).toEqual([told('Mail'), told('Plan'), told('Mail')])
+  stop()
+})
