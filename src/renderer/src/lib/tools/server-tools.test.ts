@@ -132,4 +132,7 @@ test('a connection that leads to another server is followed to the home folder t
   await ipc.invoke('SshService.updateConnection', { id: sshConnectionId, ...other.connection })
   await system.findSystem(context)
   expect(await run('Read', { file_path: '~/notes' })).toBe('other')
+  // Whoever gets no answer from it must not take it for the user's own machine.
+  await ipc.invoke('SshService.updateConnection', { id: sshConnectionId, port: 9 })
+  expect(await system.findSystem(context)).toMatchObject({ platform: 'unknown', isServer: true })
 })

@@ -17,7 +17,7 @@ const homes = new Map<string, string>()
 export const getHome = ({ sshConnectionId = '' }: SessionPlace): string | undefined =>
   homes.get(sshConnectionId)
 
-/** Nothing for a server that gives no answer; the next run asks it again. */
+/** A server that gives no answer is still another machine; the next run asks it again. */
 export function findSystem({ sshConnectionId = '' }: SessionPlace): Promise<AgentSystem | undefined> {
   const known = systems.get(sshConnectionId)
   if (known) return known
@@ -39,7 +39,7 @@ async function askSystem(sshConnectionId: string): Promise<AgentSystem | undefin
     console.warn('[Agent] The system is not known:', error)
   }
   systems.delete(sshConnectionId)
-  return undefined
+  return sshConnectionId ? { platform: 'unknown', shell: 'unknown', isServer: true } : undefined
 }
 
 /** A start step: the answer of this machine is there before the first message. */
