@@ -16,5 +16,11 @@ export function searchTexts() {
     replace: t('replace'),
     'replace all': t('replaceAll'),
     close: t('close'),
+    'Go to line': t('goToLine'),
+    go: t('go'),
+    'current match': t('currentMatch'),
+    'on line': t('onLine'),
+    'replaced match on line $': t('replacedOnLine'),
+    'replaced $ matches': t('replacedAll'),
   })
 }

@@ -26,7 +26,7 @@ export function ArtifactRow({ artifact, isCurrent, onChoose }: ArtifactRowProps)
     <ListRow
       icon={isNew ? <File aria-hidden /> : <FilePen aria-hidden />}
       tone={isNew ? 'info' : 'warning'}
-      title={shortName(path) || UNKNOWN_NAME}
+      title={shortName(path) || t('artifacts.unknownName')}
       description={<PathLine path={path} count={count} />}
       isCurrent={isCurrent}
       onChoose={path ? onChoose : undefined}
@@ -52,7 +52,7 @@ export function DeletedRow({ artifact }: { artifact: Artifact }) {
       icon={<Trash2 aria-hidden />}
       tone="danger"
       isOff
-      title={<s>{shortName(path) || UNKNOWN_NAME}</s>}
+      title={<s>{shortName(path) || t('artifacts.unknownName')}</s>}
       description={<PathLine path={path} count={1} />}
       actions={
         <>
@@ -64,14 +64,12 @@ export function DeletedRow({ artifact }: { artifact: Artifact }) {
   )
 }
 
-const UNKNOWN_NAME = '[path unavailable]'
-const PATH_UNAVAILABLE_TEXT = 'Tool input was truncated and path metadata is unavailable.'
-
 function PathLine({ path, count }: { path: string; count: number }) {
+  const { t } = useTranslation('tavrin')
   return (
-    <span className="path block" title={path || 'Path unavailable'}>
+    <span className="path block" title={path}>
       <bdi>
-        {path || PATH_UNAVAILABLE_TEXT}
+        {path || t('artifacts.unknownPath')}
         {count > 1 && ` · ${count}x`}
       </bdi>
     </span>

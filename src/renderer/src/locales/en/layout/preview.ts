@@ -46,6 +46,12 @@ export const preview = {
     replace: 'Replace',
     replaceAll: 'Replace all',
     close: 'Close',
+    goToLine: 'Go to line',
+    go: 'Go',
+    currentMatch: 'current match',
+    onLine: 'on line',
+    replacedOnLine: 'replaced match on line $',
+    replacedAll: 'replaced $ matches',
   },
   page: {
     missing: 'This page uses files from {{hosts}}.',

@@ -11,4 +11,6 @@ export const artifacts = {
   loading: 'Loading...',
   noPreview: 'Unable to preview this file',
   openInPreview: 'Open in preview panel',
+  unknownName: '[path unavailable]',
+  unknownPath: 'Of this long call only a part was kept, without the path.',
 }

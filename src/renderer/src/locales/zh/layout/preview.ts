@@ -47,6 +47,12 @@ export const preview: typeof en.preview = {
     replace: '替换',
     replaceAll: '全部替换',
     close: '关闭',
+    goToLine: '转到行',
+    go: '转到',
+    currentMatch: '当前匹配项',
+    onLine: '所在行',
+    replacedOnLine: '已替换第 $ 行的匹配项',
+    replacedAll: '已替换 $ 处',
   },
   page: {
     missing: '此页面使用来自 {{hosts}} 的文件。',

@@ -13,4 +13,6 @@ export const artifacts: typeof en.artifacts = {
   loading: '加载中...',
   noPreview: '无法预览此文件',
   openInPreview: '在预览面板中打开',
+  unknownName: '[路径未知]',
+  unknownPath: '此次调用内容过长，只保留了一部分，其中没有路径。',
 }
