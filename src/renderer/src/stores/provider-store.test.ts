@@ -161,6 +161,11 @@ test('side requests fall back to the active provider; limits follow the chosen m
   // The one chosen so far is another provider's, and is there again with it.
   expect(state.getFastProviderConfig()).toMatchObject({ model: 'claude-haiku-4-5-20251001' })
   expect(store.getState().activeFastModelId).toBe('mimo-v2-flash')
+  state.setActiveFastModel('claude-opus-4-6')
+  expect(state.getFastProviderConfig()).toMatchObject({ model: 'claude-opus-4-6' })
+  state.toggleModelEnabled(id('anthropic'), 'claude-opus-4-6')
+  expect(state.getFastProviderConfig()).toMatchObject({ model: 'claude-haiku-4-5-20251001' })
+  state.toggleModelEnabled(id('anthropic'), 'claude-opus-4-6')
   expect(state.getEffectiveMaxTokens(32000, 'claude-haiku-4-5-20251001')).toBe(8192)
   expect(state.getEffectiveMaxTokens(32000)).toBe(32000)
   expect(state.getEffectiveMaxTokens(32000, '')).toBe(32000)

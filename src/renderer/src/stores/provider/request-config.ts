@@ -81,11 +81,10 @@ export function resolveProviderFastModelId({ models }: ProviderRecord): string {
 }
 
 /**
- * The fast model stays chosen while the user goes from provider to provider. This one cannot answer with a model that
- * it does not have, so its own takes the place.
+ * The fast model stays chosen while the user goes from provider to provider. Where this one does not have it, or the
+ * user has switched it off, its own takes the place.
  */
 export function findFastModelId(provider: ProviderRecord, chosen: string): string {
-  const { models } = provider
-  const isMissing = chosen !== '' && models.length > 0 && !models.some(({ id }) => id === chosen)
-  return isMissing ? resolveProviderFastModelId(provider) : chosen
+  const isThere = !provider.models.length || isEnabled(provider, chosen)
+  return chosen === '' || isThere ? chosen : resolveProviderFastModelId(provider)
 }
