@@ -102,6 +102,7 @@ export function createRouter(channel: Channel, list: BotList) {
       running.send(chatId, answer.reply).catch((error) => {
         console.error('[PluginCommand] An answer could not be sent:', error)
       })
+      console.log(`[PluginCommand] Answered for ${pluginId} in session ${session.id}`)
       if (!answer.request) return
     }
     if (bot?.features?.autoReply === false) return
@@ -118,6 +119,7 @@ export function createRouter(channel: Channel, list: BotList) {
       isInit: answer !== undefined,
     }
     channel.emit('PluginHost.autoReplyTask', task)
+    console.log(`[AutoReply] Routed message of ${pluginId} to session ${session.id}`)
   }
 
   return {

@@ -22,6 +22,9 @@ export function createBotManager(channel: Channel, router: Router) {
     const before = getState(state.pluginId)
     if (before.status === state.status && before.reason === state.reason) return
     states.set(state.pluginId, state)
+    console.log(
+      `[PluginManager] ${state.pluginId}: ${[state.status, state.reason].filter(Boolean).join(', ')}`,
+    )
     channel.emit('PluginHost.pluginEvent', state)
   }
 
