@@ -34,7 +34,7 @@ export function SubAgentDetailItem({ run, isExpanded, onToggle }: SubAgentDetail
       facts={
         <>
           <span>
-            {toolCalls.length} {t('common:unit.calls')}
+            {toolCalls.length} {t('common:unit.calls', { count: toolCalls.length })}
           </span>
           {elapsed && <span>{elapsed}</span>}
         </>

@@ -14,6 +14,12 @@ export function SubAgentDetailView({ toolUseId }: { toolUseId?: string }) {
   const completed = useAgentStore((state) => state.completedSubAgents)
   const history = useAgentStore((state) => state.subAgentHistory)
   const [expanded, setExpanded] = useState(toolUseId)
+  // Whoever asks for the details of another run wants to see them.
+  const [asked, setAsked] = useState(toolUseId)
+  if (asked !== toolUseId) {
+    setAsked(toolUseId)
+    setExpanded(toolUseId)
+  }
 
   const current = [...Object.values(active), ...Object.values(completed)]
   const isTarget = (run: SubAgentState) => run.toolUseId === toolUseId

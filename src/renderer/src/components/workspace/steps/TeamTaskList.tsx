@@ -28,7 +28,8 @@ export function TeamTaskList({ team: { tasks, members } }: { team: Team }) {
                 )}
                 {dependsOn.length > 0 && (
                   <span>
-                    <Link aria-hidden /> {dependsOn.length} {t('common:unit.deps')}
+                    <Link aria-hidden /> {dependsOn.length}{' '}
+                    {t('common:unit.deps', { count: dependsOn.length })}
                   </span>
                 )}
               </span>
