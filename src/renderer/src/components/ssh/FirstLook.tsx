@@ -51,7 +51,9 @@ export function FirstLook({
         title={t(isUnconnected ? 'connectionFailed' : 'fileExplorer.error')}
         description={<span className="wrap-anywhere">{explainFolder(failed)}</span>}
         action={
-          connection && NEED_EDITING.has(failed.code) ? (
+          // One that has been deleted cannot come back.
+          failed.code !== 'NO_CONNECTION' &&
+          (connection && NEED_EDITING.has(failed.code) ? (
             <Button icon={<Pencil aria-hidden />} onClick={() => setEditing({ item: connection })}>
               {t('editConnection')}
             </Button>
@@ -59,7 +61,7 @@ export function FirstLook({
             <Button icon={<RotateCw aria-hidden />} onClick={onRetry}>
               {t(isUnconnected ? 'terminal.reconnect' : 'common:action.retry')}
             </Button>
-          )
+          ))
         }
       />
       <ConnectionForm editing={editing} group={null} onClose={() => setEditing(undefined)} />
