@@ -28,6 +28,15 @@ export async function findKnownKeys(address: HostAddress): Promise<Key[]> {
   return lists.flatMap((lines) => findKeys(lines, address))
 }
 
+/** Somebody else may have it by now. */
+export async function isRevoked(address: HostAddress, key: Key): Promise<boolean> {
+  const lists = await Promise.all(FILES_OF_SSH.map(readLines))
+  return lists.flat().some((line) => {
+    const [mark, names = '', _type, revoked] = line.trim().split(/\s+/)
+    return mark === '@revoked' && isNamed(names, nameOf(address)) && revoked === key.toString('base64')
+  })
+}
+
 let lastChange: Promise<unknown> = Promise.resolve()
 
 /** In the place of whatever was known for this address before. */
@@ -59,7 +68,7 @@ function findKeys(lines: string[], address: HostAddress): Key[] {
   const name = nameOf(address)
   return lines.flatMap((line) => {
     const [names = '', type, key] = line.trim().split(/\s+/)
-    // A "#" begins a remark, and an "@" what a certificate authority has to do with.
+    // A "#" begins a remark, and an "@" what is revoked or a certificate authority has to do with.
     if (!type || !key || /^[#@]/.test(names) || !isNamed(names, name)) return []
     return Buffer.from(key, 'base64')
   })

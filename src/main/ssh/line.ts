@@ -5,7 +5,14 @@ import { Client, type ServerHostKeyAlgorithm } from 'ssh2'
 import { errorMessage } from '#shared/error-message.ts'
 import type { ChangedHostKey } from '#shared/services/ssh.ts'
 import { ConnectionFailure } from './failure.ts'
-import { findKnownKeys, fingerprintOf, type HostAddress, rememberKey, typeOfKey } from './known-hosts.ts'
+import {
+  findKnownKeys,
+  fingerprintOf,
+  type HostAddress,
+  isRevoked,
+  rememberKey,
+  typeOfKey,
+} from './known-hosts.ts'
 import { type Account, prepareSignIn } from './sign-in.ts'
 import { watchSilence } from './watch-silence.ts'
 
@@ -102,6 +109,11 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
   signal.addEventListener('abort', giveUp)
 
   const verify = async (key: Buffer): Promise<boolean> => {
+    if (await isRevoked(account, key)) {
+      const reason = `${host} has shown a key that your known_hosts file revokes, so nothing was sent to it.`
+      refusal = new ConnectionFailure('UNREACHABLE', reason)
+      return false
+    }
     if (known.some((one) => one.equals(key))) return true
     const before = known.find((one) => typeOfKey(one) === typeOfKey(key)) ?? known[0]
     if (!before) {

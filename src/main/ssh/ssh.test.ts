@@ -1,7 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process'
-import { mkdtemp, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { ChangedHostKey, SshConnectionChange } from '#shared/services/ssh.ts'
 import { startScriptedSshServer } from '#tests/peers/ssh-server/scripted-ssh-server.ts'
@@ -83,6 +83,15 @@ test('a server with another key than before gets nothing, until the user trusts 
   expect(await trust('SHA256:other')).toMatchObject({ error: expect.any(String) })
   expect(await trust(now)).toEqual({ success: true })
   expect(await testIt('changed')).toEqual({ success: true })
+
+  // The user's own list has the last word.
+  const learned = await readFile(join(app.dataDir, 'known_hosts'), 'utf8')
+  const [, type, blob] = learned.trim().split('\n').at(-1)?.split(' ') ?? []
+  const ownList = join(app.home, '.ssh/known_hosts')
+  await mkdir(dirname(ownList))
+  await writeFile(ownList, `@revoked * ${type} ${blob}`)
+  expect(await testIt('changed')).toMatchObject({ error: expect.stringContaining('revokes') })
+  await rm(ownList)
 })
 
 test('the way leads over the jump host, which is checked as well and never gets the password behind it', async () => {
