@@ -2,6 +2,7 @@
 import type { McpServerConfig, McpToolInfo } from '#shared/services/mcp.ts'
 import { type ImageBlock, type ToolResultContent, textsOf } from '../../base/api/messages.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { answersChat, type Session } from '../../stores/chat/session.ts'
 import { type McpState, useMcpStore } from '../../stores/mcp-store.ts'
 import { type AgentConnections, registerConnections } from '../agent/prompt/user-rules.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
@@ -41,16 +42,15 @@ export function offerMcpTools(): () => void {
   }
 }
 
-function describeActiveServers(): Partial<AgentConnections> {
-  const mcpServers = useMcpStore
-    .getState()
-    .getActiveMcps()
-    .map((server) => ({
-      ...server,
-      toolNames: toolsOf(server).map(({ definition }) => definition.name),
-    }))
-    // One that is not connected has none.
-    .filter(({ toolNames }) => toolNames.length)
+function describeActiveServers(session: Session): Partial<AgentConnections> {
+  const { getActiveMcps, serverStatuses } = useMcpStore.getState()
+  const mcpServers = getActiveMcps().flatMap((server) => {
+    const toolNames = toolsOf(server).map(({ definition }) => definition.name)
+    if (toolNames.length) return { ...server, toolNames }
+    // Nobody in a bot's chat could connect it.
+    const isMissing = serverStatuses[server.id] !== 'connected' && !answersChat(session)
+    return isMissing ? { ...server, toolNames, isMissing } : []
+  })
   return { mcpServers }
 }
 
