@@ -33,9 +33,19 @@ const RECENT_FOLDERS = 5
 /** Of this machine, the last one that was worked in first. */
 export function findRecentFolders(): string[] {
   const paths: string[] = []
-  const byLastChange = useChatStore.getState().sessions.toSorted((a, b) => b.updatedAt - a.updatedAt)
-  for (const { workingFolder: path, sshConnectionId } of byLastChange) {
-    if (path && !sshConnectionId && !paths.some((known) => isSamePath(known, path))) paths.push(path)
+  for (const path of listFolders(undefined)) {
+    if (!paths.some((known) => isSamePath(known, path))) paths.push(path)
   }
   return paths.slice(0, RECENT_FOLDERS)
+}
+
+/** Where agents have worked last on a server. */
+export const findLastFolder = (sshConnectionId: string): string | undefined => listFolders(sshConnectionId)[0]
+
+/** As often as there are conversations, the latest one first. */
+function listFolders(connectionId: string | undefined): string[] {
+  const byLastChange = useChatStore.getState().sessions.toSorted((a, b) => b.updatedAt - a.updatedAt)
+  return byLastChange.flatMap(({ workingFolder, sshConnectionId }) =>
+    workingFolder && (sshConnectionId || undefined) === connectionId ? workingFolder : [],
+  )
 }

@@ -6,7 +6,11 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { SshConnection } from '#shared/services/ssh.ts'
 import { loadServers, useSshStore } from '../../../stores/ssh-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
-import type { FolderSourceProps, WorkingFolder } from '../../folder-dialog/working-folder.ts'
+import {
+  type FolderSourceProps,
+  findLastFolder,
+  type WorkingFolder,
+} from '../../folder-dialog/working-folder.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { Input } from '../../ui/Input.tsx'
 import { ListRow } from '../../ui/ListRow.tsx'
@@ -57,7 +61,9 @@ function Machine({ connection, chosen, onChoose }: MachineProps) {
   const { t } = useTranslation('chat')
   const { id, name, defaultDirectory } = connection
   const isChosen = chosen?.sshConnectionId === id
-  const [path, setPath] = useState((isChosen && chosen.path) || defaultDirectory || USUAL_FOLDER)
+  const [path, setPath] = useState(
+    () => (isChosen && chosen.path) || findLastFolder(id) || defaultDirectory || USUAL_FOLDER,
+  )
   const [isEditing, setEditing] = useState(false)
   const { isBusy, problem, choose } = useChoice(id, onChoose)
   const select = () => void choose(path.trim() || USUAL_FOLDER)
