@@ -37,7 +37,10 @@ async function importSessions(
   try {
     tellCount(await addSessions(JSON.parse(await file.text()), allowFolders))
   } catch (error) {
-    toast.error(texts.t('layout.importFailed', { ns: 'layout', error: errorMessage(error) }))
+    // The browser's own words for it are English in every language.
+    const isNoJson = error instanceof SyntaxError
+    const reason = isNoJson ? texts.t('sidebar_toast.failedParse', { ns: 'layout' }) : errorMessage(error)
+    toast.error(texts.t('layout.importFailed', { ns: 'layout', error: reason }))
   }
 }
 

@@ -3,6 +3,7 @@ import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import { texts } from '../../locales/texts.ts'
 import type { Session } from '../../stores/chat/session.ts'
+import { shownTitle } from '../../stores/chat/shown-title.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { sessionToMarkdown } from './markdown.ts'
@@ -63,7 +64,7 @@ async function withWholeSession(
 }
 
 export function reportUnreadable(sessionId: string, error: unknown): void {
-  const title = findSession(useChatStore.getState(), sessionId)?.title
+  const title = shownTitle(findSession(useChatStore.getState(), sessionId)?.title ?? '')
   toast.error(texts.t('sessionFiles.notWritten', { ns: 'layout', title }), {
     description: errorMessage(error),
   })

@@ -28,7 +28,7 @@ export const input: typeof en.input = {
   clearConfirmDesc: '这将删除此对话中的所有消息，此操作不可撤销。',
   sendTooltip: '发送 (Enter)',
   stopTooltip: '停止 (Esc)',
-  noWorkingFolder: '使用 {{mode}} 模式前请先选择工作目录，点击此处选择。',
+  noWorkingFolder: '使用{{mode}}模式前请先选择工作目录，点击此处选择。',
   enterPlanMode: '进入计划模式',
   exitPlanMode: '退出计划模式',
   plan: '计划',
