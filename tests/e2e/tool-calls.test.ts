@@ -212,13 +212,15 @@ test('calls of several rounds stay open until something else follows them', asyn
 test('what waits for its turn says what it will do', async () => {
   const { page, model, send } = work
   const run = (command: string) => ({ tool: 'Bash', input: { command } })
-  model.setScript([[run('sleep 60'), run('npm test'), { tool: 'Read', input: { file_path: 'a.ts' } }]])
+  // A list has functions called "at" and "every", which are no times.
+  const odd = { tool: 'CronAdd', input: { schedule: [] } }
+  model.setScript([[run('sleep 60'), run('npm test'), { tool: 'Read', input: { file_path: 'a.ts' } }, odd]])
   await send('Work')
   await allow()
   await page.getByRole('button', { name: 'running Bash' }).waitFor()
   await expect
-    .poll(async () => (await readLines()).slice(-2))
-    .toEqual(['not begun yet Bash npm test', 'not begun yet Read a.ts'])
+    .poll(async () => (await readLines()).slice(-3))
+    .toEqual(['not begun yet Bash npm test', 'not begun yet Read a.ts', 'not begun yet CronAdd'])
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Retry' }).waitFor()
 })

@@ -8,14 +8,16 @@ import { textOf } from './tool-input.ts'
 export function ScheduleInput({ input }: { input: Record<string, unknown> }) {
   const { t } = useTranslation('chat')
   const { schedule, name, prompt, agentId, deleteAfterRun } = input
-  // Models also give the expression alone.
+  // Models also give the expression alone. A list has functions of its own called "at" and "every".
   const {
     expr,
     every,
     at,
     tz,
     kind = 'cron',
-  } = (typeof schedule === 'object' ? (schedule ?? {}) : { expr: schedule }) as Record<string, unknown>
+  } = (
+    typeof schedule === 'object' && !Array.isArray(schedule) ? (schedule ?? {}) : { expr: schedule }
+  ) as Record<string, unknown>
   return (
     <div className="flex flex-col items-start gap-1">
       <div className="call-subject">

@@ -2,7 +2,11 @@ import { createElement, memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ToolUseBlock } from '../../../base/api/messages.ts'
 import { toolCards } from '../../../features/tool-cards.ts'
+import { ErrorBoundary } from '../../errors/ErrorBoundary.tsx'
 import { Button } from '../../ui/Button.tsx'
+import { Plate } from '../../ui/Plate.tsx'
+import { StatusDot } from '../../ui/StatusDot.tsx'
+import { Step } from '../../ui/Step.tsx'
 import { type StoredResult, type ToolCallView, tellInterruption } from './call-view.ts'
 import { findShownCalls, SHOWN_AT_ONCE } from './shown-calls.ts'
 import { ToolCallCard } from './ToolCallCard.tsx'
@@ -45,5 +49,21 @@ export function ToolCalls({ blocks, results, isLive = false, mayGrow = false }: 
 
 /** Hundreds of calls may stand together, and each of them changes several times. */
 const Card = memo(function Card(call: ToolCallView & { isLive: boolean }) {
-  return createElement(toolCards.get(call.name) ?? ToolCallCard, { ...call, cards: toolCards })
+  return (
+    <ErrorBoundary fallback={<UndrawnCall {...call} />}>
+      {createElement(toolCards.get(call.name) ?? ToolCallCard, { ...call, cards: toolCards })}
+    </ErrorBoundary>
+  )
 })
+
+/** Models give a call whatever they like. One that its card cannot draw must not take the conversation with it. */
+function UndrawnCall({ name, input, status }: ToolCallView) {
+  const { t } = useTranslation('chat')
+  return (
+    <Step mark={<StatusDot status={status} label={t(`toolCall.callStatus.${status}`)} />} name={name}>
+      <Plate>
+        <pre className="output-text">{JSON.stringify(input, null, 2)}</pre>
+      </Plate>
+    </Step>
+  )
+}
