@@ -29,7 +29,7 @@ export const team: typeof en.team = {
   showMore: '展开',
   people: { lead: '负责人', all: '所有人', user: '你' },
   messageType: { broadcast: '广播', shutdown_request: '请求停止', shutdown_response: '答复' },
-  reported: '{{ending}}：完成 {{tasks}} 个任务，调用 {{calls}} 次工具',
+  reported: '{{name}} {{ending}}：完成 {{tasks}} 个任务，调用 {{calls}} 次工具',
   ending: {
     completed: '已结束',
     aborted: '已被你停止',
