@@ -1,4 +1,5 @@
 import type { Failed } from '#shared/answers.ts'
+import { connectionFailure } from './connection-failure.ts'
 import type { preview } from './en/layout/preview.ts'
 import { texts } from './texts.ts'
 
@@ -16,7 +17,8 @@ const REASONS: Record<string, keyof typeof preview.reason> = {
 /** Why a file cannot be read or written. */
 export function fileFailure({ error, code }: Failed): string {
   const reason = REASONS[code ?? '']
-  return reason ? texts.t(`preview.reason.${reason}`, { ns: 'layout' }) : error.replace(/^Error: /, '')
+  if (reason) return texts.t(`preview.reason.${reason}`, { ns: 'layout' })
+  return connectionFailure({ error, code }) ?? error.replace(/^Error: /, '')
 }
 
 /** Why a program can make nothing of a file that is there. What it says itself is for those who know such files. */

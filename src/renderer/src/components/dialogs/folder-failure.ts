@@ -1,4 +1,5 @@
 import type { Failed } from '#shared/answers.ts'
+import { connectionFailure } from '../../locales/connection-failure.ts'
 import { texts } from '../../locales/texts.ts'
 
 /** The system's codes that the user is told in words; the others come with a text of their own. */
@@ -12,5 +13,6 @@ const REASONS: Record<string, 'notThere' | 'notAllowed' | 'notFolder'> = {
 /** Why a folder cannot be looked into. */
 export function folderFailure({ error, code }: Failed): string {
   const reason = REASONS[code ?? '']
-  return reason ? texts.t(`file.${reason}`, { ns: 'dialogs' }) : error.replace(/^Error: /, '')
+  if (reason) return texts.t(`file.${reason}`, { ns: 'dialogs' })
+  return connectionFailure({ error, code }) ?? error.replace(/^Error: /, '')
 }

@@ -3,13 +3,14 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { Failed } from '#shared/answers.ts'
 import type { SshConnection, SshFailureCode } from '#shared/services/ssh.ts'
+import { isConnectionFailure } from '../../locales/connection-failure.ts'
 import { useSshStore } from '../../stores/ssh-store.ts'
+import { folderFailure } from '../dialogs/folder-failure.ts'
 import { Button } from '../ui/Button.tsx'
 import { EmptyState } from '../ui/EmptyState.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
 import { addressOf } from './connections/address.ts'
 import { ConnectionForm } from './connections/ConnectionForm.tsx'
-import { explainFolder, isConnectionFailure } from './explain-failure.ts'
 
 /** To try these again changes nothing. */
 const NEED_EDITING = new Set<string | undefined>([
@@ -49,7 +50,7 @@ export function FirstLook({
       <EmptyState
         icon={<Unplug aria-hidden className="text-danger!" />}
         title={t(isUnconnected ? 'connectionFailed' : 'fileExplorer.error')}
-        description={<span className="wrap-anywhere">{explainFolder(failed)}</span>}
+        description={<span className="wrap-anywhere">{folderFailure(failed)}</span>}
         action={
           // One that has been deleted cannot come back.
           failed.code !== 'NO_CONNECTION' &&

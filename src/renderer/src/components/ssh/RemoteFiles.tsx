@@ -5,13 +5,13 @@ import type { DirEntry } from '#shared/services/file-operations.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { forgetRefusedKeys, isKeyTrusted } from '../../stores/ssh/changed-keys.ts'
 import { useSshStore } from '../../stores/ssh-store.ts'
+import { folderFailure } from '../dialogs/folder-failure.ts'
 import { parentOf } from '../dialogs/local-paths.ts'
 import { IconButton } from '../ui/Button.tsx'
 import { Notice } from '../ui/Notice.tsx'
 import { FileTree } from '../workspace/files/FileTree.tsx'
 import { useFileTree } from '../workspace/files/use-file-tree.ts'
 import '../workspace/files/files.css'
-import { explainFolder } from './explain-failure.ts'
 import { FirstLook } from './FirstLook.tsx'
 import { remoteMenu } from './remote-menu.tsx'
 import './remote-files.css'
@@ -66,7 +66,7 @@ export function RemoteFiles({ connectionId, root, start, onOpenFile }: RemoteFil
       </div>
       {failed && isListed && (
         <Notice tone="danger" icon={<Unplug aria-hidden />} className="remote-notice">
-          {explainFolder(failed)}
+          {folderFailure(failed)}
         </Notice>
       )}
       {isListed ? (

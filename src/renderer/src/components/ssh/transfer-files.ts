@@ -3,8 +3,8 @@ import { toast } from 'sonner'
 import type { Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { fileFailure } from '../../locales/file-failure.ts'
 import { texts } from '../../locales/texts.ts'
-import { explainFailure } from './explain-failure.ts'
 
 export async function downloadFile(
   connectionId: string,
@@ -40,6 +40,6 @@ async function tellWhile(
   const rest = { id, action: undefined }
   if (answer.error === undefined) toast.success(answer.done, { ...rest, description: answer.detail })
   else if (stop.signal.aborted) toast.dismiss(id)
-  else toast.error(title, { ...rest, description: explainFailure(answer) })
+  else toast.error(title, { ...rest, description: fileFailure(answer) })
   return answer.error === undefined
 }

@@ -4,11 +4,11 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import type { SshConnection } from '#shared/services/ssh.ts'
+import { fileFailure } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { useSshStore } from '../../../stores/ssh-store.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { confirm } from '../../ui/confirm.ts'
-import { explainFailure } from '../explain-failure.ts'
 import { disconnectAll, openConnection } from '../terminal/open-terminal.ts'
 import { addressOf } from './address.ts'
 import { MachineMark } from './MachineMark.tsx'
@@ -107,7 +107,7 @@ function useTest({ id }: SshConnection) {
     if (answer.error === undefined) toast.success(t('connectionSuccess'))
     // The dialog about a changed key says more.
     else if (answer.code !== 'HOST_KEY_CHANGED')
-      toast.error(t('connectionFailed'), { description: explainFailure(answer) })
+      toast.error(t('connectionFailed'), { description: fileFailure(answer) })
   }
   return { isTesting, result, test: () => void test() }
 }

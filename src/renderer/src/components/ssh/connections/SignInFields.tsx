@@ -5,13 +5,13 @@ import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import type { SshConnection } from '#shared/services/ssh.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { fileFailure } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Field } from '../../ui/Field.tsx'
 import { Input } from '../../ui/Input.tsx'
 import { PasswordInput } from '../../ui/PasswordInput.tsx'
 import { Tooltip } from '../../ui/Tooltip.tsx'
-import { explainFailure } from '../explain-failure.ts'
 import type { DraftProps } from './ConnectionForm.tsx'
 import { findKeyFolder, findPublicKey } from './public-key.ts'
 
@@ -31,7 +31,7 @@ export function PasswordField({
       if (!key) return tellNoKey()
       const request = { connectionId, publicKey: key.text }
       const answer = await ipcClient.invoke('SshService.installPublicKey', request)
-      if (answer.error !== undefined) return void toast.error(explainFailure(answer))
+      if (answer.error !== undefined) return void toast.error(fileFailure(answer))
       toast.success(t('publicKeyInstalled'))
       onChange({ authType: 'privateKey', privateKeyPath: key.privateKeyPath })
     })

@@ -6,6 +6,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { SshConnection } from '#shared/services/ssh.ts'
 import { loadServers, useSshStore } from '../../../stores/ssh-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
+import { folderFailure } from '../../dialogs/folder-failure.ts'
 import {
   type FolderSourceProps,
   findLastFolder,
@@ -16,7 +17,6 @@ import { Input } from '../../ui/Input.tsx'
 import { ListRow } from '../../ui/ListRow.tsx'
 import { isSubmitKey } from '../../ui/typing-keys.ts'
 import { addressOf } from '../connections/address.ts'
-import { explainFolder } from '../explain-failure.ts'
 import { chooseFolder, USUAL_FOLDER } from './choose-folder.ts'
 import './ssh-folders.css'
 
@@ -137,7 +137,7 @@ function useChoice(sshConnectionId: string, onChoose: (folder: WorkingFolder) =>
       (error): Failed => ({ error: errorMessage(error) }),
     )
     setBusy(false)
-    if (answer.error !== undefined) setProblem(explainFolder(answer))
+    if (answer.error !== undefined) setProblem(folderFailure(answer))
     else if (answer.path) onChoose({ path: answer.path, sshConnectionId })
   }
   return { isBusy, problem, choose }

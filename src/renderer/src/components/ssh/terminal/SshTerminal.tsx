@@ -2,11 +2,11 @@ import { RotateCw, Unplug } from 'lucide-react'
 import { type RefObject, useEffect, useImperativeHandle, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SshSessionInfo } from '#shared/services/ssh.ts'
+import { fileFailure } from '../../../locales/file-failure.ts'
 import { useSshStore } from '../../../stores/ssh-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
 import { useTheme } from '../../ui/ThemeProvider.tsx'
-import { explainFailure } from '../explain-failure.ts'
 import { reconnect } from './open-terminal.ts'
 import { TerminalSearch } from './TerminalSearch.tsx'
 import './terminal.css'
@@ -128,7 +128,7 @@ function CutOff({ session, onReconnect }: { session: SshSessionInfo; onReconnect
   const { status, error = '', code } = session
   // The reason stays while it is tried again.
   const [reason, setReason] = useState('')
-  const next = error && explainFailure({ error, code })
+  const next = error && fileFailure({ error, code })
   if (next && next !== reason) setReason(next)
   return (
     <div className="terminal-cut-off" data-tone="danger" role="alert">

@@ -2,11 +2,11 @@
 import { nanoid } from 'nanoid'
 import { toast } from 'sonner'
 import type { SshConnection } from '#shared/services/ssh.ts'
+import { fileFailure } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { isKeyTrusted } from '../../../stores/ssh/changed-keys.ts'
 import { titleTerminal } from '../../../stores/ssh/tabs.ts'
 import { useSshStore } from '../../../stores/ssh-store.ts'
-import { explainFailure } from '../explain-failure.ts'
 
 const store = useSshStore.getState
 
@@ -65,5 +65,5 @@ async function connect(
   const isOpen = () => store().openTabs.some(({ id }) => id === terminal.sessionId)
   if (answer.code === 'HOST_KEY_CHANGED' && (await isKeyTrusted(terminal.connectionId)) && isOpen())
     return connect(terminal)
-  return explainFailure(answer)
+  return fileFailure(answer)
 }

@@ -1,10 +1,10 @@
 import { CircleCheck, CircleSlash, CircleX, Upload } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { fileFailure } from '../../../locales/file-failure.ts'
 import { type SshUploadTask, useSshStore } from '../../../stores/ssh-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Progress } from '../../ui/Progress.tsx'
-import { explainFailure } from '../explain-failure.ts'
 
 const ENDS = {
   done: { tone: 'success', icon: CircleCheck },
@@ -53,7 +53,7 @@ export function UploadRow({ task }: { task: SshUploadTask }) {
       )}
       {end ? (
         <small className="end">
-          {message ? explainFailure({ error: message, code }) : t(`uploads.stage.${stage}`)}
+          {message ? fileFailure({ error: message, code }) : t(`uploads.stage.${stage}`)}
         </small>
       ) : (
         <>

@@ -1,12 +1,12 @@
 import { nanoid } from 'nanoid'
 import { toast } from 'sonner'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { fileFailure } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { useSshStore } from '../../../stores/ssh-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import { nameOf } from '../../dialogs/local-paths.ts'
 import { confirm } from '../../ui/confirm.ts'
-import { explainFailure } from '../explain-failure.ts'
 import { isUnderWay } from './UploadRow.tsx'
 
 export async function uploadFile(connectionId: string, remoteDir: string): Promise<void> {
@@ -34,7 +34,7 @@ async function upload(request: Upload, warning: 'replaceFile' | 'replaceFolder')
   const answer = await useSshStore.getState().startUpload({ taskId, ...request })
   if (answer.error === undefined) return tellUpload(taskId, nameOf(request.localPath))
   if (answer.code !== 'EEXIST' || request.replaces) {
-    toast.error(t('failed'), { description: explainFailure(answer) })
+    toast.error(t('failed'), { description: fileFailure(answer) })
     return
   }
   const isSure = await confirm({
@@ -61,7 +61,7 @@ function tellUpload(id: string, name: string): void {
     stop?.()
     const { message = '', code } = task
     if (task.stage === 'error') {
-      const description = explainFailure({ error: message, code })
+      const description = fileFailure({ error: message, code })
       toast.error(`${t('failed')}: ${name}`, { id, description, action: undefined })
     } else if (task.stage === 'done' && !isListed())
       toast.success(t('stage.done'), { id, description: name, action: undefined })
