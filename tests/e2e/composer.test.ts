@@ -24,8 +24,9 @@ async function paste(content: { text: string } | { pictureOf: number } | 'screen
   await work.page.evaluate(async (content) => {
     const data = new DataTransfer()
     if (content === 'screenshot') {
-      const canvas = new OffscreenCanvas(1, 1)
-      canvas.getContext('2d')?.fillRect(0, 0, 1, 1)
+      // Of a long page. Servers refuse such a one, however few bytes it has.
+      const canvas = new OffscreenCanvas(100, 9000)
+      canvas.getContext('2d')?.fillRect(0, 0, 100, 9000)
       data.items.add(new File([await canvas.convertToBlob()], 'image.png', { type: 'image/png' }))
     } else if ('text' in content) data.setData('text/plain', content.text)
     else data.items.add(new File([new Uint8Array(content.pictureOf)], 'image.png', { type: 'image/png' }))
@@ -133,7 +134,8 @@ test('text and pictures stay with their conversation until they are sent', async
   model.setScript([{ text: 'White.' }])
   await field().press('Enter')
   await page.getByText('White.').waitFor()
-  expect(lastMessage()).toContain('data:image/png;base64,iVBOR')
+  const [, seen = ''] = lastMessage().match(/data:image\/png;base64,([^"]+)/) ?? []
+  expect(Buffer.from(seen, 'base64').readUInt32BE(20)).toBe(2000)
   expect([await field().inputValue(), await picture().count()]).toEqual(['', 0])
 
   await page.reload()

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { blackPicture } from '../support/black-picture.ts'
 import { composerOf } from '../support/browser.ts'
 
 let work: AgentWindow
@@ -98,7 +99,8 @@ test('what was read or removed shows as it stands in the file', async () => {
 
 test('every picture of a round shows as soon as it is there', async () => {
   const { page, model, folder, send } = work
-  for (const name of ['one.png', 'two.png']) await writeFile(join(folder, name), Buffer.alloc(9000))
+  await writeFile(join(folder, 'one.png'), Buffer.alloc(9000))
+  await writeFile(join(folder, 'two.png'), Buffer.concat([blackPicture(3000), Buffer.alloc(5_000_000)]))
   const read = (file_path: string) => ({ tool: 'Read', input: { file_path } })
   model.setScript([
     [read('one.png'), read('two.png')],
@@ -106,6 +108,9 @@ test('every picture of a round shows as soon as it is there', async () => {
   ])
   await send('Look at the pictures')
   await page.getByText('I see them').waitFor()
+  const seen = [...JSON.stringify(model.requests.at(-1)?.body).matchAll(/base64,([^"]+)/g)]
+  const widths = seen.map(([, picture = '']) => Buffer.from(picture, 'base64').readUInt32BE(16))
+  expect(widths).toEqual([0, 2000])
   const answer = page.getByRole('listitem').last()
   await openSteps(answer, [/Read 2 files/, /one.png/, /two.png/])
   await expect.poll(() => answer.getByRole('img', { name: 'Tool output' }).count()).toBe(2)

@@ -1,4 +1,5 @@
 /** What the wire formats share in building a request and sending it. */
+import { fitPictures } from './fitted-pictures.ts'
 import type { CutOff, TokenUsage, UnifiedMessage } from './messages.ts'
 import type { ProviderConfig, StreamEvent } from './provider.ts'
 import { refuseLimit } from './refused-limits.ts'
@@ -46,19 +47,20 @@ export async function* sendRequest(
   messages: UnifiedMessage[],
   buildRequest: () => ModelRequest,
   readAnswer: (events: AsyncIterable<ServerSentEvent>, clock: RequestClock) => AnswerReader,
-  signal?: AbortSignal,
+  signal = new AbortController().signal,
 ): AsyncGenerator<StreamEvent, void> {
+  await fitPictures(messages, signal)
   const clock = startClock()
   while (true) {
     const request = buildRequest()
     if (request.url.startsWith('/')) throw new ApiStreamError('No address', describeRequest(request))
     yield { type: 'request_debug', debugInfo: describeRequest(request) }
     // The stream itself looks only at an abort that comes after its start.
-    if (signal?.aborted) return
+    if (signal.aborted) return
     try {
       const end = yield* readAnswer(ipcStreamRequest(request, signal), clock)
       // An abort looks like an answer that broke off, and is no failure.
-      if (!end || signal?.aborted) return
+      if (!end || signal.aborted) return
       const { isBrokenOff, stopReason = '', usage } = end
       if (isBrokenOff || FAILED.test(stopReason)) {
         yield { type: 'error', error: { type: 'broken_off', message: 'The answer broke off' } }

@@ -1,8 +1,9 @@
 /** Puts what was written in a chat into its conversation, and lets the bot's agent answer it. */
 import { nanoid } from 'nanoid'
-import type { PluginInstance, PluginSessionTask } from '#shared/services/bots.ts'
+import type { PluginImage, PluginInstance, PluginSessionTask } from '#shared/services/bots.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { fitPicture } from '../../base/fit-picture.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { isFullyLoaded, type Session } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
@@ -16,7 +17,6 @@ import { beginTurn, noteUser } from '../agent/send-message.ts'
 import { prepareTurnModel, type TurnModel } from '../agent/turn-model.ts'
 import { findPlugin } from './caller.ts'
 import { toChatMessage } from './chat-message.ts'
-import { fitPictures } from './fit-pictures.ts'
 import { hearVoice } from './hear-voice.ts'
 
 /**
@@ -50,7 +50,9 @@ export async function beginAnswer({
   const notices: string[] = []
   for (const task of tasks) {
     const { text, notice } = await hearVoice(task, signal)
-    const images = seesPictures ? await fitPictures(task.images ?? [], signal) : task.images
+    const images: PluginImage[] = []
+    // Kept no larger than its model sees them: a busy chat has many.
+    for (const image of task.images ?? []) images.push(seesPictures ? await fitPicture(image, signal) : image)
     heard.push({ ...task, content: text, images })
     if (notice !== undefined && task.content === VOICE_NOTE && !task.images?.length) notices.push(notice)
   }

@@ -1,6 +1,7 @@
 /** Reading a file or a folder of the session. */
 import { unpackFolder } from '#shared/packed-folder.ts'
 import type { ToolResultContent } from '../../base/api/messages.ts'
+import { fitPicture } from '../../base/fit-picture.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { hashText } from '../../base/ipc/text-change.ts'
 import { checkLength, LONGEST_ANSWER } from './answer-length.ts'
@@ -63,11 +64,12 @@ async function readPicture(path: string, context: ToolContext): Promise<ToolResu
   if (!mediaType) throw new Error(`${path} is a picture of a type that models cannot see. Convert it to PNG.`)
   const answer = await sessionFiles(context)('readFileBinary', { path }, context.signal)
   if (answer.error !== undefined) throw new Error(answer.error)
-  const { data } = answer
-  if (data.length > LARGEST_PICTURE) {
+  // It stays on the disk as it is.
+  const picture = await fitPicture({ base64: answer.data, mediaType }, context.signal)
+  if (picture.base64.length > LARGEST_PICTURE) {
     throw new Error(`${path} is too large a picture for models to see. Make it smaller than 3.5 MB.`)
   }
-  return [{ type: 'image', source: { type: 'base64', mediaType, data } }]
+  return [{ type: 'image', source: { type: 'base64', mediaType: picture.mediaType, data: picture.base64 } }]
 }
 
 export const lsHandler: ToolHandler = {

@@ -1,5 +1,6 @@
 /** Looks at a picture before the page shows it: what is small in bytes may be huge on the screen. */
 import { drawElsewhere } from '../../../base/drawing-room.ts'
+import { measurePicture } from '../../../base/measure-picture.ts'
 
 export interface LoadedPicture {
   /** For the `srcset` of an `img`, which then is as large as the picture itself. */
@@ -18,7 +19,7 @@ export async function loadPicture(
   signal: AbortSignal,
 ): Promise<LoadedPicture | 'tooLarge' | 'failed'> {
   if (!(await isDrawing(address, signal))) {
-    const size = await measure(address)
+    const size = await measurePicture(address)
     signal.throwIfAborted()
     if (!size) return 'failed'
     if (size.width * size.height > MOST_PIXELS) return 'tooLarge'
@@ -40,14 +41,4 @@ async function isDrawing(address: string, signal: AbortSignal): Promise<boolean>
   if (!address.startsWith('blob:')) return /^data:image\/svg|\.svg$/i.test(address)
   const { headers } = await fetch(address, { signal })
   return headers.get('Content-Type')?.startsWith('image/svg') ?? false
-}
-
-/** The browser reads a picture's size without decoding the rest of it. */
-function measure(address: string): Promise<{ width: number; height: number } | undefined> {
-  const image = new Image()
-  return new Promise((resolve) => {
-    image.onload = () => resolve({ width: image.naturalWidth, height: image.naturalHeight })
-    image.onerror = () => resolve(undefined)
-    image.src = address
-  })
 }
