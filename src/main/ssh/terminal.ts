@@ -5,6 +5,7 @@
 import type { ClientChannel } from 'ssh2'
 import { errorMessage } from '#shared/error-message.ts'
 import type { SshSessionInfo, TerminalOutput } from '#shared/services/ssh.ts'
+import { addressOf } from '#shared/ssh-address.ts'
 import type { SavedConnection } from './connection-list.ts'
 import { ConnectionFailure } from './failure.ts'
 import { KeptOutput } from './kept-output.ts'
@@ -46,6 +47,7 @@ export class Terminal {
   #attempt: Promise<void> | undefined
   readonly #ended = new AbortController()
   #line: Line | undefined
+  #address: string | undefined
   #channel: ClientChannel | undefined
   /** What was typed while the shell is on its way: it gets that first. */
   #typedAhead: (string | Uint8Array)[] = []
@@ -63,7 +65,8 @@ export class Terminal {
   }
 
   get info(): SshSessionInfo {
-    return { sessionId: this.#options.id, connectionId: this.#options.connectionId, ...this.#state }
+    const { id: sessionId, connectionId } = this.#options
+    return { sessionId, connectionId, address: this.#address, ...this.#state }
   }
 
   connect(size: TerminalSize, signal: AbortSignal): Promise<void> {
@@ -136,7 +139,9 @@ export class Terminal {
     }
   }
 
-  #begin(line: Line, channel: ClientChannel, { startupCommand, defaultDirectory }: SavedConnection): void {
+  #begin(line: Line, channel: ClientChannel, connection: SavedConnection): void {
+    const { startupCommand, defaultDirectory } = connection
+    this.#address = addressOf(connection)
     if (this.#output.end) {
       this.#print(Buffer.from((this.#output.isOnSecondScreen ? '\x1b[?1049l' : '') + RESET_MODES))
     }

@@ -157,6 +157,8 @@ export type SshFailureCode =
 export interface SshSessionInfo {
   sessionId: string
   connectionId: string
+  /** Such as "user@host:22", once it was there: its connection may lead elsewhere by now. */
+  address?: string | undefined
   /**
    * "error": it could not be connected, or its line was lost; it keeps its output, and `connect` brings it back.
    * "disconnected": it has ended, by `exit` or `disconnect`, and is gone with this event.

@@ -3,6 +3,7 @@ import type { DirEntry } from '#shared/services/file-operations.ts'
 import { fileTab } from '../../stores/ssh/tabs.ts'
 import { useSshStore } from '../../stores/ssh-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
+import { stateOf } from './connections/machine-state.ts'
 import { RemoteFile } from './RemoteFile.tsx'
 import { RemoteFiles } from './RemoteFiles.tsx'
 import { TabBar } from './TabBar.tsx'
@@ -54,12 +55,10 @@ function FileColumns() {
   const active = openTabs.find(({ id }) => id === activeTabId)?.connectionId
   const isOpen = useSshStore((state) => state.fileExplorerOpen)
   // Two sign-ins at once would fail twice, and ask for the same things.
-  const online = useSshStore(
-    ({ sessions }) =>
-      Object.values(sessions).find(
-        ({ connectionId, status }) => connectionId === active && status === 'connected',
-      )?.connectionId,
-  )
+  const online = useSshStore(({ connections, sessions }) => {
+    const connection = connections.find(({ id }) => id === active)
+    return connection && stateOf(connection, Object.values(sessions), undefined) === 'online' && active
+  })
   const [begun, setBegun] = useState<string[]>([])
   if (online && !begun.includes(online)) setBegun([...begun, online])
   const shown = begun.filter((id) => openTabs.some(({ connectionId }) => connectionId === id))

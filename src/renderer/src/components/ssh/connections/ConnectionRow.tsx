@@ -4,13 +4,13 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import type { SshConnection } from '#shared/services/ssh.ts'
+import { addressOf } from '#shared/ssh-address.ts'
 import { fileFailure } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { useSshStore } from '../../../stores/ssh-store.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { confirm } from '../../ui/confirm.ts'
 import { disconnectAll, openConnection } from '../terminal/open-terminal.ts'
-import { addressOf } from './address.ts'
 import { MachineMark } from './MachineMark.tsx'
 import { MACHINE_TONES, type MachineState, stateOf, TEST_MS, type TestResult } from './machine-state.ts'
 
@@ -27,7 +27,7 @@ export function ConnectionRow({ connection, onEdit }: { connection: SshConnectio
   const { id, name, groupId } = connection
   const group = useSshStore(({ groups }) => groups.find((item) => item.id === groupId)?.name)
   const { isTesting, result, test } = useTest(connection)
-  const state = useSshStore(({ sessions }) => stateOf(id, Object.values(sessions), result))
+  const state = useSshStore(({ sessions }) => stateOf(connection, Object.values(sessions), result))
   return (
     <li>
       <MachineMark state={state} />

@@ -12,6 +12,7 @@ import { ListRow } from '../../ui/ListRow.tsx'
 import { PanelCaption } from '../../ui/PanelHeader.tsx'
 import { openConnection } from '../terminal/open-terminal.ts'
 import { MachineMark } from './MachineMark.tsx'
+import { stateOf } from './machine-state.ts'
 
 interface GroupListProps {
   /** None: all connections. */
@@ -96,19 +97,18 @@ function Group({ group, connections, isChosen, isOpen, onToggle, onChoose, onRen
           }
         />
       </div>
-      {isOpen && connections.map((connection) => <Member key={connection.id} {...connection} />)}
+      {isOpen && connections.map((connection) => <Member key={connection.id} connection={connection} />)}
     </>
   )
 }
 
-function Member({ id, name }: SshConnection) {
-  const isOnline = useSshStore(({ sessions }) =>
-    Object.values(sessions).some(({ connectionId, status }) => connectionId === id && status === 'connected'),
-  )
+function Member({ connection }: { connection: SshConnection }) {
+  const { id, name } = connection
+  const state = useSshStore(({ sessions }) => stateOf(connection, Object.values(sessions), undefined))
   return (
     <ListRow
       className="machine-member"
-      icon={<MachineMark state={isOnline ? 'online' : 'offline'} />}
+      icon={<MachineMark state={state === 'online' ? state : 'offline'} />}
       title={name}
       onChoose={() => openConnection(id)}
     />

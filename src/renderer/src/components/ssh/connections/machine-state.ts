@@ -1,4 +1,5 @@
-import type { SshSessionInfo } from '#shared/services/ssh.ts'
+import type { SshConnection, SshSessionInfo } from '#shared/services/ssh.ts'
+import { addressOf } from '#shared/ssh-address.ts'
 import type { Tone } from '../../ui/Badge.tsx'
 
 export type MachineState = 'online' | 'connecting' | 'reachable' | 'unreachable' | 'offline'
@@ -11,13 +12,18 @@ export interface TestResult {
 /** How long a test says anything. */
 export const TEST_MS = 15_000
 
+/** A terminal stays where it is when its connection is changed, and must not be taken for one of the new machine. */
+export const isThere = (session: SshSessionInfo, connection: SshConnection): boolean =>
+  session.connectionId === connection.id &&
+  (session.status !== 'connected' || session.address === addressOf(connection))
+
 export function stateOf(
-  connectionId: string,
+  connection: SshConnection,
   sessions: SshSessionInfo[],
   test: TestResult | undefined,
 ): MachineState {
   const has = (status: SshSessionInfo['status']) =>
-    sessions.some((session) => session.connectionId === connectionId && session.status === status)
+    sessions.some((session) => session.status === status && isThere(session, connection))
   if (has('connected')) return 'online'
   if (has('connecting')) return 'connecting'
   if (!test || Date.now() - test.at >= TEST_MS) return 'offline'

@@ -7,6 +7,7 @@ import { texts } from '../../../locales/texts.ts'
 import { isKeyTrusted } from '../../../stores/ssh/changed-keys.ts'
 import { titleTerminal } from '../../../stores/ssh/tabs.ts'
 import { useSshStore } from '../../../stores/ssh-store.ts'
+import { isThere } from '../connections/machine-state.ts'
 
 const store = useSshStore.getState
 
@@ -15,12 +16,12 @@ export function openConnection(connectionId: string): void {
   const connection = store().connections.find(({ id }) => id === connectionId)
   if (!connection) return
   const terminals = Object.values(store().sessions).filter((session) => session.connectionId === connectionId)
-  if (!terminals.length) return void openTerminal(connection)
   for (const { sessionId } of terminals) {
     if (!store().openTabs.some(({ id }) => id === sessionId)) addTab(connection, sessionId)
   }
-  const first = terminals.find(({ status }) => status === 'connected') ?? terminals[0]
-  if (!first) return
+  const there = terminals.filter((session) => isThere(session, connection))
+  const first = there.find(({ status }) => status === 'connected') ?? there[0]
+  if (!first) return void openTerminal(connection)
   store().setActiveTab(first.sessionId)
   if (first.status === 'error') void reconnect(first.sessionId)
 }
