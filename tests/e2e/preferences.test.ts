@@ -80,6 +80,13 @@ test('the global memory is begun from a template, and what an agent wrote meanwh
   await save.click()
   await expect.poll(() => readFile(file, 'utf8')).toBe('\ufeffone\r\ntwo\r\nthree\r\n')
   await save.and(page.locator(':disabled')).waitFor()
+
+  await editor.fill('not saved yet')
+  await page.reload()
+  await page.getByRole('dialog').getByText('MEMORY.md').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
+  await expect.poll(() => readFile(file, 'utf8')).toBe('\ufeffnot saved yet')
+  await page.keyboard.press('Control+,')
 })
 
 test('web search asks for the key that its provider needs, and keeps what was set', async () => {

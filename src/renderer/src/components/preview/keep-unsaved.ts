@@ -5,7 +5,7 @@
 import { answerOf, openPageDatabase } from '../../base/page-database.ts'
 import { UNREAD } from './file-state.ts'
 import type { FileText } from './file-text.ts'
-import { type OpenFile, useOpenFiles } from './open-files.ts'
+import { beforePageEnds, type OpenFile, useOpenFiles } from './open-files.ts'
 
 const STORE = 'texts'
 const PAUSE_MS = 500
@@ -60,7 +60,10 @@ export function keepUnsaved(): () => void {
   const stopFollowing = useOpenFiles.subscribe(() => {
     timer ??= setTimeout(write, PAUSE_MS, LONGEST_WHILE_TYPING)
   })
-  const writeAll = () => write(Number.POSITIVE_INFINITY)
+  const writeAll = () => {
+    for (const handOver of beforePageEnds) handOver()
+    write(Number.POSITIVE_INFINITY)
+  }
   addEventListener('pagehide', writeAll)
   return () => {
     isOver = true

@@ -44,6 +44,14 @@ export function stayInFile(name: FileName): void {
   if (file) useOpenFiles.setState({ [keyOf(name)]: { ...file, leave: undefined } })
 }
 
+/** For whoever lets the user edit a file elsewhere: the last moment for `keepEdits`. */
+export const beforePageEnds: (() => void)[] = []
+
+export function keepEdits(name: FileName, edits: Pick<FileState, 'text' | 'saved'>): void {
+  const file = findFile(name) ?? { ...name, ...UNREAD, readsBytes: false, views: 0 }
+  if (!file.isModified) useOpenFiles.setState({ [keyOf(name)]: { ...file, ...edits, isModified: true } })
+}
+
 /** What the user has typed in a file, after that has got another name. Its views follow, and count themselves. */
 export function moveEdits(from: OpenFile, to: FileName): void {
   if (!from.isModified || findFile(to)?.isModified) return

@@ -11,6 +11,7 @@ import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { hashText } from '../../../base/ipc/text-change.ts'
 import { resolveGlobalMemoryPath } from '../../../lib/agent/prompt/memory-files.ts'
 import { texts } from '../../../locales/texts.ts'
+import { beforePageEnds, keepEdits } from '../../preview/open-files.ts'
 import { asEdited, asInFile } from '../../preview/viewers/line-ends.ts'
 import { confirm } from '../../ui/confirm.ts'
 import { DEFAULT_GLOBAL_MEMORY_TEMPLATE } from './memory-template.ts'
@@ -29,6 +30,13 @@ export const isMemoryEdited = ({ text, saved } = useEditor.getState()) => text !
 
 const setText = (text: string) => useEditor.setState({ text })
 const reset = () => setText(asEdited(useEditor.getState().saved))
+
+/** It ends with the page. The next one asks what becomes of it, as of all files that were not saved. */
+beforePageEnds.push(() => {
+  const { path, text, saved, isMissing } = useEditor.getState()
+  if (!path || !isMemoryEdited()) return
+  keepEdits({ filePath: path }, { text: asInFile(saved, text), saved: isMissing ? undefined : saved })
+})
 
 export function useMemoryFile() {
   const editor = useEditor()
