@@ -1,4 +1,5 @@
 /** Loads a file from an address outside that the user has agreed to. */
+import type { Limits } from './exchange.ts'
 import { isInternal } from './internal-address.ts'
 import { readBody } from './read-body.ts'
 import { send } from './send.ts'
@@ -21,11 +22,28 @@ export interface FetchOptions {
   signal: AbortSignal
 }
 
-const LONGEST_MS = 30_000
+const LONGEST_SILENCE_MS = 30_000
 const MOST_REDIRECTS = 5
 
 export async function fetchFile(url: string, options: FetchOptions): Promise<FetchedFile> {
-  const { accept, largest, refuse, isSeen, signal } = options
+  const silence = new AbortController()
+  const limits = {
+    signal: AbortSignal.any([options.signal, silence.signal]),
+    silenceMs: LONGEST_SILENCE_MS,
+    onSilence: () => silence.abort(),
+  }
+  try {
+    return await follow(url, options, limits)
+  } catch (error) {
+    throw silence.signal.aborted ? new Error('The server takes too long to answer.') : error
+  }
+}
+
+async function follow(
+  url: string,
+  { accept, largest, refuse, isSeen }: FetchOptions,
+  limits: Limits,
+): Promise<FetchedFile> {
   let address = parseAddress(url)
   const mayBeInternal = isSeen && (await isInternal(address))
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
@@ -36,7 +54,6 @@ export async function fetchFile(url: string, options: FetchOptions): Promise<Fet
       method: 'GET',
       headers: { Accept: accept, 'User-Agent': 'Zenthari' },
     }
-    const limits = { signal, silenceMs: LONGEST_MS, onSilence: () => undefined }
     const { statusCode, headers, body } = await send({ ...request, useSystemProxy: true }, limits)
     if (statusCode < 300 && statusCode >= 200) {
       const mediaType = headers['content-type']?.match(/^[\w.+-]+\/[\w.+-]+/)?.[0].toLowerCase() ?? ''
