@@ -22,7 +22,7 @@ import { buildChatPrompt } from './prompt/system-prompt.ts'
 import { type Replaced, readConversation, replaceOnceBegun } from './replaced-messages.ts'
 import { getRunSteps, joinSteps } from './run-steps.ts'
 import { endRun, hasActiveSessionRun, type Run, startRun } from './runs.ts'
-import { nameSession } from './session-title.ts'
+import { nameBesideAnswer } from './session-title.ts'
 import { runSimpleChat } from './simple-chat.ts'
 import { prepareTurn, type Turn } from './turn.ts'
 import { toUserMessage } from './user-message.ts'
@@ -97,7 +97,7 @@ export function beginTurn(
   void work.finally(() => endRun(run))
   const last = readConversation(sessionId, answerId).findLast(isQuestion)
   const text = last ? textsOf(stripSystemReminders(last).content).join('\n') : ''
-  void nameSession(sessionId, text, run.signal)
+  nameBesideAnswer(run, text)
 }
 
 const withChatPrompt = (config: ProviderConfig): ProviderConfig => ({

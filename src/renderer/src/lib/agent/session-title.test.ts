@@ -99,6 +99,20 @@ test('who stops the answer stops the search for a name too', async () => {
   await Promise.all([request?.hungUp, naming])
 })
 
+test('on the own machine of the user the name waits for the answer, and gives way to the next one', async () => {
+  const ends: (() => void)[] = []
+  const sessionId = chat.getState().createSession('chat')
+  const run = { sessionId, signal, whenEnded: (end: () => void) => void ends.push(end) }
+  page.model.setScript([{ wait: 'forever' }])
+  titles.nameBesideAnswer(run, 'Hello')
+  expect(ends).toHaveLength(1)
+  expect(page.model.requests).toEqual([])
+  ends[0]?.()
+  const [request] = await page.model.received(1)
+  titles.nameBesideAnswer(run, 'Go on')
+  await request?.hungUp
+})
+
 test('every icon that a conversation can get can be drawn', () => {
   const known = new Set<string>(iconNames)
   expect(SESSION_ICONS.filter((name) => !known.has(name))).toEqual([])

@@ -1,5 +1,6 @@
 /** Names a new conversation by its first message, in the background: the answer never waits for its name. */
 
+import { isOnOwnNetwork } from '../../base/api/own-network.ts'
 import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
 import { UNTITLED } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
@@ -8,6 +9,7 @@ import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
 import { askModel } from './ask-model.ts'
+import type { Run } from './runs.ts'
 import { SESSION_ICONS } from './session-icons.ts'
 
 export interface SessionTitle {
@@ -17,7 +19,6 @@ export interface SessionTitle {
 
 const LONGEST_MESSAGE = 500
 const LONGEST_TITLE = 40
-/** A model on the user's own machine may first have to finish the answer itself. */
 const TIME_LIMIT_MS = 60_000
 /** In tokens. A name takes thirty, and what many models think before it, whatever they are told, several hundred. */
 const LONGEST_ANSWER = 2000
@@ -30,6 +31,23 @@ ${SESSION_ICONS.join(', ')}
 
 Reply with ONLY a JSON object in this exact format (no markdown, no explanation):
 {"title":"your title here","icon":"icon-name"}`
+
+/** On the user's own machine. It gives way to the next answer, whose end tries again. */
+let naming: AbortController | undefined
+
+/** With the answer, unless that would have to wait for the name. */
+export function nameBesideAnswer(run: Run, message: string): void {
+  naming?.abort()
+  const { sessionId, signal } = run
+  if (!isOnOwnNetwork(useProviderStore.getState().getFastProviderConfig()?.baseUrl)) {
+    void nameSession(sessionId, message, signal)
+    return
+  }
+  run.whenEnded(() => {
+    naming = new AbortController()
+    void nameSession(sessionId, message, AbortSignal.any([signal, naming.signal]))
+  })
+}
 
 /** The user may have typed a name of his own before the answer comes, and that one stays. */
 export async function nameSession(sessionId: string, message: string, signal: AbortSignal): Promise<void> {

@@ -3,6 +3,7 @@ import type { HttpAnswer, HttpRequest } from '#shared/services/api-proxy.ts'
 import { ANTHROPIC } from '../../../../base/api/anthropic.ts'
 import { baseAddress } from '../../../../base/api/model-request.ts'
 import { OPENAI } from '../../../../base/api/openai-api.ts'
+import { isOnOwnNetwork } from '../../../../base/api/own-network.ts'
 import { ipcClient } from '../../../../base/ipc/ipc-client.ts'
 import { findFailureKind } from '../../../../lib/agent/explain-failure.ts'
 import { texts } from '../../../../locales/texts.ts'
@@ -37,9 +38,7 @@ export function handleTestConnection(shown: ProviderRecord, testModelId: string)
   })
 }
 
-/** A model there is often loaded only now, which takes a minute. */
-const OWN_NETWORK =
-  /^(localhost|127\.|10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.|\[(::1|f[cde]))|\.(local|lan|internal)$/
+/** Of a model on the user's own machine. */
 const LONGEST_LOADING_MS = 180_000
 
 export function buildTestRequest(
@@ -66,7 +65,6 @@ export function buildTestRequest(
       body: { model, input: 'Hi', max_output_tokens: 1, stream: false },
     },
   }[type]
-  const isNear = OWN_NETWORK.test(URL.parse(base)?.hostname ?? '')
   return {
     url: base + format.path,
     method: 'POST',
@@ -77,7 +75,7 @@ export function buildTestRequest(
     },
     body: JSON.stringify(format.body),
     ...(useSystemProxy !== undefined && { useSystemProxy }),
-    ...(isNear && { limitMs: LONGEST_LOADING_MS }),
+    ...(isOnOwnNetwork(base) && { limitMs: LONGEST_LOADING_MS }),
   }
 }
 
