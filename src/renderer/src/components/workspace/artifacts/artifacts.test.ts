@@ -45,5 +45,6 @@ test('calls for one file make one artifact, those without a path one each', () =
     input: { path: '/half a na' },
     status: 'streaming',
   }
-  expect(findLatestPath([...calls, arriving])).toBe('/a')
+  const failed: ToolCallView = { ...arriving, input: { path: '/none' }, status: 'error' }
+  expect(findLatestPath([...calls, failed, arriving])).toBe('/a')
 })

@@ -1,5 +1,5 @@
 /** The files that the calls of a conversation have written, worked out from the calls alone. */
-import type { ToolCallView } from '../../chat/tool-call/call-view.ts'
+import { type ToolCallView, withFailure } from '../../chat/tool-call/call-view.ts'
 
 const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit']
 const DELETE_TOOLS = ['Delete']
@@ -32,16 +32,17 @@ export function findArtifacts(calls: ToolCallView[]): { modified: Artifact[]; de
 }
 
 /**
- * The file that the agent touched last, which is shown until the user chooses another. Before a call has ended its path
- * may lack its end, which would then be shown for good, and there may be no file yet.
+ * The file that the agent wrote last, which is shown until the user chooses another. Before a call has ended its path
+ * may lack its end, which would then be shown for good, and there may be no file yet; nor is there after many a failure.
  */
 export function findLatestPath(calls: ToolCallView[]): string {
-  const latest = calls.findLast(
+  const ended = calls.filter(
     ({ name, input, status }) =>
       FILE_TOOLS.includes(name) &&
       (status === 'completed' || status === 'error') &&
       extractArtifactPath(input),
   )
+  const latest = ended.findLast((call) => withFailure(call).status !== 'error') ?? ended.at(-1)
   return latest ? extractArtifactPath(latest.input) : ''
 }
 
