@@ -2,14 +2,7 @@
  * The entries of a folder on their way to the page: two texts, since 50,000 objects with a path each would hold up
  * both sides for a quarter of a second.
  */
-import type { DirEntry } from './services/file-operations.ts'
-
-export interface PackedFolder {
-  /** What stands before each name in its path. */
-  start: string
-  /** Each behind a letter for its type, and parted by what no name can hold. */
-  names: string
-}
+import type { DirEntry, PackedFolder } from './services/file-operations.ts'
 
 export const packFolder = (start: string, entries: Pick<DirEntry, 'name' | 'type'>[]): PackedFolder => ({
   start,

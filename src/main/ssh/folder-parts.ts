@@ -4,8 +4,8 @@
  */
 import { posix } from 'node:path'
 import type { Attributes } from 'ssh2'
-import { type PackedFolder, packFolder } from '#shared/packed-folder.ts'
-import type { DirEntry } from '#shared/services/file-operations.ts'
+import { packFolder } from '#shared/packed-folder.ts'
+import type { DirEntry, PackedFolder } from '#shared/services/file-operations.ts'
 import type { Disk, FolderEntry } from './disk.ts'
 import type { Server } from './server.ts'
 

@@ -9,7 +9,7 @@ import { packFolder } from './pack-folder.ts'
 import { putFile } from './put-file.ts'
 import { readLocal } from './read-local.ts'
 import { runScript } from './run-script.ts'
-import type { Upload } from './uploads.ts'
+import type { Upload } from './upload.ts'
 
 const NO_UNZIP =
   'Remote unzip not found. Please install unzip (e.g. sudo apt-get install unzip / yum install unzip).'

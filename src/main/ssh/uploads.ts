@@ -10,7 +10,6 @@ import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { OnServer, SshUploadEvent } from '#shared/services/ssh.ts'
 import type { Host } from '../host.ts'
 import { unlessMissing } from '../unless-missing.ts'
-import type { Disk } from './disk.ts'
 import type { Lines } from './lines.ts'
 import { makeFolder } from './make-folder.ts'
 import { DRAFT_PREFIX, putFile } from './put-file.ts'
@@ -18,27 +17,13 @@ import { readLocal } from './read-local.ts'
 import { runScript } from './run-script.ts'
 import { sendFolder } from './send-folder.ts'
 import type { Server } from './server.ts'
+import type { Stage, Upload } from './upload.ts'
 
 interface UploadRequest extends OnServer {
   taskId: string
   localPath: string
   remoteDir: string
   replaces?: boolean
-}
-
-type Stage = SshUploadEvent['stage']
-
-export interface Upload {
-  /** For all but the content. */
-  server: Server
-  /** Of the line that takes the content. */
-  disk(): Promise<Disk>
-  localPath: string
-  target: string
-  isNew: boolean
-  signal: AbortSignal
-  /** Answers the function that tells how much more of this stage is done. */
-  begin(stage: Stage, total?: number): (more: number, total?: number) => void
 }
 
 const PROGRESS_MS = 200

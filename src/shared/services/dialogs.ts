@@ -1,5 +1,5 @@
 import type { OrFailed } from '../answers.ts'
-import type { PackedFolder } from '../packed-folder.ts'
+import type { PackedFolder } from './file-operations.ts'
 import type { FileFilter } from './fs.ts'
 
 /** File dialogs are drawn by the page when the host asks for one. */

@@ -1,5 +1,4 @@
 import type { Done, Failed, OrFailed } from '../answers.ts'
-import type { PackedFolder } from '../packed-folder.ts'
 
 /**
  * What can be asked about the files of a session, on this machine or on another one: `Place` says which, where a
@@ -63,6 +62,14 @@ export interface DirEntry {
   name: string
   type: 'directory' | 'file'
   path: string
+}
+
+/** For `unpackFolder`. */
+export interface PackedFolder {
+  /** What stands before each name in its path. */
+  start: string
+  /** Each behind a letter for its type, and parted by what no name can hold. */
+  names: string
 }
 
 export interface GrepAnswer {

@@ -1,32 +1,10 @@
 /** What anybody in a bot's chat can ask the application itself. The answers go to people who may read either language. */
-import type { PluginInstance, PluginState } from '#shared/services/bots.ts'
-import type { SessionRow } from '#shared/stored-records.ts'
-import type { Conversations } from '../conversations.ts'
+import type { CommandAnswer, CommandContext } from './command.ts'
 import { compress } from './compress.ts'
 import { HELP } from './help.ts'
 import { prepareInit } from './init.ts'
 import { describeStats } from './stats.ts'
 import { describeStatus } from './status.ts'
-
-export interface CommandContext {
-  botId: string
-  type: string
-  /** As it stands in the user's list. */
-  bot: PluginInstance | undefined
-  status: PluginState['status']
-  supportsStreaming: boolean
-  session: SessionRow
-  workingFolder: string
-  conversations: Conversations
-  /** Settles once the answer that is under way has stored its last. */
-  endAnswers(): Promise<void>
-}
-
-export interface CommandAnswer {
-  reply: string
-  /** The agent gets it in the place of the message. */
-  request?: string
-}
 
 const commands: Record<string, (context: CommandContext) => CommandAnswer | Promise<CommandAnswer>> = {
   help: () => ({ reply: HELP }),

@@ -1,7 +1,7 @@
 /** Takes old results and thoughts out of a conversation, so that the models read less of it from now on. */
 import { listMessages } from '../../db/messages.ts'
 import { parseBlocks } from '../parse-blocks.ts'
-import type { CommandContext } from './commands.ts'
+import type { CommandContext } from './command.ts'
 
 const KEPT_MESSAGES = 6
 const LONGEST_RESULT = 200

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import type { CommandAnswer, CommandContext } from './commands.ts'
+import type { CommandAnswer, CommandContext } from './command.ts'
 
 const BEGINNING = `# AGENTS.md
 

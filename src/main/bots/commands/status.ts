@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { platform, release } from 'node:os'
 import { join } from 'node:path'
 import type { PluginState } from '#shared/services/bots.ts'
-import type { CommandContext } from './commands.ts'
+import type { CommandContext } from './command.ts'
 
 const STATES: Partial<Record<PluginState['status'], string>> = { running: '运行中 ✅', error: '异常 ❌' }
 

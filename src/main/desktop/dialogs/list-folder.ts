@@ -1,5 +1,5 @@
 import type { OrFailed } from '#shared/answers.ts'
-import type { PackedFolder } from '#shared/packed-folder.ts'
+import type { PackedFolder } from '#shared/services/file-operations.ts'
 import { listDir } from '../../ipc/fs/list-dir.ts'
 
 /** A folder as the file dialog shows it: a linked project folder is a folder to the user. */

@@ -1,8 +1,8 @@
 import type { Dirent } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { type PackedFolder, packFolder } from '#shared/packed-folder.ts'
-import type { DirEntry } from '#shared/services/file-operations.ts'
+import { packFolder } from '#shared/packed-folder.ts'
+import type { DirEntry, PackedFolder } from '#shared/services/file-operations.ts'
 
 interface ListRequest {
   path: string

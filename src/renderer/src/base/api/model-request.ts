@@ -7,9 +7,10 @@ import { refusePictures } from './refused-pictures.ts'
 import { refuseReasoning } from './refused-reasoning.ts'
 import { refuseTemperature } from './refused-temperature.ts'
 import { refuseTurns } from './refused-turns.ts'
+import type { ModelRequest } from './request-body.ts'
 import { describeRequest } from './request-debug.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
-import { ApiStreamError, ipcStreamRequest, type ModelRequest } from './stream-request.ts'
+import { ApiStreamError, ipcStreamRequest } from './stream-request.ts'
 import { type RequestClock, startClock } from './timing.ts'
 
 /**

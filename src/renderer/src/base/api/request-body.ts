@@ -17,6 +17,10 @@ export interface RequestBody {
   arrived(): void
 }
 
+export interface ModelRequest extends Omit<StreamRequest, 'requestId' | 'body' | 'follows'> {
+  body: RequestBody
+}
+
 export type BodyPiece = Pick<StreamRequest, 'requestId' | 'follows' | 'isFollowed'> & { body: Uint8Array }
 
 /** An entry of a list, such as a message or a tool, with what stands before it; the last part has no entry. */

@@ -1,7 +1,7 @@
 /** A request as developer mode shows it beside its answer. */
 import { hideUrlSecrets } from '#shared/url-secrets.ts'
 import type { RequestDebugInfo } from './provider.ts'
-import type { ModelRequest } from './stream-request.ts'
+import type { ModelRequest } from './request-body.ts'
 
 export function describeRequest({ url, method, headers, body }: ModelRequest): RequestDebugInfo {
   return {

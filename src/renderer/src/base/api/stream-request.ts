@@ -1,16 +1,11 @@
 /** A streamed request to a model server, made by the host, as a stream of events to pull. */
 import { nanoid } from 'nanoid'
-import type { StreamRequest } from '#shared/services/api-proxy.ts'
 import { ipcClient } from '../ipc/ipc-client.ts'
 import { nextTask } from '../pause.ts'
 import type { RequestDebugInfo } from './provider.ts'
-import type { RequestBody } from './request-body.ts'
+import type { ModelRequest } from './request-body.ts'
 import { describeRequest } from './request-debug.ts'
 import { createEventReader, type ServerSentEvent } from './server-sent-events.ts'
-
-export interface ModelRequest extends Omit<StreamRequest, 'requestId' | 'body' | 'follows'> {
-  body: RequestBody
-}
 
 /** What the host said against a request: a refusal ("HTTP 429: …"), a time-out, a broken connection. */
 export class ApiStreamError extends Error {

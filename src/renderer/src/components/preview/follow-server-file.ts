@@ -1,7 +1,9 @@
 import { onServerFileChanged } from '../../base/ipc/session-files.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { type FileName, keyOf } from './file-name.ts'
-import type { ReadFile } from './watch-file.ts'
+
+/** Reads a file and says whether it could. */
+export type ReadFile = (hasChanged: boolean) => Promise<boolean>
 
 /**
  * Nobody tells of changes on a server. Its file is read again when this page has changed it, when an agent or the user

@@ -2,13 +2,10 @@ import type { Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import type { FileName } from './file-name.ts'
-import { followServerFile } from './follow-server-file.ts'
+import { followServerFile, type ReadFile } from './follow-server-file.ts'
 
 /** Some programs remove a file before they write it anew, and one that is gone cannot be watched. */
 const LOOK_AGAIN_MS = 2000
-
-/** Reads a file and says whether it could. */
-export type ReadFile = (hasChanged: boolean) => Promise<boolean>
 
 /** Reads the file now and after each change on disk, until the answered function is called. */
 export function watchFile(name: FileName, read: ReadFile): () => void {

@@ -8,7 +8,7 @@ import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
-import type { SystemPromptOptions } from './prompt/system-prompt.ts'
+import type { SystemPromptOptions } from './prompt/prompt-run.ts'
 import type { Run } from './runs.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
 

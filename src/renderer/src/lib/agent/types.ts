@@ -14,7 +14,6 @@ import type {
   ToolDefinition,
 } from '../../base/api/provider.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
-import type { Compression, ContextLimits } from './compression/context-compression.ts'
 import type { ToolRegistry } from './tool-registry.ts'
 
 export interface AgentLoopConfig {
@@ -37,6 +36,13 @@ export interface AgentLoopConfig {
   contextCompression?: ContextLimits | undefined
   /** Every call is asked about, whatever its tool says. */
   forceApproval?: boolean
+}
+
+export interface ContextLimits {
+  /** In tokens; without it only a refusal shows that the conversation has grown too long. */
+  contextLength?: number | undefined
+  /** How much of it the conversation fills at the start. */
+  contextTokens?: number
 }
 
 /** The signal is that of the run that makes the call. A text refuses it too, and says why. */
@@ -81,6 +87,19 @@ export type AgentEvent =
   | { type: 'iteration_end'; stopReason: 'tool_use'; toolResults: ToolCallResult[] }
   | { type: 'error'; error: Error }
   | { type: 'loop_end'; reason: LoopEndReason }
+
+export interface Compression {
+  /** The conversation with the summary in its place. */
+  messages: UnifiedMessage[]
+  summary: UnifiedMessage
+  /** The first message behind it. */
+  next: UnifiedMessage
+  /** How much the conversation fills now, as far as that can be told before it is sent. */
+  contextTokens: number
+  /** How many messages the model has read before, and reads now. */
+  originalCount: number
+  newCount: number
+}
 
 export interface ToolCallResult {
   toolUseId: string

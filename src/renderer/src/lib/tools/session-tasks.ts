@@ -3,7 +3,7 @@ import { nanoid } from 'nanoid'
 import { isObject } from '../../base/api/wire-json.ts'
 import { isOfChat, type TaskItem } from '../../stores/task/lists.ts'
 import { useTaskStore } from '../../stores/task-store.ts'
-import type { TaskBoard, TaskInput } from './task-tools.ts'
+import type { TaskBoard, TaskInput } from './task-board.ts'
 import type { ToolContext } from './tool-types.ts'
 
 const STATUSES: unknown[] = ['pending', 'in_progress', 'completed'] satisfies TaskItem['status'][]

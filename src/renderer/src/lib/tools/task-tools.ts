@@ -2,18 +2,9 @@
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { defineTool, text } from './define-tool.ts'
 import { createSessionTasks } from './session-tasks.ts'
+import type { TaskBoard, TaskInput } from './task-board.ts'
 import { findTeamBoard } from './team-tasks.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
-
-export type TaskInput = Record<string, unknown>
-
-/** Answers are what the model reads; nothing stands for a task that is not there. */
-export interface TaskBoard {
-  create(input: TaskInput): object
-  get(taskId: string): object | undefined
-  update(taskId: string, input: TaskInput): object | undefined
-  list(): object
-}
 
 type FindTaskBoard = (context: ToolContext) => TaskBoard | undefined
 

@@ -3,7 +3,7 @@ import { nanoid } from 'nanoid'
 import type { TeamTask } from '../../stores/team/teams.ts'
 import { teamEvents } from '../agent/teams/events.ts'
 import { findTask, getTeam } from '../agent/teams/tasks.ts'
-import type { TaskBoard } from './task-tools.ts'
+import type { TaskBoard } from './task-board.ts'
 import type { ToolContext } from './tool-types.ts'
 
 const STATUSES: unknown[] = ['pending', 'in_progress', 'completed'] satisfies TeamTask['status'][]

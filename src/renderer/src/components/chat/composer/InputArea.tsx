@@ -1,5 +1,4 @@
 import { useTranslation } from 'react-i18next'
-import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
 import { AttachedImages } from './AttachedImages.tsx'
@@ -7,33 +6,26 @@ import { ComposerNotices } from './ComposerNotices.tsx'
 import { ComposerToolbar } from './ComposerToolbar.tsx'
 import './composer.css'
 import { DropArea } from './DropArea.tsx'
-import { changeDraft, hasContent, NEW_CONVERSATION, useDraft } from './drafts.ts'
+import { hasContent } from './draft.ts'
+import { changeDraft, NEW_CONVERSATION, useDraft } from './drafts.ts'
 import { LongTexts } from './LongTexts.tsx'
 import { MessageField } from './MessageField.tsx'
 import { QueuePanel } from './QueuePanel.tsx'
 import { SendButtons } from './SendButtons.tsx'
 import { SkillChip } from './SkillChip.tsx'
-import { useComposer } from './use-composer.ts'
+import { type ComposerState, useComposer } from './use-composer.ts'
 
-export interface InputAreaProps {
+interface InputAreaProps extends Pick<ComposerState, 'onSend'> {
   /** Null where the message begins a conversation. */
   sessionId: string | null
   /** What is written may be sent any moment. */
   onWrite?(): void
-  onSend(text: string, images: ImageAttachment[]): Promise<Delivery>
   /** There while something works for the conversation, be it only its team. */
   onStop?: (() => void) | undefined
   /** Without it no folder is asked for. */
   onSelectFolder?: (() => void) | undefined
   workingFolder?: WorkingFolder | undefined
   isStreaming?: boolean
-}
-
-export interface Delivery {
-  /** The conversation that the message was meant for, which may be new. */
-  sessionId: string
-  /** False: the user has been told why, and the message is theirs again. */
-  isAccepted: boolean
 }
 
 /** Where the user writes. What stands in it belongs to the conversation, not to this view. */

@@ -8,7 +8,7 @@ import { Button, IconButton } from '../../ui/Button.tsx'
 import { confirm } from '../../ui/confirm.ts'
 import { Tooltip } from '../../ui/Tooltip.tsx'
 import { ContextRing } from './ContextRing.tsx'
-import type { Draft } from './drafts.ts'
+import type { Draft } from './draft.ts'
 
 interface SendButtonsProps {
   sessionId: string | null

@@ -1,6 +1,6 @@
 /** Unsent messages on disk. They may hold pictures, for which the browser's local storage is too small. */
 import { answerOf, openPageDatabase } from '../../../base/page-database.ts'
-import type { Draft } from './drafts.ts'
+import type { Draft } from './draft.ts'
 
 const DATABASE = 'zenthari-drafts'
 /** Apart, so that typing does not write the pictures again. */

@@ -4,45 +4,26 @@
  */
 import {
   getPendingSessionMessages,
-  type ImageAttachment,
   type PendingSessionMessage,
   subscribePendingSessionMessages,
 } from '../../../lib/agent/pending-messages.ts'
 import { createCalmStore } from '../../../stores/calm-store.ts'
 import { followSessions } from '../../../stores/chat/side-data.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
+import { type Draft, EMPTY_DRAFT, isEmptyDraft, joinDrafts } from './draft.ts'
 import { readStoredDrafts, storeDraft } from './draft-storage.ts'
-
-export interface Draft {
-  text: string
-  /** Pasted texts that follow it. The field would take seconds to lay out a megabyte, and again with every key. */
-  longTexts: string[]
-  images: ImageAttachment[]
-  /** The name of the skill that the message asks for. */
-  skill: string | null
-}
 
 /** In place of a session's id, for the conversation that is yet to begin. */
 export const NEW_CONVERSATION = 'new'
-
-const EMPTY: Draft = { text: '', longTexts: [], images: [], skill: null }
 
 /** As many characters as the field takes without a pause. */
 export const LONGEST_IN_FIELD = 30_000
 
 const useDraftStore = createCalmStore<Record<string, Draft>>(() => ({}))
 
-export const useDraft = (id: string): Draft => useDraftStore((drafts) => drafts[id] ?? EMPTY)
+export const useDraft = (id: string): Draft => useDraftStore((drafts) => drafts[id] ?? EMPTY_DRAFT)
 
-export const getDraft = (id: string): Draft => useDraftStore.getState()[id] ?? EMPTY
-
-function isEmptyDraft({ text, longTexts, images, skill }: Draft): boolean {
-  return !text && !longTexts.length && !images.length && !skill
-}
-
-export function hasContent({ text, longTexts, images }: Draft): boolean {
-  return text.trim() !== '' || longTexts.length > 0 || images.length > 0
-}
+export const getDraft = (id: string): Draft => useDraftStore.getState()[id] ?? EMPTY_DRAFT
 
 export function setDraft(id: string, draft: Draft): void {
   useDraftStore.setState({ [id]: draft })
@@ -69,16 +50,7 @@ export function moveDraft(from: string, to: string): void {
   const draft = getDraft(from)
   if (from === to || isEmptyDraft(draft)) return
   setDraft(to, joinDrafts(draft, getDraft(to)))
-  setDraft(from, EMPTY)
-}
-
-function joinDrafts(first: Draft, second: Draft): Draft {
-  return {
-    text: [first.text, second.text].filter(Boolean).join('\n'),
-    longTexts: [...first.longTexts, ...second.longTexts],
-    images: [...first.images, ...second.images],
-    skill: first.skill ?? second.skill,
-  }
+  setDraft(from, EMPTY_DRAFT)
 }
 
 /** A start step: brings back what was unsent when the page last closed. */
@@ -99,7 +71,7 @@ export function keepDrafts(): () => void {
       for (const [id, draft] of queues) {
         const sessionId = id.slice(QUEUED.length)
         setDraft(sessionId, joinDrafts(draft, getDraft(sessionId)))
-        storeDraft(id, EMPTY)
+        storeDraft(id, EMPTY_DRAFT)
       }
     },
     (error) => console.error('[Composer] Unsent messages could not be read:', error),
@@ -109,7 +81,7 @@ export function keepDrafts(): () => void {
     drop(sessionId) {
       // One that was only emptied keeps it, and in memory it waits for an "Undo".
       const isGone = !useChatStore.getState().sessions.some(({ id }) => id === sessionId)
-      if (isGone) storeDraft(sessionId, EMPTY)
+      if (isGone) storeDraft(sessionId, EMPTY_DRAFT)
     },
     keep: async (sessionId) => () => storeDraft(sessionId, getDraft(sessionId)),
   })
@@ -125,8 +97,10 @@ const QUEUED = 'queued '
 
 function storeQueue(sessionId: string): void {
   const own = getPendingSessionMessages(sessionId).filter(({ source }) => !source)
-  storeDraft(QUEUED + sessionId, own.map(toDraft).reduce(joinDrafts, EMPTY))
+  storeDraft(QUEUED + sessionId, own.map(toDraft).reduce(joinDrafts, EMPTY_DRAFT))
 }
 
 const toDraft = ({ text, images }: PendingSessionMessage): Draft =>
-  text.length > LONGEST_IN_FIELD ? { ...EMPTY, longTexts: [text], images } : { ...EMPTY, text, images }
+  text.length > LONGEST_IN_FIELD
+    ? { ...EMPTY_DRAFT, longTexts: [text], images }
+    : { ...EMPTY_DRAFT, text, images }

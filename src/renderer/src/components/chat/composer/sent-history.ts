@@ -1,5 +1,5 @@
 /** The messages that the user has sent, by conversation, for the arrow keys of the composer. In memory only. */
-import type { Draft } from './drafts.ts'
+import type { Draft } from './draft.ts'
 
 const INPUT_HISTORY_LIMIT = 30
 

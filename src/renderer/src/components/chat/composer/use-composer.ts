@@ -1,24 +1,25 @@
 /** What is done with the message that is being written: sent, added to, or replaced by an earlier one. */
 import { useEffect, useRef } from 'react'
+import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
 import { drawCalmly } from '../../../stores/calm-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
-import {
-  changeDraft,
-  dropSentDraft,
-  getDraft,
-  hasContent,
-  LONGEST_IN_FIELD,
-  moveDraft,
-  setDraft,
-} from './drafts.ts'
+import { hasContent } from './draft.ts'
+import { changeDraft, dropSentDraft, getDraft, LONGEST_IN_FIELD, moveDraft, setDraft } from './drafts.ts'
 import { focusAtEnd } from './focus-at-end.ts'
-import type { InputAreaProps } from './InputArea.tsx'
 import { readImages } from './image-attachments.ts'
 import { getSentMessages, type HistoryWalk, navigateHistory, noteSent } from './sent-history.ts'
 
-interface ComposerState extends Pick<InputAreaProps, 'onSend'> {
+export interface Delivery {
+  /** The conversation that the message was meant for, which may be new. */
+  sessionId: string
+  /** False: the user has been told why, and the message is theirs again. */
+  isAccepted: boolean
+}
+
+export interface ComposerState {
   isStreaming: boolean
   canSend: boolean
+  onSend(text: string, images: ImageAttachment[]): Promise<Delivery>
 }
 
 export function useComposer(id: string, { isStreaming, canSend, onSend }: ComposerState) {

@@ -14,6 +14,7 @@ import { Select } from '../../ui/Select.tsx'
 import '../ssh.css'
 import {
   type Draft,
+  type DraftProps,
   draftOf,
   fieldsOf,
   isComplete,
@@ -78,11 +79,6 @@ export function ConnectionForm({ editing, group, onClose }: ConnectionFormProps)
       <Fields connection={connection} draft={draft} onChange={(edit) => setDraft({ ...draft, ...edit })} />
     </Dialog>
   )
-}
-
-export interface DraftProps {
-  draft: Draft
-  onChange(edit: Partial<Draft>): void
 }
 
 /** In the order in which one knows them. */

@@ -12,7 +12,7 @@ import { Field } from '../../ui/Field.tsx'
 import { Input } from '../../ui/Input.tsx'
 import { PasswordInput } from '../../ui/PasswordInput.tsx'
 import { Tooltip } from '../../ui/Tooltip.tsx'
-import type { DraftProps } from './ConnectionForm.tsx'
+import type { DraftProps } from './connection-draft.ts'
 import { findKeyFolder, findPublicKey } from './public-key.ts'
 
 export function PasswordField({

@@ -19,6 +19,11 @@ export interface Draft {
   keepAliveInterval: string
 }
 
+export interface DraftProps {
+  draft: Draft
+  onChange(edit: Partial<Draft>): void
+}
+
 const DEFAULT_PORT = 22
 const DEFAULT_KEEP_ALIVE = 60
 export const MOST_PORT = 65_535

@@ -1,23 +1,13 @@
 import { memo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useNow } from '../../../hooks/use-now.ts'
-import type { TeamMember, TeamTask } from '../../../stores/team/teams.ts'
+import type { TeamMember } from '../../../stores/team/teams.ts'
 import { formatElapsed } from '../../chat/format-elapsed.ts'
 import { Step } from '../../ui/Step.tsx'
-import { MemberDetails } from './MemberDetails.tsx'
-
-export interface MemberDetailRowProps {
-  sessionId: string | undefined
-  member: TeamMember
-  task: TeamTask | undefined
-}
+import { MemberDetails, type MemberProps } from './MemberDetails.tsx'
 
 /** Others may write many times a second while this one does nothing. */
-export const MemberDetailRow = memo(function MemberDetailRow({
-  sessionId,
-  member,
-  task,
-}: MemberDetailRowProps) {
+export const MemberDetailRow = memo(function MemberDetailRow({ sessionId, member, task }: MemberProps) {
   const { t } = useTranslation(['tavrin', 'common'])
   const { name, status, startedAt, completedAt, error } = member
   const now = useNow(status === 'working')

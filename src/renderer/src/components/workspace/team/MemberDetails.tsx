@@ -3,14 +3,13 @@ import { useTranslation } from 'react-i18next'
 import { formatTokens } from '../../../base/api/usage.ts'
 import { useFollowEnd } from '../../../hooks/use-follow-end.ts'
 import { abortTeammate } from '../../../lib/agent/teams/team-context.ts'
-import type { TeamTask } from '../../../stores/team/teams.ts'
+import type { TeamMember, TeamTask } from '../../../stores/team/teams.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { Collapsible } from '../../ui/Collapsible.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
 import { StepError } from '../../ui/Step.tsx'
 import { ToolCallList } from '../ToolCallList.tsx'
-import type { MemberDetailRowProps } from './MemberDetailRow.tsx'
 import { MessageInput } from './MessageInput.tsx'
 
 const THINKING_SHOWN = 600
@@ -22,12 +21,13 @@ const TASK_STATUS = {
   completed: { label: 'done', tone: 'success' },
 } as const
 
-export function MemberDetails({
-  sessionId,
-  member,
-  task,
-  elapsed,
-}: MemberDetailRowProps & { elapsed: string }) {
+export interface MemberProps {
+  sessionId: string | undefined
+  member: TeamMember
+  task: TeamTask | undefined
+}
+
+export function MemberDetails({ sessionId, member, task, elapsed }: MemberProps & { elapsed: string }) {
   const { t } = useTranslation('tavrin')
   const { id, name, status, toolCalls, streamingText: text, error } = member
   const isWorking = status === 'working'
@@ -80,7 +80,7 @@ export function MemberDetails({
   )
 }
 
-function MemberFacts({ member, elapsed }: Pick<MemberDetailRowProps, 'member'> & { elapsed: string }) {
+function MemberFacts({ member, elapsed }: Pick<MemberProps, 'member'> & { elapsed: string }) {
   const { t } = useTranslation(['tavrin', 'common'])
   const { model, iteration, toolCalls, usage } = member
   const tokens = usage ? usage.inputTokens + usage.outputTokens : 0

@@ -10,15 +10,9 @@ import { partIntoRounds } from '../../../base/api/rounds.ts'
 import { texts } from '../../../locales/texts.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
+import type { Compression, ContextLimits } from '../types.ts'
 import { serializeMessages, writeSummary } from './conversation-summary.ts'
 import { restoreResults } from './cut-results.ts'
-
-export interface ContextLimits {
-  /** In tokens; without it only a refusal shows that the conversation has grown too long. */
-  contextLength?: number | undefined
-  /** How much of it the conversation fills at the start. */
-  contextTokens?: number
-}
 
 /** Nothing where the user wants no summaries. */
 export function limitsOf(
@@ -44,19 +38,6 @@ export function fillOf(tokens: number, limits: ContextLimits | undefined): 'full
 export interface CompressionPlan {
   rounds: UnifiedMessage[]
   index: number
-}
-
-export interface Compression {
-  /** The conversation with the summary in its place. */
-  messages: UnifiedMessage[]
-  summary: UnifiedMessage
-  /** The first message behind it. */
-  next: UnifiedMessage
-  /** How much the conversation fills now, as far as that can be told before it is sent. */
-  contextTokens: number
-  /** How many messages the model has read before, and reads now. */
-  originalCount: number
-  newCount: number
 }
 
 interface CompressionOptions extends ContextLimits {

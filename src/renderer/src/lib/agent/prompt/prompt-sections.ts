@@ -2,8 +2,8 @@
  * The sections of the system prompt, in their order. Each is a function of the run that gives its text, or
  * nothing when it does not concern the run. A new one adds a line here.
  */
-import type { ToolDefinition } from '../../../base/api/provider.ts'
 import { TEAM_TOOL_NAMES } from '../teams/tool-names.ts'
+import type { PromptRun } from './prompt-run.ts'
 import agentTeams from './prompt-sections/agent-teams.md?raw'
 import activeTeam from './prompt-sections/agent-teams-active.md?raw'
 import callingExternalApis from './prompt-sections/calling-external-apis.md?raw'
@@ -23,9 +23,6 @@ import { describeSubAgents, describeTools } from './prompt-sections/tools.ts'
 import webSearch from './prompt-sections/web-search.md?raw'
 import workflows from './prompt-sections/workflows.md?raw'
 import { describeWorkingFolder } from './prompt-sections/working-folder.ts'
-import type { SystemPromptOptions } from './system-prompt.ts'
-
-export type PromptRun = SystemPromptOptions & { toolDefs: ToolDefinition[] }
 
 export type PromptSection = (run: PromptRun) => string | undefined
 

@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { subAgentRegistry } from '../sub-agents/registry.ts'
 import { toolRegistry } from '../tool-registry.ts'
-import { buildChatPrompt, buildSystemPrompt, type SystemPromptOptions } from './system-prompt.ts'
+import type { SystemPromptOptions } from './prompt-run.ts'
+import { buildChatPrompt, buildSystemPrompt } from './system-prompt.ts'
 
 subAgentRegistry.register({
   name: 'Explorer',

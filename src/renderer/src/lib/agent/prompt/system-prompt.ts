@@ -1,31 +1,7 @@
 /** What a model is told before the conversation begins. Built anew for every run and never stored. */
-import type { ToolDefinition } from '../../../base/api/provider.ts'
 import { toolRegistry } from '../tool-registry.ts'
-import type { AgentSystem } from './agent-system.ts'
+import type { SystemPromptOptions } from './prompt-run.ts'
 import { promptSections } from './prompt-sections.ts'
-
-export interface SystemPromptOptions {
-  /** "tavrin" is told to collaborate, every other mode to program. */
-  mode: string
-  /** As the session has it: a remote path when it works over SSH. */
-  workingFolder?: string | undefined
-  /** Absent while nothing is known of it. */
-  system?: AgentSystem | undefined
-  /** From `composeUserRules`. */
-  userSystemPrompt?: string | undefined
-  /** The tools offered in this run; all registered ones when absent. */
-  toolDefs?: ToolDefinition[] | undefined
-  language: string
-  planMode?: boolean | undefined
-  hasActiveTeam?: boolean | undefined
-  /** The text of AGENTS.md in the working folder. */
-  agentsMemory?: string | undefined
-  /** The text of MEMORY.md, and where it lies. */
-  globalMemory?: string | undefined
-  globalMemoryPath?: string | undefined
-  /** Without it the run is asked to note in AGENTS.md what it learns. */
-  keepsMemory?: false | undefined
-}
 
 /** For runs with tools. */
 export function buildSystemPrompt(options: SystemPromptOptions): string {

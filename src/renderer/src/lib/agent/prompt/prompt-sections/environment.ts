@@ -1,5 +1,5 @@
 import type { AgentSystem } from '../agent-system.ts'
-import type { PromptRun } from '../prompt-sections.ts'
+import type { PromptRun } from '../prompt-run.ts'
 import { describeToday } from './today.ts'
 
 export function describeEnvironment({ language, system }: PromptRun): string {

@@ -1,4 +1,4 @@
-import type { PromptRun } from '../prompt-sections.ts'
+import type { PromptRun } from '../prompt-run.ts'
 
 export function describeIdentity({ mode }: PromptRun): string {
   const [role, scope] =

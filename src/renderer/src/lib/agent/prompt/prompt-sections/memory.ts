@@ -1,5 +1,5 @@
 /** What earlier sessions have left for this one, and how the agent keeps it up. */
-import type { PromptRun } from '../prompt-sections.ts'
+import type { PromptRun } from '../prompt-run.ts'
 import instructions from './memory-file.md?raw'
 
 /** Agents add to these files for years. One that filled the model's context would end every conversation in its folder. */

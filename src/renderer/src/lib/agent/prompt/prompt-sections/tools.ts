@@ -1,6 +1,6 @@
 /** The tools and the sub-agents that a run can call, with the rules of their use. */
 import { subAgentRegistry } from '../../sub-agents/registry.ts'
-import type { PromptRun } from '../prompt-sections.ts'
+import type { PromptRun } from '../prompt-run.ts'
 
 export function describeTools({ toolDefs }: PromptRun): string | undefined {
   if (!toolDefs.length) return undefined

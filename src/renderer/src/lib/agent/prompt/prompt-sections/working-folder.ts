@@ -1,4 +1,4 @@
-import type { PromptRun } from '../prompt-sections.ts'
+import type { PromptRun } from '../prompt-run.ts'
 
 export function describeWorkingFolder({ workingFolder }: PromptRun): string {
   if (!workingFolder)

@@ -1,0 +1,24 @@
+/** What a command learns of the chat in which it is given, and what it answers. */
+import type { PluginInstance, PluginState } from '#shared/services/bots.ts'
+import type { SessionRow } from '#shared/stored-records.ts'
+import type { Conversations } from '../conversations.ts'
+
+export interface CommandContext {
+  botId: string
+  type: string
+  /** As it stands in the user's list. */
+  bot: PluginInstance | undefined
+  status: PluginState['status']
+  supportsStreaming: boolean
+  session: SessionRow
+  workingFolder: string
+  conversations: Conversations
+  /** Settles once the answer that is under way has stored its last. */
+  endAnswers(): Promise<void>
+}
+
+export interface CommandAnswer {
+  reply: string
+  /** The agent gets it in the place of the message. */
+  request?: string
+}
