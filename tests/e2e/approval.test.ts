@@ -14,7 +14,7 @@ const results = () => {
   return body.messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
 }
 
-/** Letters answer a question only once it was touched: the message before it was typed just now. */
+/** Touched, a question takes letters at once, though the message before it was typed just now. */
 const refuse = async (page: Page) => {
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('n')
@@ -32,10 +32,11 @@ test('what is typed while the question appears answers nothing, at any speed; th
   await page.keyboard.type('yn yn', { delay: 20 })
   const deny = question.getByRole('button', { name: 'Deny' })
   await expect.poll(() => deny.isEnabled()).toBe(true)
-  await page.keyboard.type('y nay', { delay: 700 })
+  await page.keyboard.type('yay nay', { delay: 500 })
   expect(await question.getByText('echo 1').isVisible()).toBe(true)
 
-  await page.keyboard.press('ArrowDown')
+  // Once the keyboard has been still, letters are meant for the question.
+  await question.locator('[aria-keyshortcuts=N]').waitFor()
   await page.keyboard.press('Control+y')
   await page.keyboard.press('Enter')
   await page.keyboard.down('n')

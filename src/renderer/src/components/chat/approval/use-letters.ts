@@ -1,7 +1,7 @@
 /**
  * Whether letters answer a question that comes by itself. Whoever writes a message while it appears goes on writing, at
  * any speed, and "y" and "n" stand in most sentences. So letters count only while nobody seems to write: nothing was
- * typed into a field lately, or the question has been touched since.
+ * typed lately, or the question has been touched since.
  */
 import { useEffect, useRef, useState } from 'react'
 import { isComposing } from '../../ui/typing-keys.ts'
@@ -26,6 +26,19 @@ export function useLetters(question: string | undefined, isReady: boolean): bool
   useEffect(() => {
     if (question !== undefined) setOn(performance.now() - wroteAt.current > WRITING_MS)
   }, [question])
+
+  // Whoever sent a message, and reads what is asked a second later, is not to find the keys dead for good.
+  useEffect(() => {
+    if (question === undefined || isOn) return
+    let timer: ReturnType<typeof setTimeout>
+    const look = () => {
+      const left = wroteAt.current + WRITING_MS - performance.now()
+      if (left > 0) timer = setTimeout(look, left)
+      else setOn(true)
+    }
+    look()
+    return () => clearTimeout(timer)
+  }, [question, isOn])
 
   useEffect(() => {
     if (question === undefined) return
