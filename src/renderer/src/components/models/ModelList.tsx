@@ -1,6 +1,7 @@
 import { Check, Settings } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { canAnswer } from '../../stores/provider/readiness.ts'
 import type { ModelRecord, ProviderRecord } from '../../stores/provider/records.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -24,7 +25,9 @@ export function ModelList({ chosen, onChoose, onDone, children }: ModelListProps
   const { t } = useTranslation('layout', { keyPrefix: 'topbar' })
   const { t: settings } = useTranslation('settings')
   const allProviders = useProviderStore((state) => state.providers)
-  const providers = allProviders.filter(({ enabled }) => enabled)
+  const enabled = allProviders.filter((provider) => provider.enabled)
+  // Some are on from the start, with dozens of models, and most users have an account with none of them.
+  const providers = [...enabled.filter(canAnswer), ...enabled.filter((provider) => !canAnswer(provider))]
 
   if (!providers.length) {
     const configure = () => {

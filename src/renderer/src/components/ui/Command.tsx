@@ -1,7 +1,7 @@
 /** A list that is searched by typing: the inside of the command palette and of `Combobox`. */
 import { defaultFilter, Command as Primitive } from 'cmdk'
 import { Search } from 'lucide-react'
-import { type ComponentProps, type ReactNode, useRef } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react'
 import { classNames } from './class-names.ts'
 import { Keys } from './Keys.tsx'
 
@@ -27,6 +27,13 @@ export function CommandList({
   children,
 }: CommandListProps) {
   const items = useRef<HTMLDivElement>(null)
+  // The library marks the item at first without scrolling to it.
+  useEffect(() => {
+    const frame = requestAnimationFrame(() =>
+      items.current?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' }),
+    )
+    return () => cancelAnimationFrame(frame)
+  }, [])
   const search = (typed: string) => {
     onSearch?.(typed)
     // The first match, which Enter would choose. The library scrolls to the item that was marked before.
