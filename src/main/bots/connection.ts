@@ -1,0 +1,144 @@
+/**
+ * How a bot stays connected: it listens as long as its platform lets it, comes back by itself after every loss, and offers
+ * what it has to deliver until that is taken. Whatever gets through ends the waits of all the others.
+ */
+import { setTimeout as sleep } from 'node:timers/promises'
+import { errorMessage } from '#shared/error-message.ts'
+import type { PluginState } from '#shared/services/bots.ts'
+import { unlessAborted } from '#shared/unless-aborted.ts'
+import { NotYet, OwnerNeeded, Unreachable, waitAfter } from './failures.ts'
+import type { Platform } from './platform.ts'
+
+export type ConnectionState = Omit<PluginState, 'pluginId'>
+
+interface Options {
+  onState(state: ConnectionState): void
+  /** A delivery has to wait. */
+  onDelay(): void
+}
+
+/** A connection that has held for so long was a good one, and the next one is tried at once. */
+const STEADY_MS = 30_000
+
+export type Connection = ReturnType<typeof keepConnected>
+
+export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: Options) {
+  const ending = new AbortController()
+  const { signal } = ending
+  const firstAttempt = Promise.withResolvers<void>()
+  let attempt = new AbortController()
+  let failedAttempts = 0
+  let waits = new AbortController()
+  let state: ConnectionState = { status: 'connecting', reason: undefined }
+  /** Of each delivery that waits for the network, why it does: a relay on this machine is still heard then. */
+  const unreached = new Map<object, string>()
+
+  const showState = () => {
+    if (signal.aborted) return
+    const [reason] = unreached.values()
+    onState(reason && state.status === 'running' ? { status: 'connecting', reason } : state)
+  }
+  const setState = (next: ConnectionState) => {
+    state = next
+    showState()
+    firstAttempt.resolve()
+  }
+
+  /** As long as the platform wishes; otherwise for `ms`, or until another attempt has got through. */
+  const waitAfterFailure = async (error: unknown, ms: number, wanted: AbortSignal) => {
+    const wished = error instanceof NotYet ? error.waitMs : undefined
+    const ended = wished ? wanted : AbortSignal.any([wanted, waits.signal])
+    await sleep(wished ?? ms, undefined, { signal: ended }).catch(() => undefined)
+  }
+  const endWaits = () => {
+    waits.abort()
+    waits = new AbortController()
+  }
+
+  const giveUp = (reason: OwnerNeeded) => {
+    if (signal.aborted) return
+    setState({ status: 'error', reason: reason.message })
+    ending.abort(reason)
+  }
+
+  const listen = async () => {
+    const platform = await opened
+    while (!signal.aborted) {
+      let began = performance.now()
+      attempt = new AbortController()
+      const ended = AbortSignal.any([signal, attempt.signal])
+      let reason: unknown
+      try {
+        const listening = await unlessAborted(platform.listen(ended), ended)
+        if (listening) {
+          const since = performance.now()
+          setState({ status: 'running', reason: listening.note })
+          endWaits()
+          reason = await unlessAborted(listening.lost, ended)
+          began = performance.now()
+          if (began - since > STEADY_MS) failedAttempts = 0
+        }
+      } catch (error) {
+        reason = error
+      }
+      if (reason instanceof OwnerNeeded) throw reason
+      if (ended.aborted) {
+        setState({ status: 'connecting', reason: 'The computer was asleep.' })
+        continue
+      }
+      attempt.abort()
+      setState({ status: 'connecting', reason: errorMessage(reason) })
+      await waitAfterFailure(reason, waitAfter(failedAttempts++, performance.now() - began), signal)
+    }
+  }
+  listen().catch((error) =>
+    giveUp(error instanceof OwnerNeeded ? error : new OwnerNeeded(errorMessage(error))),
+  )
+
+  return {
+    /** Aborts when the bot is stopped, or only its owner can help. */
+    signal,
+    /** Whether it runs, has been refused or is on its way. */
+    whenTried: firstAttempt.promise,
+
+    /** Until the platform has taken or refused it. */
+    async untilTaken<Answer>(deliver: () => Promise<Answer>, wanted = signal): Promise<Answer> {
+      const both = AbortSignal.any([signal, wanted])
+      try {
+        for (let failures = 0; ; failures++) {
+          if (signal.reason instanceof OwnerNeeded) throw signal.reason
+          if (both.aborted) throw new Error('It was not sent: the bot or its agent has been stopped.')
+          const began = performance.now()
+          try {
+            const answer = await deliver()
+            if (unreached.delete(deliver)) endWaits()
+            return answer
+          } catch (error) {
+            if (error instanceof OwnerNeeded) giveUp(error)
+            if (!(error instanceof NotYet)) throw error
+            onDelay()
+            if (error instanceof Unreachable) unreached.set(deliver, error.message)
+            else unreached.delete(deliver)
+            showState()
+            await waitAfterFailure(error, waitAfter(failures, performance.now() - began), both)
+          }
+        }
+      } finally {
+        unreached.delete(deliver)
+        showState()
+      }
+    },
+
+    /** The machine has slept, and whatever it is connected with may be gone without a word. */
+    connectAnew(): void {
+      failedAttempts = 0
+      attempt.abort()
+      endWaits()
+    },
+
+    end(): void {
+      ending.abort()
+      firstAttempt.resolve()
+    },
+  }
+}
