@@ -97,7 +97,7 @@ export function beginTurn(
   void work.finally(() => endRun(run))
   const last = readConversation(sessionId, answerId).findLast(isQuestion)
   const text = last ? textsOf(stripSystemReminders(last).content).join('\n') : ''
-  nameBesideAnswer(run, text)
+  nameBesideAnswer(run, answerId, text)
 }
 
 const withChatPrompt = (config: ProviderConfig): ProviderConfig => ({

@@ -99,18 +99,39 @@ test('who stops the answer stops the search for a name too', async () => {
   await Promise.all([request?.hungUp, naming])
 })
 
-test('on the own machine of the user the name waits for the answer, and gives way to the next one', async () => {
-  const ends: (() => void)[] = []
+function beginAnswer() {
   const sessionId = chat.getState().createSession('chat')
-  const run = { sessionId, signal, whenEnded: (end: () => void) => void ends.push(end) }
+  chat.getState().addMessage(sessionId, { id: sessionId, role: 'assistant', content: '', createdAt: 1 })
+  const ended = Promise.withResolvers<void>()
+  const run = { sessionId, signal, whenEnded: (task: () => void) => void ended.promise.then(task) }
+  titles.nameBesideAnswer(run, sessionId, 'Hello')
+  return { sessionId, end: ended.resolve }
+}
+
+test('on the own machine of the user the name waits for the answer, and gives way to the next one', async () => {
   page.model.setScript([{ wait: 'forever' }])
-  titles.nameBesideAnswer(run, 'Hello')
-  expect(ends).toHaveLength(1)
+  const { sessionId, end } = beginAnswer()
+  chat.getState().appendTextDelta(sessionId, sessionId, 'Hi')
   expect(page.model.requests).toEqual([])
-  ends[0]?.()
+  end()
   const [request] = await page.model.received(1)
-  titles.nameBesideAnswer(run, 'Go on')
+  beginAnswer()
   await request?.hungUp
+})
+
+test('elsewhere it comes as soon as the answer has begun, or with its end', async () => {
+  const { useProviderStore } = await import('../../stores/provider-store.ts')
+  // The same machine by a name that does not say so.
+  const baseUrl = `${page.model.address.replace('127.0.0.1', '[::ffff:127.0.0.1]')}/v1`
+  useProviderStore.getState().updateProvider('ours', { baseUrl })
+  page.model.setScript([[{ status: 429, body: 'One at a time' }], [{ text: 'Named' }]])
+  const { sessionId, end } = beginAnswer()
+  expect(page.model.requests).toEqual([])
+  chat.getState().appendTextDelta(sessionId, sessionId, 'Hi')
+  await page.model.received(1)
+  end()
+  const titleOf = () => chat.getState().sessions.find(({ id }) => id === sessionId)?.title
+  await vi.waitFor(() => expect(titleOf()).toBe('Named'), SOON)
 })
 
 test('every icon that a conversation can get can be drawn', () => {

@@ -32,29 +32,41 @@ ${SESSION_ICONS.join(', ')}
 Reply with ONLY a JSON object in this exact format (no markdown, no explanation):
 {"title":"your title here","icon":"icon-name"}`
 
-/** On the user's own machine. It gives way to the next answer, whose end tries again. */
+/** By a model on the user's own machine. It gives way to the next answer, whose end tries again. */
 let naming: AbortController | undefined
 
-/** With the answer, unless that would have to wait for the name. */
-export function nameBesideAnswer(run: Run, message: string): void {
+/**
+ * The answer comes first: such a machine, and many a small account, takes one request at a time. Elsewhere the name comes
+ * while the answer is being written, since an agent may be at it for an hour.
+ */
+export function nameBesideAnswer(run: Run, answerId: string, message: string): void {
   naming?.abort()
   const { sessionId, signal } = run
-  if (!isOnOwnNetwork(useProviderStore.getState().getFastProviderConfig()?.baseUrl)) {
-    void nameSession(sessionId, message, signal)
-    return
-  }
-  run.whenEnded(() => {
-    naming = new AbortController()
-    void nameSession(sessionId, message, AbortSignal.any([signal, naming.signal]))
+  if (!isUnnamed(sessionId)) return
+  const isNear = isOnOwnNetwork(useProviderStore.getState().getFastProviderConfig()?.baseUrl)
+  let firstAttempt: Promise<void> | undefined
+  const stopWaiting = useChatStore.subscribe(({ getSessionMessages }) => {
+    const answer = getSessionMessages(sessionId).findLast(({ id }) => id === answerId)
+    if (isNear || !answer?.content.length) return
+    stopWaiting()
+    firstAttempt = nameSession(sessionId, message, signal)
+  })
+  run.whenEnded(async () => {
+    stopWaiting()
+    await firstAttempt
+    const giveWay = new AbortController()
+    if (isNear) naming = giveWay
+    await nameSession(sessionId, message, AbortSignal.any([signal, giveWay.signal]))
   })
 }
 
+const isUnnamed = (sessionId: string) => findSession(useChatStore.getState(), sessionId)?.title === UNTITLED
+
 /** The user may have typed a name of his own before the answer comes, and that one stays. */
 export async function nameSession(sessionId: string, message: string, signal: AbortSignal): Promise<void> {
-  const isUnnamed = () => findSession(useChatStore.getState(), sessionId)?.title === UNTITLED
-  if (!isUnnamed()) return
+  if (!isUnnamed(sessionId)) return
   const named = await generateSessionTitle(message, signal)
-  if (!named || !isUnnamed()) return
+  if (!named || !isUnnamed(sessionId)) return
   const { updateSessionTitle, updateSessionIcon } = useChatStore.getState()
   updateSessionTitle(sessionId, named.title)
   updateSessionIcon(sessionId, named.icon)
