@@ -127,3 +127,15 @@ test('a server is taken from the agent in the composer, also for the next window
   await page.getByText('No MCP servers configured').waitFor()
   await page.getByRole('button', { name: 'Add MCP Server' }).and(page.locator(':focus')).waitFor()
 })
+
+test('whoever presses Enter again while the dialog closes has added one server', async () => {
+  const { page } = work
+  await page.keyboard.press('Control+,')
+  await page.getByRole('button', { name: 'MCP Servers' }).click()
+  await page.getByRole('button', { name: 'Add MCP Server' }).click()
+  await page.getByRole('textbox', { name: 'Name' }).fill('Once')
+  for (let times = 0; times < 3; times++) await page.keyboard.press('Enter')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  const names = JSON.parse(await readFile(list, 'utf8')).map(({ name }: { name: string }) => name)
+  expect(names.filter((name: string) => name === 'Once')).toHaveLength(1)
+})

@@ -51,7 +51,7 @@ function SignIn({ isOpen }: { isOpen: boolean }) {
       size="sm"
       title={t('signIn')}
       description={(loginIntent === 'publish' || loginIntent === 'delete') && t(`reason.${loginIntent}`)}
-      onSubmit={() => void signIn()}
+      onSubmit={signIn}
       className="grid gap-2.5"
       footer={
         <>

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { Dialog as Primitive } from 'radix-ui'
-import type { FormEvent, ReactNode } from 'react'
+import { type FormEvent, type ReactNode, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import type { Tone } from './Badge.tsx'
@@ -19,8 +19,11 @@ export interface DialogProps {
   children?: ReactNode
   /** The buttons at the lower right, the one that agrees last. */
   footer?: ReactNode
-  /** Makes the dialog a form: Enter in a field and the button of type "submit" both end here. */
-  onSubmit?(): void
+  /**
+   * Makes the dialog a form: Enter in a field and the button of type "submit" both end here. Once: who clicks twice, or
+   * again while the promise that it answers is not settled, wants no second one of what is being made.
+   */
+  onSubmit?(): unknown
   size?: 'sm' | 'md' | 'lg' | 'xl'
   /** For the area between title and buttons. */
   className?: string
@@ -42,14 +45,23 @@ export function Dialog({
   const { t } = useTranslation('common')
   const layer = useDialogLayer(open)
   const Frame = onSubmit ? 'form' : 'div'
-  const submit = (event: FormEvent<HTMLElement>) => {
+  const isSubmitting = useRef(false)
+  const submit = async (event: FormEvent<HTMLElement>) => {
     event.preventDefault()
     // A dialog opened from within another form must not submit that one too.
     event.stopPropagation()
+    // It goes on being drawn for the moment in which it fades out.
+    if (isSubmitting.current || !open) return
     const form = event.currentTarget
-    flushSync(() => onSubmit?.())
+    const work = flushSync(() => onSubmit?.())
     // A field that stands against it is where the user goes on.
     form.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()
+    isSubmitting.current = true
+    try {
+      await work
+    } finally {
+      isSubmitting.current = false
+    }
   }
 
   return (
@@ -66,7 +78,7 @@ export function Dialog({
             onInteractOutside={onSubmit ? (event) => event.preventDefault() : layer.onInteractOutside}
           >
             <Frame
-              onSubmit={onSubmit && submit}
+              onSubmit={onSubmit && ((event) => void submit(event))}
               // Each form judges by itself. The browser would refuse a price of 0.028, as its field steps by cents.
               {...(onSubmit && { noValidate: true })}
               className="flex min-h-0 flex-1 flex-col"

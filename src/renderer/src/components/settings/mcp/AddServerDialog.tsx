@@ -40,7 +40,7 @@ export function AddServerDialog(props: { open: boolean; onOpenChange(open: boole
       {...props}
       title={t('addServerTitle')}
       description={t('addServerDesc')}
-      onSubmit={() => void add()}
+      onSubmit={add}
       footer={
         <>
           <Button onClick={() => props.onOpenChange(false)}>{common('action.cancel')}</Button>

@@ -65,7 +65,7 @@ export function ConnectionForm({ editing, group, onClose }: ConnectionFormProps)
       open={editing !== undefined}
       onOpenChange={onClose}
       title={t(connection ? 'editConnection' : 'newConnection')}
-      onSubmit={() => void save()}
+      onSubmit={save}
       className="machine-form"
       footer={
         <>

@@ -42,7 +42,7 @@ export function GroupDialog({ editing, onClose }: GroupDialogProps) {
       onOpenChange={onClose}
       size="sm"
       title={t('groupDialog.title')}
-      onSubmit={() => void save()}
+      onSubmit={save}
       footer={
         <>
           <Button onClick={onClose}>{t('form.cancel')}</Button>
