@@ -28,3 +28,9 @@ export function unreadableFile(failure: Failed): string {
     ? reason
     : `${texts.t('preview.reason.unreadable', { ns: 'layout' })} (${reason})`
 }
+
+/** For a failure that comes as a text alone: the system puts its own name before what it says. */
+export const readFailed = (error: string): Failed => {
+  const code = /\bE[A-Z]{3,}\b/.exec(error)?.[0]
+  return { error, ...(code && { code }) }
+}

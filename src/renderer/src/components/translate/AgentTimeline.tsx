@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { useFollowEnd } from '../../hooks/use-follow-end.ts'
 import { CUT_OFF } from '../../lib/agent/run-tool-calls.ts'
 import { REFUSALS } from '../../lib/translate/buffer-tools.ts'
-import { fileFailure } from '../../locales/file-failure.ts'
+import { fileFailure, readFailed } from '../../locales/file-failure.ts'
 import type { TranslationCall } from '../../stores/translate/agent-steps.ts'
 import type { TranslationOutcome } from '../../stores/translate/outcome.ts'
 import { useTranslateStore } from '../../stores/translate-store.ts'
@@ -100,6 +100,5 @@ function explain(error: string, t: TFunction<'layout', 'translatePage'>): string
   if (error.startsWith(CUT_OFF)) return t('callFailed.cutOff')
   for (const reason of Object.keys(REFUSALS) as (keyof typeof REFUSALS)[])
     if (error === REFUSALS[reason]) return t(`callFailed.${reason}`)
-  // The system's own name for what happened to a file.
-  return fileFailure({ error, code: /\bE[A-Z]{3,}\b/.exec(error)?.[0] })
+  return fileFailure(readFailed(error))
 }

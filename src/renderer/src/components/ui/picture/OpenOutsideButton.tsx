@@ -2,6 +2,7 @@ import { ExternalLink } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { fileFailure, readFailed } from '../../../locales/file-failure.ts'
 import { Button } from '../Button.tsx'
 
 /** For a file of this machine. */
@@ -9,7 +10,7 @@ export function OpenOutsideButton({ path }: { path: string }) {
   const { t } = useTranslation('controls')
   const open = async () => {
     const failure = await ipcClient.invoke('ShellService.openLocalPath', path)
-    if (failure) toast.error(t('picture.openFailed'), { description: failure })
+    if (failure) toast.error(t('picture.openFailed'), { description: fileFailure(readFailed(failure)) })
   }
   return (
     <Button size="sm" icon={<ExternalLink aria-hidden />} onClick={() => void open()}>

@@ -2,8 +2,10 @@ import { Check, Copy, ExternalLink, FolderPlus, RefreshCw } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { readFailed } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
+import { folderFailure } from '../../dialogs/folder-failure.ts'
 import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
 import { useMachineName } from '../../folder-dialog/use-machine-name.ts'
 import { setSessionFolder, type WorkingFolder } from '../../folder-dialog/working-folder.ts'
@@ -46,7 +48,9 @@ export function FolderSection() {
 
 async function openFolder(path: string): Promise<void> {
   const failure = await ipcClient.invoke('ShellService.openLocalPath', path)
-  if (failure) toast.error(texts.t('context.openFailed', { ns: 'tavrin' }), { description: failure })
+  if (!failure) return
+  const description = folderFailure(readFailed(failure))
+  toast.error(texts.t('context.openFailed', { ns: 'tavrin' }), { description })
 }
 
 /** What is picked here lies on this machine, wherever the session worked before. */
