@@ -3,11 +3,12 @@
  * refuse with every later message. From then on the conversations go out as the strictest want them: no server minds that.
  */
 const RULES = {
-  /** One that was summed up begins with several messages of the user, which then go out as one. */
-  joinsTurns: /roles? must alternate/i,
-  /** Who stops the agent and writes something else comes right behind a tool's result. */
-  answersResults: /unexpected role .?user.? after role .?tool/i,
-  /** The calls of another server have longer ones, or other characters in them. */
+  /**
+   * The user and the model take turns. A conversation that was summed up begins with several messages of the user, and who
+   * stops the agent and writes something else comes right behind a tool's result.
+   */
+  alternates: /roles? must alternate|unexpected role .?user.? after role .?tool/i,
+  /** The calls of another server have longer ids, or other characters in them. */
   numbersCalls: /tool call id .*length of 9/is,
 }
 

@@ -45,11 +45,11 @@ export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules 
       continue
     }
     const last = sendable.at(-1)
-    const isJoined = isBehindGap || hasLearned('joinsTurns')
+    const isJoined = isBehindGap || hasLearned('alternates')
     const isQuestion = turn.role === 'user' && !holdsResults(turn)
     if (isJoined && last?.role === turn.role && !holdsResults(last) && !holdsResults(turn))
       sendable[sendable.length - 1] = { ...last, content: joinContent(last.content, content) }
-    else if (isQuestion && last && holdsResults(last) && hasLearned('answersResults'))
+    else if (isQuestion && last && holdsResults(last) && hasLearned('alternates'))
       sendable.push({ ...last, role: 'assistant', content: NO_ANSWER }, turn)
     else sendable.push(turn)
     isBehindGap = false
