@@ -306,6 +306,29 @@ test('the mark behind the last word takes no line of its own', async () => {
   expect(await height()).toBe(growing)
 })
 
+test('an answer that fails again says so once', async () => {
+  const { page, model, folder } = window
+  const refused = { status: 401 }
+  const failures = messages().getByText('Error:').filter({ visible: true })
+  const asked = Promise.withResolvers<void>()
+  const look = { tool: 'LS', input: { path: folder } }
+  model.setScript([[look], [refused], [{ until: asked.promise }, refused], [{ wait: 'forever' }]])
+  await window.send('Look once more')
+  await failures.waitFor()
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await failures.waitFor({ state: 'detached' })
+  asked.resolve()
+  await lastAnswer().getByText('Error:').waitFor()
+  expect(await failures.count()).toBe(1)
+  await page.screenshot({ path: '/tmp/small-fail.png' })
+
+  // Stopped before its first word, the next attempt leaves the reason of an earlier one.
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await page.getByRole('button', { name: 'Stop (Esc)' }).click()
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
+  expect(await failures.count()).toBe(1)
+})
+
 test('a run says which folder does not answer, and goes on when that does; each file is asked for once', async () => {
   const { page, model, folder } = window
   const asked: (() => void)[] = []
