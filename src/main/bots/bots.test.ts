@@ -171,10 +171,12 @@ test('what somebody in a chat asks the application itself is answered to the let
   const words = { type: 'text', text: 'Let me look.' }
   await add(1, { role: 'assistant', content: JSON.stringify([thought, words]), usage })
   await add(2, { content: JSON.stringify([result]) })
-  await add(3, { content: '"At the desk"' })
+  // Another answer to it was replaced.
+  const replaced = JSON.stringify({ inputTokens: 1000, outputTokens: 500 })
+  await add(3, { content: '"At the desk"', usage: replaced })
   for (let index = 4; index < 9; index++) await add(index, { role: 'assistant' })
   expect(await ask('/stats')).toMatch(
-    /📊 总计: 2\.0k tokens\n {2}输入 \(Input\): {2}1\.5k\n {2}输出 \(Output\): 500\n\n🔄 API 调用次数: 2\n💬 助手回复数: 1\n⏱\uFE0F 总耗时: 1\.5min\n/,
+    /📊 总计: 3\.5k tokens\n {2}输入 \(Input\): {2}2\.5k\n {2}输出 \(Output\): 1\.0k\n\n🔄 API 调用次数: 3\n💬 助手回复数: 1\n⏱\uFE0F 总耗时: 1\.5min\n/,
   )
   expect(await ask('/status')).toMatch(
     /⚡ 运行状态: 运行中 ✅\n\n🤖 模型: 使用全局默认\n.*流式回复: ❌ 关闭\n.*💬 会话: Ada\n {2}消息数: 9\n/s,

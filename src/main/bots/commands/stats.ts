@@ -1,7 +1,7 @@
 import { listMessages } from '../../db/messages.ts'
 import { showTime } from './status.ts'
 
-/** As the page stores it with each answer. */
+/** As the page stores it with each answer, with each summary, and with a question for the answers that were replaced. */
 interface Usage {
   inputTokens?: number
   outputTokens?: number
@@ -14,13 +14,11 @@ interface Usage {
 
 export function describeStats(sessionId: string): string {
   try {
-    const answers = listMessages(sessionId).filter(
-      ({ role, usage }) => role === 'assistant' && usage !== null,
-    )
-    const [first, last] = [answers[0], answers.at(-1)]
+    const counted = listMessages(sessionId).filter(({ usage }) => usage !== null)
+    const [first, last] = [counted[0], counted.at(-1)]
     if (!first || !last) return '暂无 Token 用量数据。\nNo token usage data available.'
 
-    const usages = answers.flatMap(({ usage }) => parseUsage(usage))
+    const usages = counted.flatMap(({ usage }) => parseUsage(usage))
     const sum = (name: Exclude<keyof Usage, 'requestTimings'>) =>
       usages.reduce((total, usage) => total + (Number(usage[name]) || 0), 0)
     const [input, output] = [sum('inputTokens'), sum('outputTokens')]
@@ -39,7 +37,7 @@ export function describeStats(sessionId: string): string {
       ...(reasoning ? [`🧠 推理 (Reasoning): ${showCount(reasoning)}`] : []),
       '',
       `🔄 API 调用次数: ${requests}`,
-      `💬 助手回复数: ${answers.length}`,
+      `💬 助手回复数: ${counted.filter(({ role }) => role === 'assistant').length}`,
       ...(duration ? [`⏱\uFE0F 总耗时: ${showDuration(duration / 1000)}`] : []),
       '',
       '📅 统计范围:',
