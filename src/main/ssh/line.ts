@@ -1,18 +1,10 @@
 /** One connection to an SSH server, signed in, by way of whatever jump hosts lead there. */
 import { createConnection } from 'node:net'
 import type { Duplex } from 'node:stream'
-import { Client, type ServerHostKeyAlgorithm } from 'ssh2'
-import { errorMessage } from '#shared/error-message.ts'
-import type { ChangedHostKey } from '#shared/services/ssh.ts'
+import { Client } from 'ssh2'
 import { ConnectionFailure } from './failure.ts'
-import {
-  findKnownKeys,
-  fingerprintOf,
-  type HostAddress,
-  isRevoked,
-  rememberKey,
-  typeOfKey,
-} from './known-hosts.ts'
+import { type ChangedKey, prepareKeyCheck } from './host-key.ts'
+import type { HostAddress } from './known-hosts.ts'
 import { type Account, prepareSignIn } from './sign-in.ts'
 import { watchSilence } from './watch-silence.ts'
 
@@ -26,8 +18,6 @@ export interface Line {
   whenCertain(): Promise<void>
   end(): void
 }
-
-export type ChangedKey = Omit<ChangedHostKey, 'connectionId'> & { blob: Buffer }
 
 interface LineOptions {
   /** The way to the last one leads over the others. */
@@ -75,7 +65,7 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
   const { host, port, username } = account
   const { signal, onChangedKey } = options
   const signIn = await prepareSignIn(account, (failure) => lose(failure))
-  const known = await findKnownKeys(account)
+  const hostKey = await prepareKeyCheck(account, onChangedKey)
   signal.throwIfAborted()
 
   const client = new Client()
@@ -108,40 +98,17 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
   const giveUp = () => lose(signal.reason)
   signal.addEventListener('abort', giveUp)
 
-  const verify = async (key: Buffer): Promise<boolean> => {
-    if (await isRevoked(account, key)) {
-      const reason = `${host} has shown a key that your known_hosts file revokes, so nothing was sent to it.`
-      refusal = new ConnectionFailure('UNREACHABLE', reason)
-      return false
-    }
-    if (known.some((one) => one.equals(key))) return true
-    const before = known.find((one) => typeOfKey(one) === typeOfKey(key)) ?? known[0]
-    if (!before) {
-      await rememberKey(account, key)
-      return true
-    }
-    refusal = new ConnectionFailure(
-      'HOST_KEY_CHANGED',
-      `${host} has shown another key than before, so nothing was sent to it. Only the user can trust the new key.`,
-    )
-    onChangedKey({ host, port, before: fingerprintOf(before), now: fingerprintOf(key), blob: key })
-    return false
-  }
-
   try {
     const stream = socket ?? createSocket(host, port)
     client.connect({
       sock: stream,
       username,
       readyTimeout: 0,
-      algorithms: { serverHostKey: orderKeyTypes(known.map(typeOfKey)) },
+      algorithms: { serverHostKey: hostKey.types },
       hostVerifier: (key: Buffer, answer: (isGood: boolean) => void) => {
-        verify(key).then(answer, (error) => {
-          refusal = new ConnectionFailure(
-            'UNREACHABLE',
-            `The key of ${host} cannot be kept: ${errorMessage(error)}`,
-          )
-          answer(false)
+        void hostKey.check(key).then((failure) => {
+          refusal = failure
+          answer(!failure)
         })
       },
       authHandler: (accepted, isPartial, next) => {
@@ -203,20 +170,4 @@ function describe(stage: string, { host, port, username }: Account, error?: Erro
     reason ? `The connection to ${host} was lost: ${reason}` : `${host} has closed the connection.`,
     error,
   )
-}
-
-const KEY_TYPES: ServerHostKeyAlgorithm[] = [
-  'ssh-ed25519',
-  'ecdsa-sha2-nistp256',
-  'ecdsa-sha2-nistp384',
-  'ecdsa-sha2-nistp521',
-  'rsa-sha2-512',
-  'rsa-sha2-256',
-  'ssh-rsa',
-]
-
-/** A server has keys of several types, and only one that is known can be compared. */
-function orderKeyTypes(known: string[]): ServerHostKeyAlgorithm[] {
-  const isKnown = (type: string) => known.includes(type.startsWith('rsa-') ? 'ssh-rsa' : type)
-  return KEY_TYPES.toSorted((one, other) => Number(isKnown(other)) - Number(isKnown(one)))
 }

@@ -1,0 +1,50 @@
+/** The private key that the user has chosen, and what is wrong with a file that holds none. */
+import { readFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import ssh2 from 'ssh2'
+import { errorMessage } from '#shared/error-message.ts'
+import type { SavedConnection } from './connection-list.ts'
+import { ConnectionFailure } from './failure.ts'
+
+/** Keys made on Windows often have it. Only its oldest kind can be read, and no passphrase would open the others. */
+const UNKNOWN_FORM = /^PuTTY-User-Key-File-(?!2: ssh-(?:rsa|dss))/
+
+export async function readPrivateKey({
+  privateKeyPath,
+  readSecrets,
+}: Pick<SavedConnection, 'privateKeyPath' | 'readSecrets'>) {
+  if (!privateKeyPath) throw new ConnectionFailure('KEY_UNREADABLE', 'No private key is chosen.')
+  const path = privateKeyPath.replace(/^~(?=[\\/])/, homedir())
+  const content = await readFile(path).catch((error) => {
+    throw new ConnectionFailure('KEY_UNREADABLE', `Failed to read private key: ${errorMessage(error)}`, error)
+  })
+  const text = content.toString('latin1')
+  if (UNKNOWN_FORM.test(text)) {
+    const reason = `${path} has a form that is not known here (PPK). Export it as an OpenSSH key, and choose that.`
+    throw new ConnectionFailure('KEY_UNREADABLE', reason)
+  }
+  const isLocked = isEncrypted(text)
+  const passphrase = isLocked ? (await readSecrets()).passphrase : ''
+  const key = ssh2.utils.parseKey(content, passphrase || undefined)
+  if (key instanceof Error) {
+    if (isLocked) {
+      const wanted = passphrase ? 'another passphrase' : 'a passphrase'
+      throw new ConnectionFailure('KEY_LOCKED', `The private key ${path} needs ${wanted}.`, key)
+    }
+    const reason = `${path} is no private key that can be read: ${key.message}`
+    throw new ConnectionFailure('KEY_UNREADABLE', reason, key)
+  }
+  if (!key.isPrivateKey()) {
+    const reason = `${path} is a public key. Choose the private one that belongs to it.`
+    throw new ConnectionFailure('KEY_UNREADABLE', reason)
+  }
+  return key
+}
+
+/** In each of the forms that keys have. */
+function isEncrypted(text: string): boolean {
+  if (/ENCRYPTED|^Encryption: (?!none)/m.test(text)) return true
+  const [, body] = text.match(/BEGIN OPENSSH PRIVATE KEY-+([^-]+)/) ?? []
+  // Behind a magic word and its length comes the name of the cipher.
+  return !!body && Buffer.from(body, 'base64').toString('latin1', 19, 23) !== 'none'
+}
