@@ -13,21 +13,12 @@ import { type BotList, getBotFolder } from './bot-list.ts'
 import { findCommand } from './commands/commands.ts'
 import { findConversation, keyOfChat } from './conversations.ts'
 import { createTurns } from './in-turn.ts'
-import { joinText } from './pictures.ts'
-import type { IncomingMessage, MessageHead } from './platform.ts'
-import { getPlatformTime } from './request.ts'
+import { createIntake } from './intake.ts'
+import type { Hear, IncomingMessage } from './platform.ts'
 import type { RunningBot } from './running-bot.ts'
 
-/** Whoever has waited for longer has asked somebody else. */
-const STALE_MS = 15 * 60_000
 /** A page that hangs must not keep a chat from beginning anew. */
 const LONGEST_STOP_MS = 2000
-/** Of each bot: one that is flooded forgets nothing for the others. */
-const KNOWN_MESSAGES = 2000
-/** No chat of people is as busy. More would only keep the other bots, and the disk, from their work. */
-const MOST_A_MINUTE = 600
-/** Of their pictures, with which they wait in the page until the chat's answer under way has ended. */
-const MOST_BYTES_A_MINUTE = 200 * 1024 * 1024
 
 interface Source {
   running: RunningBot
@@ -39,21 +30,8 @@ export type Router = ReturnType<typeof createRouter>
 export function createRouter(channel: Channel, list: BotList) {
   const inTurn = createTurns()
   const conversations = openConversations({ channel })
-  const knownOf = new Map<string, Set<string>>()
+  const openIntake = createIntake()
   const stopping = new Map<string, () => void>()
-
-  /** Platforms repeat what they hold for lost. Their ids are unique only within a chat. */
-  const isRepeated = (botId: string, { chatId, messageId }: MessageHead): boolean => {
-    if (!messageId) return false
-    const known = knownOf.get(botId) ?? new Set()
-    knownOf.set(botId, known)
-    const name = JSON.stringify([chatId, messageId])
-    if (known.has(name)) return true
-    known.add(name)
-    const [oldest] = known
-    if (known.size > KNOWN_MESSAGES && oldest) known.delete(oldest)
-    return false
-  }
 
   /** Of one conversation, or of all those of the bot. Settles once the page has stored the last of them. */
   const endAnswers = async (pluginId: string, sessionId?: string): Promise<void> => {
@@ -129,36 +107,16 @@ export function createRouter(channel: Channel, list: BotList) {
     answersStopped: ({ requestId }: { requestId: string }) => stopping.get(requestId)?.(),
 
     /** Takes the messages of one bot. */
-    listenTo(source: Source) {
-      let minute = 0
-      let heard = 0
-      let bytes = 0
-      return (
-        head: MessageHead,
-        read: () => IncomingMessage | undefined | Promise<IncomingMessage | undefined>,
-      ) => {
-        const { chatId, timestamp } = head
-        const { id } = source.running.bot
-        const key = keyOfChat(id, chatId)
-        if (!chatId || isRepeated(id, head)) return
-        if (timestamp && timestamp < getPlatformTime() - STALE_MS)
-          return console.warn(`[AutoReply] A message of ${new Date(timestamp)} is too old.`)
-        const now = Math.floor(Date.now() / 60_000)
-        if (now !== minute) [minute, heard, bytes] = [now, 0, 0]
-        if (++heard === MOST_A_MINUTE)
-          console.warn(`[AutoReply] ${id} gets too many messages; the rest of this minute is left out.`)
-        if (heard >= MOST_A_MINUTE) return
-        inTurn(key, async () => {
+    listenTo(source: Source): Hear {
+      const { id } = source.running.bot
+      const intake = openIntake(id)
+      return (head, read) => {
+        if (!intake.takes(head)) return
+        inTurn(keyOfChat(id, head.chatId), async () => {
           const message = await read()
-          for (const { base64 } of message?.images ?? []) bytes += base64.length
-          if (message) await route(source, bytes > MOST_BYTES_A_MINUTE ? withoutPictures(message) : message)
+          if (message) await route(source, intake.limitPictures(message))
         }).catch((error) => console.error('[AutoReply] Failed to route incoming message:', error))
       }
     },
   }
 }
-
-const withoutPictures = ({ images, content, ...message }: IncomingMessage): IncomingMessage => ({
-  ...message,
-  content: joinText(content, images?.length ? '[User sent an image, but there were too many at once]' : ''),
-})
