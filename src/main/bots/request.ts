@@ -1,4 +1,5 @@
 /** How bots ask their platforms. */
+import { limitSilence } from '../http/exchange.ts'
 import { describeFailure } from '../http/failure.ts'
 import { lookUpOutside } from '../http/internal-address.ts'
 import { readBody } from '../http/read-body.ts'
@@ -33,7 +34,7 @@ export interface PlatformAnswer {
 export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
   const { url, method = 'GET', headers = {}, json, bytes, silenceMs = 15_000, onlyOutside } = request
   const { mayRepeat = method === 'GET', mostBytes = MOST_BYTES, signal } = request
-  const silence = new AbortController()
+  const { limits, silence } = limitSilence(silenceMs, signal)
   let isUnsent = false
   const body = json === undefined ? bytes : JSON.stringify(json)
   const outgoing = {
@@ -50,9 +51,7 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
   }
   try {
     const answer = await send(outgoing, {
-      signal: signal ? AbortSignal.any([silence.signal, signal]) : silence.signal,
-      silenceMs,
-      onSilence: () => silence.abort(),
+      ...limits,
       lookup: onlyOutside ? lookUpOutside : undefined,
       // It must be certain whether a message has set out.
       isAlone: !mayRepeat,
@@ -66,9 +65,7 @@ export async function ask(request: PlatformRequest): Promise<PlatformAnswer> {
       body: await readBody(answer.body, mostBytes),
     }
   } catch (error) {
-    const reason = silence.signal.aborted
-      ? `Request timed out (${silenceMs / 1000}s)`
-      : describeFailure(error)
+    const reason = silence.aborted ? `Request timed out (${silenceMs / 1000}s)` : describeFailure(error)
     if (isUnsent) throw new Unreachable(`${new URL(url).host} cannot be reached: ${reason}`)
     throw mayRepeat ? new Unreachable(reason) : new Error(reason, { cause: error })
   }

@@ -27,6 +27,18 @@ export interface Limits {
   isAlone?: boolean
 }
 
+/** For a request that is given up once its server has said nothing for so long; `silence` has aborted then. */
+export function limitSilence(silenceMs: number, signal?: AbortSignal) {
+  const given = new AbortController()
+  const silence = given.signal
+  const limits: Limits = {
+    signal: signal ? AbortSignal.any([silence, signal]) : silence,
+    silenceMs,
+    onSilence: () => given.abort(),
+  }
+  return { limits, silence }
+}
+
 /** Nothing when there is no body. */
 export function piecesOf({ body }: OutgoingRequest): Uint8Array[] {
   if (!body?.length) return []

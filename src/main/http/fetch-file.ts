@@ -1,5 +1,5 @@
 /** Loads a file from an address outside that the user has agreed to. */
-import type { Limits } from './exchange.ts'
+import { type Limits, limitSilence } from './exchange.ts'
 import { isInternal } from './internal-address.ts'
 import { readBody } from './read-body.ts'
 import { send } from './send.ts'
@@ -26,16 +26,11 @@ const LONGEST_SILENCE_MS = 30_000
 const MOST_REDIRECTS = 5
 
 export async function fetchFile(url: string, options: FetchOptions): Promise<FetchedFile> {
-  const silence = new AbortController()
-  const limits = {
-    signal: AbortSignal.any([options.signal, silence.signal]),
-    silenceMs: LONGEST_SILENCE_MS,
-    onSilence: () => silence.abort(),
-  }
+  const { limits, silence } = limitSilence(LONGEST_SILENCE_MS, options.signal)
   try {
     return await follow(url, options, limits)
   } catch (error) {
-    throw silence.signal.aborted ? new Error('The server takes too long to answer.') : error
+    throw silence.aborted ? new Error('The server takes too long to answer.') : error
   }
 }
 

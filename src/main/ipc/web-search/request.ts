@@ -1,4 +1,5 @@
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
+import { limitSilence } from '../../http/exchange.ts'
 import { describeFailure } from '../../http/failure.ts'
 import { readBody } from '../../http/read-body.ts'
 import { send } from '../../http/send.ts'
@@ -12,16 +13,11 @@ export async function makeHttpRequest(
   timeout: number,
   signal: AbortSignal,
 ): Promise<{ status: number; text: string }> {
-  const limit = new AbortController()
-  const limits = {
-    signal: AbortSignal.any([limit.signal, signal]),
-    silenceMs: timeout,
-    onSilence: () => limit.abort(),
-  }
+  const { limits, silence } = limitSilence(timeout, signal)
   try {
     const { statusCode, body } = await send(request, limits)
     return { status: statusCode, text: (await readBody(body, LARGEST_ANSWER)).toString() }
   } catch (error) {
-    throw new Error(limit.signal.aborted ? `Request timeout after ${timeout}ms` : describeFailure(error))
+    throw new Error(silence.aborted ? `Request timeout after ${timeout}ms` : describeFailure(error))
   }
 }

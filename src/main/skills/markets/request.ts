@@ -1,3 +1,4 @@
+import { limitSilence } from '../../http/exchange.ts'
 import { describeFailure } from '../../http/failure.ts'
 import { readBody } from '../../http/read-body.ts'
 import { send } from '../../http/send.ts'
@@ -19,12 +20,7 @@ const MOST_REDIRECTS = 3
 
 /** Follows a server that has moved something within itself; the keys of a request go to nobody else. */
 export async function ask({ url, headers, body, signal, silenceMs = LONGEST_SILENCE_MS }: MarketRequest) {
-  const silence = new AbortController()
-  const limits = {
-    signal: AbortSignal.any([signal, silence.signal]),
-    silenceMs,
-    onSilence: () => silence.abort(),
-  }
+  const { limits, silence } = limitSilence(silenceMs, signal)
   let address = new URL(url)
   try {
     for (let redirects = 0; ; redirects++) {
@@ -54,7 +50,7 @@ export async function ask({ url, headers, body, signal, silenceMs = LONGEST_SILE
     }
   } catch (error) {
     signal.throwIfAborted()
-    if (silence.signal.aborted) throw failure('TIMEOUT', `${address.host} does not answer.`)
+    if (silence.aborted) throw failure('TIMEOUT', `${address.host} does not answer.`)
     throw failure('UNREACHABLE', `${address.host} cannot be reached: ${describeFailure(error)}`)
   }
 }
