@@ -57,10 +57,9 @@ test('a CSV file is edited cell by cell, and taken back step by step', async () 
 test('a CSV from another country keeps its semicolons and its encoding', async () => {
   await open('preise.csv', Buffer.from('Name;Preis\r\nKäse;3,50\r\n', 'latin1'))
   await cell(1, 0).getByText('Käse', { exact: true }).waitFor()
-  await type(1, 1, '4,20')
-  await button('Save').click()
-  await button('Save').waitFor({ state: 'detached' })
-  expect(await readFile(inFolder('preise.csv'), 'latin1')).toBe('Name;Preis\r\nKäse;4,20\r\n')
+  // What stands in the field belongs to it.
+  await type(1, 1, '4,20', 'Control+s')
+  await expect.poll(() => readFile(inFolder('preise.csv'), 'latin1')).toBe('Name;Preis\r\nKäse;4,20\r\n')
 })
 
 test('a workbook keeps the edits of each sheet until they are saved', async () => {

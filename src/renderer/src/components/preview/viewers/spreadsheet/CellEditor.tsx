@@ -49,6 +49,9 @@ export function CellEditor({ label, text, onSave, onEnd }: CellEditorProps) {
     } else if (event.key === 'Escape' && !isComposing(event)) {
       event.stopPropagation()
       end(false, { rows: 0, columns: 0 })
+    } else if (event.key === 's' && (event.ctrlKey || event.metaKey)) {
+      // The panel is about to save the file, and this belongs to it.
+      end(true, { rows: 0, columns: 0 })
     }
   }
   return (
