@@ -5,6 +5,8 @@ import { BETWEEN_MESSAGES, MISSING_TEXTS, readText } from './session-texts.ts'
 /** How much of a message is shown before and behind what was found. */
 const BEFORE = 20
 const BEHIND = 30
+/** Letters of Chinese, Japanese and Korean take the room of two: after 20 of them the words are out of sight. */
+const WIDE = /[\u1100-\u11ff\u2e80-\ud7af\uf900-\ufaff\uff01-\uff60]/
 /** SQLite refuses a pattern of 50,000 bytes. */
 const LONGEST_WORDS = 5000
 
@@ -56,7 +58,8 @@ function cutSnippet(text: string, place: RegExp): string | undefined {
   const start = text.lastIndexOf(BETWEEN_MESSAGES, match.index) + 1
   const next = text.indexOf(BETWEEN_MESSAGES, match.index)
   const end = next < 0 ? text.length : next
-  const from = Math.max(start, match.index - BEFORE)
+  const isWide = WIDE.test(text.slice(Math.max(start, match.index - BEFORE), match.index))
+  const from = Math.max(start, match.index - (isWide ? BEFORE / 2 : BEFORE))
   const to = Math.min(end, match.index + match[0].length + BEHIND)
   return `${from > start ? '...' : ''}${text.slice(from, to).replace(/\r?\n/g, ' ')}${to < end ? '...' : ''}`
 }

@@ -42,6 +42,7 @@ test('what was said is found in every conversation, and nothing else', async () 
   await write('ship', 'user', [RESULT])
   await write('ship', 'assistant', [{ type: 'failure', text: 'The key was refused.' }])
   await write('invoice', 'user', '请把发票放进文件夹')
+  await write('sky', 'user', '天空是蓝色的，因为空气分子对蓝光的散射更强（瑞利散射）。')
   const text = 'Die Übergabe der Boote findet am Freitag um neun Uhr statt, und zwar an der Brücke.'
   await write('long', 'user', text)
 
@@ -51,6 +52,7 @@ test('what was said is found in every conversation, and nothing else', async () 
     ['1% p', {}],
     ['refused', { ship: 'The key was refused.' }],
     ['发票', { invoice: '请把发票放进文件夹' }],
+    ['瑞利', { sky: '...子对蓝光的散射更强（瑞利散射）。' }],
     ['übergabe', { long: 'Die Übergabe der Boote findet am Freitag u...' }],
     ['FREITAG', { long: '...der Boote findet am Freitag um neun Uhr statt, und zwar a...' }],
     ['hidden', {}],
