@@ -35,6 +35,8 @@ export function tellSecretsInMemory(): () => void {
   return ipcClient.on('SecretStore.keptInMemory', () => {
     toast.info(texts.t('storage.secretsInMemory', { ns: 'notices' }), {
       description: texts.t('storage.secretsInMemoryDescription', { ns: 'notices' }),
+      // It comes when a key is typed, and is soon behind what the check of that key says.
+      duration: 15_000,
     })
   })
 }
