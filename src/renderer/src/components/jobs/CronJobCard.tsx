@@ -24,6 +24,7 @@ import { AgentLogPanel } from './AgentLogPanel.tsx'
 import { formatDuration, formatMissed, formatRelative, nameStep, scheduleLabel } from './format.ts'
 import { deleteJob, runJobNow, stopJob, toggleJob } from './job-actions.ts'
 import { RecentRuns } from './RecentRuns.tsx'
+import { scheduleInWords } from './schedule-words.ts'
 
 const KIND_ICONS = { at: CalendarClock, every: Repeat, cron: Timer }
 const LONGEST_TITLE = 60
@@ -83,6 +84,7 @@ export const CronJobCard = memo(({ job }: { job: CronJob }) => {
           <KindIcon aria-hidden /> {t(`kind.${schedule.kind}`)}
         </Badge>
         <code>{scheduleLabel(schedule)}</code>
+        {schedule.kind === 'cron' && <span>{scheduleInWords(schedule)}</span>}
         {schedule.kind === 'cron' && schedule.tz !== 'UTC' && <span>{schedule.tz}</span>}
         {job.deleteAfterRun && <span>{t('deletedAfterRun')}</span>}
       </p>

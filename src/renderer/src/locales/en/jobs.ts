@@ -10,6 +10,13 @@ export const enJobs = {
 
   kind: { at: 'Once', every: 'Interval', cron: 'Cron' },
   every: 'every {{interval}}',
+  rhythm: {
+    minutes: 'every {{count}} minutes',
+    day: 'every day at {{time}}',
+    weekday: 'Monday to Friday at {{time}}',
+    week: 'every {{days}} at {{time}}',
+    month: 'on day {{day}} of each month at {{time}}',
+  },
   deletedAfterRun: 'auto-delete',
   ran: 'ran {{count}} time(s)',
   last: 'last {{time}}',

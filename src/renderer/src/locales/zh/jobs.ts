@@ -3,7 +3,7 @@ import type { enJobs } from '../en/jobs.ts'
 export const zhJobs: typeof enJobs = {
   views: { tasks: '任务', history: '历史', calendar: '日历' },
   view: '视图',
-  on: '{{count}} 运行中',
+  on: '{{count}} 已启用',
   paused: '已暂停',
   noJobs: '暂无定时任务',
   noJobsDesc: '让 AI 使用 CronAdd 工具创建定时任务',
@@ -12,6 +12,13 @@ export const zhJobs: typeof enJobs = {
 
   kind: { at: '一次性', every: '间隔', cron: 'Cron' },
   every: '每 {{interval}}',
+  rhythm: {
+    minutes: '每 {{count}} 分钟',
+    day: '每天 {{time}}',
+    weekday: '周一至周五 {{time}}',
+    week: '每{{days}} {{time}}',
+    month: '每月 {{day}} 日 {{time}}',
+  },
   deletedAfterRun: '执行后删除',
   ran: '触发 {{count}} 次',
   last: '上次: {{time}}',

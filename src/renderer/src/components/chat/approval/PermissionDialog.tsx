@@ -1,11 +1,13 @@
-import { Bot, Shield, ShieldAlert } from 'lucide-react'
+import { Bot, CalendarClock, Shield, ShieldAlert } from 'lucide-react'
 import { AlertDialog } from 'radix-ui'
 import { Fragment, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { CronSchedule } from '#shared/services/jobs.ts'
 import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
 import { useMachineName } from '../../folder-dialog/use-machine-name.ts'
 import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
+import { scheduleInWords } from '../../jobs/schedule-words.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { Collapsible } from '../../ui/Collapsible.tsx'
@@ -26,6 +28,8 @@ const RISKS = {
 
 /** Their effect depends on where they work. */
 const TOOLS_OF_FOLDER = new Set(['Bash', 'Write', 'Edit', 'MultiEdit', 'Delete', 'LS', 'Glob', 'Grep'])
+
+const TOOLS_OF_JOBS = new Set(['CronAdd', 'CronUpdate'])
 
 /** What they write is decided on as much as where. */
 const TOOLS_OF_CONTENT = new Set(['Write', 'Edit', 'MultiEdit'])
@@ -164,6 +168,7 @@ function Question({
   const meta = toolMeta.get(name)
   const Icon = meta?.icon ?? Shield
   const summary = formatToolSummary(name, input, t)
+  const when = TOOLS_OF_JOBS.has(name) && scheduleInWords((input.schedule ?? {}) as CronSchedule)
   return (
     <div tabIndex={-1} role="document" className="approval">
       {children}
@@ -188,6 +193,12 @@ function Question({
             <code className="truncate">{name}</code>
             {meta && <Badge tone={RISKS[meta.risk].badge}>{t(RISKS[meta.risk].label)}</Badge>}
           </div>
+          {when && (
+            <p className="approval-when">
+              <CalendarClock aria-hidden />
+              {when}
+            </p>
+          )}
           {summary && <pre className="approval-subject">{showHidden(summary)}</pre>}
           {workingFolder && TOOLS_OF_FOLDER.has(name) && <ApprovalFolder {...workingFolder} />}
         </div>

@@ -1,0 +1,28 @@
+/** What a schedule means, for those who read no cron expressions and could not see that one is not what they asked for. */
+import type { CronSchedule } from '#shared/services/jobs.ts'
+import { texts } from '../../locales/texts.ts'
+import { formatDate, formatInterval } from './format.ts'
+import { type Rhythm, readExpression } from './read-expression.ts'
+
+/** Nothing where the schedule says it itself, or takes more than a sentence. */
+export function scheduleInWords({ kind, every, expr }: CronSchedule): string | undefined {
+  if (kind === 'every' && every) return texts.t('every', { ns: 'jobs', interval: formatInterval(every) })
+  const rhythm = kind === 'cron' && expr && readExpression(expr)
+  return rhythm ? rhythmInWords(rhythm) : undefined
+}
+
+function rhythmInWords(rhythm: Rhythm): string {
+  if (rhythm.every === 'minutes') return texts.t('rhythm.minutes', { ns: 'jobs', count: rhythm.count })
+  const time = join(
+    rhythm.times.map(([hour, minute]) => formatDate(new Date(2023, 0, 1, hour, minute), 'time')),
+  )
+  const days = rhythm.every === 'week' ? join(rhythm.days.map(nameWeekday)) : ''
+  const day = rhythm.every === 'month' ? rhythm.day : ''
+  return texts.t(`rhythm.${rhythm.every}`, { ns: 'jobs', time, days, day })
+}
+
+const join = (parts: string[]) => new Intl.ListFormat(texts.language).format(parts)
+
+/** The first of January 2023 was a Sunday. */
+const nameWeekday = (day: number) =>
+  new Intl.DateTimeFormat(texts.language, { weekday: 'short' }).format(new Date(2023, 0, 1 + day))
