@@ -130,7 +130,7 @@ test('a second window takes over, and the first one takes back, whatever dialog 
   await first.getByPlaceholder('输入消息').waitFor()
 })
 
-test('unsent text stays with its conversation', async () => {
+test('unsent text stays with its conversation, also where a part of the page comes only at the second try', async () => {
   const page = await openWindow(browser, app.address)
   const field = page.getByPlaceholder('输入消息')
   const first = page.getByRole('button', { name: 'Greetings' })
@@ -139,6 +139,15 @@ test('unsent text stays with its conversation', async () => {
   await page.getByRole('button', { name: '新建对话' }).click()
   await expect.poll(() => field.inputValue()).toBe('')
   await first.click()
+  await expect.poll(() => field.inputValue()).toBe('unsent')
+
+  const part = '**/assets/conversation-*.js'
+  await page.route(part, (request) => request.abort())
+  await page.reload()
+  const tryAgain = page.getByRole('button', { name: '重试' })
+  await tryAgain.waitFor()
+  await page.unroute(part)
+  await tryAgain.click()
   await expect.poll(() => field.inputValue()).toBe('unsent')
 })
 

@@ -16,9 +16,16 @@ export function loadOnUse(load: () => Promise<ComponentType>): View {
   let loading: Promise<void> | undefined
   const code: Code = {
     fetch() {
-      loading ??= load().then((view) => {
-        code.view = view
-      })
+      loading ??= load().then(
+        (view) => {
+          code.view = view
+        },
+        (failure) => {
+          // "Try Again" really does.
+          loading = undefined
+          throw failure
+        },
+      )
       return loading
     },
   }
