@@ -46,31 +46,23 @@ export async function beginAnswer({
   const plugin = findPlugin(found.pluginId)
   const model = await prepareTurnModel(choosingLike(found, plugin))
   const seesPictures = 'config' in model && canSeePictures(model)
-  const heard: PluginSessionTask[] = []
-  const notices: string[] = []
-  for (const task of tasks) {
-    const { text, notice } = await hearVoice(task, signal)
-    const images: PluginImage[] = []
-    // Kept no larger than its model sees them: a busy chat has many.
-    for (const image of task.images ?? []) images.push(seesPictures ? await fitPicture(image, signal) : image)
-    heard.push({ ...task, content: text, images })
-    if (notice !== undefined && task.content === VOICE_NOTE && !task.images?.length) notices.push(notice)
-  }
+  const heard: HeardTask[] = []
+  for (const task of tasks) heard.push(await hear(task, seesPictures, signal))
   const session = find()
   if (signal.aborted) return ''
   if (!session || !isFullyLoaded(session)) throw new Error('The conversation could not be read.')
 
-  const questions = heard.map((task) => toChatMessage(task, seesPictures))
+  const questions = heard.map(({ task }) => toChatMessage(task, seesPictures))
   removeBlankAnswer(sessionId)
   if ('refused' in model) {
     const { title, description } = describeRefusal(model.refused)
     noteUnanswered(sessionId, questions, `${title}: ${description}`)
     return REFUSALS[model.refused.reason]
   }
-  const [notice] = notices
-  if (notice !== undefined && notices.length === tasks.length && !goesOn) {
-    noteUnanswered(sessionId, questions, notice)
-    return notice
+  const [first] = heard
+  if (first?.notice && heard.every(({ notice }) => notice) && !goesOn) {
+    noteUnanswered(sessionId, questions, first.notice)
+    return first.notice
   }
   const last = questions.pop()
   for (const question of questions) chat.addMessage(sessionId, question)
@@ -84,6 +76,21 @@ export async function beginAnswer({
   const config = { ...model.config, sessionId }
   beginTurn({ config, session: { ...session, ...asked, isAtDesk: false, writesMemory: isInit } }, last)
   return undefined
+}
+
+interface HeardTask {
+  task: PluginSessionTask
+  /** Why there is nothing to answer: it was a voice message alone, and nobody could understand it. */
+  notice?: string | undefined
+}
+
+async function hear(task: PluginSessionTask, seesPictures: boolean, signal: AbortSignal): Promise<HeardTask> {
+  const { text, notice } = await hearVoice(task, signal)
+  const images: PluginImage[] = []
+  // Kept no larger than its model sees them: a busy chat has many.
+  for (const image of task.images ?? []) images.push(seesPictures ? await fitPicture(image, signal) : image)
+  const isVoiceAlone = task.content === VOICE_NOTE && !images.length
+  return { task: { ...task, content: text, images }, notice: isVoiceAlone ? notice : undefined }
 }
 
 /** With the bot's own model, or else the one that is in use everywhere: not what its owner has chosen for this conversation. */

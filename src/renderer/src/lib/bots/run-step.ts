@@ -1,8 +1,7 @@
 /** The runs in the conversations of bots. Most of them answer the chat; some answer its owner, in the window. */
-import { blocksOf, type ContentBlock, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
 import { answersChat, holdsChat, type Session } from '../../stores/chat/session.ts'
-import { isToolResults } from '../../stores/chat/transcript.ts'
+import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import type { AgentRun, RunStep } from '../agent/run-steps.ts'
 import { getTeam } from '../agent/teams/tasks.ts'
@@ -10,11 +9,10 @@ import { TEAM_TOOL_NAMES } from '../agent/teams/tool-names.ts'
 import { NOT_PERMITTED } from '../tools/file-reach.ts'
 import { callerOf, findPlugin, getBotFolder } from './caller.ts'
 import { followAnswer, noteRound } from './chats.ts'
-import { FROM_CHAT, getPluginChatId } from './describe-chat.ts'
+import { getPluginChatId } from './describe-chat.ts'
 import { mayCall } from './may-call.ts'
 import { isForChatRun, selectBotTools } from './offered-tools.ts'
-import { withoutOwnTags } from './outside-text.ts'
-import { readChatSide } from './read-reply.ts'
+import { readForChat, readForOwner } from './read-conversation.ts'
 
 const MOST_ROUNDS = 15
 
@@ -35,16 +33,8 @@ export const answerBotChat: RunStep = {
     return { isAtDesk, mode: 'tavrin', workingFolder: getBotFolder(pluginId), sshConnectionId: undefined }
   },
 
-  selectMessages(all, { session }) {
-    const messages = all.map(quoteAnswer)
-    // Also in a copy of such a conversation.
-    if (!answersChat(session))
-      return messages.filter(({ source }) => source !== 'chat_summary').map(markForOwner)
-    const own = readChatSide(messages)
-    // Nothing that was said before gets into what instructs all later answers.
-    const from = session.writesMemory ? own.findLastIndex(isQuestion) : 0
-    return own.slice(from).map(markSummary)
-  },
+  selectMessages: (messages, { session }) =>
+    answersChat(session) ? readForChat(messages, session) : readForOwner(messages),
 
   describe(run) {
     if (!holdsChat(run.session)) return undefined
@@ -98,34 +88,4 @@ function noteChatFiles(id = ''): void {
     .catch((error) => console.error('[PluginStore] It could not be noted that a chat writes files:', error))
 }
 
-const isQuestion = (message: UnifiedMessage) => message.role === 'user' && !isToolResults(message)
-
-function findAsked({ id }: Session): UnifiedMessage | undefined {
-  return useChatStore
-    .getState()
-    .getSessionMessages(id)
-    .findLast((message) => isQuestion(message) && !/summary|job/.test(message.source ?? ''))
-}
-
-/** People there have the agent write whatever they like. Later ones must not take it for a word of the application. */
-function quoteAnswer(message: UnifiedMessage): UnifiedMessage {
-  const { role, source, content } = message
-  const isMeant = source === 'chat_summary' || (source === 'bot' && role === 'assistant')
-  if (!isMeant || textsOf(content).every((text) => withoutOwnTags(text) === text)) return message
-  if (typeof content === 'string') return { ...message, content: withoutOwnTags(content) }
-  const quote = (block: ContentBlock) =>
-    block.type === 'text' ? { ...block, text: withoutOwnTags(block.text) } : block
-  return { ...message, content: content.map(quote) }
-}
-
-/** It stands for what was said in the chat alone, and is the only one that those runs know. */
-const markSummary = (message: UnifiedMessage): UnifiedMessage =>
-  message.source === 'chat_summary' ? { ...message, source: 'summary' } : message
-
-function markForOwner(message: UnifiedMessage): UnifiedMessage {
-  if (message.source !== 'bot' || message.role !== 'user') return message
-  const { content } = message
-  if (typeof content === 'string') return { ...message, content: `${FROM_CHAT} ${content}` }
-  const mark: ContentBlock = { type: 'text', text: FROM_CHAT }
-  return { ...message, content: [mark, ...blocksOf(message)] }
-}
+const findAsked = ({ id }: Session) => useChatStore.getState().getSessionMessages(id).findLast(isQuestion)
