@@ -1,7 +1,7 @@
 /** What the user does to the end of the conversation on screen: have it answered anew, or word it differently. */
 import { isQuestion, isRealUserMessage } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { leaveSteps, leaveWhole } from './replaced-messages.ts'
+import { removalBehindSteps, removalOf } from './removal.ts'
 import { abortSession } from './run-control.ts'
 import { hasActiveSessionRun } from './runs.ts'
 import { beginTurn, noteUser } from './send-message.ts'
@@ -17,7 +17,7 @@ export async function retryLastMessage(): Promise<void> {
   const asked = messages.findLastIndex(isQuestion)
   if (asked < 0) return
   noteUser(activeSessionId)
-  beginTurn(turn, undefined, leaveSteps(messages.slice(asked + 1)))
+  beginTurn(turn, undefined, removalBehindSteps(messages.slice(asked + 1)))
 }
 
 /**
@@ -37,5 +37,5 @@ export async function editAndResend(text: string, messageId?: string): Promise<v
   const [asked] = replaced
   if (!asked) return
   noteUser(activeSessionId)
-  beginTurn(turn, wordDifferently(asked, text), leaveWhole(replaced))
+  beginTurn(turn, wordDifferently(asked, text), removalOf(replaced))
 }

@@ -2,65 +2,24 @@
  * What an answer to come takes the place of: an earlier answer to the same question, or a question in other words with
  * all that followed it. It stays, on the screen and on disk, until the new answer begins, and no model gets to read it.
  */
-import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../base/api/messages.ts'
-import { isQuestion, isToolResults } from '../../stores/chat/transcript.ts'
+import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
+import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useTaskStore } from '../../stores/task-store.ts'
+import { hasBegun, listRemoved, type Removal, removalOf, without } from './removal.ts'
 import { mergeUsage } from './usage.ts'
 
-/** Messages by their ids, each with what remains of it. */
-export type Replaced = ReadonlyMap<string, UnifiedMessage | undefined>
-
 /** By the answer to come. In memory only: after a restart both are there. */
-const replaced = new Map<string, Replaced>()
+const replaced = new Map<string, Removal>()
 
-/** But for what scheduled jobs have brought meanwhile: that answers nothing of it, and is nowhere else. */
-export const leaveWhole = (messages: UnifiedMessage[]): Replaced =>
-  new Map(messages.flatMap(({ id, source }) => (source === 'job' ? [] : [[id, undefined]])))
-
-/**
- * Of what followed a question. The steps of an answer that did not come to its end stay done, so the next one goes on
- * from the last of them; where it did, or has done nothing, another answer is wanted.
- */
-export function leaveSteps(messages: UnifiedMessage[]): Replaced {
-  const at = messages.findLastIndex((message) => findLastCall(message) >= 0)
-  const stepped = messages[at]
-  if (!stepped || !hasFailed(messages)) return leaveWhole(messages)
-  const remaining = { ...stepped, content: blocksOf(stepped).slice(0, findLastCall(stepped) + 1) }
-  const behind = messages.slice(at + 1).filter((message) => !isToolResults(message))
-  return new Map([...leaveWhole(behind), [stepped.id, remaining]])
-}
-
-const findLastCall = (message: UnifiedMessage) =>
-  blocksOf(message).findLastIndex(({ type }) => type === 'tool_use')
-
-/** Also when the application ended in the middle of a call. */
-function hasFailed(messages: UnifiedMessage[]): boolean {
-  const answer = messages.findLast((message) => message.role === 'assistant' && hasBegun(message))
-  const last = answer && blocksOf(answer).at(-1)
-  if (last?.type === 'cut_off') return last.reason === 'rounds' || last.reason === 'interrupted'
-  if (last?.type !== 'tool_use') return last?.type === 'failure'
-  return !messages
-    .flatMap(blocksOf)
-    .some((block) => block.type === 'tool_result' && block.toolUseId === last.id)
-}
-
-export function replaceOnceBegun(sessionId: string, answerId: string, messages: Replaced): void {
+export function replaceOnceBegun(sessionId: string, answerId: string, removal: Removal): void {
   // An answer that has never begun leaves to the next one what it was to replace.
-  const inherited = [...messages.keys()].flatMap((id) => [...(replaced.get(id) ?? [])])
-  if (messages.size) replaced.set(answerId, new Map([...inherited, ...messages]))
+  const inherited = [...removal.keys()].flatMap((id) => [...(replaced.get(id) ?? [])])
+  if (removal.size) replaced.set(answerId, new Map([...inherited, ...removal]))
   // With it goes at once why it has not: there may be many attempts until the network is back.
   const all = useChatStore.getState().getSessionMessages(sessionId)
-  remove(sessionId, leaveWhole(all.slice(all.findLastIndex(hasBegun) + 1)))
+  remove(sessionId, removalOf(all.slice(all.findLastIndex(hasBegun) + 1)))
 }
-
-const hasBegun = ({ role, content }: UnifiedMessage) =>
-  role !== 'assistant' ||
-  (typeof content === 'string'
-    ? content !== ''
-    : content.some((block) => (block.type === 'text' ? block.text : !isRemark(block))))
-
-const isRemark = ({ type }: ContentBlock) => type === 'failure' || type === 'cut_off'
 
 /** What the model answers: all but the answer itself and what that replaces. */
 export function readConversation(sessionId: string, answerId: string): UnifiedMessage[] {
@@ -69,11 +28,14 @@ export function readConversation(sessionId: string, answerId: string): UnifiedMe
 }
 
 /** The tasks that go with what the answer replaces: it is to make its own. */
-export const listReplacedTasks = (sessionId: string, answerId: string): string[] =>
-  listTasks(useChatStore.getState().getSessionMessages(sessionId), replaced.get(answerId) ?? new Map())
+export function listReplacedTasks(sessionId: string, answerId: string): string[] {
+  const messages = useChatStore.getState().getSessionMessages(sessionId)
+  return listTasks(listRemoved(messages, replaced.get(answerId) ?? new Map()))
+}
 
-function listTasks(messages: UnifiedMessage[], leaving: Replaced): string[] {
-  const blocks = messages.filter(leavesWhole(leaving)).flatMap(blocksOf)
+/** Those that were made in these messages. */
+function listTasks(messages: UnifiedMessage[]): string[] {
+  const blocks = messages.flatMap(blocksOf)
   const making = new Set(
     blocks.flatMap((block) => (block.type === 'tool_use' && block.name === 'TaskCreate' ? block.id : [])),
   )
@@ -85,36 +47,30 @@ function listTasks(messages: UnifiedMessage[], leaving: Replaced): string[] {
 
 /** The first of it is about to be shown. */
 export function beginAnswer(sessionId: string, answerId: string): void {
-  const leaving = replaced.get(answerId)
-  if (!leaving) return
+  const removal = replaced.get(answerId)
+  if (!removal) return
   replaced.delete(answerId)
-  remove(sessionId, leaving)
+  remove(sessionId, removal)
 }
 
-/** What was used for it stays counted, with the question. */
-function remove(sessionId: string, leaving: Replaced): void {
+function remove(sessionId: string, removal: Removal): void {
+  if (!removal.size) return
   const { getSessionMessages, replaceSessionMessages } = useChatStore.getState()
   const before = getSessionMessages(sessionId)
-  const messages = without(before, leaving)
-  if (!leaving.size) return
-  for (const taskId of listTasks(before, leaving)) useTaskStore.getState().deleteTask(taskId)
-  const asked = messages.findLastIndex(isQuestion)
-  const question = messages[asked]
-  const usage = before
-    .filter(leavesWhole(leaving))
-    .reduce((sum, { usage }) => (usage ? mergeUsage(sum ?? NOTHING, usage) : sum), question?.usage)
-  replaceSessionMessages(
-    sessionId,
-    question && usage ? messages.with(asked, { ...question, usage }) : messages,
-  )
+  const removed = listRemoved(before, removal)
+  for (const taskId of listTasks(removed)) useTaskStore.getState().deleteTask(taskId)
+  replaceSessionMessages(sessionId, countWithQuestion(without(before, removal), removed))
 }
-
-const leavesWhole =
-  (leaving: Replaced) =>
-  ({ id }: UnifiedMessage) =>
-    leaving.has(id) && !leaving.get(id)
 
 const NOTHING = { inputTokens: 0, outputTokens: 0 }
 
-const without = (messages: UnifiedMessage[], leaving: Replaced): UnifiedMessage[] =>
-  messages.flatMap((message) => (leaving.has(message.id) ? (leaving.get(message.id) ?? []) : message))
+/** What was used for the removed ones stays counted, with the question that they answered. */
+function countWithQuestion(messages: UnifiedMessage[], removed: UnifiedMessage[]): UnifiedMessage[] {
+  const asked = messages.findLastIndex(isQuestion)
+  const question = messages[asked]
+  const usage = removed.reduce(
+    (sum, { usage }) => (usage ? mergeUsage(sum ?? NOTHING, usage) : sum),
+    question?.usage,
+  )
+  return question && usage ? messages.with(asked, { ...question, usage }) : messages
+}

@@ -19,7 +19,8 @@ import {
   replaceSessionPendingMessages,
 } from './pending-messages.ts'
 import { buildChatPrompt } from './prompt/system-prompt.ts'
-import { type Replaced, readConversation, replaceOnceBegun } from './replaced-messages.ts'
+import type { Removal } from './removal.ts'
+import { readConversation, replaceOnceBegun } from './replaced-messages.ts'
 import { getRunSteps, joinSteps } from './run-steps.ts'
 import { endRun, hasActiveSessionRun, type Run, startRun } from './runs.ts'
 import { nameBesideAnswer } from './session-title.ts'
@@ -67,7 +68,7 @@ export async function sendMessage(
 export function beginTurn(
   { session: asked, config }: Turn,
   question?: UnifiedMessage,
-  replaced?: Replaced,
+  replaced?: Removal,
 ): void {
   const session = { ...asked, ...joinSteps(({ adaptSession }) => adaptSession?.(asked, question)) }
   const { id: sessionId, mode } = session

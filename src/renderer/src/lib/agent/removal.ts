@@ -1,0 +1,53 @@
+/** What leaves a conversation for the sake of another answer, and what remains of it. */
+import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../base/api/messages.ts'
+import { isToolResults } from '../../stores/chat/transcript.ts'
+
+/** Messages by their ids, each with what remains of it. */
+export type Removal = ReadonlyMap<string, UnifiedMessage | undefined>
+
+/** But for what scheduled jobs have brought meanwhile: that answers nothing of it, and is nowhere else. */
+export const removalOf = (messages: UnifiedMessage[]): Removal =>
+  new Map(messages.flatMap(({ id, source }) => (source === 'job' ? [] : [[id, undefined]])))
+
+/**
+ * Of what followed a question. The steps of an answer that did not come to its end stay done, so the next one goes on
+ * from the last of them; where it did, or has done nothing, another answer is wanted.
+ */
+export function removalBehindSteps(messages: UnifiedMessage[]): Removal {
+  const at = messages.findLastIndex((message) => findLastCall(message) >= 0)
+  const stepped = messages[at]
+  if (!stepped || !hasFailed(messages)) return removalOf(messages)
+  const remaining = { ...stepped, content: blocksOf(stepped).slice(0, findLastCall(stepped) + 1) }
+  const behind = messages.slice(at + 1).filter((message) => !isToolResults(message))
+  return new Map([...removalOf(behind), [stepped.id, remaining]])
+}
+
+const findLastCall = (message: UnifiedMessage) =>
+  blocksOf(message).findLastIndex(({ type }) => type === 'tool_use')
+
+/** Also when the application ended in the middle of a call. */
+function hasFailed(messages: UnifiedMessage[]): boolean {
+  const answer = messages.findLast((message) => message.role === 'assistant' && hasBegun(message))
+  const last = answer && blocksOf(answer).at(-1)
+  if (last?.type === 'cut_off') return last.reason === 'rounds' || last.reason === 'interrupted'
+  if (last?.type !== 'tool_use') return last?.type === 'failure'
+  return !messages
+    .flatMap(blocksOf)
+    .some((block) => block.type === 'tool_result' && block.toolUseId === last.id)
+}
+
+/** Of an answer: it has more than a remark on why there is none. */
+export const hasBegun = ({ role, content }: UnifiedMessage) =>
+  role !== 'assistant' ||
+  (typeof content === 'string'
+    ? content !== ''
+    : content.some((block) => (block.type === 'text' ? block.text : !isRemark(block))))
+
+const isRemark = ({ type }: ContentBlock) => type === 'failure' || type === 'cut_off'
+
+export const without = (messages: UnifiedMessage[], removal: Removal): UnifiedMessage[] =>
+  messages.flatMap((message) => (removal.has(message.id) ? (removal.get(message.id) ?? []) : message))
+
+/** The messages of which nothing remains. */
+export const listRemoved = (messages: UnifiedMessage[], removal: Removal): UnifiedMessage[] =>
+  messages.filter(({ id }) => removal.has(id) && !removal.get(id))
