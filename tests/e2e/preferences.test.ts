@@ -77,7 +77,7 @@ test('the global memory is begun from a template, and what an agent wrote meanwh
   await editor.fill('one\ntwo\nthree\n')
   await page.getByRole('button', { name: 'Reload' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
-  await save.click()
+  await editor.press('Control+s')
   await expect.poll(() => readFile(file, 'utf8')).toBe('\ufeffone\r\ntwo\r\nthree\r\n')
   await save.and(page.locator(':disabled')).waitFor()
 

@@ -4,6 +4,7 @@ import { findViewer } from '../../features/viewers.ts'
 import type { PreviewPanelState } from '../../stores/ui/preview.ts'
 import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
+import { isSaveKey } from '../ui/typing-keys.ts'
 import { FileNotices } from './FileNotices.tsx'
 import { keyOf } from './file-name.ts'
 import { happen, type OpenFile } from './open-files.ts'
@@ -22,8 +23,7 @@ export function FilePreview({ header: Header = PreviewHeader, ...state }: FilePr
   const viewer = findViewer(state.viewerType)
   const file = useFileWatcher(state, viewer?.readsBytes?.(state.filePath) ?? false)
   const saveByKey = (event: KeyboardEvent) => {
-    if (event.key !== 's' || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey) return
-    // The browser would save the window as a page.
+    if (!isSaveKey(event)) return
     event.preventDefault()
     if (file) void saveFile(file)
   }

@@ -17,6 +17,11 @@ export function isSubmitKey(event: ReactKeyboardEvent | KeyPress): boolean {
   return event.key === 'Enter' && !event.shiftKey && !isComposing(event)
 }
 
+/** Where there is a file to save. The browser would save the window as a page: whoever uses it prevents that. */
+export function isSaveKey({ key, ctrlKey, metaKey, shiftKey, altKey }: ReactKeyboardEvent): boolean {
+  return key.toLowerCase() === 's' && (ctrlKey || metaKey) && !shiftKey && !altKey
+}
+
 /**
  * For `onEscapeKeyDown` of dialogs and popovers, which hear the key before the field does: an Escape that the
  * field has a use for, such as emptying a search, closes nothing.

@@ -4,12 +4,14 @@ import { Button } from '../../ui/Button.tsx'
 import { Field } from '../../ui/Field.tsx'
 import { Notice } from '../../ui/Notice.tsx'
 import { Textarea } from '../../ui/Textarea.tsx'
+import { isSaveKey } from '../../ui/typing-keys.ts'
 import { PanelHeading } from '../page/PanelHeading.tsx'
 import { useMemoryFile } from './use-memory-file.ts'
 
 export function MemoryPanel() {
   const { t, i18n } = useTranslation('settings', { keyPrefix: 'memory' })
   const { path, isMissing, savedAt, text, setText, isEdited, doing, reload, save, reset } = useMemoryFile()
+  const canSave = doing !== 'loading' && (isEdited || isMissing)
   return (
     <>
       <PanelHeading title={t('title')}>{t('subtitle')}</PanelHeading>
@@ -55,6 +57,11 @@ export function MemoryPanel() {
             value={text}
             placeholder={t('editorPlaceholder')}
             onChange={({ target }) => setText(target.value)}
+            onKeyDown={(event) => {
+              if (!isSaveKey(event)) return
+              event.preventDefault()
+              if (canSave && !doing) void save()
+            }}
           />
         )}
       </Field>
@@ -63,7 +70,7 @@ export function MemoryPanel() {
           variant="primary"
           icon={<Save aria-hidden />}
           busy={doing === 'saving'}
-          disabled={doing === 'loading' || !(isEdited || isMissing)}
+          disabled={!canSave}
           onClick={() => void save()}
         >
           {t(doing === 'saving' ? 'savingAction' : 'saveAction')}

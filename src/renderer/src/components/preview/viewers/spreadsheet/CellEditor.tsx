@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
-import { isComposing, isSubmitKey } from '../../../ui/typing-keys.ts'
+import { isComposing, isSaveKey, isSubmitKey } from '../../../ui/typing-keys.ts'
 
 interface CellEditorProps {
   label: string
@@ -49,7 +49,7 @@ export function CellEditor({ label, text, onSave, onEnd }: CellEditorProps) {
     } else if (event.key === 'Escape' && !isComposing(event)) {
       event.stopPropagation()
       end(false, { rows: 0, columns: 0 })
-    } else if (event.key === 's' && (event.ctrlKey || event.metaKey)) {
+    } else if (isSaveKey(event)) {
       // The panel is about to save the file, and this belongs to it.
       end(true, { rows: 0, columns: 0 })
     }
