@@ -1,8 +1,12 @@
+/** By the browser: letter by letter here, a photo would hold up the window. */
 export async function toBase64(blob: Blob): Promise<string> {
-  const bytes = new Uint8Array(await blob.arrayBuffer())
-  let binary = ''
-  // Piece by piece, since a call takes only so many arguments.
-  for (let at = 0; at < bytes.length; at += 8192)
-    binary += String.fromCharCode(...bytes.subarray(at, at + 8192))
-  return btoa(binary)
+  const reader = new FileReader()
+  const read = new Promise((resolve, reject) => {
+    reader.onload = resolve
+    reader.onerror = () => reject(reader.error)
+  })
+  reader.readAsDataURL(blob)
+  await read
+  const address = String(reader.result)
+  return address.slice(address.indexOf(',') + 1)
 }
