@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../peers/model-server/model-server.ts'
 import { type Application, startApplication } from '../support/application.ts'
-import { openWindow, startBrowser } from '../support/browser.ts'
+import { composerOf, openWindow, startBrowser } from '../support/browser.ts'
 
 let browser: Browser
 let model: ModelServer
@@ -31,6 +31,17 @@ const show = async (provider: string) => {
 }
 const check = () => page.getByRole('button', { name: 'Check', exact: true })
 const refuse = (status: number, message = '') => [{ status, body: { error: { message } } }]
+
+test('a question that comes before any provider waits where it was written', async () => {
+  await page.getByRole('button', { name: 'Conversations' }).click()
+  await composerOf(page).fill('Why is the sky blue?')
+  await composerOf(page).press('Enter')
+  await page.getByRole('button', { name: 'Configure Providers' }).click()
+  await page.getByRole('heading', { name: 'AI Providers' }).waitFor()
+  await page.keyboard.press('Control+n')
+  await page.getByText('No conversations yet').waitFor()
+  expect(await composerOf(page).inputValue()).toBe('Why is the sky blue?')
+})
 
 test('a key is checked where it is typed, and the first that works answers the conversations', async () => {
   await show('Anthropic')

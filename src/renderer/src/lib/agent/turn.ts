@@ -23,13 +23,8 @@ export async function prepareTurn(targetSessionId?: string): Promise<Turn | unde
   // Another conversation may be on screen by the time the sign-in is renewed.
   const askedIn = targetSessionId ?? useChatStore.getState().activeSessionId
   if (askedIn && !find(askedIn)) return undefined
-  // Whoever writes as soon as the window is there must not hear that no provider is set up.
-  for (const store of [useProviderStore, useSettingsStore]) await untilLoaded(store)
-  const model = await prepareTurnModel(find(askedIn))
-  if ('refused' in model) {
-    tellRefusal(model.refused)
-    return undefined
-  }
+  const model = await findTurnModel(find(askedIn))
+  if (!model) return undefined
 
   const store = useChatStore.getState()
   const sessionId = askedIn ?? store.activeSessionId ?? store.createSession(useUIStore.getState().mode)
@@ -46,4 +41,14 @@ export async function prepareTurn(targetSessionId?: string): Promise<Turn | unde
   const hasOwn = session.pluginId || findUsable(useProviderStore.getState(), session.providerId)
   if (!hasOwn && providerId) store.updateSessionModel(sessionId, providerId, modelId)
   return { ...model, config: { ...model.config, sessionId }, session }
+}
+
+/** For a conversation that is yet to be made, too. Answers nothing when none can answer; the user has been told why. */
+export async function findTurnModel(session?: Session): Promise<TurnModel | undefined> {
+  // Whoever writes as soon as the window is there must not hear that no provider is set up.
+  for (const store of [useProviderStore, useSettingsStore]) await untilLoaded(store)
+  const model = await prepareTurnModel(session)
+  if (!('refused' in model)) return model
+  tellRefusal(model.refused)
+  return undefined
 }

@@ -9,12 +9,12 @@ import { focusAtEnd } from './focus-at-end.ts'
 import { readImages } from './image-attachments.ts'
 import { getSentMessages, type HistoryWalk, navigateHistory, noteSent } from './sent-history.ts'
 
-export interface Delivery {
+/** One that was not accepted is the user's again, who has been told why. */
+export type Delivery =
   /** The conversation that the message was meant for, which may be new. */
-  sessionId: string
-  /** False: the user has been told why, and the message is theirs again. */
-  isAccepted: boolean
-}
+  | { sessionId: string; isAccepted: boolean }
+  /** It was to begin one, and none has begun. */
+  | { sessionId?: undefined; isAccepted: false }
 
 export interface ComposerState {
   isStreaming: boolean
@@ -57,15 +57,15 @@ export function useComposer(id: string, { isStreaming, canSend, onSend }: Compos
       const text = skill ? `[Skill: ${skill}]\n${written}` : written
       const message = [text, ...draft.longTexts].filter(Boolean).join('\n\n')
       try {
-        const { sessionId, isAccepted } = await onSend(message, draft.images)
-        if (isAccepted) {
-          noteSent(sessionId, { ...draft, text, skill: null })
+        const delivery = await onSend(message, draft.images)
+        if (delivery.isAccepted) {
+          noteSent(delivery.sessionId, { ...draft, text, skill: null })
           drawCalmly(() => dropSentDraft(id, draft))
           // What is typed before the next frame must not come behind the sent text.
           if (field.current) field.current.value = getDraft(id).text
         }
         // What is left goes on in the conversation that has begun.
-        moveDraft(id, sessionId)
+        moveDraft(id, delivery.sessionId ?? id)
       } finally {
         isSending.current = false
       }
