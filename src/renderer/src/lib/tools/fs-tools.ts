@@ -1,6 +1,7 @@
 import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { editHandler, multiEditHandler } from './edit-tools.ts'
 import { lsHandler, readHandler } from './read-tools.ts'
-import { editHandler, multiEditHandler, writeHandler } from './write-tools.ts'
+import { writeHandler } from './write-tool.ts'
 
 /** The tools of the file system, in the order in which models are offered them. */
 export function registerFsTools(registry: ToolRegistry): void {

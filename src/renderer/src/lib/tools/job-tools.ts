@@ -1,6 +1,6 @@
 /** Agents make and change scheduled jobs, which the host keeps. From a bot's chat, only those that were made there. */
 import type { OrFailed } from '#shared/answers.ts'
-import type { CronJob, CronJobPatch, DeliveryMode } from '#shared/services/jobs.ts'
+import type { CronJob, CronJobPatch } from '#shared/services/jobs.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useCronStore } from '../../stores/job-store.ts'
@@ -9,8 +9,8 @@ import { useUIStore } from '../../stores/ui-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { removeJob } from '../jobs/remove-job.ts'
 import { text } from './define-tool.ts'
-import { ownTimeZone, readWishedSchedule, scheduleSchema } from './job-schedule.ts'
-import { resolveToolPath } from './tool-paths.ts'
+import { given, readChannel, readDeliveryMode, readFolder, required, TASK_FIELDS } from './job-input.ts'
+import { ownTimeZone, readWishedSchedule } from './job-schedule.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 export function registerJobTools(registry: ToolRegistry): void {
@@ -18,46 +18,12 @@ export function registerJobTools(registry: ToolRegistry): void {
     registry.register(handler)
 }
 
-type Input = Record<string, unknown>
-
 /** They go on for good at the expense of the bot's owner, and anybody there can make them. */
 const MOST_IN_CHAT = 20
-
-const given = (value: unknown): string | undefined => (value ? String(value) : undefined)
-
-function required(input: Input, name: string): string {
-  const value = given(input[name])
-  if (!value) throw new Error(`${name} is required`)
-  return value
-}
 
 function check<Answer>(answer: OrFailed<Answer>): Answer {
   if (answer.error !== undefined) throw new Error(answer.error)
   return answer as Answer
-}
-
-const TASK_FIELDS = {
-  name: text('Human-readable name for this job (shown in UI)'),
-  schedule: scheduleSchema,
-  prompt:
-    text(`The instruction that the agent carries out when the job fires. It sees nothing of this conversation, so give clear, actionable instructions, and state the tone and the output format. Examples:
-- "Remind the user in one friendly sentence to drink some water."
-- "Run npm run build. If it fails, report the errors and fix them."
-- "Look through logs/app.log for errors of the last hour and summarize them in a short list."
-- "Run the linter and report the number of warnings per rule."
-The agent has access to: Read, Write, Edit, Bash, Glob, Grep, Notify, and plugin messaging tools.`),
-  agentId: text('SubAgent to use. Defaults to CronAgent. Use any registered sub-agent name.'),
-  model: text('Model override for this job. Defaults to provider settings.'),
-  workingFolder: text('Working directory for the Agent (defaults to current session working folder)'),
-  deliveryMode: text(
-    '"desktop" (toast notification), "session" (inject into session), or "none". Default: "desktop"',
-  ),
-  deliveryTarget: text('Session ID for deliveryMode="session". Defaults to current session.'),
-  deleteAfterRun: {
-    type: 'boolean',
-    description: 'Auto-delete after first run. Default: true for "at", false for others.',
-  },
-  maxIterations: { type: 'number', description: 'Max agent loop iterations. Default: 15.' },
 }
 
 const JOB_ID = text('The job ID (e.g. "cron-abc12345")')
@@ -129,28 +95,6 @@ Delivery: By default CronAgent notifies the user on the desktop. With deliveryMo
       ...place,
     })
   },
-}
-
-/** Jobs run on this machine, where the folder of a server is another one or none. */
-function readFolder(input: unknown, { workingFolder, sshConnectionId }: ToolContext): string | undefined {
-  const place = sshConnectionId ? {} : { workingFolder }
-  // When the job runs, nobody knows any more what "~" or "mail" was said beside.
-  return given(input) ? resolveToolPath(input, place) : place.workingFolder
-}
-
-/** One that nobody knows would bring the result elsewhere than it was promised. */
-function readDeliveryMode(input: unknown): DeliveryMode | undefined {
-  const mode = given(input)
-  if (mode === undefined || mode === 'desktop' || mode === 'session' || mode === 'none') return mode
-  throw new Error('deliveryMode must be "desktop", "session" or "none"')
-}
-
-/** A bot alone would not know where to. */
-function readChannel(input: Input) {
-  const [pluginId, pluginChatId] = [given(input.pluginId), given(input.pluginChatId)]
-  if (!pluginId && !pluginChatId) return {}
-  if (!pluginId || !pluginChatId) throw new Error('pluginId and pluginChatId are only of use together')
-  return { pluginId, pluginChatId }
 }
 
 const PATCH_FIELDS = { ...TASK_FIELDS, enabled: { type: 'boolean' } }

@@ -1,0 +1,68 @@
+/** Writing whole files of the session. What fails before the write leaves the file as it was. */
+import type { FileOperations } from '#shared/services/file-operations.ts'
+import type { ReplacedText } from '../../base/api/messages.ts'
+import { sessionFiles } from '../../base/ipc/session-files.ts'
+import { hashText } from '../../base/ipc/text-change.ts'
+import { checkRealPath, needsWriteApproval } from './file-reach.ts'
+import { getKnownHash, setKnownHash } from './known-texts.ts'
+import { recallHash } from './recall-text.ts'
+import { describeReplaced } from './replaced-text.ts'
+import { PATH_DESCRIPTION, resolveToolPath } from './tool-paths.ts'
+import type { ToolContext, ToolHandler } from './tool-types.ts'
+import { WRITE_DESCRIPTION } from './write-descriptions.ts'
+
+export const writeHandler: ToolHandler = {
+  definition: {
+    name: 'Write',
+    description: WRITE_DESCRIPTION,
+    inputSchema: {
+      type: 'object',
+      properties: {
+        file_path: { type: 'string', description: PATH_DESCRIPTION },
+        content: { type: 'string', description: 'The content to write to the file' },
+      },
+      required: ['file_path', 'content'],
+    },
+  },
+
+  async execute({ file_path: filePath, content }, context) {
+    if (typeof filePath !== 'string' || !filePath.trim()) {
+      throw new Error('Write requires a non-empty "file_path" string')
+    }
+    if (typeof content !== 'string') throw new Error('Write requires a "content" string')
+    const path = resolveToolPath(filePath, context)
+    await checkRealPath(path, context, 'write')
+    const replaced = await lookAtOld(path, content, context)
+    const replaces = getKnownHash(context, path) ?? (await recallHash(context, path))
+    const { error } = await write({ path, content, replaces }, context)
+    if (error !== undefined) throw new Error(`Write failed: ${error}`)
+    if (replaced) context.keepReplaced?.(replaced)
+    setKnownHash(context, path, await hashText(content))
+    return JSON.stringify({ success: true, path })
+  },
+
+  requiresApproval: needsWriteApproval,
+}
+
+/** A longer text would hold up the page. */
+const LONGEST_COMPARED = 256 * 1024
+
+/** Nothing when there is no such file. */
+async function lookAtOld(
+  path: string,
+  content: string,
+  context: ToolContext,
+): Promise<ReplacedText | undefined> {
+  const request = { path, most: LONGEST_COMPARED }
+  const old = await sessionFiles(context)('readText', request, context.signal)
+  if (old.error !== undefined) return old.code === 'EFBIG' ? { start: 0, end: 0 } : undefined
+  return old.content.includes('\0') ? { start: 0, end: 0 } : describeReplaced(old.content, content)
+}
+
+export type WriteRequest = Parameters<FileOperations['writeFile']>[0]
+
+export function write(request: WriteRequest, context: ToolContext) {
+  context.signal.throwIfAborted()
+  // Without the signal: once it has begun, its answer alone tells whether the file was written.
+  return sessionFiles(context)('writeFile', request)
+}
