@@ -1,6 +1,5 @@
 /** How installed skills stand to what others have on the skills server. */
-import { cp, mkdir, utimes } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { utimes } from 'node:fs/promises'
 import type { SkillSyncStatus } from '#shared/services/skills.ts'
 import { findLastChange, listFiles, readPublished } from './files.ts'
 import { asText } from './markets/request.ts'
@@ -53,19 +52,5 @@ export async function publishSkill(
 async function takeDate(name: string, folder: string, signal: AbortSignal): Promise<void> {
   const date = new Date((await findPublishedAt(name, signal)) ?? Number.NaN)
   if (Number.isNaN(date.getTime())) return
-  for (const file of await listFiles(folder))
-    if (!file.isOther) await utimes(join(folder, file.name), date, date)
-}
-
-/** What is never published is nowhere else: it comes along into the folder that replaces the old one. */
-export async function carryOver(from: string, to: string): Promise<void> {
-  const { leftOut } = await readPublished(from)
-  for (const path of leftOut) {
-    await mkdir(dirname(join(to, path)), { recursive: true })
-    await cp(join(from, path), join(to, path), {
-      force: false,
-      preserveTimestamps: true,
-      verbatimSymlinks: true,
-    })
-  }
+  for (const file of await listFiles(folder)) if (!file.isOther) await utimes(file.source, date, date)
 }

@@ -1,19 +1,17 @@
-import { cp } from 'node:fs/promises'
-import { basename } from 'node:path'
 import { errorMessage } from '#shared/error-message.ts'
 import type { SkillSyncStatus } from '#shared/services/skills.ts'
 import { answering, doing } from '../answering.ts'
 import type { Host } from '../host.ts'
 import { openBuiltInSkills } from './built-in.ts'
 import { download } from './download.ts'
-import { failure } from './failure.ts'
-import { listFiles, readPublished, takeFingerprint, toEntry } from './files.ts'
-import { deleteFolder, findSkill, installFolder, tidyUp } from './folders.ts'
+import { listFiles, readPublished, toEntry } from './files.ts'
+import { deleteFolder, findSkill, tidyUp } from './folders.ts'
+import { installAside } from './install-aside.ts'
 import { createSkill, listSkills, loadSkill, readSkill, requireSkill, saveSkill } from './library.ts'
 import { listDirectory } from './markets/directory.ts'
 import { isOutOfReach } from './markets/request.ts'
 import { downloadVersion, listShared, listVersions } from './markets/server.ts'
-import { carryOver, findSyncStatus, publishSkill } from './publishing.ts'
+import { findSyncStatus, publishSkill } from './publishing.ts'
 import { findAside, putFolderAside, removeAllAside, removeAside } from './put-aside.ts'
 import { scan } from './scan.ts'
 import { watchSkills } from './watch-skills.ts'
@@ -40,6 +38,21 @@ export async function registerSkillHandlers(host: Host): Promise<void> {
     const status = await findSyncStatus(name, await findSkill(name), signal)
     // Its dates are those of the application.
     return status !== 'unpublished' && (await builtIn.isUnchanged(name)) ? 'synced' : status
+  }
+
+  /** As far as they are known. */
+  const findAllStatuses = async (signal: AbortSignal) => {
+    const states: Record<string, SkillSyncStatus> = {}
+    for (const { name } of await listSkills(new Set())) {
+      try {
+        states[name] = await findStatus(name, signal)
+      } catch (error) {
+        // A server that is silent once is silent for the others, too.
+        if (isOutOfReach(error)) break
+        console.warn('[Skills] How a skill stands to the shared one is not known:', name, errorMessage(error))
+      }
+    }
+    return states
   }
 
   channel.serve('SkillsService', {
@@ -79,24 +92,7 @@ export async function registerSkillHandlers(host: Host): Promise<void> {
       return { tempPath }
     }, errorMessage),
     addFromFolder: answering(async ({ sourcePath, replaces }) => {
-      const fingerprint = findAside(sourcePath)?.fingerprint
-      if (!fingerprint) throw new Error('Only what was scanned before can be installed.')
-      const name = basename(sourcePath)
-      const old = await findSkill(name)
-      await installFolder(
-        name,
-        async (draft) => {
-          await cp(sourcePath, draft, { recursive: true, preserveTimestamps: true })
-          // Systems tidy up their temporary files, and others may write there.
-          if ((await takeFingerprint(draft)) !== fingerprint)
-            throw failure(
-              'CHANGED',
-              'The copy has changed since it was reviewed. Close this, and choose the skill again.',
-            )
-          if (old && replaces) await carryOver(old, draft)
-        },
-        { replaces: replaces === true },
-      )
+      const { name, fingerprint } = await installAside(sourcePath, replaces === true)
       await builtIn.noteChange(name, fingerprint)
       await removeAside(sourcePath).catch((error) => console.warn('[Skills] A copy was left behind:', error))
       return { success: true as const, name }
@@ -114,23 +110,10 @@ export async function registerSkillHandlers(host: Host): Promise<void> {
       async ({ name }, signal) => ({ status: await findStatus(name, signal) }),
       errorMessage,
     ),
-    checkAllSyncStatus: answering(async (_, signal) => {
-      const states: Record<string, SkillSyncStatus> = {}
-      for (const { name } of await listSkills(new Set())) {
-        try {
-          states[name] = await findStatus(name, signal)
-        } catch (error) {
-          // A server that is silent once is silent for the others, too.
-          if (isOutOfReach(error)) break
-          console.warn(
-            '[Skills] How a skill stands to the shared one is not known:',
-            name,
-            errorMessage(error),
-          )
-        }
-      }
-      return { states }
-    }, errorMessage),
+    checkAllSyncStatus: answering(
+      async (_, signal) => ({ states: await findAllStatuses(signal) }),
+      errorMessage,
+    ),
     listPublished: answering(async ({ name }) => {
       const { sent, leftOut } = await readPublished(await requireSkill(name))
       return { files: sent.map(toEntry), leftOut }
