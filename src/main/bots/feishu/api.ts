@@ -2,6 +2,7 @@
 import { NotYet, OwnerNeeded } from '../failures.ts'
 import { addressOf, ask, askJson, type PlatformRequest } from '../request.ts'
 import { createToken } from '../token.ts'
+import { createTableCalls } from './tables.ts'
 
 /** Of a token that the platform does not know any more. */
 const BAD_TOKEN = [99991661, 99991663, 99991664, 99991668]
@@ -105,9 +106,6 @@ export function createFeishuApi(appId: string, appSecret: string) {
     return String(data?.[`${kind}_key`] ?? '')
   }
 
-  const inApp = (appToken: string) => `bitable/v1/apps/${enc(appToken)}/tables`
-  const records = (appToken: string, tableId: string) => `${inApp(appToken)}/${enc(tableId)}/records`
-
   return {
     token,
 
@@ -201,40 +199,7 @@ export function createFeishuApi(appId: string, appSecret: string) {
       })
     },
 
-    listBitableApps: () => callForData('listBitableApps', 'bitable/v1/apps', { query: { page_size: 50 } }),
-    listBitableTables: (appToken: string) =>
-      callForData('listBitableTables', inApp(appToken), { query: { page_size: 100 } }),
-    listBitableFields: (appToken: string, tableId: string) =>
-      callForData('listBitableFields', `${inApp(appToken)}/${enc(tableId)}/fields`, {
-        query: { page_size: 200 },
-      }),
-    getBitableRecords: (
-      appToken: string,
-      tableId: string,
-      {
-        filter,
-        size = 50,
-        token,
-      }: { filter?: string | undefined; size?: number; token?: string | undefined },
-    ) =>
-      callForData('getBitableRecords', records(appToken, tableId), {
-        query: { page_size: size, page_token: token, filter },
-      }),
-    createBitableRecords: (appToken: string, tableId: string, given: unknown[]) =>
-      callForData('createBitableRecords', records(appToken, tableId), {
-        method: 'POST',
-        json: { records: given },
-      }),
-    updateBitableRecords: (appToken: string, tableId: string, given: unknown[]) =>
-      callForData('updateBitableRecords', records(appToken, tableId), {
-        method: 'PUT',
-        json: { records: given },
-      }),
-    deleteBitableRecords: (appToken: string, tableId: string, recordIds: string[]) =>
-      callForData('deleteBitableRecords', `${records(appToken, tableId)}/batch_delete`, {
-        method: 'POST',
-        json: { record_ids: recordIds },
-      }),
+    ...createTableCalls(callForData),
   }
 }
 
