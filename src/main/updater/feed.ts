@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { setupName, UPDATE_FOLDER, UPDATE_SERVER } from '#shared/update-server.ts'
 import { APPLICATION } from '../installation.ts'
 import { unlessMissing } from '../unless-missing.ts'
+import { failure } from './failure.ts'
 import { receive } from './receive.ts'
 import { readReleaseNotes, readScalar } from './release-text.ts'
 
@@ -39,27 +40,29 @@ export async function findFeed(): Promise<Feed | undefined> {
 
 /** Answers nothing when nothing was published yet. */
 export async function readLatest({ address }: Feed): Promise<Release | undefined> {
+  const file = await receive(new URL('latest.yml', address))
+  if (!file) return undefined
   const pieces: Buffer[] = []
   let size = 0
-  const isThere = await receive(new URL('latest.yml', address), (piece) => {
+  for await (const piece of file) {
     pieces.push(piece)
     size += piece.length
-    if (size > LARGEST_DESCRIPTION) throw new Error('latest.yml is no description of a release.')
-  })
-  return isThere ? parseRelease(String(Buffer.concat(pieces)), address) : undefined
+    if (size > LARGEST_DESCRIPTION) throw failure('UNSAFE', 'latest.yml is no description of a release.')
+  }
+  return parseRelease(String(Buffer.concat(pieces)), address)
 }
 
 export function parseRelease(text: string, feed: URL): Release {
   const version = readScalar(text, 'version') ?? ''
   // It becomes part of a file's name.
-  if (!/^\d+\.\d+\.\d+[\w.+-]*$/.test(version)) throw new Error('latest.yml names no version.')
+  if (!/^\d+\.\d+\.\d+[\w.+-]*$/.test(version)) throw failure('UNSAFE', 'latest.yml names no version.')
   const name = readScalar(text, 'path')
   if (name !== setupName(version))
-    throw new Error(`latest.yml offers ${name ?? 'nothing'} in place of ${setupName(version)}.`)
+    throw failure('UNSAFE', `latest.yml offers ${name ?? 'nothing'} in place of ${setupName(version)}.`)
   const sha512 = readScalar(text, 'sha512') ?? ''
   const size = Number(readScalar(text, 'size'))
   if (!/^[\w+/]{86}==$/.test(sha512) || !Number.isSafeInteger(size) || size <= 0)
-    throw new Error('latest.yml lacks the size or the checksum of the set-up.')
+    throw failure('UNSAFE', 'latest.yml lacks the size or the checksum of the set-up.')
   return {
     version,
     setup: new URL(encodeURIComponent(name), feed),

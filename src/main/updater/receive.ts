@@ -1,43 +1,48 @@
+import type { Readable } from 'node:stream'
+import { limitSilence } from '../http/exchange.ts'
+import { describeFailure } from '../http/failure.ts'
 import { send } from '../http/send.ts'
+import { failure } from './failure.ts'
 
 /** A computer that slept, or lost its network, would otherwise wait for ever. */
 const LONGEST_SILENCE_MS = 30_000
 
-/** Hands on one file of a server, piece by piece; answers false when the server has no such file. */
+/** One file of a server, piece by piece as it arrives; nothing when the server has no such file. */
 export async function receive(
   url: URL,
-  take: (piece: Buffer) => unknown,
   longestSilence = LONGEST_SILENCE_MS,
-): Promise<boolean> {
+): Promise<AsyncIterable<Buffer> | undefined> {
   if (url.protocol !== 'https:' && !isThisMachine(url))
-    throw new Error(`Updates come over https only, and not from ${url.origin}.`)
-  const stop = new AbortController()
-  const giveUp = () => stop.abort()
-  let timer = setTimeout(giveUp, longestSilence)
+    throw failure('UNSAFE', `Updates come over https only, and not from ${url.origin}.`)
+  const { limits, silence } = limitSilence(longestSilence)
+  const explain = (error: unknown) =>
+    failure(
+      'UNREACHABLE',
+      silence.aborted
+        ? `The server has sent nothing for ${Math.round(longestSilence / 1000)} seconds.`
+        : describeFailure(error),
+    )
+  const request = { url: url.href, method: 'GET', headers: { 'User-Agent': 'Zenthari' } }
+  const { statusCode, body } = await send({ ...request, useSystemProxy: true }, limits).catch((error) => {
+    throw explain(error)
+  })
+  // What is thrown away ends with a failure of its own, which nobody waits for.
+  body.on('error', () => undefined)
+  if (statusCode === 200) return piecesOf(body, explain)
+  body.destroy()
+  if (statusCode === 404) return undefined
+  // Whoever can lead elsewhere from there need not be who publishes the releases.
+  if (statusCode >= 300 && statusCode < 400)
+    throw failure('UNSAFE', 'The server points to another address. Nothing is installed from there.')
+  throw failure('UNREACHABLE', `The server answered with status ${statusCode}.`)
+}
+
+/** What goes wrong with a piece where it is used, on a full disk for example, is not explained as the server's fault. */
+async function* piecesOf(body: Readable, explain: (error: unknown) => Error): AsyncGenerator<Buffer> {
   try {
-    const request = { url: url.href, method: 'GET', headers: { 'User-Agent': 'Zenthari' } }
-    // Through a proxy nobody else looks at the time.
-    const limits = { signal: stop.signal, silenceMs: 0, onSilence: giveUp }
-    const { statusCode, body } = await send({ ...request, useSystemProxy: true }, limits)
-    // What is thrown away below ends with a failure of its own, which nobody waits for.
-    body.on('error', () => undefined)
-    if (statusCode === 404) return false
-    // Whoever can lead elsewhere from there need not be who publishes the releases.
-    if (statusCode >= 300 && statusCode < 400)
-      throw new Error('The server points to another address. Nothing is installed from there.')
-    if (statusCode !== 200) throw new Error(`The server answered with status ${statusCode}.`)
-    for await (const piece of body) {
-      clearTimeout(timer)
-      await take(piece)
-      timer = setTimeout(giveUp, longestSilence)
-    }
-    return true
+    yield* body
   } catch (error) {
-    if (!stop.signal.aborted) throw error
-    throw new Error(`The server has sent nothing for ${Math.round(longestSilence / 1000)} seconds.`)
-  } finally {
-    clearTimeout(timer)
-    stop.abort()
+    throw explain(error)
   }
 }
 

@@ -8,6 +8,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { setupName } from '#shared/update-server.ts'
 import { getAppDirectory } from '../desktop/app-directory.ts'
 import { unlessMissing } from '../unless-missing.ts'
+import { failure } from './failure.ts'
 import type { Release } from './feed.ts'
 import { receive } from './receive.ts'
 
@@ -33,10 +34,11 @@ export async function downloadSetup(release: Release, tell: (percent: number) =>
   try {
     await receiveSetup(unfinished, release, tell)
     if (!(await isAsPublished(unfinished, release)))
-      throw new Error(
+      throw failure(
+        'UNSAFE',
         'The set-up is not the one that was published: its size or its checksum differs. It was thrown away.',
       )
-    await rename(unfinished, path)
+    await renameOnceFree(unfinished, path)
     return path
   } catch (error) {
     // On a full disk it would go on taking room.
@@ -50,31 +52,48 @@ async function receiveSetup(
   { setup, size }: Release,
   tell: (percent: number) => void,
 ): Promise<void> {
+  const pieces = await receive(setup)
+  if (!pieces) throw failure('OUTDATED', 'The server no longer has this version.')
   const file = await open(path, 'w', 0o700)
   try {
     let received = 0
-    const isThere = await receive(setup, async (piece) => {
+    for await (const piece of pieces) {
       received += piece.length
-      if (received > size) throw new Error(`The set-up is larger than the ${size} bytes that were announced.`)
+      if (received > size)
+        throw failure('UNSAFE', `The set-up is larger than the ${size} bytes that were announced.`)
       await file.appendFile(piece)
       tell((100 * received) / size)
-    })
-    if (!isThere) throw new Error('The server no longer has this version.')
+    }
     await file.sync()
   } finally {
     await file.close()
   }
 }
 
+/** Virus scanners on Windows look into a new program first, and nobody may rename it meanwhile. */
+async function renameOnceFree(path: string, target: string): Promise<void> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await rename(path, target)
+    } catch (error) {
+      const isHeld = ['EBUSY', 'EPERM', 'EACCES'].includes(String((error as NodeJS.ErrnoException).code))
+      if (!isHeld || tries === 60) throw error
+      await sleep(500)
+    }
+  }
+}
+
 /** Answers once it runs, and then goes on without this process. */
 export async function startSetup(path: string, release: Release): Promise<void> {
   // It may have lain there for hours.
-  if (!(await isAsPublished(path, release))) throw new Error('The downloaded set-up was changed or removed.')
+  if (!(await isAsPublished(path, release)))
+    throw failure('NOT_STARTED', 'The downloaded set-up was changed or removed.')
   // Windows may end what a process has started together with it.
   const setup = spawn(path, ['/UPDATE'], { detached: true, stdio: 'ignore', cwd: FOLDER })
   const ended = new Promise<never>((_, reject) => {
-    setup.once('error', reject)
-    setup.once('exit', (code) => reject(new Error(`The set-up ended at once, with code ${code}.`)))
+    const refuse = (reason: string) => reject(failure('NOT_STARTED', reason))
+    setup.once('error', ({ message }) => refuse(message))
+    setup.once('exit', (code) => refuse(`The set-up ended at once, with code ${code}.`))
   })
   await Promise.race([ended, sleep(FIRST_MOMENT_MS)])
   setup.unref()

@@ -68,7 +68,7 @@ test('nothing is installed from where the server points to, nor over an open lin
 
 async function refuse(reason: RegExp) {
   const answer = await app.invoke('Updater.downloadUpdate')
-  expect(answer).toEqual({ success: false, error: expect.stringMatching(reason) })
+  expect(answer).toEqual({ success: false, error: expect.stringMatching(reason), code: 'UNSAFE' })
   expect(await app.invoke('Updater.installUpdate')).toMatchObject({ success: false })
   await expect(access(join(app.home, 'was-run'))).rejects.toThrow()
   const kept = await readdir(join(app.home, '.config/Zenthari/zenthari-updater')).catch(() => [])
@@ -78,8 +78,11 @@ async function refuse(reason: RegExp) {
 test('a server that falls silent is given up', async () => {
   feed.files.set('/silent', (response) => void response.write('a beginning'))
   const pieces: string[] = []
-  const received = receive(new URL(`${feed.address}/silent`), (piece) => pieces.push(String(piece)), 200)
-  await expect(received).rejects.toThrow('The server has sent nothing for')
+  const received = async () => {
+    for await (const piece of (await receive(new URL(`${feed.address}/silent`), 200)) ?? [])
+      pieces.push(String(piece))
+  }
+  await expect(received()).rejects.toThrow('The server has sent nothing for')
   expect(pieces).toEqual(['a beginning'])
 })
 
@@ -88,7 +91,7 @@ test('a set-up that cannot be started leaves the application running', async () 
   feed.publish('0.2.0', '#!/bin/sh\nexit 5\n')
   expect(await app.invoke('Updater.downloadUpdate')).toEqual({ success: true })
   const error = 'The set-up ended at once, with code 5.'
-  expect(await app.invoke('Updater.installUpdate')).toEqual({ success: false, error })
+  expect(await app.invoke('Updater.installUpdate')).toEqual({ success: false, error, code: 'NOT_STARTED' })
   await app.invoke('AppInfo.ping')
 })
 

@@ -8,6 +8,7 @@ import { recordCrash } from '../crash-log.ts'
 import type { Host } from '../host.ts'
 import { describeFailure } from '../http/failure.ts'
 import { isInstalled, readVersion } from '../installation.ts'
+import { failure } from './failure.ts'
 import { findFeed, type Release, readLatest } from './feed.ts'
 import { wantsUpdateChecks } from './opt-in.ts'
 import { downloadSetup, removeOldSetups, startSetup } from './setup-file.ts'
@@ -45,7 +46,7 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
       tell(0)
       // What a check found hours ago may have been replaced since.
       const { available, isInstallable } = await check()
-      if (!latest || !available) throw new Error('There is no newer version any more.')
+      if (!latest || !available) throw failure('OUTDATED', 'There is no newer version any more.')
       if (!isInstallable) throw new Error('Only an installed Zenthari can install a new version.')
       downloaded = { path: await downloadSetup(latest, tell), release: latest }
       const { version } = latest
@@ -59,12 +60,12 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
   }
 
   /** Tells the page as well, which shows it where the download was shown. */
-  const fail = (what: string, failure: unknown): Failed => {
-    const error = describeFailure(failure)
-    console.error('[Updater]', what, failure)
-    recordCrash('updater_error', { message: error, error: failure })
-    channel.emit('Updater.updateError', { error })
-    return { success: false, error }
+  const fail = (what: string, error: unknown): Failed => {
+    const failed = answerOf(error)
+    console.error('[Updater]', what, error)
+    recordCrash('updater_error', { message: failed.error, error })
+    channel.emit('Updater.updateError', failed)
+    return failed
   }
 
   channel.serve('Updater', {
@@ -75,7 +76,7 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
         return await check()
       } catch (error) {
         console.error('[Updater] Check failed:', error)
-        return { success: false, error: describeFailure(error) }
+        return answerOf(error)
       }
     },
     downloadUpdate() {
@@ -113,4 +114,9 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
       recordCrash('updater_check_failed', { message: describeFailure(error), error })
     }
   })
+}
+
+function answerOf(error: unknown): Failed {
+  const { code } = Object(error)
+  return { success: false, error: describeFailure(error), ...(code && { code: String(code) }) }
 }

@@ -19,8 +19,11 @@ export interface UpdaterEvents {
   updateAvailable: AvailableUpdate
   downloadProgress: { percent: number }
   updateDownloaded: { version: string }
-  updateError: { error: string }
+  updateError: Failed
 }
+
+/** The `code` of a failure that the page explains in its own language. */
+export type UpdateFailureCode = 'UNREACHABLE' | 'UNSAFE' | 'OUTDATED' | 'NOT_STARTED'
 
 export interface UpdateCheck {
   success: true

@@ -7,6 +7,7 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import type { enUpdates } from '../../locales/en/updates.ts'
 import { texts } from '../../locales/texts.ts'
 import { useNotifyStore } from '../../stores/notify-store.ts'
+import { explainFailure } from './explain-failure.ts'
 
 const ID = 'update'
 /** An agent that has just ended may begin with the next message that waits for it. */
@@ -22,11 +23,13 @@ export function followUpdates(): () => void {
       useNotifyStore.getState().push(t('downloading'), '', { id: ID, progress: percent / 100 }),
     ),
     ipcClient.on('Updater.updateDownloaded', async ({ version }) => {
+      // Whoever asks for it once more is asked once more, and may have changed their mind.
+      clearInterval(waiting)
       if (await isWorkUnderWay()) askWhen(version)
       else void install()
     }),
-    ipcClient.on('Updater.updateError', ({ error }) =>
-      useNotifyStore.getState().push(t('failed'), error, {
+    ipcClient.on('Updater.updateError', (failure) =>
+      useNotifyStore.getState().push(t('failed'), explainFailure(failure), {
         id: ID,
         type: 'error',
         persistent: true,
@@ -42,10 +45,12 @@ export function followUpdates(): () => void {
 
 /** How it goes and ends is told by the notice. */
 export function downloadUpdate(): void {
+  // Also for whoever has closed the notice of a download that still runs.
+  useNotifyStore.getState().push(t('downloading'), '', { id: ID })
   void ipcClient.invoke('Updater.downloadUpdate')
 }
 
-type Text = Exclude<keyof typeof enUpdates, 'exit' | 'box'>
+type Text = Exclude<keyof typeof enUpdates, 'exit' | 'box' | 'reason'>
 
 const t = (key: Text, values?: { version: string }) => texts.t(key, { ns: 'updates', ...values })
 

@@ -7,6 +7,15 @@ export const enUpdates = {
   later: 'Remind me later',
   downloading: 'Downloading the update',
   failed: 'The update failed',
+  /** By the code of a failure; the host's own words say which server, or what is wrong with it. */
+  reason: {
+    UNREACHABLE:
+      'No complete answer came from the server of the releases: check your connection, then try again. ({{error}})',
+    UNSAFE: 'What the server offers is not what was published, so nothing was installed. ({{error}})',
+    OUTDATED: 'The server no longer offers this version.',
+    NOT_STARTED:
+      'The set-up could not be started, and everything is as it was. Perhaps a virus scanner has stopped it. ({{error}})',
+  },
   ready: 'Version {{version}} is ready',
   stillWorking:
     'Something is still at work here: an agent, a job, a command, a terminal or a transfer, or a file has unsaved edits. A restart would end it.',

@@ -9,6 +9,12 @@ export const zhUpdates: typeof enUpdates = {
   later: '稍后提醒',
   downloading: '正在下载更新',
   failed: '更新失败',
+  reason: {
+    UNREACHABLE: '发布服务器没有给出完整的回应：请检查网络连接，然后重试。（{{error}}）',
+    UNSAFE: '服务器提供的内容与发布的版本不符，因此未安装任何内容。（{{error}}）',
+    OUTDATED: '服务器已不再提供此版本。',
+    NOT_STARTED: '无法启动安装程序，一切保持原样。它可能被杀毒软件拦截。（{{error}}）',
+  },
   ready: '版本 {{version}} 已就绪',
   stillWorking: '仍有代理、任务、命令、终端或传输在进行，或有文件尚未保存。重启会中断它们。',
   whenDone: '完成后重启',

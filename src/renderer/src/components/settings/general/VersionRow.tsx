@@ -2,12 +2,12 @@ import { Download, RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
-import { errorMessage } from '#shared/error-message.ts'
 import type { UpdateCheck } from '#shared/services/updater.ts'
 import { version } from '../../../../../../package.json'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { Button } from '../../ui/Button.tsx'
+import { explainFailure } from '../../updates/explain-failure.ts'
 import { downloadUpdate } from '../../updates/follow-updates.ts'
 import { SwitchField } from '../page/SwitchField.tsx'
 
@@ -25,11 +25,12 @@ export function VersionRow() {
     setFound(undefined)
     try {
       const answer = await ipcClient.invoke('Updater.checkForUpdate')
-      if (answer.error !== undefined) throw new Error(answer.error)
+      if (answer.error !== undefined) {
+        toast.error(updates('box.checkFailed'), { description: explainFailure(answer) })
+        return
+      }
       setFound(answer)
       if (!answer.available && !answer.skipped) toast.success(updates('box.latest'))
-    } catch (error) {
-      toast.error(updates('box.checkFailed'), { description: errorMessage(error) })
     } finally {
       setChecking(false)
     }
