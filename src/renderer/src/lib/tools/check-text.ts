@@ -1,7 +1,10 @@
 const SAMPLE = 8000
 
+/** Behind the path. Models try to read tables and documents so before they think of a skill. */
+export const NOT_TEXT =
+  'is a binary file or a text in UTF-16. If one of the skills is for such files, use it. Otherwise use Bash to inspect or convert it.'
+
 /** Changed as if it were a text, a program or a text in UTF-16 would be destroyed. */
 export function checkText(path: string, content: string): void {
-  if (content.slice(0, SAMPLE).includes('\0'))
-    throw new Error(`${path} is a binary file or a text in UTF-16. Use Bash to inspect or convert it.`)
+  if (content.slice(0, SAMPLE).includes('\0')) throw new Error(`${path} ${NOT_TEXT}`)
 }

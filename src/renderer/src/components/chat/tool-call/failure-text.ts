@@ -1,4 +1,5 @@
 import type { TFunction } from 'i18next'
+import { NOT_TEXT } from '../../../lib/tools/check-text.ts'
 import { NOT_PERMITTED } from '../../../lib/tools/file-reach.ts'
 import { type CallEnding, callEndings } from '../../../stores/chat/call-endings.ts'
 
@@ -21,8 +22,9 @@ export function isSameFailure(one: unknown, other: string): boolean {
 /** What the user, or the end of the work, has kept from its end is no error. */
 export const isEndedEarly = (error: string | undefined) => error !== undefined && KNOWN.has(error)
 
-/** Why a call failed, in the user's language where the application itself has ended it. */
+/** Why a call failed, in the user's language where the application itself has ended it or the file is the reason. */
 export function failureText(error: string, t: TFunction<'chat'>): string {
+  if (error.endsWith(NOT_TEXT)) return t('toolCall.failure.notText')
   const reason = KNOWN.get(error)
   // Where it is shown, a title or a red mark says so already.
   return reason ? t(`toolCall.failure.${reason}`) : error.replace(/^Error: /, '')

@@ -55,6 +55,7 @@ export const toolCall = {
   /** Why a call did not come to its end. */
   failure: {
     denied: 'Permission denied by user',
+    notText: 'Not a plain text file. The assistant can use a skill or a command for it.',
     notPermitted: 'The bot’s permissions do not allow it.',
     stopped: 'Stopped',
     notBegun: 'Not run: the work was ended before',

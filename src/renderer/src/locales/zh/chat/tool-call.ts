@@ -56,6 +56,7 @@ export const toolCall: typeof en.toolCall = {
   },
   failure: {
     denied: '用户拒绝了该操作',
+    notText: '不是普通的文本文件，不能直接读写。助手可以改用技能或命令。',
     notPermitted: '机器人的权限不允许此操作。',
     stopped: '已停止',
     notBegun: '未执行：工作在此之前已结束',
