@@ -3,23 +3,23 @@
  * follow it as messages of their own. The host answers in order, so what is stored before a call reaches the disk as
  * that begins, and nobody has to wait for it.
  */
-import type { CutOff, RequestTiming, TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
+import type { CutOff, TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { tellWaiting } from '../../stores/waiting-store.ts'
-import { toResultMessage } from './agent-loop.ts'
 import { createAnswerWriter } from './answer-writer.ts'
 import { tellCompressed } from './compression/notices.ts'
 import { EmptyAnswerError, explainRetry } from './explain-failure.ts'
 import { waitForFirstWord } from './first-word.ts'
 import { endOpenCalls } from './open-calls.ts'
 import { beginAnswer } from './replaced-messages.ts'
+import { countUsage } from './request-usage.ts'
+import { keepRoundResults } from './round-results.ts'
 import type { Run } from './runs.ts'
 import { keepDebugInfo, tellFailure } from './tell-failure.ts'
-import { type AgentEvent, isBeginning, type ToolCallResult } from './types.ts'
-import { contextTokensOf, mergeUsage } from './usage.ts'
+import { type AgentEvent, isBeginning } from './types.ts'
 
 export interface RunRecorder {
   record(event: AgentEvent): void
@@ -40,40 +40,22 @@ export function createRunRecorder(
   const agent = useAgentStore.getState()
   let answerId = firstId
   let writer = createAnswerWriter(sessionId, answerId)
-  const startedAt = performance.now()
-  const timings: RequestTiming[] = []
-  let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
+  const results = keepRoundResults(sessionId)
+  const usage = countUsage((usage) => chat.updateMessage(sessionId, answerId, { usage }))
   let isEmpty = true
   let cutOff: CutOff | undefined
   /** What the answer held when the round began, for the next attempt to go on from when one breaks off. */
   let beforeRound: UnifiedMessage['content'] = ''
   let hasBrokenOff = false
   let endWaiting: (() => void) | undefined
-  /** Of the round under way, with the message that holds them. */
-  let results: ToolCallResult[] = []
-  let resultsId: string | undefined
 
   run.whenEnded(() => {
     writer.flush()
-    const endings = endOpenCalls(sessionId, answerId, signal.aborted)
-    if (endings.length) keepResults([...results, ...endings])
+    results.add(...endOpenCalls(sessionId, answerId, signal.aborted))
   })
 
   const readContent = () =>
     chat.getSessionMessages(sessionId).findLast(({ id }) => id === answerId)?.content ?? ''
-  const countDuration = () => Math.round(performance.now() - startedAt)
-  const setUsage = (next: TokenUsage) => {
-    usage = next
-    chat.updateMessage(sessionId, answerId, { usage })
-  }
-  /** After each call: what it has done stays done, and the next turn has to know it also after a stop or a crash. */
-  const keepResults = (next: ToolCallResult[]) => {
-    results = next
-    const message = toResultMessage(results)
-    if (resultsId) chat.updateMessage(sessionId, resultsId, { content: message.content })
-    else chat.addMessage(sessionId, message)
-    resultsId ??= message.id
-  }
   const fail = (title: string, error: unknown) => {
     writer.flush()
     if (!signal.aborted) tellFailure({ sessionId, messageId: answerId, config }, title, error)
@@ -131,26 +113,18 @@ export function createRunRecorder(
           ...(error !== undefined && { error }),
           ...(completedAt !== undefined && { completedAt }),
         })
-        if (event.result) keepResults([...results, event.result])
+        if (event.result) results.add(event.result)
         break
       }
       case 'iteration_end':
         writer.beginRound()
-        results = []
-        resultsId = undefined
+        results.beginRound()
         break
       case 'message_end':
         writer.flush()
         writer.endThinking()
         cutOff = event.cutOff
-        timings.push(event.timing)
-        setUsage({
-          ...(event.usage
-            ? { ...mergeUsage(usage, event.usage), contextTokens: contextTokensOf(event.usage) }
-            : usage),
-          requestTimings: [...timings],
-          totalDurationMs: countDuration(),
-        })
+        usage.addRequest(event.usage, event.timing)
         break
       case 'request_debug':
         keepDebugInfo(answerId, event.debugInfo)
@@ -186,7 +160,7 @@ export function createRunRecorder(
         if (event.reason === 'completed' && cutOff) chat.addCutOff(sessionId, answerId, cutOff)
         else if (event.reason === 'completed' && isEmpty) fail('Agent Error', new EmptyAnswerError())
         else if (event.reason === 'max_iterations') chat.addCutOff(sessionId, answerId, 'rounds')
-        setUsage({ ...usage, totalDurationMs: countDuration() })
+        usage.end()
         break
       case 'iteration_start':
         beforeRound = readContent()
@@ -203,6 +177,6 @@ export function createRunRecorder(
   return {
     record: (event) => drawCalmly(() => record(event)),
     fail,
-    addUsage: (added) => setUsage(mergeUsage(usage, added)),
+    addUsage: usage.add,
   }
 }
