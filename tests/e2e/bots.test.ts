@@ -78,3 +78,20 @@ test('a person enters the keys of a bot, starts it, and it answers with the righ
   await page.getByRole('button', { name: 'Back' }).click()
   await expect.poll(() => page.getByRole('button', { name: 'Orders' }).count()).toBe(0)
 })
+
+test('what waits behind an answer when the window is reloaded gets its answer from the next one, once', async () => {
+  const { page, model, app } = window
+  const begun = feishu.sent.length
+  const countRouted = () => app.log().match(/Routed message/g)?.length ?? 0
+  const before = countRouted()
+  model.setScript([[{ text: 'Let me look.' }, { wait: 'forever' }], [{ text: 'On Friday.' }]])
+  feishu.say('What is late?')
+  await expect.poll(() => feishu.sent.at(-1)?.text).toBe('Let me look.')
+  feishu.say('And when does it come?')
+  await expect.poll(countRouted).toBe(before + 2)
+  for (let reloads = 0; reloads < 2; reloads++) {
+    await page.reload()
+    await expect.poll(() => feishu.sent.at(-1)?.text).toBe('On Friday.')
+  }
+  expect(feishu.sent).toHaveLength(begun + 2)
+})

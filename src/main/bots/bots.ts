@@ -125,6 +125,7 @@ export function registerBotHandlers(host: Host): void {
       return { ok: true }
     },
     answersStopped: router.answersStopped,
+    tasksTaken: router.tasksTaken,
     downloadVoice: downloadVoice(manager),
     ...createFeishuActions(manager),
   })

@@ -12,6 +12,7 @@ import { openConversations } from '../db/host-changes.ts'
 import { type BotList, getBotFolder } from './bot-list.ts'
 import { findCommand } from './commands/commands.ts'
 import { findConversation, keyOfChat } from './conversations.ts'
+import { createHandOver } from './hand-over.ts'
 import { createTurns } from './in-turn.ts'
 import { createIntake } from './intake.ts'
 import type { Hear, IncomingMessage } from './platform.ts'
@@ -30,11 +31,13 @@ export type Router = ReturnType<typeof createRouter>
 export function createRouter(channel: Channel, list: BotList) {
   const inTurn = createTurns()
   const conversations = openConversations({ channel })
+  const { handOver, tasksTaken, forget } = createHandOver(channel)
   const openIntake = createIntake()
   const stopping = new Map<string, () => void>()
 
   /** Of one conversation, or of all those of the bot. Settles once the page has stored the last of them. */
   const endAnswers = async (pluginId: string, sessionId?: string): Promise<void> => {
+    forget(pluginId, sessionId)
     if (!channel.hasPage()) return
     const requestId = nanoid()
     const { promise, resolve } = Promise.withResolvers<void>()
@@ -88,6 +91,7 @@ export function createRouter(channel: Channel, list: BotList) {
     const task: PluginSessionTask = {
       // A request of the application itself gets nothing from the chat along, not even in a picture or a name.
       ...(answer ? { chatId, messageId, chatType, senderId } : message),
+      taskId: nanoid(),
       sessionId: session.id,
       pluginId,
       pluginType,
@@ -96,7 +100,7 @@ export function createRouter(channel: Channel, list: BotList) {
       supportsStreaming,
       isInit: answer !== undefined,
     }
-    channel.emit('PluginHost.autoReplyTask', task)
+    handOver(task)
     console.log(`[AutoReply] Routed message of ${pluginId} to session ${session.id}`)
   }
 
@@ -104,6 +108,7 @@ export function createRouter(channel: Channel, list: BotList) {
     conversations,
     endAnswers,
     endAnswersIn,
+    tasksTaken,
     answersStopped: ({ requestId }: { requestId: string }) => stopping.get(requestId)?.(),
 
     /** Takes the messages of one bot. */

@@ -66,6 +66,8 @@ export interface PluginHost extends FeishuActions {
   deleteSession(args: { sessionId: string }): { ok: true }
   /** To a `stopAnswers`: all that the answers had to store has been sent. */
   answersStopped(args: { requestId: string }): void
+  /** The messages of these tasks are in their conversation, or nobody wants an answer to them. */
+  tasksTaken(args: { taskIds: string[] }): void
 
   /** What somebody has said, for the `audio` of a task. */
   downloadVoice(
@@ -78,7 +80,7 @@ export interface PluginEvents {
   pluginEvent: PluginState
   /**
    * Somebody has written to a bot that answers. Comes once for each message, in the order of its chat; the conversation
-   * is stored by then, the message is not.
+   * is stored by then, the message is not. When the page goes before `tasksTaken`, it comes again.
    */
   autoReplyTask: PluginSessionTask
   /**
@@ -203,6 +205,7 @@ export interface PluginGroup {
 }
 
 export interface PluginSessionTask extends PluginChat {
+  taskId: string
   /** The conversation of the chat. */
   sessionId: string
   pluginType: string

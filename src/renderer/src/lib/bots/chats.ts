@@ -3,6 +3,7 @@
  * Two short messages in a row get one answer to both.
  */
 import type { PluginSessionTask } from '#shared/services/bots.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { ConcurrencyLimiter } from '../agent/concurrency-limiter.ts'
@@ -50,8 +51,19 @@ function getChat(sessionId: string): Chat {
   return chat
 }
 
+/** The host repeats what waits here when it has lost the page, and that may have been for a moment only. */
+const heard = new Set<string>()
+
+async function tellTaken(tasks: PluginSessionTask[]): Promise<void> {
+  const { whenStored } = useChatStore.getState()
+  await Promise.all(tasks.map(({ sessionId }) => whenStored(sessionId)))
+  ipcClient.send('PluginHost.tasksTaken', { taskIds: tasks.map(({ taskId }) => taskId) })
+}
+
 export function hearChat(task: PluginSessionTask): void {
-  if (findPlugin(task.pluginId)?.features?.autoReply === false) return
+  if (heard.has(task.taskId)) return
+  heard.add(task.taskId)
+  if (findPlugin(task.pluginId)?.features?.autoReply === false) return void tellTaken([task])
   const { sessionId } = task
   const chat = getChat(sessionId)
   chat.waiting.push(task)
@@ -133,7 +145,8 @@ async function answer(sessionId: string, chat: Chat): Promise<void> {
   }
   const { signal } = reply.over
   try {
-    const notice = await beginAnswer({ sessionId, tasks, goesOn, signal })
+    const beginning = beginAnswer({ sessionId, tasks, goesOn, signal })
+    const notice = await beginning.finally(() => void tellTaken(tasks))
     if (notice === undefined) return await untilRunEnds(sessionId)
     chat.reply = undefined
     if (notice) await reply.finish(notice)
