@@ -33,14 +33,13 @@ export async function sendDirectly(
     ...(lookup && { lookup }),
     ...road,
   }
-  const open = (isNew: boolean) => {
-    const request = send(url, { ...options, agent: isNew ? (agents?.single ?? false) : agents?.kept })
-    // Kept connections have a limit of their own.
-    return silenceMs ? request.on('timeout', onSilence) : request
-  }
 
   return new Promise((resolve, reject) => {
-    const exchange = (request: ReturnType<typeof open>, mayRepeat: boolean) => {
+    const exchange = (isNew: boolean) => {
+      const agent = isNew ? (agents?.single ?? false) : agents?.kept
+      const request = send(url, { ...options, agent })
+      // Kept connections have a limit of their own.
+      if (silenceMs) request.on('timeout', onSilence)
       let answered = false
       let isConnected = false
       const fail = (error: unknown) => {
@@ -67,7 +66,7 @@ export async function sendDirectly(
         signal.removeEventListener('abort', giveUp)
         // The server closed a connection kept from an earlier request just as this one set out.
         const isStale = request.reusedSocket && !answered && error.code === 'ECONNRESET'
-        if (mayRepeat && isStale && !signal.aborted) exchange(open(true), false)
+        if (isStale && !signal.aborted) exchange(true)
         else fail(error)
       })
       // Together with the head, in as few packets as it takes.
@@ -76,6 +75,6 @@ export async function sendDirectly(
       request.end()
     }
     // A connection kept from an earlier request may have found its server in another way.
-    exchange(open(isAlone === true || lookup !== undefined), true)
+    exchange(isAlone === true || lookup !== undefined)
   })
 }
