@@ -8,9 +8,9 @@ import type { SshSessionInfo, TerminalOutput } from '#shared/services/ssh.ts'
 import { addressOf } from '#shared/ssh-address.ts'
 import type { SavedConnection } from './connection-list.ts'
 import { ConnectionFailure } from './failure.ts'
-import { KeptOutput } from './kept-output.ts'
 import type { Line } from './line.ts'
 import { quoteFolder } from './quote-folder.ts'
+import { ViewedOutput } from './viewed-output.ts'
 
 interface TerminalOptions {
   id: string
@@ -27,11 +27,6 @@ export interface TerminalSize {
 
 type State = Pick<SshSessionInfo, 'status' | 'error' | 'code'>
 
-/** A terminal that prints more than its view has drawn waits, so that Ctrl+C is seen at once. */
-const MOST_UNDRAWN = 1024 * 1024
-/** A page that gets thousands of pieces a second can do nothing else. */
-const SEND_MS = 8
-
 /** A shell that ends so soon after a key was pressed was told to. */
 const LEAVING_MS = 5000
 
@@ -42,7 +37,7 @@ const RESET_MODES = `\x1b[!p\x1b>\x1b[?7h${[1, 9, 1000, 1002, 1003, 1004, 1005, 
 
 export class Terminal {
   readonly #options: TerminalOptions
-  readonly #output = new KeptOutput()
+  readonly output: ViewedOutput
   #state: State = { status: 'connecting' }
   #attempt: Promise<void> | undefined
   readonly #ended = new AbortController()
@@ -53,15 +48,9 @@ export class Terminal {
   #typedAhead: (string | Uint8Array)[] = []
   #typedAt = Number.NEGATIVE_INFINITY
 
-  #isWatched = false
-  /** By their place in all that was printed. */
-  #sent = 0
-  #drawn = 0
-  #unsent: Buffer[] = []
-  #timer: NodeJS.Timeout | undefined
-
   constructor(options: TerminalOptions) {
     this.#options = options
+    this.output = new ViewedOutput(options.send, () => this.#channel)
   }
 
   get info(): SshSessionInfo {
@@ -96,26 +85,6 @@ export class Terminal {
     this.#channel?.setWindow(rows, cols, 0, 0)
   }
 
-  watch(): TerminalOutput {
-    this.#unsent = []
-    const data = this.#output.read()
-    this.#isWatched = true
-    this.#sent = this.#output.end
-    this.#drawn = this.#sent - data.length
-    return { data, end: this.#sent }
-  }
-
-  unwatch(): void {
-    this.#isWatched = false
-    this.#unsent = []
-    this.#channel?.resume()
-  }
-
-  confirm(end: number): void {
-    this.#drawn = Math.max(this.#drawn, end)
-    if (this.#output.end - this.#drawn < MOST_UNDRAWN / 2) this.#channel?.resume()
-  }
-
   async #connect(size: TerminalSize, signal: AbortSignal): Promise<void> {
     this.#typedAhead = []
     this.#setState({ status: 'connecting' })
@@ -131,7 +100,7 @@ export class Terminal {
       line?.end()
       const code = error instanceof ConnectionFailure ? error.code : undefined
       // Somebody has thought better of it, and there is nothing to come back to.
-      if (signal.aborted && !this.#output.end) this.end()
+      if (signal.aborted && this.output.isEmpty) this.end()
       else if (!this.#ended.signal.aborted) {
         this.#setState({ status: 'error', error: errorMessage(error), code })
       }
@@ -142,14 +111,14 @@ export class Terminal {
   #begin(line: Line, channel: ClientChannel, connection: SavedConnection): void {
     const { startupCommand, defaultDirectory } = connection
     this.#address = addressOf(connection)
-    if (this.#output.end) {
-      this.#print(Buffer.from((this.#output.isOnSecondScreen ? '\x1b[?1049l' : '') + RESET_MODES))
+    if (!this.output.isEmpty) {
+      this.output.print(Buffer.from((this.output.isOnSecondScreen ? '\x1b[?1049l' : '') + RESET_MODES))
     }
     this.#line = line
     this.#channel = channel
     let hasLeft = false
-    channel.on('data', (data: Buffer) => this.#print(data))
-    channel.stderr.on('data', (data: Buffer) => this.#print(data))
+    channel.on('data', (data: Buffer) => this.output.print(data))
+    channel.stderr.on('data', (data: Buffer) => this.output.print(data))
     // The user did not mean to leave when a server goes down, which ends the shell by a signal, when it offers no
     // terminals, or when it has waited too long. What it has said of that is to be read.
     channel.on('exit', (status: number | null) => {
@@ -159,7 +128,7 @@ export class Terminal {
       this.#channel = undefined
       this.#line = undefined
       line.end()
-      this.#sendNow()
+      this.output.flush()
       if (this.#ended.signal.aborted) return
       if (hasLeft) return this.#setState({ status: 'disconnected' })
       const reason = line.gone.reason
@@ -180,26 +149,6 @@ export class Terminal {
   #setState(state: State): void {
     this.#state = state
     this.#options.tellStatus(this.info)
-  }
-
-  #print(data: Buffer): void {
-    this.#output.add(data)
-    if (!this.#isWatched) return
-    this.#unsent.push(data)
-    // The first letter goes at once: it is what the user has typed.
-    if (!this.#timer) this.#sendNow()
-    if (this.#output.end - this.#drawn > MOST_UNDRAWN) this.#channel?.pause()
-  }
-
-  #sendNow(): void {
-    clearTimeout(this.#timer)
-    this.#timer = undefined
-    if (!this.#unsent.length) return
-    const data = Buffer.concat(this.#unsent)
-    this.#unsent = []
-    this.#sent += data.length
-    this.#options.send({ data, end: this.#sent })
-    this.#timer = setTimeout(() => this.#sendNow(), SEND_MS)
   }
 }
 

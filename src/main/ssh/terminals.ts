@@ -35,7 +35,7 @@ export function createTerminals({ channel }: Host, lines: Lines, list: Connectio
   }
   // The next page has views of its own.
   channel.onPageLeft(() => {
-    for (const terminal of terminals.values()) terminal.unwatch()
+    for (const terminal of terminals.values()) terminal.output.unwatch()
   })
 
   type Of<Args = unknown> = Args & { sessionId: string }
@@ -56,9 +56,9 @@ export function createTerminals({ channel }: Host, lines: Lines, list: Connectio
       terminals.get(sessionId)?.write(data),
     resizeTerminal: ({ sessionId, ...size }: Of<TerminalSize>) => terminals.get(sessionId)?.resize(size),
     watchTerminal: ({ sessionId }: Of): OrFailed<TerminalOutput> =>
-      terminals.get(sessionId)?.watch() ?? { error: 'Session not found' },
-    unwatchTerminal: ({ sessionId }: Of) => terminals.get(sessionId)?.unwatch(),
-    confirmOutput: ({ sessionId, end }: Of<{ end: number }>) => terminals.get(sessionId)?.confirm(end),
+      terminals.get(sessionId)?.output.watch() ?? { error: 'Session not found' },
+    unwatchTerminal: ({ sessionId }: Of) => terminals.get(sessionId)?.output.unwatch(),
+    confirmOutput: ({ sessionId, end }: Of<{ end: number }>) => terminals.get(sessionId)?.output.confirm(end),
 
     endAll(connectionId?: string): void {
       for (const terminal of terminals.values()) {
