@@ -41,15 +41,16 @@ test('whoever has no server yet finds the way to their first terminal', async ()
   await button('Add Server').click()
   await button('New Connection').click()
   for (const [label, text] of [
-    ['Connection Name', 'Box'],
     ['Host', '127.0.0.1'],
     ['Port', '70000'],
     ['Username', server.connection.username],
   ] as const) {
     await page.getByLabel(label, { exact: true }).fill(text)
   }
+  // Without a name it goes by its host's.
   await button('Save').click()
   await page.getByText('Up to 65535').waitFor()
+  await page.getByLabel('Connection Name').fill('Box')
   await page.getByLabel('Port').fill(String(server.port))
   await page.getByText('Private Key', { exact: true }).click()
   await button('Browse').click()

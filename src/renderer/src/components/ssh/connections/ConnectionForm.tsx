@@ -94,7 +94,7 @@ function Fields({ connection, draft, onChange }: DraftProps & { connection: SshC
   return (
     <>
       <Field label={t('name')}>
-        {(control) => <Input {...control} {...text('name', t('namePlaceholder'))} />}
+        {(control) => <Input {...control} {...text('name', draft.host.trim() || t('namePlaceholder'))} />}
       </Field>
       <Field label={t('host')} className="part-9">
         {(control) => <Input {...control} {...text('host', t('hostPlaceholder'))} />}

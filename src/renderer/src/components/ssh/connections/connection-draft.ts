@@ -45,8 +45,7 @@ export const draftOf = (connection: SshConnection | null, group: string | null):
   keepAliveInterval: String(connection?.keepAliveInterval ?? DEFAULT_KEEP_ALIVE),
 })
 
-export const isComplete = ({ name, host, username }: Draft) =>
-  [name, host, username].every((text) => text.trim() !== '')
+export const isComplete = ({ host, username }: Draft) => host.trim() !== '' && username.trim() !== ''
 
 /** Nothing typed, or 0, stands for the usual number; undefined for one that cannot be. */
 export function readNumber(typed: string, usual: number, most: number): number | undefined {
@@ -65,7 +64,7 @@ export function fieldsOf(draft: Draft) {
   if (port === undefined || keepAliveInterval === undefined) return undefined
   const { password, passphrase } = draft
   return {
-    name: draft.name.trim(),
+    name: draft.name.trim() || draft.host.trim(),
     host: draft.host.trim(),
     username: draft.username.trim(),
     port,
