@@ -78,7 +78,11 @@ export function ToastCard({ item }: { item: NotifyItem }) {
       </div>
       <IconButton label={t('action.close')} icon={<X />} size="sm" onClick={close} />
       {!stays && (
-        <i key={createdAt} className="notify-lifetime" style={{ animationDuration: `${duration}ms` }} />
+        <i
+          key={`lifetime ${createdAt}`}
+          className="notify-lifetime"
+          style={{ animationDuration: `${duration}ms` }}
+        />
       )}
     </li>
   )
