@@ -44,7 +44,8 @@ exec '${process.execPath}' '${copy.entry}' > "$HOME/second-start" 2>&1
   await offer.getByRole('button', { name: 'Update now' }).click()
   await page.getByRole('progressbar', { name: 'Downloading the update' }).waitFor()
   const failure = page.getByRole('listitem').filter({ hasText: 'The update failed' })
-  await failure.getByText('The connection broke off').waitFor()
+  await failure.getByText(/check your connection.*The connection broke off/).waitFor()
+  expect(await failure.getByText('Downloading the update').count()).toBe(0)
   feed.files.set('/Zenthari-0.2.0-setup.exe', whole ?? '')
   await failure.getByRole('button', { name: 'Retry' }).click()
 

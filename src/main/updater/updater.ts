@@ -18,6 +18,7 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
   const currentVersion = readVersion()
   let latest: Release | undefined
   let downloading: Promise<Done | Failed> | undefined
+  let percent = 0
   let downloaded: { path: string; release: Release } | undefined
 
   const check = async (): Promise<UpdateCheck> => {
@@ -34,16 +35,17 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
     }
   }
 
+  const tellProgress = () => channel.emit('Updater.downloadProgress', { percent })
+
   const download = async (): Promise<Done | Failed> => {
     downloaded = undefined
-    let percent = -1
+    percent = 0
     const tell = (next: number) => {
       if (Math.floor(next) === percent) return
       percent = Math.floor(next)
-      channel.emit('Updater.downloadProgress', { percent })
+      tellProgress()
     }
     try {
-      tell(0)
       // What a check found hours ago may have been replaced since.
       const { available, isInstallable } = await check()
       if (!latest || !available) throw failure('OUTDATED', 'There is no newer version any more.')
@@ -84,6 +86,8 @@ export async function registerUpdateHandlers({ channel, afterStart, quit }: Host
       downloading ??= download().finally(() => {
         downloading = undefined
       })
+      // Also whoever has closed the notice, and asks once more, sees how far it is.
+      tellProgress()
       return downloading
     },
     async installUpdate() {

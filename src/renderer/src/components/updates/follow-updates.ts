@@ -45,7 +45,7 @@ export function followUpdates(): () => void {
 
 /** How it goes and ends is told by the notice. */
 export function downloadUpdate(): void {
-  // Also for whoever has closed the notice of a download that still runs.
+  // Else the progress of one whose notice was closed would stay unseen.
   useNotifyStore.getState().push(t('downloading'), '', { id: ID })
   void ipcClient.invoke('Updater.downloadUpdate')
 }
