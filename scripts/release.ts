@@ -86,7 +86,8 @@ function bumpVersion(from: string, type = ''): string | undefined {
 
 /** All that would otherwise come to light when users have the new version already. */
 async function checkFirst(): Promise<void> {
-  const changes = ask('status', '--porcelain')
+  // Git can be set up to keep quiet about new files; the set-up would have them all the same.
+  const changes = ask('status', '--porcelain', '--untracked-files')
   if (changes)
     throw new Error(`Commit or remove these changes first; the release would have them too:\n${changes}`)
   if (ask('tag', '--list', tag)) throw new Error(`${tag} was released already.`)
