@@ -2,12 +2,12 @@
  * How a bot stays connected: it listens as long as its platform lets it, comes back by itself after every loss, and offers
  * what it has to deliver until that is taken. Whatever gets through ends the waits of all the others.
  */
-import { setTimeout as sleep } from 'node:timers/promises'
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginState } from '#shared/services/bots.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
-import { NotYet, OwnerNeeded, Unreachable, waitAfter } from './failures.ts'
+import { NotYet, OwnerNeeded, Unreachable } from './failures.ts'
 import type { Platform } from './platform.ts'
+import { createWaits } from './waits.ts'
 
 export type ConnectionState = Omit<PluginState, 'pluginId'>
 
@@ -26,9 +26,9 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
   const ending = new AbortController()
   const { signal } = ending
   const firstAttempt = Promise.withResolvers<void>()
+  const waits = createWaits()
   let attempt = new AbortController()
   let failedAttempts = 0
-  let waits = new AbortController()
   let state: ConnectionState = { status: 'connecting', reason: undefined }
   /** Of each delivery that waits for the network, why it does: a relay on this machine is still heard then. */
   const unreached = new Map<object, string>()
@@ -42,17 +42,6 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
     state = next
     showState()
     firstAttempt.resolve()
-  }
-
-  /** As long as the platform wishes; otherwise for `ms`, or until another attempt has got through. */
-  const waitAfterFailure = async (error: unknown, ms: number, wanted: AbortSignal) => {
-    const wished = error instanceof NotYet ? error.waitMs : undefined
-    const ended = wished ? wanted : AbortSignal.any([wanted, waits.signal])
-    await sleep(wished ?? ms, undefined, { signal: ended }).catch(() => undefined)
-  }
-  const endWaits = () => {
-    waits.abort()
-    waits = new AbortController()
   }
 
   const giveUp = (reason: OwnerNeeded) => {
@@ -73,7 +62,7 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
         if (listening) {
           const since = performance.now()
           setState({ status: 'running', reason: listening.note })
-          endWaits()
+          waits.endAll()
           reason = await unlessAborted(listening.lost, ended)
           began = performance.now()
           if (began - since > STEADY_MS) failedAttempts = 0
@@ -88,7 +77,7 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
       }
       attempt.abort()
       setState({ status: 'connecting', reason: errorMessage(reason) })
-      await waitAfterFailure(reason, waitAfter(failedAttempts++, performance.now() - began), signal)
+      await waits.after({ error: reason, began, failures: failedAttempts++ }, signal)
     }
   }
   listen().catch((error) =>
@@ -111,7 +100,7 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
           const began = performance.now()
           try {
             const answer = await deliver()
-            if (unreached.delete(deliver)) endWaits()
+            if (unreached.delete(deliver)) waits.endAll()
             return answer
           } catch (error) {
             if (error instanceof OwnerNeeded) giveUp(error)
@@ -120,7 +109,7 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
             if (error instanceof Unreachable) unreached.set(deliver, error.message)
             else unreached.delete(deliver)
             showState()
-            await waitAfterFailure(error, waitAfter(failures, performance.now() - began), both)
+            await waits.after({ error, began, failures }, both)
           }
         }
       } finally {
@@ -133,7 +122,7 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
     connectAnew(): void {
       failedAttempts = 0
       attempt.abort()
-      endWaits()
+      waits.endAll()
     },
 
     end(): void {

@@ -16,13 +16,3 @@ export class NotYet extends Error {
 
 /** It cannot be reached at all. */
 export class Unreachable extends NotYet {}
-
-const SHORTEST_WAIT_MS = 1000
-const LONGEST_WAIT_MS = 30_000
-
-/**
- * How long to wait before the next attempt. From the beginning of one to that of the next it takes 1, 2, 4, 8 and 16 seconds,
- * and then 30 each time: where nothing answers, an attempt itself lasts long.
- */
-export const waitAfter = (failures: number, attemptMs = 0) =>
-  Math.max(Math.min(SHORTEST_WAIT_MS * 2 ** failures, LONGEST_WAIT_MS) - attemptMs, SHORTEST_WAIT_MS)
