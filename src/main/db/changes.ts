@@ -5,7 +5,7 @@
 import { open as openFile } from 'node:fs/promises'
 import type { DatabaseSync } from 'node:sqlite'
 import { unlessMissing } from '../unless-missing.ts'
-import { getDb, survivingDamage } from './database.ts'
+import { getDb, nameFailure, survivingDamage } from './database.ts'
 import { inTransaction } from './transaction.ts'
 
 interface Group {
@@ -17,12 +17,16 @@ interface Group {
 let open: Group | undefined
 
 /** Settles when the change is on disk, and fails when it is not: then nothing of it is. */
-export function storeChange(write: () => void): Promise<void> {
-  return survivingDamage(() => {
-    const group = joinGroup()
-    inTransaction(group.db, write)
-    return group.stored.promise
-  })
+export async function storeChange(write: () => void): Promise<void> {
+  try {
+    await survivingDamage(() => {
+      const group = joinGroup()
+      inTransaction(group.db, write)
+      return group.stored.promise
+    })
+  } catch (error) {
+    throw nameFailure(error)
+  }
 }
 
 /** Nothing is on its way to the disk any more. */

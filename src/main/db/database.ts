@@ -123,6 +123,9 @@ function isDamage(error: unknown): boolean {
   return kindOf(error) === 'damaged'
 }
 
+/** With a code as failures of files have it, by which the page finds the user's words. */
+export const nameFailure = (error: unknown) => Object.assign(error as Error, { code: kindOf(error) })
+
 function kindOf(error: unknown): string | undefined {
   const { code, errcode = 0 } = error as NodeJS.ErrnoException & { errcode?: number }
   // The low byte is the kind of the failure, the rest its circumstances.

@@ -5,6 +5,7 @@
  * told.
  */
 import { create } from 'zustand'
+import type { ChannelError } from '#shared/channel/client.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from './ipc-client.ts'
 
@@ -13,6 +14,8 @@ type Request = () => Promise<unknown>
 export interface UnsavedRecord {
   kind: 'conversation' | 'plan' | 'task' | 'settings'
   reason: string
+  /** Such as ENOSPC. */
+  code?: string | undefined
 }
 
 /** By record id: what is on the screen but not stored. An entry goes when its record is stored. */
@@ -64,7 +67,7 @@ export function createBackgroundWriter(
         pause = FIRST_PAUSE_MS
       } catch (error) {
         entry.changed = true
-        report(id, { kind, reason: errorMessage(error) })
+        report(id, { kind, reason: errorMessage(error), code: (error as ChannelError).code })
         pause = Math.min(pause * 2, LONGEST_PAUSE_MS)
       }
     }

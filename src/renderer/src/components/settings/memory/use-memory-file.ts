@@ -10,6 +10,7 @@ import type { FsService } from '#shared/services/fs.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { hashText } from '../../../base/ipc/text-change.ts'
 import { resolveGlobalMemoryPath } from '../../../lib/agent/prompt/memory-files.ts'
+import { fileFailure, readFailed } from '../../../locales/file-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { beforePageEnds, keepEdits } from '../../preview/open-files.ts'
 import { asEdited, asInFile } from '../../preview/viewers/line-ends.ts'
@@ -38,6 +39,8 @@ beforePageEnds.push(() => {
   keepEdits({ filePath: path }, { text: asInFile(saved, text), saved: isMissing ? undefined : saved })
 })
 
+const explain = (error: unknown) => fileFailure(readFailed(errorMessage(error)))
+
 export function useMemoryFile() {
   const editor = useEditor()
   const [savedAt, setSavedAt] = useState<Date>()
@@ -50,7 +53,7 @@ export function useMemoryFile() {
       useEditor.setState(read)
       if (read.saved !== undefined) reset()
     } catch (error) {
-      toast.error(texts.t('memory.loadFailed', { ns: 'settings', error: errorMessage(error) }))
+      toast.error(texts.t('memory.loadFailed', { ns: 'settings', error: explain(error) }))
     } finally {
       setDoing(undefined)
     }
@@ -84,7 +87,7 @@ export function useMemoryFile() {
       setSavedAt(new Date())
       toast.success(texts.t('memory.saved', { ns: 'settings' }))
     } catch (error) {
-      toast.error(texts.t('memory.saveFailed', { ns: 'settings', error: errorMessage(error) }))
+      toast.error(texts.t('memory.saveFailed', { ns: 'settings', error: explain(error) }))
     } finally {
       setDoing(undefined)
     }
@@ -102,7 +105,7 @@ async function readMemory(): Promise<Partial<MemoryFile>> {
   const answer = await ipcClient.invoke('FsService.readText', { path })
   if (answer.error === undefined) return { path, saved: answer.content, isMissing: false }
   if (answer.code === 'ENOENT') return { path, saved: DEFAULT_GLOBAL_MEMORY_TEMPLATE, isMissing: true }
-  toast.error(texts.t('memory.loadFailed', { ns: 'settings', error: answer.error }))
+  toast.error(texts.t('memory.loadFailed', { ns: 'settings', error: fileFailure(answer) }))
   return { path }
 }
 
