@@ -23,6 +23,8 @@ export function isWorkUnderWay(): boolean {
     useTranslateStore.getState().isTranslating ||
     useInstallStore.getState().pending?.isInstalling === true ||
     Object.values(useOpenFiles.getState()).some(({ isModified }) => isModified) ||
-    isMemoryEdited()
+    isMemoryEdited() ||
+    // What is typed there is kept nowhere else.
+    document.querySelector('[role=dialog], [role=alertdialog]') !== null
   )
 }

@@ -18,7 +18,7 @@ export const enUpdates = {
   },
   ready: 'Version {{version}} is ready',
   stillWorking:
-    'Something is still at work here: an agent, a job, a command, a terminal or a transfer, or a file has unsaved edits. A restart would end it.',
+    'Something is not finished here: an agent, a job, a command, a terminal, a transfer, an open dialog, or a file with unsaved edits. A restart would end it.',
   whenDone: 'When it is done',
   restartNow: 'Restart now',
   restarting: 'The application restarts with its new version',

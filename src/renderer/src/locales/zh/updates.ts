@@ -16,7 +16,7 @@ export const zhUpdates: typeof enUpdates = {
     NOT_STARTED: '无法启动安装程序，一切保持原样。它可能被杀毒软件拦截。（{{error}}）',
   },
   ready: '版本 {{version}} 已就绪',
-  stillWorking: '仍有代理、任务、命令、终端或传输在进行，或有文件尚未保存。重启会中断它们。',
+  stillWorking: '仍有代理、任务、命令、终端或传输在进行，或有对话框打开、文件尚未保存。重启会中断它们。',
   whenDone: '完成后重启',
   restartNow: '立即重启',
   restarting: '应用正在重启并更新到新版本',
