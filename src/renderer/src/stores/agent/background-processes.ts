@@ -1,7 +1,7 @@
 /** The page's picture of the host's background processes, drawn from its list and its output events. */
 import type { Payload } from '#shared/channel/names.ts'
 import type { ManagedProcess, ProcessMetadata } from '#shared/services/processes.ts'
-import { cutText } from './tool-call-limits.ts'
+import { keepLatest } from './latest-output.ts'
 
 export interface BackgroundProcess extends ProcessMetadata {
   /** The host's id. */
@@ -65,7 +65,7 @@ export function putProcess(
 }
 
 export function appendOutput(process: BackgroundProcess, text: string): BackgroundProcess {
-  return { ...process, output: cutText(process.output + text, OUTPUT_LIMIT) }
+  return { ...process, output: keepLatest(process.output + text, OUTPUT_LIMIT) }
 }
 
 /** An entry of the host's list, over what is already known of it. */

@@ -75,11 +75,13 @@ test('deleting a session ends its processes and no others', async () => {
   expect(processOf(mine.id)).toBeUndefined()
 })
 
-test('of much output the beginning stays, and of many processes the latest', async () => {
+test('of much output the end stays, and of many processes the latest', async () => {
   const { registerBackgroundProcess } = store.getState()
-  const { id } = await spawn('head -c 30000 /dev/zero | tr "\\0" x', 'five')
+  const { id } = await spawn('seq 9999', 'five')
   await vi.waitFor(() => expect(processOf(id)?.status).toBe('exited'), SOON)
-  expect(processOf(id)?.output).toMatch(/^x{20000}\n\.\.\. \[truncated, \d+ chars total\]$/)
+  expect(processOf(id)?.output).toMatch(
+    /^\[\.\.\.\]\n\d{4}\n[\d\n]+\n9998\n9999\n\n\[Process exited with code 0\]\n$/,
+  )
   for (let index = 0; index < 120; index++)
     registerBackgroundProcess({ id: `later-${index}`, command: 'sleep' })
   expect(processOf(id)).toBeUndefined()
