@@ -250,3 +250,17 @@ test('what every request carries takes effect as soon as it is chosen, and a num
   await page.getByRole('button', { name: 'Balanced', pressed: true }).waitFor()
   await expect.poll(stored).toEqual({ maxTokens: 128_000, temperature: 0.3 })
 })
+
+test('what translates is chosen beside the other models, and conversations keep theirs', async () => {
+  await page.getByRole('button', { name: 'Model Configuration' }).click()
+  const main = await page.getByRole('combobox', { name: 'Main Model' }).innerText()
+  const choice = page.getByRole('combobox', { name: 'Translation Model' })
+  await choice.click()
+  const before = await choice.innerText()
+  await page.getByRole('option').last().click()
+  const name = await choice.innerText()
+  expect(name).not.toBe(before)
+  expect(await page.getByRole('combobox', { name: 'Main Model' }).innerText()).toBe(main)
+  await page.getByRole('button', { name: 'Translate', exact: true }).first().click()
+  await page.getByRole('main').getByRole('button', { name }).waitFor()
+})

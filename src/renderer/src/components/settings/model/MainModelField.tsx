@@ -1,49 +1,22 @@
 import { useTranslation } from 'react-i18next'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { chooseModel } from '../../models/choose-model.ts'
-import { Combobox } from '../../ui/Combobox.tsx'
-import { Field } from '../../ui/Field.tsx'
-import { enabledModels, findActiveProvider, toOption } from './model-choices.tsx'
-
-/** Names a model of one provider among those of all. Ids of providers hold no colon. */
-const SEPARATOR = '::'
+import { ModelField } from './ModelField.tsx'
+import { findActiveProvider } from './model-choices.tsx'
 
 export function MainModelField() {
-  const { t } = useTranslation('settings')
-  const state = useProviderStore()
-  const active = findActiveProvider(state)
-  const groups = state.providers
-    .filter((provider) => provider.enabled && enabledModels(provider).length > 0)
-    .map((provider) => ({
-      heading: provider.name,
-      options: enabledModels(provider).map((model) => ({
-        ...toOption(model, provider),
-        value: provider.id + SEPARATOR + model.id,
-      })),
-    }))
-
-  const choose = (value: string) => {
-    const end = value.indexOf(SEPARATOR)
-    chooseModel(value.slice(0, end), value.slice(end + SEPARATOR.length))
-  }
-
+  const { t } = useTranslation('settings', { keyPrefix: 'model' })
+  const provider = useProviderStore(findActiveProvider)
+  const modelId = useProviderStore((state) => state.activeModelId)
   return (
-    <Field label={t('model.mainModel')} description={t('model.mainModelDesc')}>
-      {(control) =>
-        groups.length > 0 ? (
-          <Combobox
-            {...control}
-            value={active && state.activeModelId ? active.id + SEPARATOR + state.activeModelId : undefined}
-            placeholder={t('model.selectModel')}
-            searchLabel={t('provider.searchModels')}
-            emptyText={t('provider.noMatchResults')}
-            onValueChange={choose}
-            options={groups}
-          />
-        ) : (
-          <p className="pt-1">{t('model.noModelsHint')}</p>
-        )
-      }
-    </Field>
+    <ModelField
+      label={t('mainModel')}
+      description={t('mainModelDesc')}
+      placeholder={t('selectModel')}
+      emptyText={t('noModelsHint')}
+      providerId={provider?.id}
+      modelId={modelId}
+      onChoose={chooseModel}
+    />
   )
 }

@@ -8,6 +8,7 @@ import { MainModelField } from './MainModelField.tsx'
 import { OutputLimitField } from './OutputLimitField.tsx'
 import { SpeechModelField } from './SpeechModelField.tsx'
 import { TemperatureField } from './TemperatureField.tsx'
+import { TranslationModelField } from './TranslationModelField.tsx'
 
 /** Chooses the model that conversations use, over all providers, and what every request carries. */
 export function ModelPanel() {
@@ -25,6 +26,7 @@ export function ModelPanel() {
             placeholder={t('model.selectFastModel')}
             emptyText={t('model.noModelsAvailable')}
           />
+          <TranslationModelField />
           <SpeechModelField />
         </div>
       ) : (

@@ -1,0 +1,69 @@
+import { useTranslation } from 'react-i18next'
+import type { ModelRecord, ProviderRecord } from '../../../stores/provider/records.ts'
+import { useProviderStore } from '../../../stores/provider-store.ts'
+import { Combobox } from '../../ui/Combobox.tsx'
+import { Field } from '../../ui/Field.tsx'
+import { enabledModels, toOption } from './model-choices.tsx'
+
+interface ModelFieldProps {
+  label: string
+  description: string
+  placeholder: string
+  /** Stands in the place of the choice when there is none. */
+  emptyText: string
+  providerId: string | null | undefined
+  modelId: string | undefined
+  isOffered?(model: ModelRecord, provider: ProviderRecord): boolean
+  onChoose(providerId: string, modelId: string): void
+}
+
+/** Ids of providers hold no colon. */
+const SEPARATOR = '::'
+
+/** Chooses a model among those of all providers that are on. */
+export function ModelField({
+  label,
+  description,
+  placeholder,
+  emptyText,
+  providerId,
+  modelId,
+  isOffered = () => true,
+  onChoose,
+}: ModelFieldProps) {
+  const { t } = useTranslation('settings')
+  const providers = useProviderStore((state) => state.providers)
+  const groups = providers
+    .filter(({ enabled }) => enabled)
+    .map((provider) => ({
+      heading: provider.name,
+      options: enabledModels(provider)
+        .filter((model) => isOffered(model, provider))
+        .map((model) => ({ ...toOption(model, provider), value: provider.id + SEPARATOR + model.id })),
+    }))
+    .filter(({ options }) => options.length)
+
+  const choose = (value: string) => {
+    const end = value.indexOf(SEPARATOR)
+    onChoose(value.slice(0, end), value.slice(end + SEPARATOR.length))
+  }
+  return (
+    <Field label={label} description={description}>
+      {(control) =>
+        groups.length ? (
+          <Combobox
+            {...control}
+            value={providerId && modelId ? providerId + SEPARATOR + modelId : undefined}
+            placeholder={placeholder}
+            searchLabel={t('provider.searchModels')}
+            emptyText={t('provider.noMatchResults')}
+            onValueChange={choose}
+            options={groups}
+          />
+        ) : (
+          <p className="pt-1">{emptyText}</p>
+        )
+      }
+    </Field>
+  )
+}
