@@ -26,6 +26,9 @@ AutoCloseWindow true
 ShowInstDetails nevershow
 ShowUninstDetails nevershow
 
+; In megabytes, with some more for what files take beyond their sizes.
+!define /math ROOM ${KILOBYTES} / 900
+
 LoadLanguageFile "${NSISDIR}/Contrib/Language files/English.nlf"
 LoadLanguageFile "${NSISDIR}/Contrib/Language files/SimpChinese.nlf"
 LangString running ${LANG_ENGLISH} "Zenthari is running. It has to end first, with all that its agents are doing. Your conversations stay."
@@ -34,6 +37,8 @@ LangString blocked ${LANG_ENGLISH} "Something still uses the files of Zenthari. 
 LangString blocked ${LANG_SIMPCHINESE} "仍有程序在使用 Zenthari 的文件。请关闭后重试。$\r$\n$\r$\n"
 LangString incomplete ${LANG_ENGLISH} "Zenthari could not be installed. The version before is unchanged."
 LangString incomplete ${LANG_SIMPCHINESE} "无法安装 Zenthari。之前的版本保持不变。"
+LangString full ${LANG_ENGLISH} "Zenthari needs ${ROOM} MB of free space on the disk $0. Make room there, then try again."
+LangString full ${LANG_SIMPCHINESE} "磁盘 $0 上需要有 ${ROOM} MB 可用空间才能安装 Zenthari。请腾出空间后重试。"
 LangString elsewhere ${LANG_ENGLISH} "This is not the folder of Zenthari. Nothing was removed."
 LangString elsewhere ${LANG_SIMPCHINESE} "这不是 Zenthari 的文件夹，未删除任何内容。"
 LangString keeps ${LANG_ENGLISH} "Zenthari will be removed. Your conversations and settings stay in the folder .Zenthari of your user folder."
@@ -105,6 +110,25 @@ Function .onInit
   ${IfNot} ${FileExists} "$INSTDIR\*.*"
     Rename "$INSTDIR.old" "$INSTDIR"
   ${EndIf}
+  RMDir /r "$INSTDIR.new"
+
+  ; While it unpacks, a full disk could only be told in English, and nothing here would run before the window is closed.
+  ${GetRoot} "$INSTDIR" $0
+  again:
+  ${DriveSpace} "$0\" "/D=F /S=M" $1
+  ${If} $1 < ${ROOM}
+    MessageBox MB_RETRYCANCEL|MB_ICONEXCLAMATION "$(full)" /SD IDCANCEL IDRETRY again
+    Call startAgain
+    SetErrorLevel 2
+    Quit
+  ${EndIf}
+FunctionEnd
+
+; The application has ended for its update, which came to nothing.
+Function startAgain
+  ${If} $isUpdate = 1
+    Exec '"$INSTDIR\Zenthari.exe"'
+  ${EndIf}
 FunctionEnd
 
 Section
@@ -112,7 +136,6 @@ Section
   SetDetailsPrint textonly
   DetailPrint "Zenthari ${VERSION}"
   SetDetailsPrint none
-  RMDir /r "$INSTDIR.new"
   SetOutPath "$INSTDIR.new"
   ClearErrors
   File /r "${STAGE}/*"
@@ -155,10 +178,7 @@ SectionEnd
 Function .onInstFailed
   SetOutPath "$TEMP"
   RMDir /r "$INSTDIR.new"
-  ; The application has ended for this.
-  ${If} $isUpdate = 1
-    Exec '"$INSTDIR\Zenthari.exe"'
-  ${EndIf}
+  Call startAgain
 FunctionEnd
 
 Section Uninstall
