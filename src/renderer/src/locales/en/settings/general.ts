@@ -27,7 +27,8 @@ export const general = {
   autoApproveDesc: 'Skip permission confirmation for all tool calls',
   autoApproveWarning: 'Dangerous: All tool calls will execute automatically without confirmation',
   devMode: 'Developer Mode',
-  devModeDesc: 'Show request debug info in AI responses when errors occur',
+  devModeDesc:
+    'Adds the Code mode, the SSH page and the list of agent tools, and to each answer the request behind it',
   contextCompression: 'Context Memory Compression',
   contextCompressionDesc:
     'When conversation approaches context window limit, automatically compress history messages and preserve core information',

@@ -73,7 +73,7 @@ export const skillsPage: typeof en.skillsPage = {
   agentReviewing: '正在审查...',
   downloading: '正在下载...',
   noApiKeyTitle: '未配置 SkillsMP API 密钥',
-  noApiKeyDesc: '点击顶栏的 ⚙️ 图标设置您的 API 密钥，即可浏览 SkillsMP 技能市场。',
+  noApiKeyDesc: '点击顶栏的 ⚙️ 图标设置你的 API 密钥，即可浏览 SkillsMP 技能市场。',
   getApiKey: '获取 API 密钥',
   unpublished: '未发布',
   sharedDescription: '来自本地团队共享空间的技能',

@@ -28,7 +28,7 @@ export const general: typeof en.general = {
   autoApproveDesc: '跳过所有工具调用的权限确认对话框',
   autoApproveWarning: '危险：所有工具调用将自动执行，无需确认',
   devMode: '开发者模式',
-  devModeDesc: '无需开启',
+  devModeDesc: '增加编程模式、SSH 页面和工具列表，并可在每个回答下查看发给模型的请求',
   contextCompression: '上下文记忆压缩',
   contextCompressionDesc: '当对话接近上下文窗口限制时，自动压缩历史消息并保留核心信息',
   contextCompressionEnabled: '已启用：当上下文使用超过 80% 时自动压缩，原始任务和近期消息将被完整保留',

@@ -12,7 +12,7 @@ export const skillsmarket: typeof en.skillsmarket = {
   builtinInfo: '使用随应用打包的内置 skills.json。安装时将从技能原始 GitHub 仓库下载文件。',
   skillsmpInfo: '最新的技能目录来自 skillsmp.com。需要 API 密钥。在该网站注册免费账号即可获取。',
   apiKey: 'API 密钥',
-  apiKeyDesc: '您的 SkillsMP API 密钥（以 sk_live_ 开头）',
+  apiKeyDesc: '你的 SkillsMP API 密钥（以 sk_live_ 开头）',
   apiKeyPlaceholder: 'sk_live_...',
   apiKeyRequired: '使用 SkillsMP 提供商需要 API 密钥。',
   getApiKey: '获取 API 密钥',

@@ -10,7 +10,7 @@ export const websearch: typeof en.websearch = {
   selectProvider: '选择提供商',
   apiKey: 'API 密钥',
   apiKeyDesc: '所选提供商的 API 密钥',
-  apiKeyPlaceholder: '输入您的 API 密钥...',
+  apiKeyPlaceholder: '输入你的 API 密钥...',
   baseUrl: '基础 URL',
   baseUrlDesc: 'API 的自定义基础 URL（可选）',
   baseUrlPlaceholder: 'https://api.example.com',
