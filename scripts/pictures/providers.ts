@@ -28,6 +28,7 @@ export const pictures: Pictures = {
         await page.getByRole('option', { name: model }).last().click()
       }
       await choose('主模型', 'DeepSeek V3.2 (Chat)')
+      await choose('翻译模型', 'DeepSeek V3.2 (Chat)')
       await choose('语音识别模型', 'GPT-4o Transcribe')
       await page.getByRole('heading', { name: '模型配置' }).click()
       return page.locator('.ui-form').first()
