@@ -207,4 +207,15 @@ test('finished sub-agents go to the history with the next turn of their session 
     state: { completedSubAgents: { 'task of two': record('two') }, subAgentHistory: [record('one')] },
     version: 0,
   })
+
+  // A conversation that is deleted, and taken back.
+  const { keepSubAgents, clearSessionData } = reopened.getState()
+  const ways = ['one', 'two'].map((session) => {
+    const bringBack = keepSubAgents(session)
+    clearSessionData(session)
+    return bringBack
+  })
+  expect(reopened.getState().subAgentHistory).toEqual([])
+  for (const bringBack of ways) bringBack()
+  expect(reopened.getState().subAgentHistory).toEqual([record('one'), record('two')])
 })

@@ -15,7 +15,14 @@ import {
   toolCallsOf,
 } from './agent/session-tool-calls.ts'
 import type { SubAgentEvent } from './agent/sub-agent-events.ts'
-import { applySubAgentEvent, dropSubAgents, endTurn, type SubAgents } from './agent/sub-agents.ts'
+import {
+  applySubAgentEvent,
+  bringBackSubAgents,
+  dropSubAgents,
+  endTurn,
+  restingSubAgents,
+  type SubAgents,
+} from './agent/sub-agents.ts'
 import {
   addCall,
   answerCall,
@@ -70,6 +77,8 @@ export interface AgentActions extends ProcessActions {
   handleSubAgentEvent(event: SubAgentEvent): void
   /** The session was deleted or cleared: drops all that is held for it and stops its processes. */
   clearSessionData(sessionId: string): void
+  /** Before that: answers what brings back what its sub-agents have done. */
+  keepSubAgents(sessionId: string): () => void
 }
 
 type KeptFields = Pick<AgentState, 'completedSubAgents' | 'subAgentHistory'>
@@ -178,6 +187,10 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
           changeToolCalls(sessionId, () => NO_TOOL_CALLS)
           set((state) => dropSubAgents(state, sessionId))
           get().dropSessionProcesses(sessionId)
+        },
+        keepSubAgents(sessionId) {
+          const resting = restingSubAgents(get(), sessionId, Date.now())
+          return () => set((state) => bringBackSubAgents(state, resting))
         },
       }
     },

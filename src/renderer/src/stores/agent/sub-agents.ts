@@ -93,6 +93,22 @@ export function dropSubAgents(state: SubAgents, sessionId: string): SubAgents {
   }
 }
 
+/** All that have worked for the session, for one that is deleted and may come back: by then none of them works any more. */
+export function restingSubAgents(state: SubAgents, sessionId: string, now: number): SubAgentState[] {
+  const { activeSubAgents, completedSubAgents, subAgentHistory } = state
+  const runs = [...subAgentHistory, ...Object.values(completedSubAgents), ...Object.values(activeSubAgents)]
+  return runs
+    .filter((subAgent) => subAgent.sessionId === sessionId)
+    .map((run) => (run.isRunning ? { ...run, isRunning: false, completedAt: now } : run))
+}
+
+export function bringBackSubAgents(state: SubAgents, resting: SubAgentState[]): Partial<SubAgents> {
+  if (!resting.length) return state
+  const history = [...state.subAgentHistory, ...resting]
+  const byAge = (one: SubAgentState, other: SubAgentState) => one.startedAt - other.startedAt
+  return { subAgentHistory: history.toSorted(byAge).slice(-HISTORY_LIMIT) }
+}
+
 function startSubAgent({ subAgentName, toolUseId, sessionId }: SubAgentEvent, now: number): SubAgentState {
   return {
     name: subAgentName,

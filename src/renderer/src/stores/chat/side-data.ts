@@ -32,6 +32,7 @@ const followers: SessionFollower[] = [
       useAgentStore.getState().setSessionStatus(sessionId, null)
       useAgentStore.getState().clearSessionData(sessionId)
     },
+    keep: async (sessionId) => useAgentStore.getState().keepSubAgents(sessionId),
   },
   {
     show: (sessionId) => useTeamStore.getState().switchTeamSession(sessionId),
