@@ -269,11 +269,12 @@ test('a copy and a restored conversation are stored like any other', async () =>
   chat.updateSessionTitle(id, fields.title)
   chat.updateSessionIcon(id, fields.icon)
   chat.setWorkingFolder(id, fields.workingFolder)
-  chat.setSshConnectionId(id, 'host')
   chat.updateSessionModel(id, fields.providerId, fields.modelId)
   chat.togglePinSession(id)
   chat.addMessage(id, message('user', 'Remember'))
   const copy = await chat.duplicateSession(id)
+  chat.setSshConnectionId(id, 'host')
+  const copyFromServer = await chat.duplicateSession(id)
   const original = structuredClone(
     chat.getActiveSession() && page.store.getState().sessions.find((session) => session.id === id),
   )
@@ -285,7 +286,9 @@ test('a copy and a restored conversation are stored like any other', async () =>
     page.store.getState().sessions.find((session) => session.id === wanted)
   expect(stored(id)).toMatchObject({ ...fields, mode: 'tavrin', pinned: true, sshConnectionId: 'host' })
   expect(stored(copy)).toMatchObject({ ...fields, title: 'Notes（副本）', mode: 'tavrin', pinned: false })
-  expect(stored(copy)?.sshConnectionId).toBeUndefined()
+  // Whose folder means nothing on this machine.
+  const { workingFolder: folder, sshConnectionId: server } = stored(copyFromServer) ?? {}
+  expect([folder, server]).toEqual([undefined, undefined])
   expect([await storedTexts(id), await storedTexts(copy ?? '')]).toEqual([['Remember'], ['Remember']])
 
   page.chat.setWorkingFolder(id, undefined)

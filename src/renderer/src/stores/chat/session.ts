@@ -83,17 +83,18 @@ export function newSession(mode: WorkMode, choice: Partial<Session>): Session {
 }
 
 /**
- * Belongs to no bot, is not pinned and not bound to a host, and only plans where its source does. Its messages are rows
+ * Belongs to no bot, is not pinned and not bound to a server, and only plans where its source does. Its messages are rows
  * of their own.
  */
 export function copySession(source: Session, title: string): Session {
-  const { icon, mode, workingFolder, providerId, modelId, planMode } = source
+  const { icon, mode, workingFolder, sshConnectionId, providerId, modelId, planMode } = source
   const messages = source.messages.map((message) => ({ ...endInterrupted(message), id: nanoid() }))
   return {
     ...newSession(mode, { providerId, modelId, planMode }),
     title,
     icon,
-    workingFolder,
+    // On this machine, a server's folder would be another one, or none.
+    workingFolder: sshConnectionId ? undefined : workingFolder,
     messages,
     messageCount: messages.length,
   }
