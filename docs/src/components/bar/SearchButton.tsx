@@ -1,10 +1,9 @@
 'use client'
 import { Search } from 'lucide-react'
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
+import { SearchDialog } from '../search/SearchDialog.tsx'
 
-const SearchDialog = lazy(() => import('../search/SearchDialog.tsx'))
-
-/** Opens the search, which is loaded with its first use. */
+/** The search comes with the page: on a bad line, too, it opens at once and can say what is wrong. */
 export function SearchButton({ label }: { label: string }) {
   const [isOpen, setOpen] = useState(false)
 
@@ -30,11 +29,7 @@ export function SearchButton({ label }: { label: string }) {
         <span>{label}</span>
         <kbd>Ctrl K</kbd>
       </button>
-      {isOpen && (
-        <Suspense>
-          <SearchDialog onClose={() => setOpen(false)} />
-        </Suspense>
-      )}
+      {isOpen && <SearchDialog onClose={() => setOpen(false)} />}
     </>
   )
 }

@@ -7,7 +7,7 @@ import { useSearch } from './use-search.ts'
 import './search.css'
 
 /** Finds places in the documentation while one writes. Arrows choose one, Enter opens it. */
-export default function SearchDialog({ onClose }: { onClose: () => void }) {
+export function SearchDialog({ onClose }: { onClose: () => void }) {
   const dialog = useRef<HTMLDialogElement>(null)
   const [text, setText] = useState('')
   const [chosen, setChosen] = useState(0)
@@ -51,6 +51,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
           ref={field}
           value={text}
           placeholder="搜索文档"
+          aria-label="搜索文档"
           aria-controls="search-results"
           aria-activedescendant={search.results[chosen] && `search-result-${chosen}`}
           role="combobox"
