@@ -1,4 +1,5 @@
 import { remarkMdxMermaid } from 'fumadocs-core/mdx-plugins/remark-mdx-mermaid'
+import { remarkStructureDefaultOptions } from 'fumadocs-core/mdx-plugins/remark-structure'
 import { metaSchema, pageSchema } from 'fumadocs-core/source/schema'
 import { defineConfig, defineDocs } from 'fumadocs-mdx/config'
 import { z } from 'zod'
@@ -17,6 +18,11 @@ export const docs = defineDocs({
 export default defineConfig({
   mdxOptions: {
     remarkPlugins: [remarkMdxMermaid],
+    // Commands and examples are sought, too. What has a title is a whole program, or said in a chat.
+    remarkStructureOptions: {
+      types: (node) =>
+        node.type === 'code' ? !node.meta : remarkStructureDefaultOptions.types.includes(node.type),
+    },
     // Their size is known before they are there, so that no text jumps.
     remarkImageOptions: { useImport: false, external: false },
     rehypeCodeOptions: {

@@ -30,6 +30,7 @@ test('finds Chinese words in the middle of a sentence, best first', async () => 
   const sentence = text.match(/\p{Script=Han}{9,}/u)?.[0] ?? ''
   expect(await found(sentence.slice(2, 8))).toMatch('/docs/plugins/feishu')
   expect(await found('飞书')).toBe('/docs/plugins/feishu')
+  expect(await found('ollama pull')).toBe('/docs/providers/ollama')
   expect(await found('鹦鹉螺')).toBeUndefined()
 })
 
@@ -54,14 +55,18 @@ test('shows the answer to what was written last, however late an earlier one com
   expect(await page.getByRole('option').allTextContents()).toEqual(['answer to second'])
 })
 
-test('says when there was no answer, and asks again', async () => {
+test('says when there is no network, and asks again', async () => {
   const page = await openPage()
-  await page.route('**/api/search?*', (route) => route.abort(), { times: 1 })
+  await page.waitForLoadState('networkidle')
+  await page.context().setOffline(true)
   await page.keyboard.press('Control+k')
-  await page.getByRole('combobox').fill('飞书')
-  await page.getByRole('alert').getByRole('button').click()
+  await page.getByRole('combobox', { name: '搜索文档' }).fill('飞书')
+  const retry = page.getByRole('alert').getByRole('button')
+  await retry.waitFor()
+  await page.context().setOffline(false)
+  await retry.click()
   await page.getByRole('option').first().waitFor()
-  expect((await page.getByRole('option').allTextContents()).join('\n')).not.toMatch(/\*\*|\]\(|---/)
+  expect((await page.getByRole('option').allTextContents()).join('\n')).not.toMatch(/\*\*|\]\(|---|<\/?[A-Z]/)
   await page.keyboard.press('Enter')
   await page.waitForURL(/\/docs\/./)
 })

@@ -15,6 +15,8 @@ function toPlainText(markdown: string): string {
   // A row of a table comes with its head.
   const line = markdown.startsWith('|') ? (markdown.trim().split('\n').at(-1) ?? '') : markdown
   return line
+    .replace(/^```.*\n/, '')
+    .replace(/<\/?[A-Z][^>]*>/g, '')
     .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
     .replace(/\*\*|`|\\(?=\W)/g, '')
     .replace(/^\|\s*|\s*\|$/g, '')
