@@ -65,4 +65,5 @@ test('what names no page is not found, in any of its forms', async () => {
   for (const path of ['/docs/nothing', '/docs/nothing.mdx', '/og/docs/nothing/image.png']) {
     expect((await fetch(site.address + path)).status, path).toBe(404)
   }
+  expect(await read('/docs/nothing')).toContain('找不到这一页')
 })

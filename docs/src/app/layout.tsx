@@ -4,7 +4,8 @@ import type { ReactNode } from 'react'
 import { SITE_URL } from '#site/lib/settings.ts'
 import icon from '../../../resources/icon.png'
 
-const description = '给 AI 一个文件夹和一个任务。它阅读、修改、运行，每一步你都看得见，执行命令之前先问你。'
+const description =
+  '给 AI 一个文件夹和一个任务。它阅读、修改、运行，每一步都看得见，每个任务的第一条命令先问你。'
 
 export const metadata: Metadata = {
   ...(SITE_URL && { metadataBase: new URL(SITE_URL) }),

@@ -1,7 +1,7 @@
 import './home.css'
 import Image from 'next/image'
-import { MenuLinks } from '#site/components/bar/MenuLinks.tsx'
 import { SiteBar } from '#site/components/bar/SiteBar.tsx'
+import { SITE_MENU, SiteMenu } from '#site/components/bar/SiteMenu.tsx'
 import { Closing } from '#site/components/home/Closing.tsx'
 import { Downloads } from '#site/components/home/Downloads.tsx'
 import { Features } from '#site/components/home/Features.tsx'
@@ -17,17 +17,15 @@ export default function FrontPage() {
   const alt = '一次会话：助手找出发票日期出错的原因，修改文件并运行测试'
   return (
     <>
-      <SiteBar menuId="site-menu" />
-      <nav id="site-menu" popover="auto" className="site-menu" aria-label="菜单">
-        <MenuLinks />
-      </nav>
+      <SiteBar menuId={SITE_MENU} />
+      <SiteMenu />
       <main className="site">
         <section className="hero">
           <h1>Zenthari</h1>
           <p>
             给 AI 一个文件夹和一个任务。
             <br />
-            它阅读、修改、运行，每一步你都看得见，执行命令之前先问你。
+            它阅读、修改、运行，每一步都看得见，每个任务的第一条命令先问你。
           </p>
           <Start />
           <div className="hero-window">
