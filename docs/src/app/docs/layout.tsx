@@ -7,6 +7,9 @@ import { readMenu } from '#site/lib/menu.ts'
 export default function DocsLayout({ children }: { children: ReactNode }) {
   return (
     <div className="docs">
+      <a className="docs-skip" href="#page">
+        跳到正文
+      </a>
       <SiteBar menuId="docs-menu" />
       <div className="docs-grid">
         <DocsMenu id="docs-menu" menu={readMenu()} />

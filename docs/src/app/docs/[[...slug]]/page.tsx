@@ -27,7 +27,7 @@ export default async function Page({ params }: PageProps) {
   if (!page) notFound()
   const { title, english, description, body: Body, toc, full } = page.data
   return (
-    <main className="docs-page" data-full={full || undefined}>
+    <main id="page" tabIndex={-1} className="docs-page" data-full={full || undefined}>
       <article className="doc">
         <h1>
           {title} {english !== title && <span lang="en">/ {english}</span>}
