@@ -28,11 +28,11 @@ Task({ name: 'researcher', prompt: '找出结账变慢的原因', … })
 Task({ name: 'coder',      prompt: '修复并补上测试', … })
 Task({ name: 'reviewer',   prompt: '检查每一处修改', … })
 
-SendMessage({ to: 'coder', … })`,
+SendMessage({ recipient: 'coder', … })`,
   },
   {
     title: '消息平台插件',
-    text: '六个平台使用同一套插件工厂。收到消息就启动 Agent 循环，回复送回原来的聊天；长连接断开后自动恢复。',
+    text: '六个平台使用同一套插件工厂。收到消息就启动 Agent 循环，回复送回原来的聊天；长连接断开后自动恢复。Telegram、WhatsApp 和企业微信另需一个中继程序。',
     page: '/docs/plugins/overview',
     code: `const platform = openPlatform['feishu-bot'](bot, hear)
 await platform.listen(signal) // 断开后自动重连
