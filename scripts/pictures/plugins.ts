@@ -7,6 +7,8 @@ async function fillIn({ page }: AgentWindow, bot: string, fields: Record<string,
   await page.locator('.settings-menu').getByRole('button', { name: '插件' }).click()
   await page.locator('.config-list').getByRole('button', { name: bot }).click()
   const config = page.locator('.config')
+  // Soon after the start, whichever bots are on are started; this one would fail for want of its keys.
+  await page.waitForTimeout(3000)
   await config.locator('header').getByRole('switch').click()
   for (const [label, text] of Object.entries(fields)) await config.getByLabel(label).fill(text)
   // Neither the field that was filled in last nor a notice belongs to the picture.
