@@ -51,7 +51,8 @@ export const general = {
     importNone: 'No new sessions to import',
     importFailed: 'Import failed: {{error}}',
     clearTitle: 'Clear all data',
-    clearDesc: 'Delete every session and message. This cannot be undone.',
+    clearDesc:
+      'Delete every session and message. This cannot be undone. Those of bots stay; you can delete them under Plugins.',
     clearAction: 'Delete all sessions',
     clearConfirm: 'Delete all {{count}} session(s)? This cannot be undone.',
     cleared: 'Deleted {{count}} session(s)',

@@ -49,7 +49,7 @@ export const general: typeof en.general = {
     importNone: '没有新的会话可以导入',
     importFailed: '导入失败：{{error}}',
     clearTitle: '清空全部数据',
-    clearDesc: '删除所有会话与消息，且不可撤销。',
+    clearDesc: '删除所有会话与消息，且不可撤销。机器人的会话会保留，可在「插件」中删除。',
     clearAction: '删除所有会话',
     clearConfirm: '确定删除全部 {{count}} 个会话？该操作不可撤销。',
     cleared: '已删除 {{count}} 个会话',
