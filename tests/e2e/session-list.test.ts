@@ -22,6 +22,11 @@ beforeAll(async () => {
     if (title !== 'Deck')
       await app.invoke('DbService.addMessage', { ...message, createdAt: now, sortOrder: 0 })
   }
+  for (let sortOrder = 1; sortOrder <= 200; sortOrder++) {
+    const content = JSON.stringify(sortOrder === 20 ? 'The **lantern** is lit' : `Depth ${sortOrder}`)
+    const message = { id: `depth ${sortOrder}`, sessionId: 'Buoy', role: 'assistant', content, sortOrder }
+    await app.invoke('DbService.addMessage', { ...message, createdAt: now })
+  }
   const ofCompass = { sessionId: 'Compass', createdAt: now, updatedAt: now }
   await app.invoke('DbService.createPlan', { ...ofCompass, id: 'north', title: 'Go north' })
   for (const [sortOrder, id] of ['pack', 'walk'].entries()) {
@@ -114,6 +119,37 @@ test('a search shows what it finds from the beginning', async () => {
   await expect.poll(scrolled).toBe(0)
   await field.press('Escape')
   await page.setViewportSize({ width: 1280, height: 800 })
+})
+
+test('a conversation that was found by its words opens where they stand, and else at its end', async () => {
+  const isSeen = (text: string) =>
+    page
+      .getByRole('region', { name: 'messages' })
+      .getByText(text, { exact: true })
+      .evaluateAll(([found]) => {
+        const top = found?.getBoundingClientRect().top ?? 0
+        return top > 0 && top < innerHeight / 2
+      })
+  const field = page.getByRole('textbox', { name: 'Filter sessions...' })
+  await field.fill('LANTERN')
+  await row('Lighthouse').click()
+  await expect.poll(() => isSeen('lantern')).toBe(true)
+  await field.press('Escape')
+  await row('Anchor').click()
+  await row('Lighthouse').click()
+  await page.getByText('Depth 200').waitFor()
+  expect(await isSeen('lantern')).toBe(false)
+
+  await row('Anchor').click()
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('lantern')
+  await page.getByRole('option', { name: 'lantern' }).waitFor()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => isSeen('lantern')).toBe(true)
+  // What is drawn above it later leaves it in its place.
+  await page.waitForTimeout(500)
+  expect(await isSeen('lantern')).toBe(true)
+  await row('Deck').click()
 })
 
 test('what was never opened comes back whole after its deletion', async () => {

@@ -49,7 +49,11 @@ export function searchPalette(
       const rank = rateMatch(item.label, search)
       const isNamed = item.label.toLowerCase().includes(search.trim().toLowerCase())
       const place = isNamed ? undefined : places.get(item.id)
-      return place ? { item: { ...item, place }, rank: rank || RANK_OF_PLACE } : { item, rank }
+      if (!place) return { item, rank }
+      return {
+        item: { ...item, place, run: () => openSession(item.id, search.trim()) },
+        rank: rank || RANK_OF_PLACE,
+      }
     })
     const best = found.filter(({ rank }) => rank > 0).sort((a, b) => b.rank - a.rank)
     return { heading, items: best.slice(0, SHOWN).map(({ item }) => item), rank: best[0]?.rank ?? 0 }

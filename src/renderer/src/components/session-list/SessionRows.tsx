@@ -38,7 +38,7 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
   const [deleted, setDeleted] = useState<ListedSession>()
   /** The one that the menu was opened on. */
   const [target, setTarget] = useState<ListedSession>()
-  const { choose, takeBack } = useChoice()
+  const { choose, takeBack } = useChoice(found, filter.trim())
 
   const groups = useMemo(() => groupSessions(sessions), [sessions])
   const { area, height, shown, entryId, groupBelow, keys } = useLines(groups, found, activeId)
@@ -119,13 +119,16 @@ export function SessionRows({ sessions, found, filter, emptyText }: SessionRowsP
 }
 
 /** A click opens at once. A double click only renames, so its second half takes back what the first has opened. */
-function useChoice() {
+function useChoice(found: SessionRowsProps['found'], words: string) {
   const showBefore = useRef<() => void>(undefined)
-  const choose = useCallback((id: string, clicks: number) => {
-    if (clicks > 1) return
-    showBefore.current = rememberView()
-    openSession(id)
-  }, [])
+  const choose = useCallback(
+    (id: string, clicks: number) => {
+      if (clicks > 1) return
+      showBefore.current = rememberView()
+      openSession(id, found?.get(id) ? words : undefined)
+    },
+    [found, words],
+  )
   const takeBack = useCallback(() => showBefore.current?.(), [])
   return { choose, takeBack }
 }

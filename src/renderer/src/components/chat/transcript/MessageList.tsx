@@ -12,6 +12,7 @@ import { MessageItem } from './MessageItem.tsx'
 import { buildRenderableMessageMeta } from './renderable-messages.ts'
 import './transcript.css'
 import { useFollowing } from './use-following.ts'
+import { useSearchedMessage, useShownPlace } from './use-searched-message.ts'
 import { useVisibleEnd } from './use-visible-end.ts'
 
 /** The conversation on screen. Give it the session's id as its key, so that each one begins at its own end. */
@@ -39,7 +40,7 @@ function Messages({ sessionId }: { sessionId: string }) {
   const { retryLastMessage } = useChatActions()
   const messages = useChatStore((state) => state.getSessionMessages(sessionId))
   const streamingMessageId = useChatStore((state) => state.streamingMessageId)
-  const { list, isFollowing, followsEnd, follow, ...handlers } = useFollowing()
+  const { list, isFollowing, followsEnd, follow, showPlace, ...handlers } = useFollowing()
 
   const last = messages.at(-1)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a text that grows makes a new list with the same messages
@@ -48,7 +49,14 @@ function Messages({ sessionId }: { sessionId: string }) {
     // The results of a round come one by one into the message at the end.
     [messages.length, messages[0]?.id, last?.role === 'user' ? last : last?.id, streamingMessageId],
   )
-  const { drawnCount, hiddenMessageCount, showEarlier } = useVisibleEnd(messages, items.length, list)
+  const searched = useSearchedMessage(sessionId, messages, items)
+  const { drawnCount, hiddenMessageCount, showEarlier } = useVisibleEnd(
+    messages,
+    items.length,
+    list,
+    searched?.countToEnd,
+  )
+  useShownPlace(searched, list, drawnCount, showPlace)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new answer leads to the end
   useEffect(() => {
@@ -74,11 +82,12 @@ function Messages({ sessionId }: { sessionId: string }) {
           )}
           <FollowsEndContext value={followsEnd}>
             <ol>
-              {items.slice(-drawnCount).map(({ messageIndex, isLastUserMessage, toolResults }) => {
+              {items.slice(-drawnCount).map((item) => {
+                const { messageIndex, isLastUserMessage, toolResults } = item
                 const message = messages[messageIndex]
                 if (!message || message.role === 'system') return null
                 return (
-                  <li key={message.id}>
+                  <li key={message.id} data-searched={item === searched?.item || undefined}>
                     <MessageItem
                       message={message}
                       isStreaming={message.id === streamingMessageId}

@@ -28,6 +28,8 @@ export interface Following {
   /** The same, for those who ask at a certain moment and need not be drawn again. */
   followsEnd(): boolean
   follow(): void
+  /** Leaves the end for what stands there in the window, and shows it in the upper half. */
+  showPlace(top: number): void
   onScroll(): void
   onPointerDown(): void
   onWheel(event: WheelEvent): void
@@ -76,6 +78,15 @@ export function useFollowing(): Following {
     showEnd()
   }
 
+  const showPlace = (top: number) => {
+    if (!list.current) return
+    const { clientHeight, scrollHeight } = list.current
+    list.current.scrollTop += top - list.current.getBoundingClientRect().top - clientHeight / 3
+    const { scrollTop } = list.current
+    last.current = { ...last.current, top: scrollTop, height: scrollHeight }
+    setFollows(scrollHeight - scrollTop - clientHeight < AT_END)
+  }
+
   useLayoutEffect(showEnd, [])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: these read refs only
@@ -112,6 +123,7 @@ export function useFollowing(): Following {
     isFollowing,
     followsEnd,
     follow,
+    showPlace,
     onScroll: readPosition,
     onPointerDown() {
       isHeld.current = true

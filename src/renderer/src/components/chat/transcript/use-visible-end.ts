@@ -24,9 +24,11 @@ export function useVisibleEnd(
   messages: UnifiedMessage[],
   count: number,
   list: RefObject<HTMLElement | null>,
+  /** So many are wanted by whoever searched for something. */
+  wantedCount = 0,
 ) {
   const [visibleCount, setVisibleCount] = useState(INITIAL_VISIBLE_MESSAGE_COUNT)
-  const hiddenMessageCount = Math.max(0, count - visibleCount)
+  const hiddenMessageCount = Math.max(0, count - Math.max(visibleCount, wantedCount))
   // Counted from the beginning: a message that comes in at the end must not take an earlier one away until the page
   // has time for it, which a busy one does not have while an answer streams.
   const firstDrawn = useUndrawn(() => count - countFirst(messages), {
