@@ -13,9 +13,9 @@ import { changePlugin } from './edits.ts'
 import { toneOf } from './status-tones.ts'
 
 /** In this order, and so are the platforms in them. */
-const PLUGIN_CATEGORIES = [
-  { label: 'China', types: ['feishu-bot', 'dingtalk-bot', 'wecom-bot'] },
-  { label: 'International', types: ['telegram-bot', 'discord-bot', 'whatsapp-bot'] },
+const PLUGIN_CATEGORIES: { label: 'china' | 'international'; types: string[] }[] = [
+  { label: 'china', types: ['feishu-bot', 'dingtalk-bot', 'wecom-bot'] },
+  { label: 'international', types: ['telegram-bot', 'discord-bot', 'whatsapp-bot'] },
 ]
 const KNOWN_TYPES = PLUGIN_CATEGORIES.flatMap(({ types }) => types)
 
@@ -33,7 +33,7 @@ export function PluginList({ plugins, selectedId }: PluginListProps) {
   )
   const groups = [
     ...PLUGIN_CATEGORIES.map(({ label, types }) => ({
-      label,
+      label: t(label),
       rows: found.filter(({ type }) => types.includes(type)),
     })),
     { label: t('custom'), rows: found.filter(({ type }) => !KNOWN_TYPES.includes(type)) },

@@ -54,6 +54,8 @@ export const plugin = {
   withoutRelay: 'It gets no messages: enter your relay as wsUrl.',
   whenRestarted: 'Applies after Stop and Start.',
   loadFailed: 'The plugins could not be loaded',
+  china: 'China',
+  international: 'International',
   custom: 'Custom',
   messages: '{{count}} msgs',
   untitled: 'Untitled',

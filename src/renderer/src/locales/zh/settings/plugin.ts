@@ -56,6 +56,8 @@ export const plugin: typeof en.plugin = {
   withoutRelay: '收不到消息：请在 wsUrl 中填写中继服务器的地址。',
   whenRestarted: '停止并重新启动后生效。',
   loadFailed: '无法加载插件',
+  china: '中国',
+  international: '国际',
   custom: '自定义',
   messages: '{{count}} 条消息',
   untitled: '未命名',
