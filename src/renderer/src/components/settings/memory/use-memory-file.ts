@@ -15,7 +15,6 @@ import { texts } from '../../../locales/texts.ts'
 import { beforePageEnds, keepEdits } from '../../preview/open-files.ts'
 import { asEdited, asInFile } from '../../preview/viewers/line-ends.ts'
 import { confirm } from '../../ui/confirm.ts'
-import { DEFAULT_GLOBAL_MEMORY_TEMPLATE } from './memory-template.ts'
 
 interface MemoryFile {
   path?: string | undefined
@@ -104,7 +103,8 @@ async function readMemory(): Promise<Partial<MemoryFile>> {
   }
   const answer = await ipcClient.invoke('FsService.readText', { path })
   if (answer.error === undefined) return { path, saved: answer.content, isMissing: false }
-  if (answer.code === 'ENOENT') return { path, saved: DEFAULT_GLOBAL_MEMORY_TEMPLATE, isMissing: true }
+  if (answer.code === 'ENOENT')
+    return { path, saved: texts.t('memory.template', { ns: 'settings' }), isMissing: true }
   toast.error(texts.t('memory.loadFailed', { ns: 'settings', error: fileFailure(answer) }))
   return { path }
 }

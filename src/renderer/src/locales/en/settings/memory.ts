@@ -22,4 +22,26 @@ export const memory = {
   saveFailed: 'Failed to save MEMORY.md: {{error}}',
   changedConfirm:
     'MEMORY.md has changed since it was read here, perhaps by an agent. Replace it with your text?',
+  /** What a missing file is offered to begin with. */
+  template: `# MEMORY.md
+
+This file stores global durable memory shared across Zenthari sessions.
+
+## Stable Preferences
+
+- Record preferences here that should persist across projects.
+
+## Durable Decisions
+
+- Record decisions and workflow habits here that are worth reusing.
+
+## Long-lived Context
+
+- Record long-term facts and defaults here (non-sensitive only).
+
+## Do Not Store
+
+- Secrets, API keys or credentials.
+- Temporary debugging notes or one-off task context.
+`,
 }

@@ -21,4 +21,26 @@ export const memory: typeof en.memory = {
   loadFailed: '加载 MEMORY.md 失败：{{error}}',
   saveFailed: '保存 MEMORY.md 失败：{{error}}',
   changedConfirm: 'MEMORY.md 在此处读取之后已被更改，可能是智能体所为。要用你的文本替换它吗？',
+  /** What a missing file is offered to begin with. */
+  template: `# MEMORY.md
+
+这里的内容在 Zenthari 的所有会话中都有效。
+
+## 长期偏好
+
+- 在这里记录适用于所有项目的偏好。
+
+## 已定的做法
+
+- 在这里记录值得沿用的决定和工作习惯。
+
+## 背景信息
+
+- 在这里记录长期不变的事实和默认值（不含敏感信息）。
+
+## 不要写在这里
+
+- 密码、API Key 和其他凭据。
+- 临时的调试记录，或只用一次的任务内容。
+`,
 }
