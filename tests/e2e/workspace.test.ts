@@ -98,6 +98,12 @@ test('a team hears its user, and ends as a whole', async () => {
   await send('Gather a team')
   const panel = panelNamed('Work of the agent')
   await panel.getByText('2 working').waitFor()
+  // Its sign in the title bar leads back to its conversation.
+  await page.keyboard.press('Control+n')
+  await panel.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: /^pair/ }).click()
+  await page.getByRole('main').getByText('They work.').waitFor()
+  await panel.getByText('2 working').waitFor()
   await panel.getByPlaceholder('Broadcast').fill('Look at the tests')
   await panel.getByPlaceholder('Broadcast').press('Enter')
   await panel.getByText('Look at the tests').waitFor()

@@ -60,7 +60,8 @@ function WaitingChip({ sessionId, count }: { sessionId: string; count: number })
   )
 }
 
-function TeamChip({ team: { name, tasks, members } }: { team: Team }) {
+/** Leads to the conversation that it works for. */
+function TeamChip({ team: { sessionId, name, tasks, members } }: { team: Team }) {
   const completed = tasks.filter(({ status }) => status === 'completed').length
   const working = members.filter(({ status }) => status === 'working').length
   const content = (
@@ -77,8 +78,8 @@ function TeamChip({ team: { name, tasks, members } }: { team: Team }) {
     </>
   )
   const openTeam = () => {
-    const { navigateToSession, setRightPanelOpen, setRightPanelTab } = useUIStore.getState()
-    navigateToSession()
+    if (sessionId) openSession(sessionId)
+    const { setRightPanelOpen, setRightPanelTab } = useUIStore.getState()
     setRightPanelOpen(true)
     setRightPanelTab('team')
   }
