@@ -5,6 +5,7 @@
  */
 import { readFileSync } from 'node:fs'
 import type { InterfaceDefinition, MessageBus } from 'dbus-native'
+import { errorMessage } from '#shared/error-message.ts'
 import type { TrayMenuNames } from '#shared/services/main-window.ts'
 import { readPixels } from './png-pixels.ts'
 import { describeMenu, type TrayMenu } from './tray-menu.ts'
@@ -60,7 +61,7 @@ export async function showTrayIcon({ names, onShow, onExit }: TrayActions): Prom
       remove: () => bus.close(),
     }
   } catch (error) {
-    console.error('[Desktop] There is no tray icon:', error)
+    console.error('[Desktop] There is no tray icon:', errorMessage(error))
     await bus.close()
     return undefined
   }
