@@ -107,15 +107,20 @@ test('what people write into the file by hand costs no server, and its keys move
   keyring = await startKeyring()
   const mine = { id: 'mine', name: 'Mine', env: { KEY: 'geheim-1', PORT: 8080 }, url: 5, colour: 'red' }
   const broken = ['a text', { name: 'Without id' }]
+  const short = { id: 'short', command: 'serve', args: '--all' }
   app = await startApplication({
     env: keyring.env,
-    files: { 'mcp-servers.json': JSON.stringify([broken[0], mine, broken[1]]) },
+    files: { 'mcp-servers.json': JSON.stringify([broken[0], mine, broken[1], short]) },
   })
   const list = () => app.invoke('McpService.listServers')
   const readStored = async () => JSON.parse(await readFile(join(app.dataDir, 'mcp-servers.json'), 'utf8'))
   const env = { KEY: 'geheim-1', PORT: '8080' }
-  expect(await list()).toEqual([{ ...mine, env }])
-  expect(await readStored()).toEqual([broken[0], { ...mine, env: { KEY: '', PORT: '' } }, broken[1]])
+  expect(await list()).toEqual([
+    { ...mine, env },
+    { ...short, name: 'short', args: ['--all'] },
+  ])
+  const kept = { ...mine, env: { KEY: '', PORT: '' } }
+  expect(await readStored()).toEqual([broken[0], kept, broken[1], short])
 
   const change = (patch: McpServerPatch) => app.invoke('McpService.updateServer', { id: 'mine', patch })
   await change({ env: { PORT: '8080' }, headers: { Key: 'geheim-2' } })

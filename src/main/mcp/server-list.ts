@@ -56,7 +56,7 @@ function secretsOf(server: McpServerPatch): Record<string, string> {
 }
 
 function withSecrets(server: McpServerConfig, values: Record<string, string>): McpServerConfig {
-  const filled = { ...server }
+  const filled = complete(server)
   for (const field of SECRET_FIELDS) {
     const pairs = pairsOf(server[field])
     if (pairs.length) {
@@ -73,7 +73,12 @@ function withSecrets(server: McpServerConfig, values: Record<string, string>): M
   return filled
 }
 
-/** People write the file by hand, and a port without quotes. */
+/** People write the file by hand, without a name or with one text for all arguments. */
+function complete({ name, args, ...server }: McpServerConfig): McpServerConfig {
+  return { ...server, name: String(name ?? server.id), ...(args && { args: [args].flat().map(String) }) }
+}
+
+/** And a port without quotes. */
 function pairsOf(values: unknown): [string, string][] {
   if (typeof values !== 'object' || !values || Array.isArray(values)) return []
   return Object.entries(values).map(([name, value]) => [name, String(value ?? '')])
