@@ -40,6 +40,22 @@ test('a job that was asked for in words appears in the panel, can be tried, stop
   await card('Urgent mail').getByText('Monday to Friday at 8:00 AM').waitFor()
   await page.getByText('Every weekday at eight.', { exact: true }).waitFor()
 
+  // A panel that cannot be drawn leaves the conversation and the other panels alone.
+  const mend = await page.evaluateHandle(() => {
+    const { format } = Intl.ListFormat.prototype
+    Intl.ListFormat.prototype.format = () => {
+      throw new Error('The list is broken')
+    }
+    return () => Object.assign(Intl.ListFormat.prototype, { format })
+  })
+  await page.getByRole('tab', { name: 'Files' }).click()
+  await card('Urgent mail').waitFor({ state: 'detached' })
+  await page.getByRole('tab', { name: 'Cron' }).click()
+  await panel().getByText('The list is broken').first().waitFor()
+  await page.getByText('Every weekday at eight.', { exact: true }).waitFor()
+  await mend.evaluate((run) => void run())
+  await panel().getByRole('button', { name: 'Try Again' }).click()
+
   model.setScript([
     [{ tool: 'Notify', input: { title: '2 urgent letters', body: 'From the **harbor**' } }],
     [{ text: 'Two.' }],

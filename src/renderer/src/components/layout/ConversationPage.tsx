@@ -9,8 +9,7 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { InputArea } from '../chat/composer/InputArea.tsx'
 import { MessageList } from '../chat/transcript/MessageList.tsx'
-import { ErrorBoundary } from '../errors/ErrorBoundary.tsx'
-import { PageErrorScreen } from '../errors/ErrorScreens.tsx'
+import { PageBoundary } from '../errors/PageBoundary.tsx'
 import { WorkingFolderDialog } from '../folder-dialog/WorkingFolderDialog.tsx'
 import { chooseFolder } from '../folder-dialog/working-folder.ts'
 import { PanelTransition } from '../motion/presets.tsx'
@@ -21,12 +20,12 @@ import { TopBar } from './TopBar.tsx'
 export function ConversationPage() {
   const sessionId = useChatStore((state) => state.activeSessionId)
   return (
-    <ErrorBoundary renderFallback={(error, reset) => <PageErrorScreen error={error} onReset={reset} />}>
+    <PageBoundary>
       <div className="flex h-full">
         {sessionId && <Conversation sessionId={sessionId} />}
         <SidePanels />
       </div>
-    </ErrorBoundary>
+    </PageBoundary>
   )
 }
 

@@ -2,6 +2,7 @@ import { type ComponentType, type KeyboardEvent, Suspense } from 'react'
 import { useTranslation } from 'react-i18next'
 import { findViewer } from '../../features/viewers.ts'
 import type { PreviewPanelState } from '../../stores/ui/preview.ts'
+import { PageBoundary } from '../errors/PageBoundary.tsx'
 import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
 import { Spinner } from '../ui/Spinner.tsx'
 import { isSaveKey } from '../ui/typing-keys.ts'
@@ -57,17 +58,18 @@ function FileView({ state, file }: { state: PreviewPanelState; file: OpenFile | 
   }
   return (
     <Suspense fallback={<Loading />}>
-      <Viewer
-        key={keyOf(file)}
-        filePath={file.filePath}
-        sshConnectionId={file.sshConnectionId}
-        content={file.text}
-        viewMode={state.viewMode}
-        version={file.version}
-        changedBytes={file.changedBytes}
-        onContentChange={file.isReadOnly ? undefined : (text) => happen(file, { type: 'edited', text })}
-        onBytesChange={(changed) => happen(file, { type: 'bytesEdited', changed })}
-      />
+      <PageBoundary key={keyOf(file)}>
+        <Viewer
+          filePath={file.filePath}
+          sshConnectionId={file.sshConnectionId}
+          content={file.text}
+          viewMode={state.viewMode}
+          version={file.version}
+          changedBytes={file.changedBytes}
+          onContentChange={file.isReadOnly ? undefined : (text) => happen(file, { type: 'edited', text })}
+          onBytesChange={(changed) => happen(file, { type: 'bytesEdited', changed })}
+        />
+      </PageBoundary>
     </Suspense>
   )
 }

@@ -3,6 +3,7 @@ import { AnimatePresence } from 'motion/react'
 import { useTranslation } from 'react-i18next'
 import { panelTabs, type PanelTab as Tab } from '../../features/panel-tabs.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
+import { PageBoundary } from '../errors/PageBoundary.tsx'
 import { useRoom } from '../layout/room.ts'
 import { FadeIn } from '../motion/presets.tsx'
 import { PanelTab, PanelTabs } from '../ui/PanelTabs.tsx'
@@ -25,7 +26,9 @@ export function RightPanel() {
       >
         <AnimatePresence mode="wait" initial={false}>
           <FadeIn key={id} className="workspace-view">
-            <View />
+            <PageBoundary>
+              <View />
+            </PageBoundary>
           </FadeIn>
         </AnimatePresence>
       </PanelTabs>

@@ -1,8 +1,7 @@
 import { AnimatePresence } from 'motion/react'
 import { findSettingsPanel, type SettingsPanel } from '../../../features/settings-panels.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
-import { ErrorBoundary } from '../../errors/ErrorBoundary.tsx'
-import { PageErrorScreen } from '../../errors/ErrorScreens.tsx'
+import { PageBoundary } from '../../errors/PageBoundary.tsx'
 import { FadeIn, SlideIn } from '../../motion/presets.tsx'
 import { SettingsMenu } from './SettingsMenu.tsx'
 
@@ -25,9 +24,9 @@ export function SettingsPage() {
 
 function Panel({ id, component: Content, fillsPage }: SettingsPanel) {
   const content = (
-    <ErrorBoundary renderFallback={(error, reset) => <PageErrorScreen error={error} onReset={reset} />}>
+    <PageBoundary>
       <Content />
-    </ErrorBoundary>
+    </PageBoundary>
   )
   return fillsPage ? (
     <SlideIn key={id} direction="right" className="settings-filling">

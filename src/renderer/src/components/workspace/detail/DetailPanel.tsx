@@ -3,6 +3,7 @@ import { Bot, FileText, SquareTerminal, X } from 'lucide-react'
 import { AnimatePresence } from 'motion/react'
 import { useTranslation } from 'react-i18next'
 import { type DetailPanelContent, useUIStore } from '../../../stores/ui-store.ts'
+import { PageBoundary } from '../../errors/PageBoundary.tsx'
 import { useRoom } from '../../layout/room.ts'
 import { FadeIn } from '../../motion/presets.tsx'
 import { IconButton } from '../../ui/Button.tsx'
@@ -33,7 +34,9 @@ export function DetailPanel() {
       </PanelHeader>
       <AnimatePresence mode="wait" initial={false}>
         <FadeIn key={content?.type ?? 'none'} className="workspace-view">
-          <DetailView content={content} />
+          <PageBoundary>
+            <DetailView content={content} />
+          </PageBoundary>
         </FadeIn>
       </AnimatePresence>
     </aside>
