@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { CronJob } from '#shared/services/jobs.ts'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
 import { connect } from '../support/application.ts'
-import { openWindow } from '../support/browser.ts'
+import { composerOf, openWindow } from '../support/browser.ts'
 
 let window: AgentWindow
 beforeAll(async () => {
@@ -63,6 +63,14 @@ test('a job that was asked for in words appears in the panel, can be tried, stop
   await press('Urgent mail', 'Run now')
   const notice = page.getByRole('listitem').filter({ hasText: '2 urgent letters' })
   await notice.locator('strong', { hasText: 'harbor' }).waitFor()
+  // It stays, and must not lie on what sends the next message.
+  await page.keyboard.press('Control+Shift+b')
+  const gap = async () => {
+    const [card, field] = await Promise.all([notice.boundingBox(), composerOf(page).boundingBox()])
+    return card && field && field.y - (card.y + card.height)
+  }
+  await expect.poll(gap).toBeGreaterThan(0)
+  await page.keyboard.press('Control+Shift+b')
   await card('Urgent mail').getByText('ran 1 time').waitFor()
 
   model.setScript([{ wait: 'forever' }])

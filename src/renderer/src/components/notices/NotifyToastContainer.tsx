@@ -1,6 +1,8 @@
 import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { sidePanels } from '../../features/side-panels.ts'
 import { isUnderWay, useNotifyStore } from '../../stores/notify-store.ts'
+import { showsConversation, useUIStore } from '../../stores/ui-store.ts'
 import { Button } from '../ui/Button.tsx'
 import { ToastCard } from './ToastCard.tsx'
 
@@ -12,6 +14,10 @@ export function NotifyToastContainer() {
   const { t } = useTranslation('controls')
   const items = useNotifyStore((state) => state.items)
   const list = useRef<HTMLUListElement>(null)
+  // Many stay until they are closed, and would keep the button below them from sending.
+  const isOverComposer = useUIStore(
+    (ui) => showsConversation(ui) && !sidePanels.some(({ isOpen }) => isOpen(ui)),
+  )
 
   // It may leave by itself before anybody scrolls to it.
   const newest = items.at(-1)?.id
@@ -32,6 +38,7 @@ export function NotifyToastContainer() {
       aria-live="polite"
       aria-relevant="additions"
       className="notify-cards"
+      data-over-composer={isOverComposer || undefined}
     >
       {closable.length > FEW && (
         <li className="close-notices">
