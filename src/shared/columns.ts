@@ -24,8 +24,18 @@ export const json =
   <Column extends string>(column: Column): Converted<Column, Value> => ({
     column,
     write: (value) => value && JSON.stringify(value),
-    read: (stored) => JSON.parse(String(stored)),
+    read: (stored) => parseUndamaged<Value>(String(stored)),
   })
+
+/** What is damaged costs this one field, and not all records of the list. */
+function parseUndamaged<Value>(text: string): Value {
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    console.error('[DB] A stored value cannot be read:', error)
+    return undefined as Value
+  }
+}
 
 type ColumnOf<Entry> = Entry extends { column: infer Column } ? Column : Entry
 type ValueOf<Row, Entry> =

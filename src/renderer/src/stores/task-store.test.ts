@@ -92,11 +92,11 @@ test('a cleared conversation goes on showing its own tasks, whoever adds one fir
   expect(page.store.getState().tasks).toEqual([here])
 })
 
-test('empty texts in place of links and metadata do not keep a list from being read', async () => {
+test('empty and damaged texts in place of links and metadata do not keep a list from being read', async () => {
   const before = [add('older'), add('newer')]
   await page.ipcClient.invoke('DbService.listTasksBySession', sessionId)
   const disk = new DatabaseSync(join(app.dataDir, 'data.db'), { timeout: 5000 })
-  disk.prepare("UPDATE tasks SET blocks = '', blocked_by = '', metadata = ''").run()
+  disk.prepare("UPDATE tasks SET blocks = '', blocked_by = '[', metadata = ''").run()
   disk.close()
   await reload()
   expect(page.tasks.getTasks()).toEqual(before)
