@@ -5,7 +5,11 @@ import type { NextConfig } from 'next'
 /** The site takes its colours, its version and its catalogue from the application beside it. */
 const repository = fileURLToPath(new URL('..', import.meta.url))
 
+/** Some pages are drawn for each visitor, by a server that may know nothing of how the site was built. */
+const SETTINGS = ['SITE_URL', 'PROJECT_URL', 'GIT_HOST_URL', 'GIT_USER', 'GIT_REPO']
+
 const config: NextConfig = {
+  env: Object.fromEntries(SETTINGS.map((name) => [name, process.env[name] ?? ''])),
   output: 'standalone',
   outputFileTracingRoot: repository,
   turbopack: { root: repository },

@@ -2,19 +2,22 @@ import { join } from 'node:path'
 
 /**
  * What whoever publishes the site sets, in the environment of the build. Nothing leads to an address that nobody has set:
- * its link is not drawn.
+ * its link is not drawn. The build puts them in wherever they stand with their whole names (`next.config.ts`).
  */
-const { env } = process
 
 /** Where the site stands, such as `https://zenthari.example`. Previews of shared links need it. */
-export const SITE_URL = env.SITE_URL ?? ''
+export const SITE_URL = process.env.SITE_URL || ''
 
 /** The project on its code host, with its releases, issues and licence. */
-export const PROJECT_URL = env.PROJECT_URL ?? ''
+export const PROJECT_URL = process.env.PROJECT_URL || ''
 
 /** The host of the sources of this site, and where they lie there. */
-export const GIT_HOST_URL = env.GIT_HOST_URL ?? 'https://github.com'
-export const gitConfig = { user: env.GIT_USER ?? '', repo: env.GIT_REPO ?? '', branch: 'main' }
+export const GIT_HOST_URL = process.env.GIT_HOST_URL || 'https://github.com'
+export const gitConfig = {
+  user: process.env.GIT_USER || '',
+  repo: process.env.GIT_REPO || '',
+  branch: 'main',
+}
 
 /** The sources of the site on their host, or nothing. */
 export const repositoryUrl =
@@ -24,7 +27,7 @@ export const repositoryUrl =
 export const GITHUB_URL = 'https://github.com'
 
 /** What the running server writes, outside of the build, which begins anew each time. */
-export const DATA_FOLDER = env.DATA_FOLDER ?? join(process.cwd(), '.data')
+export const DATA_FOLDER = process.env.DATA_FOLDER ?? join(process.cwd(), '.data')
 
 /** The skills that the site offers, as `generate-skills-index` has prepared them. */
-export const CATALOGUE_FOLDER = env.CATALOGUE_FOLDER ?? join(process.cwd(), 'public/skills')
+export const CATALOGUE_FOLDER = process.env.CATALOGUE_FOLDER ?? join(process.cwd(), 'public/skills')
