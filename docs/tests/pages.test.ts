@@ -42,6 +42,12 @@ test('every page has its text, its Markdown and its picture, and is there at onc
   }
 })
 
+test('links to the other pages show a picture, too', async () => {
+  for (const page of ['/', '/skills']) {
+    expect(await read(page), page).toMatch(/property="og:image" content="[^"]*\/og\/docs\/image.png"/)
+  }
+})
+
 test('every link within the site leads somewhere', async () => {
   const texts = new Map<string, string>()
   for (const page of ['/', '/skills', ...pages]) texts.set(page, await read(page))

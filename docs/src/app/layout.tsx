@@ -1,16 +1,15 @@
 import './site.css'
 import type { Metadata, Viewport } from 'next'
 import type { ReactNode } from 'react'
+import { DESCRIPTION, previewLink } from '#site/lib/link-preview.ts'
 import { SITE_URL } from '#site/lib/settings.ts'
 import icon from '../../../resources/icon.png'
-
-const description =
-  '给 AI 一个文件夹和一个任务。它阅读、修改、运行，每一步都看得见，每个任务的第一条命令先问你。'
 
 export const metadata: Metadata = {
   ...(SITE_URL && { metadataBase: new URL(SITE_URL) }),
   title: { default: 'Zenthari', template: '%s · Zenthari' },
-  description,
+  description: DESCRIPTION,
+  openGraph: previewLink('Zenthari'),
   icons: { icon: icon.src },
 }
 

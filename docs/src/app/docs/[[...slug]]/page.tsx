@@ -4,6 +4,7 @@ import { Contents } from '#site/components/doc/Contents.tsx'
 import { mdxComponents } from '#site/components/doc/mdx-components.tsx'
 import { Neighbours } from '#site/components/doc/Neighbours.tsx'
 import { PageActions } from '#site/components/doc/PageActions.tsx'
+import { previewLink } from '#site/lib/link-preview.ts'
 import { getPageImage, sectionOf, source } from '#site/lib/source.ts'
 
 interface PageProps {
@@ -18,8 +19,7 @@ export async function generateMetadata({ params }: PageProps): Promise<Metadata>
   if (!page) return {}
   const { description } = page.data
   const title = [page.data.title, sectionOf(page)].filter(Boolean).join(' · ')
-  const images = { url: getPageImage(page).url, width: 1200, height: 630 }
-  return { title, description, openGraph: { title, description, images } }
+  return { title, description, openGraph: previewLink(title, description, getPageImage(page).url) }
 }
 
 export default async function Page({ params }: PageProps) {

@@ -3,6 +3,7 @@ import { notFound } from 'next/navigation'
 import { SkillsMarket } from '#site/components/skills/SkillsMarket.tsx'
 import { findSkill, findSkills, readIndex } from '#site/lib/catalogue.ts'
 import { parseQuery, skillAddress } from '#site/lib/catalogue-addresses.ts'
+import { previewLink } from '#site/lib/link-preview.ts'
 import { SITE_URL } from '#site/lib/settings.ts'
 
 interface SkillsPageProps {
@@ -13,10 +14,13 @@ interface SkillsPageProps {
 
 export async function generateMetadata({ params }: SkillsPageProps): Promise<Metadata> {
   const skill = await findLinked((await params).skill)
+  const title = skill?.name ?? 'Skills Market'
+  const description =
+    skill?.description ?? 'Skills for the AI agents of Zenthari: what each is for, and all of its files.'
   return {
-    title: skill?.name ?? 'Skills Market',
-    description:
-      skill?.description ?? 'Skills for the AI agents of Zenthari: what each is for, and all of its files.',
+    title,
+    description,
+    openGraph: previewLink(title, description),
     ...(SITE_URL && { alternates: { canonical: skill ? skillAddress(skill) : '/skills' } }),
   }
 }
