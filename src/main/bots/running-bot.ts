@@ -3,9 +3,9 @@
  * connection (`connection.ts`).
  */
 import type { PluginInstance, PluginSent } from '#shared/services/bots.ts'
+import { createTurns } from '../in-turn.ts'
 import { type ConnectionState, keepConnected } from './connection.ts'
 import { OwnerNeeded } from './failures.ts'
-import { createTurns } from './in-turn.ts'
 import { createOpenReplies } from './open-replies.ts'
 import { type Hear, loadPlatform, type Platform } from './platform.ts'
 import { findProvider } from './providers.ts'

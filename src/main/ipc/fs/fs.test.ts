@@ -204,6 +204,13 @@ describe('writing', () => {
     expect(await readFile(file('a.txt'), 'utf8')).toBe('first')
   })
 
+  test('of many texts that are written at once, the last one stays', async () => {
+    const path = file('new/folder/for/a.txt')
+    const texts = Array.from({ length: 200 }, (_, index) => `text ${index}`)
+    await Promise.all(texts.map((content) => app.invoke('FsService.writeFile', { path, content })))
+    expect(await readFile(path, 'utf8')).toBe('text 199')
+  })
+
   test.each([
     ['a file behind a linked folder', 'inside/a.txt', '../outside/a.txt'],
     ['one that does not exist yet', 'inside/new/b.txt', '../outside/new/b.txt'],

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { cutIntoPieces, HASHED_LENGTH } from '#shared/text-pieces.ts'
+import { createTurns } from '../../in-turn.ts'
 import { unlessMissing } from '../../unless-missing.ts'
 import { keepUnreadable } from './keep-unreadable.ts'
 
@@ -23,19 +24,14 @@ interface TextDisk {
 
 export function createTextWriter(disk: TextDisk): (request: WriteRequest) => Promise<void> {
   /** Several agents may change one file. Each write waits for the one before, and may ask what that has left. */
-  const latest = new Map<string, Promise<void>>()
+  const inTurnOfFile = createTurns()
+  // Where a name leads takes now longer, now shorter to find out, in which a later text could overtake an earlier one.
+  const inTurnOfName = createTurns()
 
-  return async (request) => {
-    const file = await disk.realPath(request.path)
-    const write = () => writeNow(request, disk)
-    const written = latest.get(file)?.then(write, write) ?? write()
-    latest.set(file, written)
-    try {
-      await written
-    } finally {
-      if (latest.get(file) === written) latest.delete(file)
-    }
-  }
+  return (request) =>
+    inTurnOfName(request.path, async () =>
+      inTurnOfFile(await disk.realPath(request.path), () => writeNow(request, disk)),
+    )
 }
 
 async function writeNow(
