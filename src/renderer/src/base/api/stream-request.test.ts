@@ -111,17 +111,14 @@ test('stopping an answer ends the stream at once and hangs up on the model serve
   await page.model.requests.at(-1)?.hungUp
 })
 
-test('each piece arrives on its own, soon after it was sent', async () => {
-  const delays: number[] = []
-  const pieces = Array.from({ length: 50 }, () => [{ text: () => String(performance.now()) }, { delay: 2 }])
-  page.model.setScript(pieces.flat())
-  await request(undefined, ({ data }) => {
-    const sentAt = Number(JSON.parse(data === '[DONE]' ? '{}' : data).choices?.[0]?.delta.content)
-    if (sentAt) delays.push(performance.now() - sentAt)
-  })
-  expect(delays).toHaveLength(50)
-  // Under 1 ms on an idle machine; one piece held back for the next would add 2 ms to all of them.
-  expect(delays.toSorted((a, b) => a - b)[10]).toBeLessThan(10)
+test('each piece arrives without the next one behind it', async () => {
+  const pieces = Array.from({ length: 50 }, (_, index) => ({
+    text: `piece ${index}.`,
+    arrived: Promise.withResolvers<void>(),
+  }))
+  // Whoever held one back would wait forever: the server sends nothing more until it is there.
+  page.model.setScript(pieces.flatMap(({ text, arrived }) => [{ text }, { until: arrived.promise }]))
+  await request(undefined, ({ data }) => pieces.find(({ text }) => data.includes(text))?.arrived.resolve())
 })
 
 test('an answer of 10 MB streams through', async () => {
