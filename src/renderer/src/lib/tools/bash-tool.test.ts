@@ -92,6 +92,8 @@ test('a time-out and a cut output say so', async () => {
   })
   const { stdout, note } = await start({ command: 'head -c 60000 /dev/zero | tr "\\0" x' }).answer
   expect([stdout.length, note]).toEqual([50_000, expect.stringContaining('beginning')])
+  const build = await start({ command: 'seq 20000; echo 2 tests have failed; exit 1' }).answer
+  expect(build).toMatchObject({ exitCode: 1, note: expect.stringMatching(/\n20000\n2 tests have failed\n$/) })
 })
 
 /** Stands in for a server of that name. */

@@ -12,6 +12,10 @@ const DEFAULT_BASH_TIMEOUT_MS = 600_000
 /** How much of each output the host passes on. */
 const STDOUT_LIMIT = 50_000
 const STDERR_LIMIT = 10_000
+/** What a command prints beyond this is not heard while it runs. */
+const HEARD_LIMIT = 1_000_000
+/** There a build or a test tells what has failed. */
+const END_LENGTH = 4000
 
 export function registerBashTools(registry: ToolRegistry): void {
   registry.register(bashHandler)
@@ -79,6 +83,13 @@ async function runToEnd(command: string, timeout: number, context: ToolContext) 
     if (sessionId !== undefined && toolUseId !== undefined)
       updateToolCall(sessionId, toolUseId, { output: text })
   })
+  let length = 0
+  let end = ''
+  const hear = (piece: string) => {
+    length += piece.length
+    end = (end + piece).slice(-END_LENGTH)
+    output.add(piece)
+  }
   const commands = sessionCommands(context)
   // Not by cancelling the request: what the command has printed until then is still wanted.
   const abort = () => commands.stop(execId)
@@ -87,7 +98,8 @@ async function runToEnd(command: string, timeout: number, context: ToolContext) 
   try {
     signal.throwIfAborted()
     const request = { command, timeout, cwd: workingFolder || undefined, execId }
-    return tellCut(await commands.run(request, output.add))
+    const result = await commands.run(request, hear)
+    return tellCut(result, length < HEARD_LIMIT ? end.toWellFormed() : '')
   } finally {
     signal.removeEventListener('abort', abort)
     if (toolUseId !== undefined) clearForegroundShellExec(toolUseId)
@@ -96,10 +108,10 @@ async function runToEnd(command: string, timeout: number, context: ToolContext) 
 }
 
 /** A model that sees only the beginning should not take it for the whole. */
-function tellCut(result: CommandResult): CommandResult & { note?: string } {
+function tellCut(result: CommandResult, end: string): CommandResult & { note?: string } {
   if (result.stdout.length < STDOUT_LIMIT && result.stderr.length < STDERR_LIMIT) return result
   const note = 'Only the beginning of the output is shown. Write it to a file to search or read the rest.'
-  return { ...result, note }
+  return { ...result, note: end ? `${note} It ends with:\n${end}` : note }
 }
 
 /** Most of what cannot work ends by then, such as a server whose port is taken. */
