@@ -11,6 +11,8 @@ export interface SecretStore {
    */
   set(args: SecretName & { value: string }): boolean
   delete(args: SecretName): void
+  /** False where the system has no protected storage. */
+  isLasting(): boolean
 }
 
 export interface SecretEvents {

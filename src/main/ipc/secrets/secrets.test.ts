@@ -23,6 +23,7 @@ testOnLinux('a secret outlives the application, and only in the keyring', async 
   app = await startApplication({ env: keyring.env })
   const long = 'geheim 漢字 '.repeat(600)
   expect(await app.invoke('SecretStore.get', key)).toBeNull()
+  expect(await app.invoke('SecretStore.isLasting')).toBe(true)
   expect(await app.invoke('SecretStore.set', { ...key, value: long })).toBe(true)
   app = await app.restart()
   // The user enters a key and quits.
@@ -88,6 +89,7 @@ testOnLinux('without a keyring a secret lasts until the end, and the user is tol
   await app.invoke('SecretStore.delete', key)
   expect(await app.invoke('SecretStore.get', key)).toBeNull()
   expect(told).toBe(1)
+  expect(await app.invoke('SecretStore.isLasting')).toBe(false)
 })
 
 /** One that has ended may stay listed for a while, without its command. */

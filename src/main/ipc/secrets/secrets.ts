@@ -19,6 +19,7 @@ export function registerSecretHandlers({ channel, whenStopping }: Host): void {
     get: readSecret,
     set: ({ value, ...name }) => writeSecret(name, value),
     delete: deleteSecret,
+    isLasting: async () => (await ask({ action: 'get', account: 'any' })) !== undefined,
   })
 }
 

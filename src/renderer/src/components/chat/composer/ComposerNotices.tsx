@@ -1,6 +1,7 @@
 import { ClipboardList, FolderOpen, KeyRound, Repeat2 } from 'lucide-react'
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useTranslation } from 'react-i18next'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import {
   areSecretsRefused,
   onSecretsRefused,
@@ -84,7 +85,7 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
 /** After a start the providers and their keys are a moment on their way. */
 const KEYS_ARRIVE_MS = 400
 
-function useLack(): Lack | 'off' | 'locked' | undefined {
+function useLack(): Lack | 'off' | 'locked' | 'apiKeyGone' | undefined {
   const lack = useProviderStore((state) => {
     const chosen = findProvider(state, state.activeProviderId)
     return chosen && !chosen.enabled ? 'off' : findLack(chosen ?? null)
@@ -100,9 +101,25 @@ function useLack(): Lack | 'off' | 'locked' | undefined {
     }
   }, [isLacking])
   const isLocked = useSyncExternalStore(onSecretsRefused, areSecretsRefused)
+  const isForgetful = useForgetfulSystem(isSure && lack === 'apiKey')
   if (!isSure) return undefined
   // The key is there, but nobody can read it yet.
-  return isLocked && ['apiKey', 'oauth', 'channel'].includes(lack ?? '') ? 'locked' : lack
+  if (isLocked && ['apiKey', 'oauth', 'channel'].includes(lack ?? '')) return 'locked'
+  return lack === 'apiKey' && isForgetful ? 'apiKeyGone' : lack
+}
+
+/** Whoever entered the key yesterday is not to think that the application has lost it. */
+function useForgetfulSystem(isAsked: boolean): boolean {
+  const [isForgetful, setForgetful] = useState(false)
+  useEffect(() => {
+    if (!isAsked) return
+    ipcClient.invoke('SecretStore.isLasting').then(
+      (isLasting) => setForgetful(!isLasting),
+      // It is locked, which has a notice of its own.
+      () => setForgetful(false),
+    )
+  }, [isAsked])
+  return isForgetful
 }
 
 /** The model that answers here though another provider was chosen. */

@@ -7,6 +7,8 @@ export const input = {
     off: '{{service}} is switched off. Click here to switch it or another provider on.',
     address: '{{service}} has no complete address yet. Click here to enter it.',
     apiKey: 'No API key configured for {{service}}. Click here to open Settings.',
+    apiKeyGone:
+      'No API key configured for {{service}}: this system keeps keys only until you quit. Click here to enter it.',
     oauth: 'You are not signed in to {{service}}. Click here to open Settings.',
     channel: 'You are not signed in to {{service}}. Click here to open Settings.',
     locked: 'Your keys are locked. Click here to unlock them.',

@@ -9,6 +9,7 @@ export const input: typeof en.input = {
     off: '{{service}} 已停用，点击此处启用它或其他服务商。',
     address: '{{service}} 还没有完整的地址，点击此处填写。',
     apiKey: '未配置 {{service}} 的 API Key，点击此处打开设置。',
+    apiKeyGone: '未配置 {{service}} 的 API Key：此系统只把密钥保留到退出为止。点击此处填写。',
     oauth: '尚未登录 {{service}}，点击此处打开设置。',
     channel: '尚未登录 {{service}}，点击此处打开设置。',
     locked: '密钥已锁定，点击此处解锁。',
