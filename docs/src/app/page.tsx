@@ -17,6 +17,9 @@ export default function FrontPage() {
   const alt = '一次会话：助手找出发票日期出错的原因，修改文件并运行测试'
   return (
     <>
+      {/* Found only once the page is laid out, it would come late; the other one is not to come at all. */}
+      <link rel="preload" as="image" href={window.src} media="(prefers-color-scheme: light)" />
+      <link rel="preload" as="image" href={darkWindow.src} media="(prefers-color-scheme: dark)" />
       <SiteBar menuId={SITE_MENU} />
       <SiteMenu />
       <main className="site">
@@ -29,7 +32,7 @@ export default function FrontPage() {
           </p>
           <Start />
           <div className="hero-window">
-            <Image src={window} alt={alt} className="light-only" priority unoptimized />
+            <Image src={window} alt={alt} className="light-only" unoptimized />
             <Image src={darkWindow} alt={alt} className="dark-only" unoptimized />
           </div>
           <div className="platforms">

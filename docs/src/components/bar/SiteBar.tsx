@@ -21,7 +21,8 @@ export function SiteBar({ current, menuId }: SiteBarProps) {
   const words = WORDS[current === 'skills' ? 'en' : 'zh']
   return (
     <header className="site-bar">
-      <Link className="site-brand" href="/">
+      {/* Its large picture would come along with every page. */}
+      <Link className="site-brand" href="/" prefetch={false}>
         <Image src={icon} alt="" width={22} height={22} unoptimized />
         Zenthari
       </Link>
