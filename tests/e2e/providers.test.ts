@@ -252,6 +252,9 @@ test('what every request carries takes effect as soon as it is chosen, and a num
 })
 
 test('what translates is chosen beside the other models, and conversations keep theirs', async () => {
+  // Only what can answer is offered.
+  await show('Anthropic')
+  await page.getByRole('switch', { name: 'Enabled', exact: true }).setChecked(true)
   await page.getByRole('button', { name: 'Model Configuration' }).click()
   const main = await page.getByRole('combobox', { name: 'Main Model' }).innerText()
   const choice = page.getByRole('combobox', { name: 'Translation Model' })
