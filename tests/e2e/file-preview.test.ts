@@ -170,7 +170,7 @@ test('a file that cannot be read or saved as text is left alone', async () => {
 })
 
 test('a text leads to its own headings and to the files beside it', async () => {
-  const text = (name: string) => `- [${name}](#2-whats-new)\n\n${'word\n\n'.repeat(99)}\n## 2. What's new\n`
+  const text = (name: string) => `- [${name}](#2-whats-new)\n\n${'word\n\n'.repeat(600)}\n## 2. What's new\n`
   await mkdir(inFolder('docs'))
   await writeFile(inFolder('docs/other text.md'), text('Up to date'))
   await writeFile(inFolder('guide.md'), `${text('News')}\n[next](docs/other%20text.md#end)`)

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next'
+import { goToPlace } from './go-to-place.ts'
 
 /** In the text, where a note belongs. */
 export function NoteMark({ number }: { number: string }) {
@@ -19,7 +20,5 @@ export function NoteMark({ number }: { number: string }) {
 
 /** From a mark to its note or back: `place` is a selector within the text. */
 export function goToNote(from: Element, place: string) {
-  const target = from.closest('.prose')?.querySelector<HTMLElement>(place)
-  target?.scrollIntoView({ block: 'center' })
-  target?.focus({ preventScroll: true })
+  goToPlace(from, (text) => text.querySelector<HTMLElement>(place), 'center')
 }

@@ -1,19 +1,21 @@
+import { goToPlace } from './go-to-place.ts'
+
 /** Within a text, to the heading that a list of contents names as GitHub does: "2. What's new" by "2-whats-new". */
 export function goToHeading(from: Element, address: string): void {
-  const headings = from.closest('.prose')?.querySelectorAll<HTMLElement>('h1, h2, h3, h4, h5, h6') ?? []
   const wanted = decode(address).toLowerCase()
-  const seen = new Map<string, number>()
-  for (const heading of headings) {
-    const name = nameOf(heading.textContent)
-    const count = seen.get(name) ?? 0
-    seen.set(name, count + 1)
-    if (wanted !== (count ? `${name}-${count}` : name)) continue
-    heading.scrollIntoView()
-    // The next key begins from there.
-    heading.tabIndex = -1
-    heading.focus({ preventScroll: true })
-    return
-  }
+  goToPlace(from, (text) => {
+    const seen = new Map<string, number>()
+    for (const heading of text.querySelectorAll<HTMLElement>('h1, h2, h3, h4, h5, h6')) {
+      const name = nameOf(heading.textContent)
+      const count = seen.get(name) ?? 0
+      seen.set(name, count + 1)
+      if (wanted !== (count ? `${name}-${count}` : name)) continue
+      // The next key begins from there.
+      heading.tabIndex = -1
+      return heading
+    }
+    return undefined
+  })
 }
 
 const nameOf = (heading: string) =>
