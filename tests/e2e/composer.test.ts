@@ -275,7 +275,7 @@ test('a conversation begins with the folder and the model that were chosen by ke
   await mkdir(join(app.home, 'Desktop', 'site'), { recursive: true })
   const typed = Promise.withResolvers<void>()
   model.setScript([{ text: 'Begun.' }, { until: typed.promise }])
-  await page.keyboard.press('Control+n')
+  await field().press('Control+n')
   await page.keyboard.press('Control+2')
   await page.getByRole('button', { name: 'Please select a working folder' }).press('Enter')
   await page.getByRole('dialog').getByRole('button', { name: 'site' }).press('Enter')
