@@ -37,6 +37,26 @@ test('a dialog that a menu has opened gives the focus back to the button of the 
   }
 })
 
+test('a dialog that has closed leaves the focus to what the user has turned to', async () => {
+  // Behind a dialog it has no role.
+  const next = await button('Versions').elementHandle()
+  await button('Dialog').press('Enter')
+  await dialog().waitFor()
+  await next?.evaluate((element) => {
+    // Comes before the dialog gets to give the focus back.
+    const closing = new MutationObserver(() => {
+      if (document.querySelector('[role=dialog]')) return
+      closing.disconnect()
+      ;(element as HTMLElement).focus()
+    })
+    closing.observe(document.body, { childList: true, subtree: true })
+  })
+  await page.keyboard.press('Escape')
+  await dialog().waitFor({ state: 'detached' })
+  await page.waitForTimeout(100)
+  expect(await hasFocus(button('Versions'))).toBe(true)
+})
+
 test('what opens a dialog does not answer it as well: a key still held, the second half of a double click', async () => {
   await button('Dialog').focus()
   // Playwright repeats a key that is down.

@@ -39,8 +39,10 @@ export function useDialogLayer(isOpen: boolean) {
      */
     onCloseAutoFocus(event: Event) {
       event.preventDefault()
-      // On a busy page this comes so late that the dialog may be open again, with another question.
-      if (!isOpenNow.current) focusPlace(before.current)
+      // On a busy page this comes so late that the dialog may be open again, with another question, or that the user has
+      // gone on to something else.
+      const isLost = document.activeElement === document.body
+      if (isLost && !isOpenNow.current) focusPlace(before.current)
     },
   }
 }
