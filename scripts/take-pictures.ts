@@ -27,6 +27,7 @@ async function take(name: string, picture: Picture) {
     options,
     margin,
     lightOnly,
+    alsoSmall,
   } = picture
   const names = { provider: 'Anthropic', model: 'claude-sonnet-4-5' }
   const window = await openAgentWindow({ language, theme: 'system', ...settings }, others, {
@@ -41,8 +42,10 @@ async function take(name: string, picture: Picture) {
       await window.page.emulateMedia({ colorScheme: theme })
       // Some parts are drawn again for the other theme.
       await window.page.waitForTimeout(500)
-      const file = `${name}${theme === 'dark' ? '-dark' : ''}.webp`
-      await writeFile(new URL(file, IMAGES), await capture(window.page, seen, margin))
+      const file = `${name}${theme === 'dark' ? '-dark' : ''}`
+      await writeFile(new URL(`${file}.webp`, IMAGES), await capture(window.page, seen, margin))
+      if (alsoSmall)
+        await writeFile(new URL(`${file}-small.webp`, IMAGES), await capture(window.page, seen, margin, 1))
       console.log(file)
     }
   } finally {
@@ -51,7 +54,7 @@ async function take(name: string, picture: Picture) {
 }
 
 /** Twice as fine as on the screen, since texts in pictures are read on every display. */
-async function capture(page: Page, seen: Locator | Page, margin: Picture['margin'] = 0) {
+async function capture(page: Page, seen: Locator | Page, margin: Picture['margin'] = 0, scale = 2) {
   const box = 'boundingBox' in seen ? await seen.boundingBox() : { x: 0, y: 0, ...page.viewportSize() }
   if (!box?.width || !box.height) throw new Error('What the picture shows is not on the screen.')
   const [sides, ends] = typeof margin === 'number' ? [margin, margin] : margin
@@ -60,7 +63,7 @@ async function capture(page: Page, seen: Locator | Page, margin: Picture['margin
     y: box.y - ends,
     width: box.width + 2 * sides,
     height: box.height + 2 * ends,
-    scale: 2,
+    scale,
   }
   const session = await page.context().newCDPSession(page)
   const { data } = await session.send('Page.captureScreenshot', { format: 'webp', quality: 82, clip })

@@ -17,6 +17,7 @@ interface Texts extends Omit<Work, 'icon' | 'folder' | 'files'> {
 export const pictures: Pictures = {
   'front-page': {
     size: { width: 1240, height: 900 },
+    alsoSmall: true,
     show: (window) =>
       showWork(window, {
         locale: 'zh-CN',

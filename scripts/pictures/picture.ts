@@ -10,6 +10,8 @@ export interface Picture {
   language?: 'en'
   /** Where nobody switches, as in the README. */
   lightOnly?: boolean
+  /** Half as fine once more, in a file that ends in "-small", for phones that would wait for the large one. */
+  alsoSmall?: boolean
   /** What is there before the window opens. */
   settings?: object
   others?: Opening[1]

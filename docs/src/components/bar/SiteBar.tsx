@@ -27,7 +27,7 @@ export function SiteBar({ current, menuId }: SiteBarProps) {
         Zenthari
       </Link>
       <nav>
-        <Link href="/skills" aria-current={current === 'skills' ? 'page' : undefined}>
+        <Link href="/skills" prefetch={false} aria-current={current === 'skills' ? 'page' : undefined}>
           Skills
         </Link>
       </nav>

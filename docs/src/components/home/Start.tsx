@@ -15,12 +15,18 @@ export function Start({ children }: { children?: ReactNode }) {
           下载应用
         </a>
       ) : (
-        <Link className="ui-button" data-variant="primary" data-size="lg" href={INSTALLATION}>
+        <Link
+          className="ui-button"
+          data-variant="primary"
+          data-size="lg"
+          href={INSTALLATION}
+          prefetch={false}
+        >
           开始使用
         </Link>
       )}
       {children ?? (
-        <Link className="ui-button" data-variant="secondary" data-size="lg" href="/docs">
+        <Link className="ui-button" data-variant="secondary" data-size="lg" href="/docs" prefetch={false}>
           阅读文档
         </Link>
       )}
