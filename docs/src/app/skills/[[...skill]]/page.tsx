@@ -1,6 +1,5 @@
 import type { Metadata } from 'next'
 import { notFound } from 'next/navigation'
-import { Suspense } from 'react'
 import { SkillsMarket } from '#site/components/skills/SkillsMarket.tsx'
 import { findSkill, findSkills, readIndex } from '#site/lib/catalogue.ts'
 import { parseQuery, skillAddress } from '#site/lib/catalogue-addresses.ts'
@@ -35,10 +34,7 @@ export default async function SkillsPage({ params, searchParams }: SkillsPagePro
   return (
     <>
       <p>{index.total.toLocaleString('en')} skills — to enhance your AI agents</p>
-      {/* Within a boundary the scripts take over the list by itself, and a phone answers in between. */}
-      <Suspense>
-        <SkillsMarket index={index} drawn={drawn} linked={linked} />
-      </Suspense>
+      <SkillsMarket index={index} drawn={drawn} linked={linked} />
     </>
   )
 }
