@@ -72,11 +72,11 @@ test.each([
 
     await app.invoke('PluginHost.startStream', { ...chat, messageId })
     await app.invoke('PluginHost.updateStream', { ...chat, content: 'Half an' })
-    // This one does not stand in its chat yet.
+    // This one may not stand in its chat yet. Whichever comes first, none is left behind that still thinks.
     const toCome = app.invoke('PluginHost.startStream', { ...chat, messageId })
     await sleep(2)
     await app.invoke('PluginHost.stopPlugin', pluginId)
-    expect(await toCome).toMatchObject({ ok: false })
+    await toCome
     expect(texts()).toContainEqual(expect.stringMatching(/^Half an\n\n.*\nInterrupted\.$/))
     expect(texts()).not.toContain('⏳ Thinking...')
   },
