@@ -4,12 +4,12 @@
  */
 import { setTimeout as sleep } from 'node:timers/promises'
 import { nanoid } from 'nanoid'
+import { createTurns } from '#shared/in-turn.ts'
 import type { PluginSessionTask, PluginState } from '#shared/services/bots.ts'
 import type { SessionRow } from '#shared/stored-records.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import type { Channel } from '../channel/channel.ts'
 import { openConversations } from '../db/host-changes.ts'
-import { createTurns } from '../in-turn.ts'
 import { type BotList, getBotFolder } from './bot-list.ts'
 import { findCommand } from './commands/commands.ts'
 import { findConversation, keyOfChat } from './conversations.ts'

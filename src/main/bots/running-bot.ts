@@ -2,8 +2,9 @@
  * A bot from its start to its stop. It delivers what it is given to each chat in order: once, however long there is no
  * connection (`connection.ts`).
  */
+
+import { createTurns } from '#shared/in-turn.ts'
 import type { PluginInstance, PluginSent } from '#shared/services/bots.ts'
-import { createTurns } from '../in-turn.ts'
 import { type ConnectionState, keepConnected } from './connection.ts'
 import { OwnerNeeded } from './failures.ts'
 import { createOpenReplies } from './open-replies.ts'

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
+import { createTurns } from '#shared/in-turn.ts'
 import { cutIntoPieces, HASHED_LENGTH } from '#shared/text-pieces.ts'
-import { createTurns } from '../../in-turn.ts'
 import { unlessMissing } from '../../unless-missing.ts'
 import { keepUnreadable } from './keep-unreadable.ts'
 

@@ -3,6 +3,7 @@
  * gone, whoever has closed it or opened another file in it.
  */
 import { create } from 'zustand'
+import { createTurns } from '#shared/in-turn.ts'
 import { type FileName, keyOf } from './file-name.ts'
 import { type FileEvent, type FileState, nextFileState, UNREAD } from './file-state.ts'
 
@@ -70,17 +71,8 @@ export function dropUnused(name: FileName): void {
   useOpenFiles.setState(others, true)
 }
 
-/** Reads and writes of one file wait for each other, so that no older text arrives after a newer one. */
-const lastWork = new Map<string, Promise<unknown>>()
+const takeTurn = createTurns()
 
-export async function inTurn<Result>(name: FileName, work: () => Promise<Result>): Promise<Result> {
-  const key = keyOf(name)
-  const turn = (lastWork.get(key) ?? Promise.resolve()).then(work)
-  const settled = turn.catch(() => undefined)
-  lastWork.set(key, settled)
-  try {
-    return await turn
-  } finally {
-    if (lastWork.get(key) === settled) lastWork.delete(key)
-  }
-}
+/** Reads and writes of one file wait for each other, so that no older text arrives after a newer one. */
+export const inTurn = <Result>(name: FileName, work: () => Promise<Result>): Promise<Result> =>
+  takeTurn(keyOf(name), work)
