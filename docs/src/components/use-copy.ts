@@ -1,7 +1,7 @@
 'use client'
 import { useEffect, useRef, useState } from 'react'
 
-type Outcome = 'copied' | 'failed'
+export type Outcome = 'copied' | 'failed'
 
 /** Copies a text, which may first have to be fetched, and tells for two seconds what came of it. */
 export function useCopy(read: () => string | Promise<string>) {

@@ -1,7 +1,7 @@
 'use client'
-import { Check, Copy, X } from 'lucide-react'
 import { type ComponentProps, useRef } from 'react'
 import { useCopy } from '../use-copy.ts'
+import { CopyIcon } from './CopyIcon.tsx'
 
 /** A block of code under its title or its language. */
 export function CodePlate({
@@ -11,7 +11,6 @@ export function CodePlate({
 }: ComponentProps<'pre'> & { 'data-language'?: string }) {
   const code = useRef<HTMLPreElement>(null)
   const { copy, outcome } = useCopy(() => code.current?.textContent ?? '')
-  const Icon = outcome === 'copied' ? Check : outcome === 'failed' ? X : Copy
   return (
     <figure className="ui-plate" data-kind="code">
       <header>
@@ -27,7 +26,7 @@ export function CodePlate({
             data-size="sm"
             onClick={copy}
           >
-            <Icon aria-hidden />
+            <CopyIcon outcome={outcome} />
             <span aria-live="polite">{outcome === 'failed' ? '复制失败' : '复制'}</span>
           </button>
         </span>

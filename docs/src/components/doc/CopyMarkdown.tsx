@@ -1,6 +1,6 @@
 'use client'
-import { Check, Copy, X } from 'lucide-react'
 import { useCopy } from '../use-copy.ts'
+import { CopyIcon } from './CopyIcon.tsx'
 
 /** What has been fetched once is copied without a request. */
 const texts = new Map<string, string>()
@@ -15,7 +15,6 @@ async function fetchText(address: string) {
 
 export function CopyMarkdown({ address }: { address: string }) {
   const { copy, outcome, isReading } = useCopy(() => texts.get(address) ?? fetchText(address))
-  const Icon = outcome === 'copied' ? Check : outcome === 'failed' ? X : Copy
   return (
     <button
       type="button"
@@ -24,7 +23,7 @@ export function CopyMarkdown({ address }: { address: string }) {
       disabled={isReading}
       onClick={copy}
     >
-      <Icon aria-hidden />
+      <CopyIcon outcome={outcome} />
       <span aria-live="polite">{outcome === 'failed' ? 'Copy failed' : 'Copy Markdown'}</span>
     </button>
   )

@@ -3,6 +3,7 @@ import { LoaderCircle, Search, WandSparkles } from 'lucide-react'
 import { useRef, useState } from 'react'
 import type { SkillIndex, SkillPage, SkillRecord } from '#site/lib/catalogue.ts'
 import { ChosenSkill } from './ChosenSkill.tsx'
+import { ListFailed } from './ListFailed.tsx'
 import { OwnerFilter } from './OwnerFilter.tsx'
 import { Paging } from './Paging.tsx'
 import { SkillTable } from './SkillTable.tsx'
@@ -68,14 +69,7 @@ export function SkillsMarket({ index, drawn, linked }: SkillsMarketProps) {
             Loading...
           </p>
         )}
-        {!isLoading && !list && (
-          <div role="alert" className="skill-message">
-            The skills could not be loaded.
-            <button type="button" className="ui-button" data-variant="secondary" onClick={retry}>
-              Try again
-            </button>
-          </div>
-        )}
+        {!isLoading && !list && <ListFailed retry={retry} />}
         {!isLoading && list?.total === 0 && (
           <div role="status" className="skill-message">
             <WandSparkles aria-hidden />

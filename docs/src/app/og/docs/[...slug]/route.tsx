@@ -10,8 +10,13 @@ export const generateStaticParams = () =>
   source.getPages().map((page) => ({ slug: getPageImage(page).segments }))
 
 const FONTS = join(process.cwd(), 'node_modules/@fontsource/noto-sans-sc/files')
-const readFont = (weight: 400 | 700) =>
-  readFile(`${FONTS}/noto-sans-sc-chinese-simplified-${weight}-normal.woff`)
+const readFont = async (weight: 400 | 700) => ({
+  name: 'Noto',
+  weight,
+  data: await readFile(`${FONTS}/noto-sans-sc-chinese-simplified-${weight}-normal.woff`),
+})
+// Once for all pictures.
+const fonts = Promise.all([readFont(400), readFont(700)])
 const icon = readFile(join(process.cwd(), '../resources/icon.png'), 'base64')
 
 /** The picture beside a link to a page. */
@@ -19,10 +24,6 @@ export async function GET(_request: Request, { params }: { params: Promise<{ slu
   const page = source.getPage((await params).slug.slice(0, -1))
   if (!page) notFound()
   const { title, description } = page.data
-  const fonts = [
-    { name: 'Noto', weight: 400 as const, data: await readFont(400) },
-    { name: 'Noto', weight: 700 as const, data: await readFont(700) },
-  ]
   return new ImageResponse(
     <div
       style={{
@@ -45,6 +46,6 @@ export async function GET(_request: Request, { params }: { params: Promise<{ slu
       <div style={{ fontSize: 80, fontWeight: 700, lineHeight: 1.25 }}>{title}</div>
       <div style={{ marginTop: 20, color: '#52534c', fontSize: 34, lineHeight: 1.5 }}>{description}</div>
     </div>,
-    { width: 1200, height: 630, fonts },
+    { width: 1200, height: 630, fonts: await fonts },
   )
 }
