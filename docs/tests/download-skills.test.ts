@@ -10,7 +10,7 @@ test('the texts of skills are fetched from their repositories, once and into the
   const texts: Record<string, string> = {
     '/tidytables/agent-skills/master/skills/C%23%20review/SKILL.md': '# Review C# code',
     '/tidytables/agent-skills/main/old-form.md': '# Written long ago',
-    '/tidytables/agent-skills/main/too-short/SKILL.md': 'TODO',
+    '/tidytables/agent-skills/main/too-short/SKILL.md': 'Soon',
   }
   await using stack = new AsyncDisposableStack()
   const host = await listen(

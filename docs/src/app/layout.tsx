@@ -15,8 +15,9 @@ export const metadata: Metadata = {
 
 export const viewport: Viewport = { colorScheme: 'light dark' }
 
-// Before the first paint, so that a chosen theme never flashes in the other one.
-const THEME = `try{const t=localStorage.getItem('zenthari-theme');if(t==='light'||t==='dark')document.documentElement.classList.add(t)}catch{}`
+// Before the first paint, so that a chosen theme never flashes in the other one. Where the browser keeps nothing it ends with
+// a word in the console, and the page follows the system.
+const THEME = `{const t=localStorage.getItem('zenthari-theme');if(t==='light'||t==='dark')document.documentElement.classList.add(t)}`
 
 // Loaded ahead: found only in the styles, it would hold up every text on a phone by two seconds.
 const FONT = new URL('../../../src/renderer/src/styles/fonts/schibsted-grotesk.woff2', import.meta.url)
