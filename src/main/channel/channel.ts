@@ -7,6 +7,7 @@ import type { WebSocket } from 'ws'
 import { decode, encode } from '#shared/channel/codec.ts'
 import type { HostFrame, PageFrame, RequestFrame } from '#shared/channel/frames.ts'
 import type { EventName, Payload, Served, ServiceName } from '#shared/channel/names.ts'
+import { getDataDir } from '../data-directory.ts'
 
 export interface Channel {
   serve<Service extends ServiceName>(service: Service, operations: Served<Service>): void
@@ -138,7 +139,7 @@ export function createChannel(): Channel & { attach(socket: WebSocket, after: nu
       if (page) leave()
       page = socket
       const running: Running = new Map()
-      post(socket, { welcome: true })
+      post(socket, { welcome: true, dataDir: getDataDir() })
       for (const event of kept) if (event.sequence > (after ?? seenByLastPage)) socket.send(event.frame)
 
       socket.on('message', (data: Buffer, isBinary) => {

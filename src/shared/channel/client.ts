@@ -20,6 +20,8 @@ export interface ChannelClient {
   on<Name extends EventName>(name: Name, listener: (payload: Payload<Name>) => void): () => void
   /** Only looks on: this alone connects nothing. */
   onStatus(listener: (status: ChannelStatus) => void): () => void
+  /** The application's own folder, as the host names it before it answers anything; undefined until then. */
+  getDataDir(): string | undefined
   close(): void
 }
 
@@ -75,6 +77,7 @@ export function createChannelClient({ open, getKey, onReplaced }: HostAccess): C
   let nextId = 1
   let lastSequence: number | null = null
   let pause = 50
+  let dataDir: string | undefined
 
   const setStatus = (next: ChannelStatus) => {
     // One failed attempt after another is one state, not many.
@@ -132,6 +135,7 @@ export function createChannelClient({ open, getKey, onReplaced }: HostAccess): C
       lastSequence = frame.sequence
       deliver(frame.event, frame.payload)
     } else if ('welcome' in frame) {
+      dataDir = frame.dataDir
       pause = 50
       for (const held of unsent.splice(0)) socket?.send(encode(held))
       setStatus('open')
@@ -216,6 +220,7 @@ export function createChannelClient({ open, getKey, onReplaced }: HostAccess): C
       listener(status)
       return () => statusListeners.delete(listener)
     },
+    getDataDir: () => dataDir,
     close() {
       setStatus('closed')
       failWaiting('The connection was closed.')

@@ -10,8 +10,8 @@ export interface RequestFrame {
 }
 
 export type HostFrame =
-  /** The first one: this page is the one that the host works for now. */
-  | { welcome: true }
+  /** The first one: this page is the one that the host works for now. `dataDir` is the application's own folder. */
+  | { welcome: true; dataDir: string }
   | { answer: number; value: unknown }
   | { answer: number; error: { message: string; code?: string } }
   | { event: string; payload: unknown; sequence: number }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { joinFsPath, normalizeWatchPath } from './fs-path.ts'
+import { joinFsPath } from './fs-path.ts'
 
 test.each([
   ['C:\\Users\\ann\\', ['.Zenthari', 'MEMORY.md'], 'C:\\Users\\ann\\.Zenthari\\MEMORY.md'],
@@ -9,8 +9,3 @@ test.each([
   ['/', ['srv', 'proj'], '/srv/proj'],
   ['/', [], '/'],
 ])('%s joined with %j', (base, segments, path) => expect(joinFsPath(base, ...segments)).toBe(path))
-
-test('only paths on a drive are compared without their case', () => {
-  expect(normalizeWatchPath('C:\\Users\\Ann\\MEMORY.md')).toBe('c:/users/ann/memory.md')
-  expect(normalizeWatchPath('/Home/Ann/MEMORY.md')).toBe('/Home/Ann/MEMORY.md')
-})

@@ -26,9 +26,3 @@ export function pathFrom(folder: string | undefined, path: string): string {
   const isBelow = root !== undefined && path.startsWith(root) && /^[\\/]./.test(path.slice(root.length))
   return isBelow ? path.slice(root.length + 1) : path
 }
-
-/** For comparing paths: on a drive of Windows neither the kind of separator nor the case tells files apart. */
-export function normalizeWatchPath(path: string): string {
-  const normalized = path.replaceAll('\\', '/')
-  return /^[A-Za-z]:/.test(normalized) ? normalized.toLowerCase() : normalized
-}

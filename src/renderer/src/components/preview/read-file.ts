@@ -1,4 +1,5 @@
 import type { Failed } from '#shared/answers.ts'
+import { orFailed } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { hashText } from '../../base/ipc/text-change.ts'
 import { fileFailure } from '../../locales/file-failure.ts'
@@ -7,7 +8,6 @@ import { fetchBytes, fetchPieces } from './file-address.ts'
 import { type FileName, keyOf } from './file-name.ts'
 import type { FileEvent } from './file-state.ts'
 import { findFile, happen, inTurn } from './open-files.ts'
-import { orFailed } from './watch-file.ts'
 
 /** On its way into the editor a text stands several times in memory. */
 export const LARGEST_TEXT = 32 * 1024 * 1024

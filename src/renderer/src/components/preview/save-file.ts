@@ -1,5 +1,6 @@
 import { toast } from 'sonner'
 import type { Done, Failed } from '#shared/answers.ts'
+import { orFailed } from '../../base/ipc/or-failed.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { describeChange } from '../../base/ipc/text-change.ts'
 import { toBase64 } from '../../base/to-base64.ts'
@@ -12,7 +13,6 @@ import { fetchBytes } from './file-address.ts'
 import { type FileName, shortName } from './file-name.ts'
 import { dropUnused, findFile, happen, inTurn } from './open-files.ts'
 import { LARGEST_TEXT, readFile, rememberWritten } from './read-file.ts'
-import { orFailed } from './watch-file.ts'
 
 /** Answers whether nothing is left to save. A failure is shown, and the edits stay. */
 export async function saveFile(name: FileName): Promise<boolean> {

@@ -1,11 +1,11 @@
 import { texts } from '../../locales/texts.ts'
 import { confirm } from '../ui/confirm.ts'
 import { type FileName, keyOf, shortName } from './file-name.ts'
+import { followFile } from './follow-file.ts'
 import { countView, dropUnused, findFile, happen } from './open-files.ts'
 import { readFile } from './read-file.ts'
-import { watchFile } from './watch-file.ts'
 
-/** One for all views of a file: the host, too, watches a path once. */
+/** One for all views of a file. */
 const watches = new Map<string, () => void>()
 
 /** Keeps the file as the disk has it until the last view of it is gone. */
@@ -14,7 +14,7 @@ export function showFile(name: FileName, readsBytes: boolean): () => void {
   if (countView(name, readsBytes, 1) === 1) {
     watches.set(
       key,
-      watchFile(name, (hasChanged) => readFile(name, { hasChanged })),
+      followFile(name, (hasChanged) => readFile(name, { hasChanged })),
     )
   }
   return () => {

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
+import { orFailed } from '../../base/ipc/or-failed.ts'
 import { share } from '../../hooks/share.ts'
 import { openFileAddress } from './file-address.ts'
 import { type FileName, keyOf } from './file-name.ts'
-import { orFailed } from './watch-file.ts'
 
 interface Opened {
   address?: string

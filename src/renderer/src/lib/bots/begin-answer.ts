@@ -4,7 +4,6 @@ import type { PluginImage, PluginInstance, PluginSessionTask } from '#shared/ser
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { fitPicture } from '../../base/fit-picture.ts'
-import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { isFullyLoaded, type Session } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -12,7 +11,6 @@ import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { untilLoaded } from '../../stores/when-loaded.ts'
 import { describeRefusal, type ModelRefusal } from '../agent/model-refusal.ts'
-import { resolveGlobalMemoryPath } from '../agent/prompt/memory-files.ts'
 import { beginTurn, noteUser } from '../agent/send-message.ts'
 import { prepareTurnModel, type TurnModel } from '../agent/turn-model.ts'
 import { findPlugin } from './caller.ts'
@@ -38,8 +36,6 @@ export async function beginAnswer({
   const chat = useChatStore.getState()
   const find = () => findSession(useChatStore.getState(), sessionId)
   for (const store of [useProviderStore, useSettingsStore]) await untilLoaded(store)
-  // Where the bot's folder is, and what it may not write to.
-  await resolveGlobalMemoryPath(ipcClient)
   const found = find()
   if (!found) throw new Error('The conversation is gone.')
 

@@ -1,9 +1,9 @@
 /** As whom the runs of a bot's chat make their calls, and so do its jobs. */
 import { joinFsPath } from '../../base/ipc/fs-path.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { DEFAULT_PLUGIN_PERMISSIONS, usePluginStore } from '../../stores/bot-store.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { getHome } from '../agent/prompt/agent-system.ts'
-import { getGlobalMemorySnapshot } from '../agent/prompt/memory-files.ts'
 import type { CallingBot, ToolContext } from '../tools/tool-types.ts'
 import { getPluginChatId } from './describe-chat.ts'
 
@@ -12,8 +12,8 @@ export const findPlugin = (id: string | undefined) =>
 
 /** Where all of its chats work, wherever its owner works in their conversations. */
 export function getBotFolder(id: string): string | undefined {
-  const { path } = getGlobalMemorySnapshot()
-  return path && joinFsPath(path.replace(/[\\/][^\\/]*$/, ''), 'plugins', id)
+  const folder = ipcClient.getDataDir()
+  return folder && joinFsPath(folder, 'plugins', id)
 }
 
 export type CallerContext = Pick<ToolContext, 'workingFolder' | 'sshConnectionId'> & { bot: CallingBot }

@@ -1,18 +1,22 @@
-import { beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { PluginPermissions } from '#shared/services/bots.ts'
-import { openPage } from '#tests/support/page-modules.ts'
+import type { Application } from '#tests/support/application.ts'
+import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { registerSearchTools } from './search-tools.ts'
 import { normalizePath, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext } from './tool-types.ts'
 
+let app: Application
 beforeAll(async () => {
-  // Nobody answers there, and nobody has to: these rules ask no host.
-  openPage('http://127.0.0.1:1/')
+  app = await startApplicationForPage()
   const { registerFsTools } = await import('./fs-tools.ts')
   const { registerBashTools } = await import('./bash-tool.ts')
   for (const register of [registerFsTools, registerSearchTools, registerBashTools]) register(toolRegistry)
+  const { ipcClient } = await import('../../base/ipc/ipc-client.ts')
+  await ipcClient.invoke('AppInfo.ping')
 })
+afterAll(() => app.close())
 
 test.each([
   ['notes/a.md', '/home/u/proj', '/home/u/proj/notes/a.md'],
@@ -114,6 +118,18 @@ test('a bot runs commands only with that permission, and without a known home re
   expect(['/w/a', '/home/u/docs/a', '/tmp/a'].map((path) => asks('Read', path, context))).toEqual([
     false,
     false,
+    true,
+  ])
+})
+
+test('nothing is written unasked before the host has said where the own files of the application are', async () => {
+  vi.resetModules()
+  const { needsWriteApproval } = await import('./file-reach.ts')
+  const context = { workingFolder: '/w' } as ToolContext
+  const bot = botWith('/home/u', { allowWriteOutside: true })
+  const input = { file_path: 'x' }
+  expect([needsWriteApproval(input, context), needsWriteApproval(input, { ...context, bot })]).toEqual([
+    'each time',
     true,
   ])
 })

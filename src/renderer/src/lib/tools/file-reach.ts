@@ -3,17 +3,17 @@
  * texts; where a link leads is looked up just before the file is touched.
  */
 
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
-import { getGlobalMemorySnapshot } from '../agent/prompt/memory-files.ts'
 import { beginsAtHome, isPathInside, normalizePath, resolveToolPath } from './tool-paths.ts'
 import type { CallingBot, ToolContext } from './tool-types.ts'
 
 type Mode = 'read' | 'write'
 interface Reach {
   workingFolder?: string | undefined
-  /** The application's. */
-  ownFolder?: string | undefined
+  /** The application's. While it is not known, any file may lie in it. */
+  ownFolder: string | undefined
   bot?: Pick<CallingBot, 'home' | 'permissions' | 'writesMemory'> | undefined
 }
 
@@ -68,7 +68,7 @@ export function needsWriteApproval(input: Record<string, unknown>, context: Tool
 }
 
 export function needsReadApproval(path: string | undefined, context: ToolContext): boolean {
-  return !isPluginPathAllowed(path, context, 'read')
+  return !isPluginPathAllowed(path, { ...context, ownFolder: getOwnFolder(context) }, 'read')
 }
 
 /**
@@ -127,12 +127,12 @@ const isInside = (path: string, folder: string | undefined) => !!folder && isPat
  * finds them there. A bot's working folder lies the other way round, inside the application's, and is free.
  */
 function isOwnFile(path: string, workingFolder: string | undefined, ownFolder: string | undefined): boolean {
+  if (ownFolder === undefined) return true
   // Many disks tell no capital letters apart.
-  if (!ownFolder || !isPathInside(path.toLowerCase(), ownFolder.toLowerCase())) return false
+  if (!isPathInside(path.toLowerCase(), ownFolder.toLowerCase())) return false
   return !isInside(path, workingFolder) || isInside(ownFolder, workingFolder)
 }
 
-/** It lies on this machine, whatever a server may have at the same path. */
-function getOwnFolder({ sshConnectionId }: ToolContext): string | undefined {
-  return sshConnectionId ? undefined : getGlobalMemorySnapshot().path?.replace(/[\\/][^\\/]*$/, '')
-}
+/** It lies on this machine, whatever a server may have at the same path: there it is none, and has no name. */
+const getOwnFolder = ({ sshConnectionId }: ToolContext): string | undefined =>
+  sshConnectionId ? '' : ipcClient.getDataDir()

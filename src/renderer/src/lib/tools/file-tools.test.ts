@@ -262,8 +262,6 @@ test('no link in the folder leads an agent out of it unasked', async () => {
 })
 
 test('no agent changes a file of the application unasked, wherever it works', async () => {
-  const { loadGlobalMemorySnapshot } = await import('../agent/prompt/memory-files.ts')
-  await loadGlobalMemorySnapshot(context.ipc)
   const atHome = { ...context, workingFolder: app.home }
   const asks = (path: string, where: ToolContext) =>
     registry.checkRequiresApproval('Write', { file_path: path }, where)

@@ -96,7 +96,7 @@ export function useMemoryFile() {
 }
 
 async function readMemory(): Promise<Partial<MemoryFile>> {
-  const path = await resolveGlobalMemoryPath(ipcClient)
+  const path = await resolveGlobalMemoryPath()
   if (!path) {
     tellNoPath()
     return { path: undefined, saved: '', isMissing: false }

@@ -1,6 +1,6 @@
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { orFailed } from '../../../base/ipc/or-failed.ts'
 import { onServerFileChanged, type SessionPlace } from '../../../base/ipc/session-files.ts'
-import { orFailed } from '../../preview/watch-file.ts'
 
 /** Agents change many files in a row. */
 const QUIET_MS = 300

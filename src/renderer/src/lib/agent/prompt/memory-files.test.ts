@@ -2,7 +2,7 @@ import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
-import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { pageSocket, startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 
 let app: Application
@@ -11,7 +11,6 @@ let file: string
 
 beforeAll(async () => {
   app = await startApplicationForPage()
-  ipc = (await import('../../../base/ipc/ipc-client.ts')).ipcClient
   file = join(app.dataDir, 'MEMORY.md')
 })
 afterAll(async () => {
@@ -22,6 +21,7 @@ afterAll(async () => {
 /** The module as a page has it after a start. */
 async function openMemory() {
   vi.resetModules()
+  ipc = (await import('../../../base/ipc/ipc-client.ts')).ipcClient
   const memory = await import('./memory-files.ts')
   const seen: (string | undefined)[] = []
   memory.subscribeGlobalMemoryUpdates(({ content }) => seen.push(content))
@@ -31,8 +31,8 @@ async function openMemory() {
 test('each change of the global memory is reported once, whoever wrote it', async () => {
   await writeFile(file, 'first\n')
   const { loadGlobalMemorySnapshot, getGlobalMemorySnapshot, seen } = await openMemory()
-  expect(await loadGlobalMemorySnapshot(ipc)).toEqual({ path: file, content: 'first\n' })
-  expect(await loadGlobalMemorySnapshot(ipc)).toEqual({ path: file, content: 'first\n' })
+  expect(await loadGlobalMemorySnapshot()).toEqual({ path: file, content: 'first\n' })
+  expect(await loadGlobalMemorySnapshot()).toEqual({ path: file, content: 'first\n' })
   expect(seen).toEqual(['first\n'])
 
   await ipc.invoke('FsService.writeFile', { path: file, content: 'second' })
@@ -42,13 +42,36 @@ test('each change of the global memory is reported once, whoever wrote it', asyn
   expect(getGlobalMemorySnapshot()).toEqual({ path: file, version: 3, updatedAt: expect.any(Number) })
 })
 
+test('a change is noticed after a preview of the file was closed and the connection broke', async () => {
+  await writeFile(file, 'first')
+  const { loadGlobalMemorySnapshot, seen } = await openMemory()
+  const { watchFile } = await import('../../../base/ipc/watch-file.ts')
+  await loadGlobalMemorySnapshot()
+  const previewed = Promise.withResolvers<void>()
+  const closePreview = watchFile(file, async () => {
+    previewed.resolve()
+    return true
+  })
+  await previewed.promise
+  closePreview()
+  await ipc.invoke('AppInfo.ping')
+  await writeFile(file, 'second')
+  await vi.waitFor(() => expect(seen).toEqual(['first', 'second']), SOON)
+
+  pageSocket?.close()
+  await vi.waitFor(() => expect(pageSocket?.readyState).toBe(WebSocket.CLOSED), SOON)
+  await ipc.invoke('AppInfo.ping')
+  await writeFile(file, 'third')
+  await vi.waitFor(() => expect(seen).toEqual(['first', 'second', 'third']), SOON)
+})
+
 test('a memory file created later is noticed by the next run', async () => {
   await rm(file)
   const { loadGlobalMemorySnapshot, seen } = await openMemory()
-  expect(await loadGlobalMemorySnapshot(ipc)).toEqual({ path: file })
+  expect(await loadGlobalMemorySnapshot()).toEqual({ path: file })
   await writeFile(file, 'created')
   expect(seen).toEqual([])
-  expect(await loadGlobalMemorySnapshot(ipc)).toEqual({ path: file, content: 'created' })
+  expect(await loadGlobalMemorySnapshot()).toEqual({ path: file, content: 'created' })
   expect(seen).toEqual(['created'])
 })
 
@@ -56,11 +79,11 @@ test('the memory of a project is the readable text in its folder, never one from
   const { loadProjectMemory } = await openMemory()
   const session = { workingFolder: app.home }
   const path = join(app.home, 'AGENTS.md')
-  expect(await loadProjectMemory(ipc, session)).toBeUndefined()
+  expect(await loadProjectMemory(session)).toBeUndefined()
   await writeFile(path, '\n# Rules\n')
-  expect(await loadProjectMemory(ipc, session)).toBe('\n# Rules\n')
-  expect(await loadProjectMemory(ipc, { ...session, sshConnectionId: 'other machine' })).toBeUndefined()
+  expect(await loadProjectMemory(session)).toBe('\n# Rules\n')
+  expect(await loadProjectMemory({ ...session, sshConnectionId: 'other machine' })).toBeUndefined()
   await rm(path)
   await mkdir(path)
-  expect(await loadProjectMemory(ipc, session)).toBeUndefined()
+  expect(await loadProjectMemory(session)).toBeUndefined()
 })

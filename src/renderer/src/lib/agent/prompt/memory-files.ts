@@ -3,14 +3,15 @@
  * working folder. Every run reads both afresh. The global one is also watched, for those who show or record that
  * it has changed. A file that cannot be read counts as no memory, and the run goes on without it.
  */
-import type { ChannelClient } from '#shared/channel/client.ts'
 import { errorMessage } from '#shared/error-message.ts'
-import { joinFsPath, normalizeWatchPath } from '../../../base/ipc/fs-path.ts'
+import { joinFsPath } from '../../../base/ipc/fs-path.ts'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { sessionFiles } from '../../../base/ipc/session-files.ts'
+import { watchFile } from '../../../base/ipc/watch-file.ts'
 import type { Session } from '../../../stores/chat/session.ts'
 
 export interface GlobalMemory {
-  /** Absent while the home folder is not known. */
+  /** Absent while the host cannot be reached. */
   path?: string | undefined
   /** Absent when the file is missing, unreadable or blank. */
   content?: string | undefined
@@ -25,16 +26,16 @@ export interface GlobalMemorySnapshot extends GlobalMemory {
 type Listener = (snapshot: GlobalMemorySnapshot) => void
 
 let snapshot: GlobalMemorySnapshot = { version: 0 }
-let isWatched = false
+let stopWatching: (() => void) | undefined
 const listeners = new Set<Listener>()
 
 /** From the machine that the session works on: agents keep it up with the same tools as its other files. */
-export async function loadProjectMemory(
-  ipc: ChannelClient,
-  { workingFolder, sshConnectionId }: Pick<Session, 'workingFolder' | 'sshConnectionId'>,
-): Promise<string | undefined> {
+export async function loadProjectMemory({
+  workingFolder,
+  sshConnectionId,
+}: Pick<Session, 'workingFolder' | 'sshConnectionId'>): Promise<string | undefined> {
   if (!workingFolder) return undefined
-  return loadOptionalMemoryFile(ipc, joinFsPath(workingFolder, 'AGENTS.md'), sshConnectionId)
+  return loadOptionalMemoryFile(joinFsPath(workingFolder, 'AGENTS.md'), sshConnectionId)
 }
 
 interface Reading {
@@ -46,29 +47,24 @@ interface Reading {
 /** Those under way, by file. A folder that sleeps is not asked again and again before it has answered. */
 const readings = new Map<string, Reading>()
 
-function loadOptionalMemoryFile(
-  ipc: ChannelClient,
-  path: string,
-  sshConnectionId?: string,
-): Promise<string | undefined> {
+function loadOptionalMemoryFile(path: string, sshConnectionId?: string): Promise<string | undefined> {
   const file = `${sshConnectionId}\n${path}`
   const reading = readings.get(file)
   if (reading) {
-    reading.next ??= reading.content.then(() => loadOptionalMemoryFile(ipc, path, sshConnectionId))
+    reading.next ??= reading.content.then(() => loadOptionalMemoryFile(path, sshConnectionId))
     return reading.next
   }
-  const content = readMemoryFile(ipc, path, sshConnectionId).finally(() => readings.delete(file))
+  const content = readMemoryFile(path, sshConnectionId).finally(() => readings.delete(file))
   readings.set(file, { content })
   return content
 }
 
 async function readMemoryFile(
-  ipc: ChannelClient,
   path: string,
   sshConnectionId: string | undefined,
 ): Promise<string | undefined> {
   try {
-    const file = await sessionFiles({ ipc, sshConnectionId })('readText', { path })
+    const file = await sessionFiles({ sshConnectionId })('readText', { path })
     return file.error === undefined && file.content.trim() ? file.content : undefined
   } catch (error) {
     console.warn(`[Memory] ${path} could not be read: ${errorMessage(error)}`)
@@ -76,12 +72,20 @@ async function readMemoryFile(
   }
 }
 
-export async function loadGlobalMemorySnapshot(ipc: ChannelClient): Promise<GlobalMemory> {
-  const path = await resolveGlobalMemoryPath(ipc)
+export async function loadGlobalMemorySnapshot(): Promise<GlobalMemory> {
+  const path = await resolveGlobalMemoryPath()
   if (path === undefined) return {}
-  const content = await refreshGlobalMemoryContent(ipc, path)
-  await ensureGlobalMemoryWatcher(ipc, path)
-  return { path, content }
+  const isMissing = snapshot.content === undefined
+  const reading = refreshGlobalMemoryContent(path)
+  // A file that is not there cannot be watched, so the next run tries it again.
+  if (isMissing) {
+    stopWatching?.()
+    stopWatching = watchFile(path, async () => {
+      await refreshGlobalMemoryContent(path)
+      return true
+    })
+  }
+  return { path, content: await reading }
 }
 
 export function getGlobalMemorySnapshot(): GlobalMemorySnapshot {
@@ -95,43 +99,25 @@ export function subscribeGlobalMemoryUpdates(listener: Listener): () => void {
 }
 
 /** Where the global memory lies, whether the file exists or not. */
-export async function resolveGlobalMemoryPath(ipc: ChannelClient): Promise<string | undefined> {
-  if (snapshot.path !== undefined) return snapshot.path
+export async function resolveGlobalMemoryPath(): Promise<string | undefined> {
   try {
-    const home = await ipc.invoke('AppInfo.getHomeDir')
-    if (!home.trim()) return undefined
-    const path = joinFsPath(home, '.Zenthari', 'MEMORY.md')
-    snapshot = { ...snapshot, path }
-    return path
+    // Ahead of its first answer the host names its folder.
+    if (ipcClient.getDataDir() === undefined) await ipcClient.invoke('AppInfo.getHomeDir')
   } catch (error) {
-    console.warn(`[Memory] The home folder is not known: ${errorMessage(error)}`)
-    return undefined
+    console.warn(`[Memory] The host cannot be reached: ${errorMessage(error)}`)
   }
+  const folder = ipcClient.getDataDir()
+  return folder && joinFsPath(folder, 'MEMORY.md')
 }
 
-async function refreshGlobalMemoryContent(ipc: ChannelClient, path: string): Promise<string | undefined> {
-  const content = await loadOptionalMemoryFile(ipc, path)
+async function refreshGlobalMemoryContent(path: string): Promise<string | undefined> {
+  const content = await loadOptionalMemoryFile(path)
   // Asked only now: another reading, such as that of a run, may have seen the same change meanwhile.
-  const isChanged = content !== snapshot.content || path !== snapshot.path
+  const isChanged = content !== snapshot.content
   snapshot = { ...snapshot, path, content }
   if (isChanged) {
     snapshot = { ...snapshot, version: snapshot.version + 1, updatedAt: Date.now() }
     for (const listener of listeners) listener(snapshot)
   }
   return content
-}
-
-/** Once for good, since the path never changes. A file that is not there yet is noticed by the next run. */
-async function ensureGlobalMemoryWatcher(ipc: ChannelClient, path: string): Promise<void> {
-  if (isWatched) return
-  isWatched = true
-  const key = normalizeWatchPath(path)
-  ipc.on('FsService.fileChanged', (changed) => {
-    if (normalizeWatchPath(changed.path) === key) void refreshGlobalMemoryContent(ipc, path)
-  })
-  try {
-    await ipc.invoke('FsService.watchFile', { path })
-  } catch (error) {
-    console.warn(`[Memory] ${path} is not watched: ${errorMessage(error)}`)
-  }
 }

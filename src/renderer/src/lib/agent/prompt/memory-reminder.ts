@@ -3,7 +3,6 @@
  * system message: stored with the others, but neither shown nor sent to models.
  */
 import { nanoid } from 'nanoid'
-import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { isFullyLoaded } from '../../../stores/chat/session.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
@@ -26,7 +25,7 @@ export function watchGlobalMemory(): () => void {
     if (activeSessionId && snapshot.version > baseline)
       void upsertGlobalMemoryReminder(activeSessionId, snapshot)
   })
-  void loadGlobalMemorySnapshot(ipcClient).then(() => {
+  void loadGlobalMemorySnapshot().then(() => {
     baseline = getGlobalMemorySnapshot().version
   })
   return unsubscribe

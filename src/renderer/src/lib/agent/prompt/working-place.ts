@@ -5,7 +5,6 @@
  */
 
 import { unlessAborted } from '#shared/unless-aborted.ts'
-import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import type { Session } from '../../../stores/chat/session.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
@@ -70,8 +69,8 @@ function readPlace(owner: PlaceOwner): Reading {
     // All at once: a server that cannot be reached is waited for only once.
     const [system, agentsMemory, globalMemory] = await Promise.all([
       findSystem(owner),
-      loadProjectMemory(ipcClient, owner),
-      loadGlobalMemorySnapshot(ipcClient),
+      loadProjectMemory(owner),
+      loadGlobalMemorySnapshot(),
     ])
     return { system, agentsMemory, globalMemory }
   }

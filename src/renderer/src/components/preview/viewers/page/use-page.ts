@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react'
 import type { PageQuestion } from '#shared/services/previews.ts'
 import { ipcClient } from '../../../../base/ipc/ipc-client.ts'
+import { orFailed } from '../../../../base/ipc/or-failed.ts'
 import { useChatStore } from '../../../../stores/chat-store.ts'
 import { openFileAddress } from '../../file-address.ts'
+import { followFile } from '../../follow-file.ts'
 import type { ViewerProps } from '../../viewer-props.ts'
-import { orFailed, watchFile } from '../../watch-file.ts'
 import { followPage, watchForLeaving } from './page-links.ts'
 
 interface OpenPage {
@@ -99,7 +100,7 @@ function listen(
         if (hasChanged) beginAnew()
         return true
       }
-      stops.push(watchFile({ filePath: path, sshConnectionId }, look))
+      stops.push(followFile({ filePath: path, sshConnectionId }, look))
     }),
   ]
   return () => {

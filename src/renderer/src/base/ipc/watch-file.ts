@@ -1,16 +1,17 @@
-import type { Failed } from '#shared/answers.ts'
-import { errorMessage } from '#shared/error-message.ts'
-import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import type { FileName } from './file-name.ts'
-import { followServerFile, type ReadFile } from './follow-server-file.ts'
+import { ipcClient } from './ipc-client.ts'
+import { orFailed } from './or-failed.ts'
+
+/** Reads a file and says whether it could. */
+export type ReadFile = (hasChanged: boolean) => Promise<boolean>
 
 /** Some programs remove a file before they write it anew, and one that is gone cannot be watched. */
 const LOOK_AGAIN_MS = 2000
 
-/** Reads the file now and after each change on disk, until the answered function is called. */
-export function watchFile(name: FileName, read: ReadFile): () => void {
-  if (name.sshConnectionId) return followServerFile(name, read)
-  const path = name.filePath
+/** How many need a path. The host watches each once, and the first who no longer needs it would end that for all. */
+const watching = new Map<string, number>()
+
+/** Reads a file of this machine now and after each change on disk, until the answered function is called. */
+export function watchFile(path: string, read: ReadFile): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   let isOver = false
   const look = async (hasChanged: boolean) => {
@@ -27,21 +28,21 @@ export function watchFile(name: FileName, read: ReadFile): () => void {
   const stopFollowing = ipcClient.onStatus((status) => {
     if (status === 'connecting') void look(false)
   })
+  count(path, 1)
   void look(false)
   return () => {
+    if (isOver) return
     isOver = true
     clearTimeout(timer)
     stopListening()
     stopFollowing()
-    void orFailed(() => ipcClient.invoke('FsService.unwatchFile', { path }))
+    if (!count(path, -1)) void orFailed(() => ipcClient.invoke('FsService.unwatchFile', { path }))
   }
 }
 
-/** A connection that breaks is one more reason why a file cannot be had. */
-export async function orFailed<Answer>(request: () => Promise<Answer>): Promise<Answer | Failed> {
-  try {
-    return await request()
-  } catch (error) {
-    return { error: errorMessage(error) }
-  }
+function count(path: string, more: number): number {
+  const users = (watching.get(path) ?? 0) + more
+  if (users) watching.set(path, users)
+  else watching.delete(path)
+  return users
 }

@@ -1,15 +1,17 @@
 import { onServerFileChanged } from '../../base/ipc/session-files.ts'
+import { type ReadFile, watchFile } from '../../base/ipc/watch-file.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { type FileName, keyOf } from './file-name.ts'
 
-/** Reads a file and says whether it could. */
-export type ReadFile = (hasChanged: boolean) => Promise<boolean>
+/** Reads the file now and whenever it has changed, until the answered function is called. */
+export const followFile = (name: FileName, read: ReadFile): (() => void) =>
+  name.sshConnectionId ? followServerFile(name, read) : watchFile(name.filePath, read)
 
 /**
  * Nobody tells of changes on a server. Its file is read again when this page has changed it, when an agent or the user
  * opens it once more, and when the user comes back to the window.
  */
-export function followServerFile(name: FileName, read: ReadFile): () => void {
+function followServerFile(name: FileName, read: ReadFile): () => void {
   const key = keyOf(name)
   const undoings = [
     onServerFileChanged((sshConnectionId, filePath) => {
