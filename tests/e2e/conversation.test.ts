@@ -320,7 +320,6 @@ test('an answer that fails again says so once', async () => {
   asked.resolve()
   await lastAnswer().getByText('Error:').waitFor()
   expect(await failures.count()).toBe(1)
-  await page.screenshot({ path: '/tmp/small-fail.png' })
 
   // Stopped before its first word, the next attempt leaves the reason of an earlier one.
   await page.getByRole('button', { name: 'Retry' }).click()

@@ -362,7 +362,7 @@ test('the calendar marks the days on which a job fires', async () => {
   const answer = await page.invoke('CronScheduler.listDueDays', { days })
   const dates = Object.entries(answer.error === undefined ? answer.due : {}).map(([id, due]) => [
     names[id],
-    due.map((day) => new Date(day).getDate()),
+    due.map((day) => new Date(day).getUTCDate()),
   ])
   expect(Object.fromEntries(dates)).toEqual({
     weekdays: [2, 3, 4, 7],

@@ -97,7 +97,8 @@ test('a large folder comes in parts, and each entry once', async () => {
   expect(names.toSorted()).toEqual(Array.from({ length: 5000 }, (_, index) => String(index + 1)).toSorted())
 })
 
-test('a file that belongs to others stays theirs', async () => {
+// Only root may give files away.
+test.runIf(process.getuid?.() === 0)('a file that belongs to others stays theirs', async () => {
   await writeFile(there('theirs'), 'old')
   execFileSync('chown', ['12:12', there('theirs')])
   await chmod(there('theirs'), 0o664)

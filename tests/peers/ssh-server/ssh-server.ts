@@ -69,10 +69,11 @@ export async function startSshServer(settings: string[] = []): Promise<SshServer
 
   let server = await startProgram(config)
   const end = async () => {
-    // Each line has a process of its own, which would go on without it.
-    const lines = spawnSync('ps', ['-o', 'pid=', '--ppid', String(server.pid)], { encoding: 'utf8' }).stdout
+    // Else it might take another line meanwhile.
+    server.kill('SIGSTOP')
+    const lines = listLines(server.pid)
     await endProcess(server, 'SIGKILL')
-    for (const line of lines.match(/\d+/g) ?? []) spawnSync('kill', ['-KILL', line])
+    for (const line of lines) spawnSync('kill', ['-KILL', line])
   }
   const restart = async () => {
     await end()
@@ -122,6 +123,18 @@ async function startProgram(config: string): Promise<ChildProcess> {
     server.once('exit', () => reject(new Error(`The SSH server did not start: ${log}`)))
   })
   return server
+}
+
+/**
+ * Each line has a process of its own, which would go on without the server: one for root, and for everybody else a
+ * second one below it, which has the line. The commands that run there are not the server's.
+ */
+function listLines(server: number | undefined): string[] {
+  const table = execFileSync('ps', ['-A', '-o', 'pid=,ppid=,comm='], { encoding: 'utf8' })
+  const processes = [...table.matchAll(/^ *(\d+) +(\d+) .*sshd/gm)]
+  const below = (parent: string): string[] =>
+    processes.flatMap(([, id = '', its]) => (its === parent ? [id, ...below(id)] : []))
+  return below(String(server))
 }
 
 function createKey(path: string): void {
