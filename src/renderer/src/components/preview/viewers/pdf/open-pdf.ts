@@ -18,7 +18,6 @@ export function openPdf(address: string): { document: Promise<PDFDocumentProxy>;
     disableAutoFetch: true,
     disableStream: true,
     maxImageSize: LARGEST_PICTURE,
-    isEvalSupported: false,
     BinaryDataFactory: PdfParts,
   })
   return {

@@ -13,7 +13,8 @@ export async function readLinks(page: PDFPageProxy, viewport: PageViewport): Pro
   return annotations
     .filter(({ subtype, url, dest }) => subtype === 'Link' && (url || dest))
     .map(({ rect, url, dest }) => {
-      const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = viewport.convertToViewportRectangle(rect)
+      const [x1 = 0, y1 = 0] = viewport.convertToViewportPoint(rect[0], rect[1])
+      const [x2 = 0, y2 = 0] = viewport.convertToViewportPoint(rect[2], rect[3])
       const place = {
         left: Math.min(x1, x2),
         top: Math.min(y1, y2),
