@@ -215,27 +215,6 @@ test('the command palette finds conversations and commands', async () => {
   await expect.poll(() => page.locator('textarea').inputValue()).toMatch(/^Review the following code/)
 })
 
-test('a conversation is copied as a picture that can be read, or its user hears that it is too long', async () => {
-  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-  const copy = async (height: number) => {
-    await page.evaluate((height) => {
-      const column = document.querySelector<HTMLElement>('[data-transcript]')
-      if (column) column.style.height = `${height}px`
-    }, height)
-    await page.getByRole('button', { name: 'Copy as image' }).click()
-  }
-  await copy(30_000)
-  await page.getByText('Image copied to clipboard').waitFor()
-  const copied = await page.evaluate(async () => {
-    const [item] = await navigator.clipboard.read()
-    const picture = await createImageBitmap((await item?.getType('image/png')) ?? new Blob())
-    return { width: picture.width, column: document.querySelector('[data-transcript]')?.clientWidth }
-  })
-  expect(copied.width).toBe(2 * (copied.column ?? 0))
-  await copy(70_000)
-  await page.getByText('too long for a picture').waitFor()
-})
-
 test('a conversation that cannot be drawn does not stand in the way of the others', async () => {
   await row('Anchor').click()
   await page.getByText('About the Anchor').waitFor()

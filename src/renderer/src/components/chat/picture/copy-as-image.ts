@@ -2,7 +2,6 @@
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import { texts } from '../../../locales/texts.ts'
-import { drawnProperties } from './drawn-properties.ts'
 import { embedLoadedFonts } from './embed-fonts.ts'
 
 const PIXEL_RATIO = 2
@@ -25,6 +24,7 @@ const CAPTURE_STYLE = `
   }
   [data-transcript] table { table-layout: fixed !important; width: 100% !important; }
   [data-transcript] :is(img, svg) { max-width: 100% !important; height: auto !important; }
+  [data-transcript] .diagram > svg { min-width: 0 !important; max-width: var(--drawn-width) !important; }
 `
 
 export async function copyAsImage(): Promise<void> {
@@ -49,15 +49,14 @@ export async function copyAsImage(): Promise<void> {
 }
 
 async function draw(column: HTMLElement): Promise<Blob> {
-  const { toBlob } = await import('html-to-image')
+  const { domToBlob } = await import('modern-screenshot')
   const width = column.clientWidth
   const height = column.clientHeight + MARGIN
   // With fewer pixels than it has here nobody could read it.
   if (height > HIGHEST_PICTURE) throw new Error(texts.t('layout.tooLongForImage', { ns: 'layout' }))
   const ground = column.closest('.window-page') ?? document.body
-  const picture = await toBlob(column, {
-    pixelRatio: Math.min(PIXEL_RATIO, HIGHEST_PICTURE / height),
-    skipAutoScale: true,
+  return await domToBlob(column, {
+    scale: Math.min(PIXEL_RATIO, HIGHEST_PICTURE / height),
     backgroundColor: getComputedStyle(ground).backgroundColor,
     width,
     height,
@@ -69,10 +68,7 @@ async function draw(column: HTMLElement): Promise<Blob> {
       margin: '0',
       paddingTop: `${MARGIN}px`,
     },
-    filter: (element) => !(element instanceof HTMLElement && element.matches('[data-transcript] > footer')),
-    includeStyleProperties: drawnProperties,
-    fontEmbedCSS: await embedLoadedFonts(),
+    filter: (node) => !(node instanceof HTMLElement && node.matches('[data-transcript] > footer')),
+    font: { cssText: await embedLoadedFonts() },
   })
-  if (!picture) throw new Error('The browser made no picture of it.')
-  return picture
 }
