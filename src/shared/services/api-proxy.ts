@@ -19,7 +19,8 @@ export interface ApiProxyEvents {
   }
   streamChunk: { requestId: string; data: string }
   streamEnd: { requestId: string }
-  streamError: { requestId: string; error: string }
+  /** With a status, the error is what the service has said. */
+  streamError: { requestId: string; error: string; status?: number }
 }
 
 export interface HttpRequest {

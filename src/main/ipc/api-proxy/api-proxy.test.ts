@@ -137,7 +137,7 @@ test.each(ROADS)(
     }
     expect(await stream({ ...request, providerId: 'mine' } as HttpRequest)).toEqual([
       { quotaUpdate: { url: request.url, providerId: 'mine', providerBuiltinId: undefined, quota } },
-      { streamError: { error: `HTTP 429: ${'x'.repeat(2000)}` } },
+      { streamError: { error: 'x'.repeat(2000), status: 429 } },
     ])
     expect(await app.invoke('ApiProxy.request', request)).toMatchObject({ statusCode: 429 })
   },
@@ -183,7 +183,7 @@ test.each(ROADS)(
       response.writeHead(503).write('over')
       setTimeout(() => response.end('loaded'), 700)
     }
-    expect(await stream(request, hasty)).toEqual([{ streamError: { error: 'HTTP 503: overloaded' } }])
+    expect(await stream(request, hasty)).toEqual([{ streamError: { error: 'overloaded', status: 503 } }])
   },
 )
 
@@ -246,7 +246,7 @@ test('no credential that a server repeats leaves the host, be it for the log or 
     await stream({ ...post(address), useSystemProxy: true }),
     await app.invoke('ApiProxy.request', post(address)),
   ]
-  expect(JSON.stringify(told)).toContain('HTTP 401: Wrong key: Bearer ***')
+  expect(JSON.stringify(told)).toContain('Wrong key: Bearer ***')
   expect(JSON.stringify(told)).not.toMatch(/secret/)
   expect(app.log()).toContain(`POST http://127.0.0.1:${port}/v1?key=***`)
   expect(app.log()).toContain('HTTP 401: Wrong key: Bearer ***')

@@ -74,8 +74,8 @@ export async function streamRequest(
       // The page stores what went wrong and sends it with the next request, and some servers repeat the key.
       const reason = redact(refusal)
       console.error(`${tag} HTTP ${statusCode}: ${reason.slice(0, REFUSAL.logged)}`)
-      const error = `HTTP ${statusCode}: ${reason.slice(0, REFUSAL.reported)}`
-      emit('ApiProxy.streamError', { requestId, error })
+      const error = reason.slice(0, REFUSAL.reported)
+      emit('ApiProxy.streamError', { requestId, error, status: statusCode })
     }
   } catch (error) {
     const timeOut = timeOuts.reason()

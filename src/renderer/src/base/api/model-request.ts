@@ -9,6 +9,7 @@ import { refuseTemperature } from './refused-temperature.ts'
 import { refuseTurns } from './refused-turns.ts'
 import type { ModelRequest } from './request-body.ts'
 import { describeRequest } from './request-debug.ts'
+import { isRefusal } from './request-error.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 import { ApiStreamError, ipcStreamRequest } from './stream-request.ts'
 import { type RequestClock, startClock } from './timing.ts'
@@ -54,7 +55,8 @@ export async function* sendRequest(
   const clock = startClock()
   while (true) {
     const request = buildRequest()
-    if (request.url.startsWith('/')) throw new ApiStreamError('No address', describeRequest(request))
+    if (request.url.startsWith('/'))
+      throw new ApiStreamError({ message: 'No address' }, describeRequest(request))
     yield { type: 'request_debug', debugInfo: describeRequest(request) }
     // The stream itself looks only at an abort that comes after its start.
     if (signal.aborted) return
@@ -73,14 +75,13 @@ export async function* sendRequest(
       return
     } catch (error) {
       if (!(error instanceof ApiStreamError)) throw error
-      const { message } = error
-      const isRefused =
-        refuseLimit(messages, request.body, message) ||
-        refuseTemperature(request.body, message) ||
-        refuseReasoning(messages, request.body, message) ||
-        refusePictures(messages, message) ||
-        refuseTurns(message)
-      if (!isRefused && !(message.startsWith('HTTP 4') && differ(request, buildRequest()))) throw error
+      const mayHelp =
+        refuseLimit(messages, request.body, error) ||
+        refuseTemperature(request.body, error) ||
+        refuseReasoning(messages, request.body, error) ||
+        refusePictures(messages, error) ||
+        refuseTurns(error)
+      if (!mayHelp && !(isRefusal(error) && differ(request, buildRequest()))) throw error
     }
   }
 }

@@ -5,6 +5,7 @@
 import type { UnifiedMessage } from './messages.ts'
 import type { ProviderConfig } from './provider.ts'
 import type { RequestBody } from './request-body.ts'
+import { type Failure, isBadRequest } from './request-error.ts'
 import { countOf } from './wire-json.ts'
 
 const ofModels = new Map<unknown, number>()
@@ -16,17 +17,16 @@ export const findRefusedLimit = (messages: UnifiedMessage[], { model }: Provider
   ofConversations.get(messages) ?? ofModels.get(model)
 
 const FIELD = /^max_(completion_|output_)?tokens$/
-const ABOUT_LIMIT =
-  /^HTTP 4(?:00|22): (?!.*greater than)(.*(max_\w*tokens|completion tokens|in the completion).*)/is
+const ABOUT_LIMIT = /^(?!.*greater than).*(max_\w*tokens|completion tokens|in the completion)/is
 const SUM = /(\d+) \+ \d+ > (\d+)/
 const NUMBER = /\d{1,3}(?:,\d{3})+(?!\d)|\d+/g
 /** Every model writes as much. */
 const SMALLEST_LIMIT = 4096
 
 /** Answers whether the request may succeed with another limit or without any, after it failed with its own. */
-export function refuseLimit(messages: UnifiedMessage[], body: RequestBody, failure: string): boolean {
-  const [, reason] = ABOUT_LIMIT.exec(failure) ?? []
-  if (!reason) return false
+export function refuseLimit(messages: UnifiedMessage[], body: RequestBody, failure: Failure): boolean {
+  const reason = failure.message
+  if (!isBadRequest(failure) || !ABOUT_LIMIT.test(reason)) return false
   const { model, ...fields } = body.value
   const asked = countOf(Object.entries(fields).find(([name]) => FIELD.test(name))?.[1])
   const [, filled, room] = SUM.exec(reason) ?? []

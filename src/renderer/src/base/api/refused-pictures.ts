@@ -3,16 +3,18 @@
  * refuse them all. What was refused is from then on named in its place.
  */
 import { blocksOf, type ContentBlock, type ImageBlock, type UnifiedMessage } from './messages.ts'
+import type { Failure } from './request-error.ts'
 
 const refused = new WeakSet<ImageBlock>()
 
 export const isRefusedPicture = (block: ImageBlock) => refused.has(block)
 
-const ABOUT_PICTURES = /^HTTP 4(00|04|15|22): .*(image|vision|multi-?modal)/is
+const STATUSES = [400, 404, 415, 422]
+const ABOUT_PICTURES = /image|vision|multi-?modal/i
 
 /** Answers whether the request may succeed without the pictures of these messages, after it failed with them. */
-export function refusePictures(messages: UnifiedMessage[], failure: string): boolean {
-  if (!ABOUT_PICTURES.test(failure)) return false
+export function refusePictures(messages: UnifiedMessage[], { status = 0, message }: Failure): boolean {
+  if (!STATUSES.includes(status) || !ABOUT_PICTURES.test(message)) return false
   const pictures = findPictures(messages).filter((picture) => !refused.has(picture))
   for (const picture of pictures) refused.add(picture)
   return pictures.length > 0

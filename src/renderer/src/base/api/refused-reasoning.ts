@@ -6,15 +6,16 @@
  */
 import { blocksOf, type ContentBlock, type UnifiedMessage } from './messages.ts'
 import type { RequestBody } from './request-body.ts'
+import { type Failure, isBadRequest } from './request-error.ts'
 
 const refused = new WeakSet<ContentBlock>()
 
 export const isRefused = (block: ContentBlock) => refused.has(block)
 
-const ABOUT_REASONING = /^HTTP 4(00|22): .*(thinking|reasoning|signature|encrypted)/is
+const ABOUT_REASONING = /thinking|reasoning|signature|encrypted/i
 
 /** Claude goes on from a tool's result only with its own thoughts about the call, or without thinking at all. */
-const MISSES_THOUGHT = /^HTTP 400: .*expected .{0,3}thinking/is
+const MISSES_THOUGHT = /expected .{0,3}thinking/i
 
 const withoutThinking = new WeakSet<UnifiedMessage[]>()
 
@@ -31,15 +32,16 @@ const wanting = new Set<unknown>()
 export const wantsThoughts = (model: string) => wanting.has(model)
 
 /** Answers whether the request may succeed with other reasoning in these messages, or without, after it failed. */
-export function refuseReasoning(messages: UnifiedMessage[], body: RequestBody, failure: string): boolean {
-  if (!ABOUT_REASONING.test(failure)) return false
-  if (WANTS_THOUGHTS.test(failure)) {
+export function refuseReasoning(messages: UnifiedMessage[], body: RequestBody, failure: Failure): boolean {
+  const { message } = failure
+  if (!isBadRequest(failure) || !ABOUT_REASONING.test(message)) return false
+  if (WANTS_THOUGHTS.test(message)) {
     const { model } = body.value
     const isNew = !wanting.has(model)
     wanting.add(model)
     return isNew
   }
-  if (MISSES_THOUGHT.test(failure)) {
+  if (MISSES_THOUGHT.test(message)) {
     const mayHelp = mayThink(messages)
     withoutThinking.add(messages)
     return mayHelp

@@ -1,3 +1,5 @@
+import type { Failure } from './request-error.ts'
+
 /**
  * Some servers are strict about how the turns of a conversation follow each other, and what they refuse once they would
  * refuse with every later message. From then on the conversations go out as the strictest want them: no server minds that.
@@ -19,8 +21,8 @@ const learned = new Set<Rule>()
 export const hasLearned = (rule: Rule) => learned.has(rule)
 
 /** Answers whether the request may succeed now, after it failed with its turns as they were. */
-export function refuseTurns(failure: string): boolean {
-  const rule = (Object.keys(RULES) as Rule[]).find((name) => RULES[name].test(failure))
+export function refuseTurns({ message }: Failure): boolean {
+  const rule = (Object.keys(RULES) as Rule[]).find((name) => RULES[name].test(message))
   if (!rule || learned.has(rule)) return false
   learned.add(rule)
   return true

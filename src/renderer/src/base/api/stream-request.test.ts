@@ -73,7 +73,8 @@ test('a refusal carries its request, the credentials masked', async () => {
   page.model.setScript([{ status: 429, body: { error: 'slow down' } }])
   await expect(request()).rejects.toMatchObject({
     name: 'ApiStreamError',
-    message: 'HTTP 429: {"error":"slow down"}',
+    status: 429,
+    message: '{"error":"slow down"}',
     debugInfo: {
       url: `${page.model.address}/v1/chat/completions?version=1&key=****`,
       headers: { 'Content-Type': 'application/json', 'x-api-key': '1234****7890', 'API-Key': '****' },

@@ -5,14 +5,14 @@ import { nextTask } from '../pause.ts'
 import type { RequestDebugInfo } from './provider.ts'
 import type { ModelRequest } from './request-body.ts'
 import { describeRequest } from './request-debug.ts'
+import { type Failure, RequestError } from './request-error.ts'
 import { createEventReader, type ServerSentEvent } from './server-sent-events.ts'
 
-/** What the host said against a request: a refusal ("HTTP 429: …"), a time-out, a broken connection. */
-export class ApiStreamError extends Error {
+export class ApiStreamError extends RequestError {
   override readonly name = 'ApiStreamError'
   readonly debugInfo: RequestDebugInfo
-  constructor(message: string, debugInfo: RequestDebugInfo) {
-    super(message)
+  constructor({ message, status }: Failure, debugInfo: RequestDebugInfo) {
+    super(message, status)
     this.debugInfo = debugInfo
   }
 }
@@ -22,7 +22,7 @@ const EXCERPT_LENGTH = 500
 /** A mistyped address often answers with a web page, and some servers report a refusal as a success. */
 const isNoStream = (text: string) => /^\s*[<{]/.test(text)
 
-type Item = { text: string } | { end: true } | { error: string }
+type Item = { text: string } | { end: true } | { failure: Failure }
 
 /**
  * An abort ends the stream as if the answer had ended there. A signal that was aborted before is not looked
@@ -51,7 +51,10 @@ export async function* ipcStreamRequest(
       if (event.requestId === requestId) put({ end: true })
     }),
     ipcClient.on('ApiProxy.streamError', (event) => {
-      if (event.requestId === requestId) put({ error: event.error })
+      if (event.requestId === requestId) {
+        const { error: message, status } = event
+        put({ failure: { message, status } })
+      }
     }),
   ]
   signal?.addEventListener('abort', abort, { once: true })
@@ -66,14 +69,13 @@ export async function* ipcStreamRequest(
   }
 
   const reader = createEventReader()
-  const failure = (message: string) => new ApiStreamError(message, describeRequest(request))
   let sawEvent = false
   let beginning = ''
   try {
     while (true) {
       if (!items.length) await new Promise<void>((resolve) => (wake = resolve))
       for (const item of items.splice(0)) {
-        if ('error' in item) throw failure(item.error)
+        if ('failure' in item) throw new ApiStreamError(item.failure, describeRequest(request))
         const events = 'text' in item ? reader.read(item.text) : reader.end()
         if (events.length && !sawEvent) request.body.arrived()
         sawEvent ||= events.length > 0
@@ -83,7 +85,7 @@ export async function* ipcStreamRequest(
           continue
         }
         if (!sawEvent && !signal?.aborted && isNoStream(beginning))
-          throw failure(`No event stream: ${beginning.trim()}`)
+          throw new ApiStreamError({ message: beginning.trim(), status: 200 }, describeRequest(request))
         return
       }
     }

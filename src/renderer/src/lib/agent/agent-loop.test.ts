@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Script, Step } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage, userSays } from '#tests/support/model-page.ts'
 import type { ProviderType } from '../../base/api/provider.ts'
+import type { RequestError } from '../../base/api/request-error.ts'
 import type { ToolContext, ToolHandler } from '../tools/tool-types.ts'
 import type { AgentEvent, AgentLoopConfig, ApproveToolCall } from './types.ts'
 
@@ -63,7 +64,8 @@ function tell(events: AgentEvent[]): string[] {
     if (event.type === 'tool_use_generated') return JSON.stringify(event.toolUseBlock.input)
     if (event.type === 'tool_call_result')
       return `${event.toolCall.name}: ${event.toolCall.output ?? event.toolCall.error}`
-    if (event.type === 'error') return `failed: ${event.error.message}`
+    if (event.type === 'error')
+      return `failed: ${(event.error as RequestError).status ?? event.error.message}`
     return event.type === 'loop_end' ? event.reason : []
   })
 }
@@ -121,7 +123,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
 )
 
 test.each<[string, Step[][], string[]]>([
-  ['a refused key ends the run at once', [[{ status: 401 }]], ['failed: HTTP 401: ', 'error']],
+  ['a refused key ends the run at once', [[{ status: 401 }]], ['failed: 401', 'error']],
   [
     'a server that is out of order is asked again',
     [[{ status: 503 }], [{ text: 'Here' }]],
@@ -148,13 +150,17 @@ test.each<[string, Step[][], string[]]>([
 
 test('another attempt comes after a pause that fits the failure', async () => {
   const { getRetryDelay } = await import('./agent-request.ts')
-  const delays = (message: string, hasStreamed = false) =>
-    [0, 1, 2].map((attempt) => getRetryDelay(new Error(message), attempt, hasStreamed))
-  expect(delays('HTTP 429: slow down', true)).toEqual([3000, 6000, undefined])
-  expect(delays('http 502', true)).toEqual([1500, 3000, undefined])
+  const { RequestError } = await import('../../base/api/request-error.ts')
+  const delays = (failure: string | number, hasStreamed = false) =>
+    [0, 1, 2].map((attempt) => {
+      const error = typeof failure === 'string' ? new RequestError(failure) : new RequestError('', failure)
+      return getRetryDelay(error, attempt, hasStreamed)
+    })
+  expect(delays(429, true)).toEqual([3000, 6000, undefined])
+  expect(delays(502, true)).toEqual([1500, 3000, undefined])
   expect(delays('socket hang up')).toEqual([1500, 3000, undefined])
   expect(delays('socket hang up', true)).toEqual([1500, 1500, undefined])
-  expect(delays('HTTP 404: no such model')).toEqual([undefined, undefined, undefined])
+  expect(delays(404)).toEqual([undefined, undefined, undefined])
 })
 
 test.each<[string, Step[], AgentEvent['type']]>([

@@ -3,6 +3,7 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import { EndlessAnswerError } from '../../base/api/answer-limit.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { APIProvider } from '../../base/api/provider.ts'
+import type { Failure } from '../../base/api/request-error.ts'
 import { explainOutOfUse, findFailureKind, isOutOfUse } from './explain-failure.ts'
 import { type ModelAnswer, readAnswer, startAnswer } from './model-answer.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
@@ -40,11 +41,13 @@ export async function* requestAnswer(
 
 /** Undefined when another attempt would only fail again, or there were enough. */
 export function getRetryDelay(error: unknown, attempt: number, hasStreamed: boolean): number | undefined {
-  const status = Number(/HTTP\s+(\d{3})/i.exec(String(error))?.[1] ?? 0)
-  const isRefused = (status >= 400 && status < 500 && status !== 429) || /No address/.test(String(error))
-  // Some services call an empty balance a rate limit, and a page to sign in at does not go away by itself.
-  const kind = findFailureKind(error instanceof Error ? error.message : String(error))
-  const isLasting = kind === 'noCredit' || kind === 'noModelServer' || kind === 'tooLong'
+  const failure: Failure = error instanceof Error ? error : { message: String(error) }
+  const { status = 0 } = failure
+  // A page to sign in at, which answers in the place of the service, does not go away by itself either.
+  const isRefused = status > 0 && status < 500 && status !== 429
+  // Some services call an empty balance a rate limit.
+  const kind = findFailureKind(failure)
+  const isLasting = kind === 'noAddress' || kind === 'noCredit' || kind === 'tooLong'
   const isHopeless = isRefused || isLasting || error instanceof EndlessAnswerError
   if (isHopeless || attempt + 1 >= MAX_PROVIDER_RETRIES) return undefined
   if (status === 429) return BASE_RETRY_DELAY_MS * 2 ** (attempt + 1)

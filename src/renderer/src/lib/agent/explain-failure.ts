@@ -3,47 +3,66 @@ import { errorMessage } from '#shared/error-message.ts'
 import { EndlessAnswerError } from '../../base/api/answer-limit.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
+import type { Failure } from '../../base/api/request-error.ts'
 import { ApiStreamError } from '../../base/api/stream-request.ts'
 import { texts } from '../../locales/texts.ts'
 import { findUsable } from '../../stores/provider/choices.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import type { Wait } from '../../stores/waiting-store.ts'
 
-/** The first that fits counts: many services report an empty balance as a rate limit or a bad request. */
-const FAILURES = [
+/**
+ * What services answer, by the status or the words. The first that fits counts: many report an empty balance as a rate
+ * limit or a bad request.
+ */
+const ANSWERS = [
+  {
+    kind: 'noCredit',
+    status: 402,
+    words:
+      /insufficient[_ ](quota|balance|credit|funds)|credit balance|balance is (insufficient|not enough)|exceeded_current_quota|Arrearage|余额不足|欠费/i,
+  },
+  {
+    kind: 'closedRegion',
+    words: /unsupported_country|territory not supported|location is not supported|Request not allowed/i,
+  },
+  { kind: 'keyRefused', status: 401, words: /API key not valid|invalid[_ ]api[_ ]key/i },
+  { kind: 'proxyFailed', status: 407 },
+  { kind: 'unknownModel', status: 404, words: /model_not_found/ },
+  {
+    kind: 'tooLong',
+    status: 413,
+    words:
+      /(prompt|input) is too long|context.(length|window|size|limit)|(input|prompt) length|input token count|model token limit|exceeds? max (length|message tokens)|reduce the length/i,
+  },
+  { kind: 'tooManyRequests', status: 429 },
+] as const satisfies { kind: string; status?: number; words?: RegExp }[]
+
+/** What has happened where no service has answered, or its answer has ended too early. */
+const INTERRUPTIONS = [
   [/^No address/, 'noAddress'],
-  [
-    /insufficient[_ ](quota|balance|credit|funds)|credit balance|balance is (insufficient|not enough)|exceeded_current_quota|Arrearage|余额不足|欠费|^HTTP 402/i,
-    'noCredit',
-  ],
-  [
-    /unsupported_country|territory not supported|location is not supported|Request not allowed/i,
-    'closedRegion',
-  ],
-  [/^HTTP 401|API key not valid|invalid[_ ]api[_ ]key/i, 'keyRefused'],
-  [/^HTTP 407|Proxy response/, 'proxyFailed'],
-  [/^HTTP 404|model_not_found/, 'unknownModel'],
-  [
-    /^HTTP 413|(prompt|input) is too long|context.(length|window|size|limit)|(input|prompt) length|input token count|model token limit|exceeds? max (length|message tokens)|reduce the length/i,
-    'tooLong',
-  ],
-  [/^HTTP 429/, 'tooManyRequests'],
-  [/^HTTP 5/, 'outOfOrder'],
-  // The redirection leads to a page, such as the one where a hotel's network asks for a sign-in.
-  [/^HTTP 3|^No event stream/, 'noModelServer'],
-  [/^HTTP /, 'requestRefused'],
+  [/Proxy response/, 'proxyFailed'],
   [/timeout|timed out|ETIMEDOUT/i, 'timedOut'],
   [/broke off|interrupted|hang up|ECONNRESET/, 'brokeOff'],
 ] as const
 
-/** What happened, by what the host or the service says of it; undefined when no server was reached. */
-export function findFailureKind(failure: string) {
-  return FAILURES.find(([pattern]) => pattern.test(failure))?.[1]
+/** What happened, by what the service or the host says of it; undefined when no server was reached. */
+export function findFailureKind({ message, status }: Failure) {
+  const answer = ANSWERS.find(
+    (known) =>
+      ('status' in known && known.status === status) || ('words' in known && known.words.test(message)),
+  )
+  if (answer) return answer.kind
+  if (status === undefined) return INTERRUPTIONS.find(([words]) => words.test(message))?.[1]
+  if (status >= 500) return 'outOfOrder'
+  // Some report a refusal as a success. A redirection leads to a page, such as the one where a hotel's network asks for a
+  // sign-in.
+  const isRefused = status >= 400 || (status < 300 && /^\s*\{\s*"error"/.test(message))
+  return isRefused ? 'requestRefused' : 'noModelServer'
 }
 
 /** Whether the conversation is more than the model takes; each service has its own words for it. */
 export const isTooLong = (answer: unknown): boolean =>
-  answer instanceof Error && findFailureKind(answer.message) === 'tooLong'
+  answer instanceof Error && findFailureKind(answer) === 'tooLong'
 
 /** The answer came to its end and held nothing. */
 export class EmptyAnswerError extends Error {
@@ -58,7 +77,7 @@ export function explainFailure(error: unknown, config: ProviderConfig): string {
   if (!(error instanceof ApiStreamError || isWithinAnswer || isEmpty || isEndless)) return errorMessage(error)
   const service = nameService(config)
   if (isEndless) return texts.t('answeredWithoutEnd', { ns: 'failures', service })
-  const known = findFailureKind(error.message)
+  const known = findFailureKind(error)
   const kind = isEmpty ? 'answeredNothing' : (known ?? (isWithinAnswer ? 'brokeOff' : 'unreachable'))
   const sentence = texts.t(kind, { ns: 'failures', service, model: config.model })
   const reason = isWithinAnswer && error.errorType === 'broken_off' ? '' : readReason(error.message)
@@ -76,7 +95,7 @@ export const explainOutOfUse = ({ model }: ProviderConfig): string =>
 /** For as long as another attempt is to come. */
 export function explainRetry(error: Error, config: ProviderConfig): Pick<Wait, 'text' | 'values'> {
   const type = error instanceof ProviderRequestError ? error.errorType : ''
-  const kind = findFailureKind(error.message)
+  const kind = findFailureKind(error)
   const isBusy = /overload|rate_limit/.test(type) || kind === 'tooManyRequests' || kind === 'outOfOrder'
   return { text: isBusy ? 'busyService' : 'lostConnection', values: { service: nameService(config) } }
 }
@@ -86,9 +105,9 @@ export const nameService = ({ providerId, baseUrl }: ProviderConfig) =>
 
 const LONGEST_REASON = 300
 
-/** The service's own words in one line, without the marks that the host has put before them. */
-export function readReason(failure: string): string {
-  const body = failure.replace(/^(HTTP \d+: |No event stream: |No address)/, '').trim()
+/** The service's own words in one line. */
+export function readReason(answer: string): string {
+  const body = answer.trim()
   // A web page says nothing in one line.
   if (body.startsWith('<')) return ''
   return (readMessage(body) ?? body).replace(/\s+/g, ' ').slice(0, LONGEST_REASON)

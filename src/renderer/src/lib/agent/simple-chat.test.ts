@@ -71,7 +71,10 @@ test.each<[string, Script, string]>([
 test('a rate limit that outlasts all attempts is explained, too', async () => {
   const { explainFailure } = await import('./explain-failure.ts')
   const { ApiStreamError } = await import('../../base/api/stream-request.ts')
-  const error = new ApiStreamError('HTTP 429: ', { url: '', method: '', headers: {}, timestamp: 0 })
+  const error = new ApiStreamError(
+    { message: '', status: 429 },
+    { url: '', method: '', headers: {}, timestamp: 0 },
+  )
   const config = { type: 'openai-chat' as const, apiKey: '', model: 'scripted', providerId: 'ours' }
   expect(explainFailure(error, config)).toBe('Ours 收到的请求过多，请稍等一分钟后重新发送。')
 })
@@ -85,18 +88,15 @@ test.each([
   ' No\n',
 ])('of the answer %s the user reads the message', async (body) => {
   const { readReason } = await import('./explain-failure.ts')
-  expect(readReason(`HTTP 400: ${body}`)).toBe('No')
+  expect(readReason(body)).toBe('No')
 })
 
 test.each([
-  [
-    'HTTP 400: [{"error":{"code":400,"message":"API key not valid. Please pass a valid API key."}}]',
-    'keyRefused',
-  ],
-  ['HTTP 403: {"code":30001,"message":"Sorry, your account balance is insufficient"}', 'noCredit'],
-  ['HTTP 429: {"error":{"type":"exceeded_current_quota_error","message":"suspended"}}', 'noCredit'],
-  ['HTTP 400: {"error":{"code":"Arrearage","message":"Access denied."}}', 'noCredit'],
-])('each service has its own words: %s', async (failure, kind) => {
+  [400, '[{"error":{"code":400,"message":"API key not valid. Please pass a valid API key."}}]', 'keyRefused'],
+  [403, '{"code":30001,"message":"Sorry, your account balance is insufficient"}', 'noCredit'],
+  [429, '{"error":{"type":"exceeded_current_quota_error","message":"suspended"}}', 'noCredit'],
+  [400, '{"error":{"code":"Arrearage","message":"Access denied."}}', 'noCredit'],
+])('each service has its own words: %i %s', async (status, message, kind) => {
   const { findFailureKind } = await import('./explain-failure.ts')
-  expect(findFailureKind(failure)).toBe(kind)
+  expect(findFailureKind({ status, message })).toBe(kind)
 })

@@ -1,10 +1,10 @@
 /** Voice messages become texts, with the speech model that is chosen in the settings. */
-import { errorMessage } from '#shared/error-message.ts'
 import type { PluginAudio, PluginSessionTask } from '#shared/services/bots.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import { baseAddress } from '../../base/api/model-request.ts'
 import { OPENAI } from '../../base/api/openai-api.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
+import { RequestError } from '../../base/api/request-error.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
@@ -52,7 +52,8 @@ async function understand(
     return { words: words.trim() ? words : '[语音已转写，但内容为空]' }
   } catch (error) {
     console.error('[PluginAutoReply] A voice message could not be transcribed:', error)
-    const reason = /^HTTP \d+/.exec(errorMessage(error))?.[0] ?? '请稍后重试。'
+    const status = error instanceof RequestError && error.status
+    const reason = status ? `HTTP ${status}` : '请稍后重试。'
     return { notice: `语音转写失败：${reason}\nThe voice message could not be understood.` }
   }
 }
@@ -90,8 +91,8 @@ async function transcribe(file: File, config: ProviderConfig, signal: AbortSigna
     },
     signal,
   )
-  if (answer.error !== undefined) throw new Error(answer.error)
+  if (answer.error !== undefined) throw new RequestError(answer.error)
   const { statusCode, body: text } = answer
-  if (statusCode < 200 || statusCode > 299) throw new Error(`HTTP ${statusCode} ${text.slice(0, 200)}`)
+  if (statusCode < 200 || statusCode > 299) throw new RequestError(text.slice(0, 200), statusCode)
   return String(JSON.parse(text).text ?? '')
 }

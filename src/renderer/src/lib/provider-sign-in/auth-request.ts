@@ -1,4 +1,5 @@
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
+import { RequestError } from '../../base/api/request-error.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 
 /** The service has not heard the request, so it has refused nothing. */
@@ -11,6 +12,6 @@ export async function sendAuthRequest(request: HttpRequest, emptyMessage?: strin
   const { statusCode, body = '', error } = await ipcClient.invoke('ApiProxy.request', request)
   if (error !== undefined) throw new UnheardError(error)
   if (!body && emptyMessage) throw new Error(emptyMessage)
-  if (statusCode >= 400) throw new Error(`HTTP ${statusCode}: ${body.slice(0, 200)}`)
+  if (statusCode >= 400) throw new RequestError(body.slice(0, 200), statusCode)
   return body
 }

@@ -226,7 +226,7 @@ test('signs in with a code', async () => {
     { path: '/code', appid: 'app', channel_type: 'email', email: 'ada@host.test' },
   ])
   await expect(page.auth.verifyProviderChannelCode({ ...recipient, code: '0' })).rejects.toThrow(
-    'HTTP 401: {"error":"wrong code"}',
+    '{"error":"wrong code"}',
   )
   await page.auth.verifyProviderChannelCode({ ...recipient, code: '1234' })
   expect(recordOf(id)).toMatchObject({

@@ -1,5 +1,6 @@
-import { findFailureKind, readReason } from '../../../lib/agent/explain-failure.ts'
+import { findFailureKind } from '../../../lib/agent/explain-failure.ts'
 import { texts } from '../../../locales/texts.ts'
+import { quoteAnswer } from '../provider/connection/report.ts'
 
 /** What is said of a model provider in these cases holds for a search engine as well. */
 const SHARED = ['keyRefused', 'noCredit', 'tooManyRequests', 'outOfOrder'] as const
@@ -13,9 +14,8 @@ export function explainSearch(failure: string, service: string): string {
       ? `${texts.t('websearch.unreachable', { ns: 'settings', service })} (${failure})`
       : failure
   }
-  const status = `HTTP ${refusal[1]}`
-  const answer = `${status}: ${refusal[2]}`
-  const reason = [status, readReason(answer)].filter(Boolean).join(': ')
+  const answer = { status: Number(refusal[1]), message: refusal[2] ?? '' }
+  const reason = quoteAnswer(answer)
   const kind = SHARED.find((kind) => kind === findFailureKind(answer))
   return kind ? `${texts.t(`connection.${kind}`, { ns: 'settings', service })} (${reason})` : reason
 }

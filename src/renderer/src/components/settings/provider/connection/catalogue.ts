@@ -3,6 +3,7 @@ import type { HttpRequest } from '#shared/services/api-proxy.ts'
 import { baseAddress } from '../../../../base/api/model-request.ts'
 import { OPENAI } from '../../../../base/api/openai-api.ts'
 import type { ProviderType } from '../../../../base/api/provider.ts'
+import { RequestError } from '../../../../base/api/request-error.ts'
 import { ipcClient } from '../../../../base/ipc/ipc-client.ts'
 import type { ModelRecord } from '../../../../stores/provider/records.ts'
 import { normalizeProviderBaseUrl } from '../../../../stores/provider/request-config.ts'
@@ -45,12 +46,12 @@ async function fetchJson({ headers, ...request }: Omit<HttpRequest, 'method' | '
     method: 'GET',
     headers: { 'Content-Type': 'application/json', ...headers },
   })
-  if (error !== undefined) throw new Error(error)
-  if (statusCode >= 400) throw new Error(`HTTP ${statusCode}: ${body.slice(0, 200)}`)
+  if (error !== undefined) throw new RequestError(error)
+  if (statusCode >= 400) throw new RequestError(body.slice(0, 200), statusCode)
   try {
     return JSON.parse(body) ?? {}
   } catch {
-    throw new Error(`No event stream: ${body.slice(0, 200)}`)
+    throw new RequestError(body.slice(0, 200), statusCode)
   }
 }
 

@@ -1,6 +1,7 @@
 /** Tells how an attempt to reach a provider ended: what happened, and in one sentence what to do about it. */
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
+import type { Failure } from '../../../../base/api/request-error.ts'
 import { findFailureKind, readReason } from '../../../../lib/agent/explain-failure.ts'
 import { texts } from '../../../../locales/texts.ts'
 import { hasAddress, isBrokenKey } from '../../../../stores/provider/readiness.ts'
@@ -29,21 +30,26 @@ export function explainConnection(
   provider: ProviderRecord,
   asked: { modelId: string } | 'catalogue',
 ): string {
-  const message = errorMessage(failure)
-  const kind = findKind(message, provider, asked === 'catalogue')
+  const known = failure instanceof Error ? failure : { message: errorMessage(failure) }
+  const kind = findKind(known, provider, asked === 'catalogue')
   const model = asked === 'catalogue' ? '' : asked.modelId
   const sentence = texts.t(`connection.${kind}`, { ns: 'settings', service: provider.name, model })
-  const status = message.match(/^HTTP \d+/)?.[0]
-  const reason = [status, readReason(message)].filter(Boolean).join(': ')
+  const reason = quoteAnswer(known)
   return reason ? `${sentence} (${reason})` : sentence
 }
 
-function findKind(message: string, provider: ProviderRecord, isCatalogue: boolean) {
+/** Who sets up a connection may know what the status stands for. */
+export function quoteAnswer({ status, message }: Failure): string {
+  const words = readReason(message)
+  return [status && `HTTP ${status}`, words].filter(Boolean).join(': ')
+}
+
+function findKind(failure: Failure, provider: ProviderRecord, isCatalogue: boolean) {
   if (isBrokenKey(provider.apiKey)) return 'brokenKey'
   if (!hasAddress(provider)) return 'noAddress'
-  const kind = findFailureKind(message)
+  const kind = findFailureKind(failure)
   // Some say so where the key is not allowed to do what was asked.
-  if (message.startsWith('HTTP 403') && kind === 'requestRefused') return 'keyRefused'
+  if (failure.status === 403 && kind === 'requestRefused') return 'keyRefused'
   if (kind === 'unknownModel' && isCatalogue) return 'noCatalogue'
   if (kind) return kind === 'tooLong' ? 'requestRefused' : kind
   if (globalThis.navigator?.onLine === false) return 'offline'

@@ -4,6 +4,7 @@ import { ANTHROPIC } from '../../../../base/api/anthropic.ts'
 import { baseAddress } from '../../../../base/api/model-request.ts'
 import { OPENAI } from '../../../../base/api/openai-api.ts'
 import { isOnOwnNetwork } from '../../../../base/api/own-network.ts'
+import { RequestError } from '../../../../base/api/request-error.ts'
 import { ipcClient } from '../../../../base/ipc/ipc-client.ts'
 import { findFailureKind } from '../../../../lib/agent/explain-failure.ts'
 import { texts } from '../../../../locales/texts.ts'
@@ -26,7 +27,7 @@ export function handleTestConnection(shown: ProviderRecord, testModelId: string)
       const request = buildTestRequest(provider, modelId)
       const answer = await ipcClient.invoke('ApiProxy.request', request)
       const failure = findRefusal(answer)
-      if (failure !== undefined) return reportRefusal(provider, modelId, answer.statusCode, failure)
+      if (failure) return reportRefusal(provider, modelId, failure)
     } catch (error) {
       return report('error', 'checking', provider, {
         title: t('connectionFailed'),
@@ -83,16 +84,16 @@ export function buildTestRequest(
 const MINDS_BREVITY = /max_(output_|completion_)?tokens|\bstream\b|\binstructions\b|\bstore\b/i
 
 /** What the host or the service says against the request; undefined when a model has answered. */
-function findRefusal({ statusCode, body = '', error }: HttpAnswer): string | undefined {
-  if (error !== undefined) return error
-  if (statusCode === 400 && MINDS_BREVITY.test(body)) return undefined
-  if (statusCode < 200 || statusCode > 299) return `HTTP ${statusCode}: ${body.slice(0, 2000)}`
+function findRefusal({ statusCode: status, body = '', error }: HttpAnswer): RequestError | undefined {
+  if (error !== undefined) return new RequestError(error)
+  if (status === 400 && MINDS_BREVITY.test(body)) return undefined
   // A mistyped address often answers with a web page, and some services report a refusal as a success.
-  if (/^\s*</.test(body)) return `No event stream: ${body.slice(0, 200)}`
-  return /^\s*\{\s*"error"\s*:\s*[{"]/.test(body) ? `HTTP ${statusCode}: ${body.slice(0, 2000)}` : undefined
+  const isAnswer = status >= 200 && status < 300 && !/^\s*(<|\{\s*"error"\s*:\s*[{"])/.test(body)
+  return isAnswer ? undefined : new RequestError(body.slice(0, 2000), status)
 }
 
-function reportRefusal(provider: ProviderRecord, modelId: string, status: number, failure: string): void {
+function reportRefusal(provider: ProviderRecord, modelId: string, failure: RequestError): void {
+  const { status = 0 } = failure
   const description = explainConnection(failure, provider, { modelId })
   const kind = findFailureKind(failure)
   const isKeyRefused = kind === 'keyRefused' || (status === 403 && kind === 'requestRefused')

@@ -1,0 +1,21 @@
+/** A request that did not bring what it was made for. */
+export class RequestError extends Error {
+  override readonly name: string = 'RequestError'
+  /** Who has one was answered, and the message is the service's own. Without it, the message tells what happened on the way. */
+  readonly status: number | undefined
+  constructor(message: string, status?: number) {
+    super(message)
+    this.status = status
+  }
+}
+
+/** What there is to know of one, wherever it was noticed. */
+export interface Failure {
+  message: string
+  status?: number | undefined
+}
+
+export const isRefusal = ({ status = 0 }: Failure) => status >= 400 && status < 500
+
+/** Something in the request itself is wrong. */
+export const isBadRequest = ({ status }: Failure) => status === 400 || status === 422
