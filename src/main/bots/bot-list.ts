@@ -2,6 +2,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { nanoid } from 'nanoid'
+import { pathOfBot } from '#shared/bot-chats.ts'
 import type {
   PluginInstance,
   PluginPatch,
@@ -21,7 +22,7 @@ const SECRET_KEYS = new Set(
 )
 
 /** Where its agent works. It stays when the bot is removed. */
-export const getBotFolder = (id: string) => join(getDataDir(), 'plugins', id)
+export const getBotFolder = (id: string) => join(getDataDir(), ...pathOfBot(id))
 
 export function openBotList(host: Pick<Host, 'whenStopping'>) {
   const file = openJsonFile<unknown[]>(host, join(getDataDir(), 'plugins.json'), {

@@ -1,6 +1,7 @@
 /** Each chat of a bot has a conversation of its own, which is found by the chat's key. */
 import { mkdir } from 'node:fs/promises'
 import { nanoid } from 'nanoid'
+import { keyOfChat } from '#shared/bot-chats.ts'
 import { keepChatMessages } from '#shared/chat-side.ts'
 import type { PluginInstance } from '#shared/services/bots.ts'
 import type { MessageRow, SessionRow } from '#shared/stored-records.ts'
@@ -12,8 +13,6 @@ import { parseBlocks } from './parse-blocks.ts'
 import type { IncomingMessage } from './platform.ts'
 
 export type Conversations = ReturnType<typeof openConversations>
-
-export const keyOfChat = (botId: string, chatId: string) => `plugin:${botId}:chat:${chatId}`
 
 /** Messages of one chat come here one after the other, or two would begin. The working folder is there then. */
 export async function findConversation(

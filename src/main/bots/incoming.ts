@@ -4,6 +4,7 @@
  */
 import { setTimeout as sleep } from 'node:timers/promises'
 import { nanoid } from 'nanoid'
+import { chatOfKey, keyOfChat } from '#shared/bot-chats.ts'
 import { createTurns } from '#shared/in-turn.ts'
 import type { PluginSessionTask, PluginState } from '#shared/services/bots.ts'
 import type { SessionRow } from '#shared/stored-records.ts'
@@ -12,7 +13,7 @@ import type { Channel } from '../channel/channel.ts'
 import { openConversations } from '../db/host-changes.ts'
 import { type BotList, getBotFolder } from './bot-list.ts'
 import { findCommand } from './commands/commands.ts'
-import { findConversation, keyOfChat } from './conversations.ts'
+import { findConversation } from './conversations.ts'
 import { createHandOver } from './hand-over.ts'
 import { createIntake } from './intake.ts'
 import type { Hear, IncomingMessage } from './platform.ts'
@@ -53,8 +54,8 @@ export function createRouter(channel: Channel, list: BotList) {
   const endAnswersIn = async (session: SessionRow, bot: RunningBot | undefined): Promise<void> => {
     const { id, plugin_id, external_chat_id } = session
     if (!plugin_id) return
-    const chatId = external_chat_id?.slice(keyOfChat(plugin_id, '').length)
-    await Promise.all([bot?.interruptReplies(chatId ?? ''), endAnswers(plugin_id, id)])
+    const chatId = chatOfKey(plugin_id, external_chat_id ?? '')
+    await Promise.all([bot?.interruptReplies(chatId), endAnswers(plugin_id, id)])
   }
 
   const route = async ({ running, status }: Source, message: IncomingMessage): Promise<void> => {

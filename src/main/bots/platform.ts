@@ -5,6 +5,7 @@ import type {
   PluginGroupMessage,
   PluginImage,
   PluginInstance,
+  PluginProviderDescriptor,
   PluginSent,
 } from '#shared/services/bots.ts'
 import type { FeishuApi } from './feishu/api.ts'
@@ -73,7 +74,7 @@ export type Hear = (
 export type OpenPlatform = (bot: PluginInstance, hear: Hear) => Platform
 
 /** Each is loaded with its first bot. */
-export const loadPlatform: Record<string, () => Promise<OpenPlatform>> = {
+export const loadPlatform: Record<PluginProviderDescriptor['type'], () => Promise<OpenPlatform>> = {
   'feishu-bot': async () => (await import('./feishu/feishu.ts')).openFeishu,
   'dingtalk-bot': async () => (await import('./dingtalk/dingtalk.ts')).openDingTalk,
   'telegram-bot': async () => (await import('./telegram/telegram.ts')).openTelegram,

@@ -45,6 +45,8 @@ export const PLUGIN_PROVIDERS: PluginProviderDescriptor[] = [
     displayName: 'Feishu Bot',
     description: 'Lark/Feishu messaging bot (built-in WS)',
     icon: 'feishu',
+    group: 'china',
+    canStream: true,
     builtin: true,
     tools: FEISHU_PLUGIN_TOOLS,
     configSchema: [
@@ -57,6 +59,8 @@ export const PLUGIN_PROVIDERS: PluginProviderDescriptor[] = [
     displayName: 'DingTalk Bot',
     description: 'DingTalk messaging bot (built-in WS via Stream API)',
     icon: 'dingtalk',
+    group: 'china',
+    canStream: true,
     builtin: true,
     tools: COMMON_PLUGIN_TOOLS,
     configSchema: [
@@ -73,6 +77,8 @@ export const PLUGIN_PROVIDERS: PluginProviderDescriptor[] = [
     displayName: 'WeCom Bot',
     description: 'WeCom (企业微信) messaging bot',
     icon: 'wecom',
+    group: 'china',
+    canStream: false,
     builtin: true,
     tools: COMMON_PLUGIN_TOOLS,
     configSchema: [
@@ -87,6 +93,8 @@ export const PLUGIN_PROVIDERS: PluginProviderDescriptor[] = [
     displayName: 'Telegram Bot',
     description: 'Telegram messaging bot (needs WS relay)',
     icon: 'telegram',
+    group: 'international',
+    canStream: false,
     builtin: true,
     tools: COMMON_PLUGIN_TOOLS,
     configSchema: [secret('botToken', 'telegram.botToken'), wsRelayField],
@@ -96,6 +104,8 @@ export const PLUGIN_PROVIDERS: PluginProviderDescriptor[] = [
     displayName: 'Discord Bot',
     description: 'Discord messaging bot (built-in Gateway WS)',
     icon: 'discord',
+    group: 'international',
+    canStream: false,
     builtin: true,
     tools: COMMON_PLUGIN_TOOLS,
     configSchema: [secret('botToken', 'discord.botToken')],
@@ -105,6 +115,8 @@ export const PLUGIN_PROVIDERS: PluginProviderDescriptor[] = [
     displayName: 'WhatsApp Bot',
     description: 'WhatsApp Cloud API bot (needs WS relay)',
     icon: 'whatsapp',
+    group: 'international',
+    canStream: false,
     builtin: true,
     tools: COMMON_PLUGIN_TOOLS,
     configSchema: [

@@ -4,7 +4,7 @@
  */
 
 import { createTurns } from '#shared/in-turn.ts'
-import type { PluginInstance, PluginSent } from '#shared/services/bots.ts'
+import type { PluginInstance, PluginProviderDescriptor, PluginSent } from '#shared/services/bots.ts'
 import { type ConnectionState, keepConnected } from './connection.ts'
 import { OwnerNeeded } from './failures.ts'
 import { createOpenReplies } from './open-replies.ts'
@@ -137,14 +137,14 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
 }
 
 async function openPlatform(bot: PluginInstance, hear: Hear): Promise<Platform> {
-  const load = loadPlatform[bot.type]
-  if (!load) throw new OwnerNeeded(`There are no bots of the type ${bot.type}.`)
-  checkConfig(bot)
-  return (await load())(bot, hear)
+  const provider = findProvider(bot.type)
+  if (!provider) throw new OwnerNeeded(`There are no bots of the type ${bot.type}.`)
+  checkConfig(bot, provider)
+  return (await loadPlatform[provider.type]())(bot, hear)
 }
 
-function checkConfig({ type, config }: PluginInstance): void {
-  const required = findProvider(type)?.configSchema.filter((field) => field.required) ?? []
+function checkConfig({ config }: PluginInstance, { configSchema }: PluginProviderDescriptor): void {
+  const required = configSchema.filter((field) => field.required)
   if (required.every(({ key }) => config[key])) return
   const names = required.map(({ key }) =>
     key

@@ -90,13 +90,18 @@ export interface PluginEvents {
   stopAnswers: { requestId: string; pluginId: string; sessionId?: string | undefined }
 }
 
+/** The platforms that a bot can be on. What each of them needs elsewhere, such as a mark or a text, is missed by the compiler. */
+export type PluginPlatform = 'feishu' | 'dingtalk' | 'wecom' | 'telegram' | 'discord' | 'whatsapp'
+
 export interface PluginProviderDescriptor {
-  /** Such as "feishu-bot". */
-  type: string
+  type: `${PluginPlatform}-bot`
   displayName: string
   description: string
-  /** The key of its picture. */
-  icon: string
+  icon: PluginPlatform
+  /** Under which heading it is listed. */
+  group: 'china' | 'international'
+  /** A message there can grow with its answer. */
+  canStream: boolean
   builtin: boolean
   tools: string[]
   configSchema: PluginConfigField[]
@@ -113,6 +118,7 @@ export interface PluginConfigField {
 
 export interface PluginInstance {
   id: string
+  /** That of its platform. The file may name one that is not known here. */
   type: string
   name: string
   enabled: boolean
@@ -219,7 +225,7 @@ export interface PluginSessionTask extends PluginChat {
   images?: PluginImage[] | undefined
   /** Still to be fetched, with `downloadVoice`. The `content` has a `VOICE_NOTE` in its place. */
   audio?: PluginAudio | undefined
-  /** The bot's own, which is there. */
+  /** Where its agent works. It is there. */
   workingFolder: string
   supportsStreaming: boolean
   /** The `content` is the application's own request for an `AGENTS.md`, which this answer alone may write. Nothing of the chat comes with it. */

@@ -1,36 +1,35 @@
 import { Puzzle } from 'lucide-react'
+import type { PluginPlatform } from '#shared/services/bots.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
 import { classNames } from '../ui/class-names.ts'
 import { platformMarks } from './platform-marks.ts'
 import './plugin-icon.css'
 
-const LETTERS: Record<string, string> = { feishu: '飞', dingtalk: '钉', wecom: '企' }
-
 interface PluginIconProps {
   /** That of the platform's descriptor. */
-  icon: string | undefined
+  icon: PluginPlatform | undefined
   /** In pixels. */
   size?: number
   className?: string
 }
 
 /** The mark of a bot's platform, in one colour. */
-export function PluginIcon({ icon = '', size = 16, className }: PluginIconProps) {
-  const path = platformMarks[icon]
-  const letter = LETTERS[icon]
+export function PluginIcon({ icon, size = 16, className }: PluginIconProps) {
+  const mark = icon && platformMarks[icon]
   return (
     <span
       aria-hidden
       className={classNames('plugin-icon', className)}
-      data-plain={!path && !letter ? '' : undefined}
+      data-plain={!mark ? '' : undefined}
       style={{ width: size, height: size, fontSize: Math.round(size * 0.62) }}
     >
-      {path && (
+      {mark && mark.length > 1 ? (
         <svg viewBox="0 0 24 24" width={size * 0.66} fill="currentColor" aria-hidden="true">
-          <path d={path} />
+          <path d={mark} />
         </svg>
+      ) : (
+        (mark ?? <Puzzle size={size} />)
       )}
-      {letter ?? (path ? null : <Puzzle size={size} />)}
     </span>
   )
 }

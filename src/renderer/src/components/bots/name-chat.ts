@@ -1,4 +1,5 @@
 /** Ids tell nobody whom a message goes to. */
+import { keyOfChat } from '#shared/bot-chats.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 
@@ -7,7 +8,7 @@ export const nameBot = (id: unknown): string =>
 
 /** One that the bot has never answered has no name here. */
 export function nameChat(botId: unknown, chatId: unknown): string {
-  const key = `plugin:${botId}:chat:${chatId}`
+  const key = keyOfChat(String(botId), String(chatId))
   const { sessions } = useChatStore.getState()
   return sessions.find(({ externalChatId }) => externalChatId === key)?.title ?? String(chatId)
 }

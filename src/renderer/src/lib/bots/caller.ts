@@ -1,4 +1,5 @@
 /** As whom the runs of a bot's chat make their calls, and so do its jobs. */
+import { pathOfBot } from '#shared/bot-chats.ts'
 import { joinFsPath } from '../../base/ipc/fs-path.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { DEFAULT_PLUGIN_PERMISSIONS, usePluginStore } from '../../stores/bot-store.ts'
@@ -13,7 +14,7 @@ export const findPlugin = (id: string | undefined) =>
 /** Where all of its chats work, wherever its owner works in their conversations. */
 export function getBotFolder(id: string): string | undefined {
   const folder = ipcClient.getDataDir()
-  return folder && joinFsPath(folder, 'plugins', id)
+  return folder && joinFsPath(folder, ...pathOfBot(id))
 }
 
 export type CallerContext = Pick<ToolContext, 'workingFolder' | 'sshConnectionId'> & { bot: CallingBot }

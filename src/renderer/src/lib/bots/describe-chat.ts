@@ -1,13 +1,12 @@
 /** What agents are told in a bot's conversation: those who answer its chat, and those who answer its owner there. */
+import { chatOfKey } from '#shared/bot-chats.ts'
 import { answersChat, type Session } from '../../stores/chat/session.ts'
 import { type ConnectedPlugin, describePluginTools, isFeishu } from './describe-bots.ts'
 import { oneLine } from './outside-text.ts'
 
 /** The platform's own id of the chat. */
-export function getPluginChatId({ pluginId, externalChatId = '' }: Session): string {
-  const prefix = `plugin:${pluginId}:chat:`
-  return externalChatId.startsWith(prefix) ? externalChatId.slice(prefix.length) : externalChatId
-}
+export const getPluginChatId = ({ pluginId = '', externalChatId = '' }: Session): string =>
+  chatOfKey(pluginId, externalChatId)
 
 /** The bot itself may have been deleted meanwhile. */
 export function describePluginChat(session: Session, plugin: ConnectedPlugin | undefined): string {

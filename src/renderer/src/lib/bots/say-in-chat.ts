@@ -1,5 +1,6 @@
 /** What is said in a chat without being asked there: by its owner's agents, or by a job. */
 import { nanoid } from 'nanoid'
+import { keyOfChat } from '#shared/bot-chats.ts'
 import type { PluginChat, PluginSent } from '#shared/services/bots.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -19,7 +20,7 @@ export async function sayInChat(
 ): Promise<PluginSent> {
   const request = { pluginId, action: 'sendMessage' as const, params: { chatId, content } }
   const sent = (await ipcClient.invoke('PluginHost.execPlugin', request, signal)) as PluginSent
-  const key = `plugin:${pluginId}:chat:${chatId}`
+  const key = keyOfChat(pluginId, chatId)
   const session = await ipcClient.invoke('PluginHost.findSessionByChat', key).catch(() => null)
   if (session) await noteSaid(session.id, isForOthers ? `${FOR_OTHERS}\n${content}` : content)
   return sent

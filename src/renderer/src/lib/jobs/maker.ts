@@ -2,6 +2,7 @@
  * A job may do no more than whoever made it, and neither may those who help it. That was somebody in a conversation, which
  * the steps of the runs know: what they grant to a bot's chat, they grant to its jobs.
  */
+import { keyOfChat } from '#shared/bot-chats.ts'
 import type { PluginChat } from '#shared/services/bots.ts'
 import type { CronFiredEvent } from '#shared/services/jobs.ts'
 import { texts } from '../../locales/texts.ts'
@@ -32,7 +33,7 @@ export async function findMaker({
   if (sessionId && !find()) await useChatStore.getState().loadSessionRow(sessionId)
   const session = find()
   if (session || !pluginId) return session
-  return { ...newSession('tavrin', {}), pluginId, externalChatId: `plugin:${pluginId}:chat:${pluginChatId}` }
+  return { ...newSession('tavrin', {}), pluginId, externalChatId: keyOfChat(pluginId, pluginChatId ?? '') }
 }
 
 /** The chat that gets the result. */

@@ -41,6 +41,7 @@ export function PluginConfigPanel({ plugin: stored }: { plugin: PluginInstance }
     edit(patch)
     void pluginEdits.save(id)
   }
+  const offered = FEATURES.filter((name) => name !== 'streamingReply' || descriptor?.canStream)
   const features = { ...DEFAULT_PLUGIN_FEATURES, ...plugin.features }
   const permissions = { ...DEFAULT_PLUGIN_PERMISSIONS, ...plugin.permissions }
   const permit = (change: Partial<PluginPermissions>) => turn({ permissions: { ...permissions, ...change } })
@@ -51,7 +52,7 @@ export function PluginConfigPanel({ plugin: stored }: { plugin: PluginInstance }
         <PluginIcon icon={descriptor?.icon} size={24} />
         <div className="min-w-0 flex-1">
           <h3 className="truncate">{name}</h3>
-          <small className="truncate">{descriptor ? t(`describe.${type as 'feishu-bot'}`) : type}</small>
+          <small className="truncate">{descriptor ? t(`describe.${descriptor.type}`) : type}</small>
         </div>
         <Switch
           aria-label={t('enabled')}
@@ -63,7 +64,7 @@ export function PluginConfigPanel({ plugin: stored }: { plugin: PluginInstance }
         <PluginFields plugin={plugin} descriptor={descriptor} onEdit={edit} />
 
         <Section title={t('features')}>
-          {FEATURES.map((name) => (
+          {offered.map((name) => (
             <SwitchRow
               key={name}
               name={t(name)}

@@ -12,12 +12,8 @@ import { walkRows } from '../page/walk-rows.ts'
 import { changePlugin } from './edits.ts'
 import { toneOf } from './status-tones.ts'
 
-/** In this order, and so are the platforms in them. */
-const PLUGIN_CATEGORIES: { label: 'china' | 'international'; types: string[] }[] = [
-  { label: 'china', types: ['feishu-bot', 'dingtalk-bot', 'wecom-bot'] },
-  { label: 'international', types: ['telegram-bot', 'discord-bot', 'whatsapp-bot'] },
-]
-const KNOWN_TYPES = PLUGIN_CATEGORIES.flatMap(({ types }) => types)
+/** In this order. A bot whose platform is not known here stands under the last one. */
+const GROUPS = ['china', 'international', 'custom'] as const
 
 interface PluginListProps {
   plugins: PluginInstance[]
@@ -27,17 +23,15 @@ interface PluginListProps {
 export function PluginList({ plugins, selectedId }: PluginListProps) {
   const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
   const [search, setSearch] = useState('')
+  const getDescriptor = usePluginStore((state) => state.getDescriptor)
   const sought = search.trim() ? search.toLowerCase() : ''
   const found = plugins.filter(({ name, type }) =>
     [name, type].some((text) => text.toLowerCase().includes(sought)),
   )
-  const groups = [
-    ...PLUGIN_CATEGORIES.map(({ label, types }) => ({
-      label: t(label),
-      rows: found.filter(({ type }) => types.includes(type)),
-    })),
-    { label: t('custom'), rows: found.filter(({ type }) => !KNOWN_TYPES.includes(type)) },
-  ].filter(({ rows }) => rows.length)
+  const groups = GROUPS.map((group) => ({
+    label: t(group),
+    rows: found.filter(({ type }) => (getDescriptor(type)?.group ?? 'custom') === group),
+  })).filter(({ rows }) => rows.length)
   const reachable = found.find(({ id }) => id === selectedId) ?? groups[0]?.rows[0]
   return (
     <div className="config-list">

@@ -1,4 +1,5 @@
 /** What bots of every platform can do. */
+import { keyOfChat } from '#shared/bot-chats.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginAction } from '#shared/services/bots.ts'
 import { sayInChat } from '../../bots/say-in-chat.ts'
@@ -115,7 +116,7 @@ export const MESSAGE_TOOLS = [
     required: [],
     async run(input, context, pluginId) {
       const { ipc, signal, bot } = context
-      const key = `plugin:${pluginId}:chat:${readChatId(input, context)}`
+      const key = keyOfChat(pluginId, readChatId(input, context))
       const session = await ipc.invoke('PluginHost.findSessionByChat', key, signal)
       if (!session) throw new Error('Plugin session not found for this chat.')
       const request = {

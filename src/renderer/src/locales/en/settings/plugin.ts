@@ -1,3 +1,5 @@
+import type { PluginProviderDescriptor } from '#shared/services/bots.ts'
+
 export const plugin = {
   title: 'Plugins',
   subtitle: 'Configure and manage your messaging plugins',
@@ -16,7 +18,7 @@ export const plugin = {
   autoReply: 'Auto Reply',
   autoReplyDesc: 'Automatically reply to incoming messages using the Agent',
   streamingReply: 'Streaming Reply',
-  streamingReplyDesc: 'Stream responses in real-time via CardKit (Feishu only)',
+  streamingReplyDesc: 'Show the answer in the chat while it is being written',
   autoStart: 'Auto Start',
   autoStartDesc: 'Automatically start this plugin when the app launches',
   tools: 'Tools',
@@ -73,7 +75,7 @@ export const plugin = {
     'telegram-bot': 'Telegram messaging bot (needs WS relay)',
     'discord-bot': 'Discord messaging bot (built-in Gateway WS)',
     'whatsapp-bot': 'WhatsApp Cloud API bot (needs WS relay)',
-  },
+  } satisfies Record<PluginProviderDescriptor['type'], string>,
   toolsDesc: {
     PluginSendMessage: 'Send a message via the plugin',
     PluginReplyMessage: 'Reply to a specific message via the plugin',

@@ -18,7 +18,7 @@ export const plugin: typeof en.plugin = {
   autoReply: '自动回复',
   autoReplyDesc: '收到消息后自动调用 Agent 回复',
   streamingReply: '流式回复',
-  streamingReplyDesc: '通过 CardKit 实时推送回复（仅 Feishu）',
+  streamingReplyDesc: '回复生成时实时显示在聊天中',
   autoStart: '自动启动',
   autoStartDesc: '应用启动时自动启动该插件',
   tools: '工具',
