@@ -333,6 +333,7 @@ async function measureRounds(page: Page): Promise<number[]> {
 async function measureStoring(app: Application): Promise<number[]> {
   openPage(app.address)
   const { useChatStore } = await import('#renderer/stores/chat-store.ts')
+  const { appendToolUse } = await import('#renderer/stores/chat/content.ts')
   const chat = useChatStore.getState()
   const sessionId = chat.createSession('tavrin')
   const id = 'answer'
@@ -340,11 +341,11 @@ async function measureStoring(app: Application): Promise<number[]> {
   await chat.whenStored(sessionId)
   const durations: number[] = []
   for (let round = 0; round < 100; round++) {
-    const call = { type: 'tool_use' as const, id: `call-${round}`, name: 'Write', input: {} }
+    const input = { text: 'x'.repeat(4000) }
+    const call = { type: 'tool_use' as const, id: `call-${round}`, name: 'Write', input }
     const result = { type: 'tool_result' as const, toolUseId: call.id, content: 'done' }
     const started = now()
-    chat.appendToolUse(sessionId, id, call)
-    chat.updateToolUseInput(sessionId, id, call.id, { text: 'x'.repeat(4000) })
+    chat.growMessage(sessionId, id, (message) => appendToolUse(message, call))
     chat.updateMessage(sessionId, id, { usage: { inputTokens: round, outputTokens: 1 } })
     const message = { id: `result-${round}`, role: 'user' as const, content: [result], createdAt: 1 }
     chat.addMessage(sessionId, message)

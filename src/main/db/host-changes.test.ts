@@ -3,6 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { appendText } from '#renderer/stores/chat/content.ts'
 import type { NewMessage } from '#shared/stored-records.ts'
 import { joinRuns, openPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
@@ -98,12 +99,12 @@ test('what the host adds to a conversation that is being answered shows once the
   chat().addMessage(id, { id: 'question', role: 'user', content: 'Why?', createdAt: 1 })
   chat().addMessage(id, { id: 'answer', role: 'assistant', content: '', createdAt: 2 })
   chat().setStreamingMessageId(id, 'answer')
-  chat().appendTextDelta(id, 'answer', 'Be')
+  chat().growMessage(id, 'answer', (message) => appendText(message, 'Be'))
   await chat().whenStored(id)
   await host.addMessage(message(id, 'news', 2))
   await host.updateSession({ id, patch: { title: 'Asked' } })
   await soon(() => expect(find(id)?.title).toBe('Asked'))
-  chat().appendTextDelta(id, 'answer', 'cause')
+  chat().growMessage(id, 'answer', (message) => appendText(message, 'cause'))
   expect(textsOf(id)).toEqual(['Why?', 'Because'])
   page.endRun(run)
   await soon(() => expect(textsOf(id)).toEqual(['Why?', 'Because', 'news']))

@@ -7,6 +7,7 @@ import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { openReloadablePage } from '#tests/support/reloadable-page.ts'
 import { SOON } from '#tests/support/soon.ts'
 import type { UnifiedMessage } from '../base/api/messages.ts'
+import { appendText, appendToolUse, setToolUseInput } from './chat/content.ts'
 
 let app: Application
 let page: Awaited<ReturnType<typeof openPage>>
@@ -71,7 +72,7 @@ test('what streams is stored every five seconds and when the page is hidden', as
     // The clock of the machine is set back meanwhile.
     if (second === 1) vi.setSystemTime(Date.now() - 3_600_000)
     for (const piece of ['a', 'b', 'c', 'd']) {
-      chat.appendTextDelta(id, answer.id, piece)
+      chat.growMessage(id, answer.id, (message) => appendText(message, piece))
       vi.advanceTimersByTime(250)
     }
   }
@@ -79,7 +80,7 @@ test('what streams is stored every five seconds and when the page is hidden', as
   await killAndRestart()
   expect(await storedTexts(id)).toEqual(['Tell me a long story', 'abcd'.repeat(5)])
 
-  page.chat.appendTextDelta(id, answer.id, ' and so on')
+  page.chat.growMessage(id, answer.id, (message) => appendText(message, ' and so on'))
   page.dispatch('visibilitychange')
   await killAndRestart()
   expect(await storedTexts(id)).toEqual(['Tell me a long story', `${'abcd'.repeat(5)} and so on`])
@@ -91,7 +92,7 @@ test('a write at once takes the place of the delayed one', async () => {
   const answer = message('assistant')
   chat.addMessage(id, answer)
   const requests = vi.spyOn(ipcClient, 'invoke') as unknown as MockInstance<(name: string) => unknown>
-  chat.appendTextDelta(id, answer.id, 'All')
+  chat.growMessage(id, answer.id, (message) => appendText(message, 'All'))
   chat.updateMessage(id, answer.id, { usage: { inputTokens: 3, outputTokens: 1 } })
   await new Promise((resolve) => setTimeout(resolve, 600))
   expect(requests.mock.calls.filter(([name]) => name === 'DbService.updateMessage')).toHaveLength(1)
@@ -108,9 +109,11 @@ test('a long run is on disk after every round, and stands whole in its row once 
   page.chat.addMessage(id, answer)
   const play = async (round: number) => {
     const call = { type: 'tool_use' as const, id: `call-${round}`, name: 'Write', input: {} }
-    page.chat.appendTextDelta(id, answer.id, `第 ${round} 轮`)
-    page.chat.appendToolUse(id, answer.id, call)
-    page.chat.updateToolUseInput(id, answer.id, call.id, { text: 'é'.repeat(2000) })
+    page.chat.growMessage(id, answer.id, (message) => appendText(message, `第 ${round} 轮`))
+    page.chat.growMessage(id, answer.id, (message) => appendToolUse(message, call))
+    page.chat.growMessage(id, answer.id, (message) =>
+      setToolUseInput(message, call.id, { text: 'é'.repeat(2000) }),
+    )
     page.chat.updateMessage(id, answer.id, { usage: { inputTokens: round, outputTokens: 1 } })
     await page.chat.whenStored(id)
   }
@@ -138,7 +141,7 @@ test('a long answer is not written whole again because the results of its calls 
   for (const one of [answer, results]) page.chat.addMessage(id, one)
   const invoke = vi.spyOn(ipcClient, 'invoke')
   for (const round of ['first', 'second']) {
-    page.chat.appendTextDelta(id, answer.id, round)
+    page.chat.growMessage(id, answer.id, (message) => appendText(message, round))
     await page.chat.whenStored(id)
     page.chat.updateMessage(id, results.id, { content: round })
     await page.chat.whenStored(id)
@@ -194,7 +197,7 @@ test('a piece of text replaces its message, and all others keep their identity',
   for (const added of [question, answer, result]) chat.addMessage(id, added)
   const before = store.getState().sessions
   const list = selectSessionList(store.getState())
-  chat.appendTextDelta(id, answer.id, 'Because')
+  chat.growMessage(id, answer.id, (message) => appendText(message, 'Because'))
   expect(selectSessionList(store.getState())).toBe(list)
   const after = store.getState().sessions
   expect(after.map((session, index) => session === before[index])).toEqual(
@@ -304,10 +307,10 @@ test('what a run still writes does not bring its deleted conversation back', asy
   const answer = message('assistant')
   page.chat.addMessage(id, answer)
   page.chat.setStreamingMessageId(id, answer.id)
-  page.chat.appendTextDelta(id, answer.id, 'I am')
+  page.chat.growMessage(id, answer.id, (message) => appendText(message, 'I am'))
   page.chat.deleteSession(id)
   expect(page.store.getState().streamingMessageId).toBeNull()
-  page.chat.appendTextDelta(id, answer.id, ' still here')
+  page.chat.growMessage(id, answer.id, (message) => appendText(message, ' still here'))
   page.chat.addMessage(id, message('user', 'a result'))
   await page.chat.loadFromDb()
   await reload()

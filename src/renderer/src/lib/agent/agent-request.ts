@@ -5,7 +5,7 @@ import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { APIProvider } from '../../base/api/provider.ts'
 import type { Failure } from '../../base/api/request-error.ts'
 import { explainOutOfUse, findFailureKind, isOutOfUse } from './explain-failure.ts'
-import { type ModelAnswer, readAnswer, startAnswer } from './model-answer.ts'
+import { awaitAnswer, type ModelAnswer, readAnswer } from './model-answer.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
 
 const MAX_PROVIDER_RETRIES = 3
@@ -23,7 +23,7 @@ export async function* requestAnswer(
   for (let attempt = 0; ; attempt++) {
     // The user may have switched it off since the run has begun.
     if (isOutOfUse(provider)) return new Error(explainOutOfUse(provider))
-    const answer = startAnswer()
+    const answer = awaitAnswer()
     try {
       yield* readAnswer(adapter.sendMessage(conversation, tools, provider, signal), answer, { tools, signal })
       return signal.aborted ? undefined : answer

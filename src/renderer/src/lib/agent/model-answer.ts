@@ -3,13 +3,7 @@ import { nanoid } from 'nanoid'
 import type { ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import type { StreamEvent, ToolDefinition } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
-import {
-  appendText,
-  appendThinking,
-  appendToolUse,
-  completeThinking,
-  sealThinking,
-} from '../../stores/chat/content.ts'
+import { growMessage } from './growing-answer.ts'
 import { claimToolCallId } from './tool-call-ids.ts'
 import { completeToolInput, parseToolInputSnapshot } from './tool-input.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
@@ -42,7 +36,7 @@ const INPUT_SHOWN_EVERY_MS = 100
 /** Some take long to read. They get this part of the time, and the window the rest. */
 const SHARE_OF_READING = 1 / 10
 
-export const startAnswer = (): ModelAnswer => ({
+export const awaitAnswer = (): ModelAnswer => ({
   message: { id: nanoid(), role: 'assistant', content: '', createdAt: Date.now() },
   calls: [],
   contextTokens: 0,
@@ -57,32 +51,27 @@ export async function* readAnswer(
 ): AsyncGenerator<AgentEvent, void> {
   /** By the id that their events have in common. */
   const open = new Map<string, OpenCall>()
+  const tell = (event: AgentEvent): AgentEvent => {
+    answer.message = growMessage(answer.message, event, Date.now())
+    return event
+  }
 
   for await (const event of events) {
     if (signal.aborted) return
     if (event.type.endsWith('_delta') || event.type.startsWith('tool_')) answer.hasStreamed = true
     switch (event.type) {
       case 'thinking_delta':
-        // A thought that comes behind something else is another one, with a signature of its own.
-        if (Object(answer.message.content.at(-1)).type !== 'thinking')
-          answer.message = completeThinking(answer.message, Date.now())
-        answer.message = appendThinking(answer.message, event.thinking, Date.now())
-        yield event
-        break
       case 'thinking_sealed':
-        answer.message = sealThinking(answer.message, event.seal, Date.now())
-        yield event
-        break
       case 'text_delta':
-        answer.message = appendText(answer.message, event.text)
-        yield event
+      case 'request_debug':
+        yield tell(event)
         break
       case 'tool_call_start': {
         const { toolCallId, toolName } = event
         const tool = tools.find(({ name }) => name === toolName) ?? { name: toolName }
         const id = claimToolCallId(toolCallId)
         open.set(toolCallId, { id, tool, args: '', nextLook: 0 })
-        yield { type: 'tool_use_streaming_start', toolCallId: id, toolName }
+        yield tell({ type: 'tool_use_streaming_start', toolCallId: id, toolName })
         break
       }
       case 'tool_call_delta': {
@@ -103,9 +92,8 @@ export async function* readAnswer(
         const input = completeToolInput(event.toolCallInput, tool)
         const shown = input ?? parseToolInputSnapshot(event.toolCallInput, tool) ?? {}
         const block = { id, name: tool.name, input: shown }
-        answer.message = appendToolUse(answer.message, { type: 'tool_use', ...block })
         answer.calls.push({ ...block, isCutOff: !input })
-        yield { type: 'tool_use_generated', toolUseBlock: block }
+        yield tell({ type: 'tool_use_generated', toolUseBlock: block })
         break
       }
       case 'message_end': {
@@ -113,12 +101,9 @@ export async function* readAnswer(
         const last = answer.calls.at(-1)
         // The limit may be reached before the first letter of an input, which then looks like that of a call without any.
         if (event.cutOff && last && !Object.keys(last.input).length) last.isCutOff = true
-        yield event
+        yield tell(event)
         break
       }
-      case 'request_debug':
-        yield event
-        break
       case 'error':
         throw new ProviderRequestError(event.error)
       default:

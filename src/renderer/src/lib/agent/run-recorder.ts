@@ -3,7 +3,7 @@
  * follow it as messages of their own. The host answers in order, so what is stored before a call reaches the disk as
  * that begins, and nobody has to wait for it.
  */
-import type { CutOff, TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
+import type { TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
@@ -13,6 +13,7 @@ import { createAnswerWriter } from './answer-writer.ts'
 import { tellCompressed } from './compression/notices.ts'
 import { EmptyAnswerError, explainRetry } from './explain-failure.ts'
 import { waitForFirstWord } from './first-word.ts'
+import { growAnswer, isEmpty, startAnswer } from './growing-answer.ts'
 import { endOpenCalls } from './open-calls.ts'
 import { beginAnswer } from './replaced-messages.ts'
 import { countUsage } from './request-usage.ts'
@@ -38,70 +39,54 @@ export function createRunRecorder(
   const { sessionId, signal } = run
   const chat = useChatStore.getState()
   const agent = useAgentStore.getState()
-  let answerId = firstId
-  let writer = createAnswerWriter(sessionId, answerId)
+  const readAnswer = (id: string) => {
+    const message = chat.getSessionMessages(sessionId).findLast((message) => message.id === id)
+    return startAnswer(message ?? { id, role: 'assistant', content: '', createdAt: Date.now() })
+  }
+  let answer = readAnswer(firstId)
+  const writer = createAnswerWriter(() => {
+    const { id, content } = answer.message
+    chat.growMessage(sessionId, id, (message) => ({ ...message, content }))
+  })
   const results = keepRoundResults(sessionId)
-  const usage = countUsage((usage) => chat.updateMessage(sessionId, answerId, { usage }))
-  let isEmpty = true
-  let cutOff: CutOff | undefined
-  /** What the answer held when the round began, for the next attempt to go on from when one breaks off. */
-  let beforeRound: UnifiedMessage['content'] = ''
-  let hasBrokenOff = false
+  const usage = countUsage((usage) => chat.updateMessage(sessionId, answer.message.id, { usage }))
   let endWaiting: (() => void) | undefined
 
   run.whenEnded(() => {
     writer.flush()
-    results.add(...endOpenCalls(sessionId, answerId, signal.aborted))
+    results.add(...endOpenCalls(sessionId, answer.message.id, signal.aborted))
   })
 
-  const readContent = () =>
-    chat.getSessionMessages(sessionId).findLast(({ id }) => id === answerId)?.content ?? ''
   const fail = (title: string, error: unknown) => {
     writer.flush()
-    if (!signal.aborted) tellFailure({ sessionId, messageId: answerId, config }, title, error)
+    if (!signal.aborted) tellFailure({ sessionId, messageId: answer.message.id, config }, title, error)
   }
 
   const record = (event: AgentEvent): void => {
     endWaiting?.()
     endWaiting = undefined
+    const { id: answerId } = answer.message
     if (isBeginning(event)) beginAnswer(sessionId, answerId)
-    if (hasBrokenOff && isBeginning(event)) {
-      hasBrokenOff = false
-      chat.updateMessage(sessionId, answerId, { content: beforeRound })
-    }
-    // A thought alone tells the user nothing.
-    if (/^(text|tool_use)_/.test(event.type)) isEmpty = false
+    const grown = growAnswer(answer, event)
+    const hasGrown = grown.message !== answer.message
+    answer = grown
+    if (hasGrown && /^(text|thinking)_delta$/.test(event.type)) writer.writeSoon()
+    else if (hasGrown) writer.writeNow()
     switch (event.type) {
-      case 'thinking_delta':
-        writer.think(event.thinking)
-        break
-      case 'thinking_sealed':
-        writer.flush()
-        chat.sealThinking(sessionId, answerId, event.seal)
-        break
-      case 'text_delta':
-        writer.say(event.text)
-        break
       case 'tool_use_streaming_start': {
         const call = { id: event.toolCallId, name: event.toolName, input: {} }
-        writer.flush()
-        writer.endThinking()
-        chat.appendToolUse(sessionId, answerId, { type: 'tool_use', ...call, notBegun: true })
         agent.addToolCall(sessionId, { ...call, status: 'streaming' })
         break
       }
       case 'tool_use_args_delta':
-        chat.updateToolUseInput(sessionId, answerId, event.toolCallId, event.partialInput)
         agent.updateToolCall(sessionId, event.toolCallId, { input: event.partialInput })
         break
       case 'tool_use_generated': {
         const { id, input } = event.toolUseBlock
-        chat.updateToolUseInput(sessionId, answerId, id, input)
         agent.updateToolCall(sessionId, id, { input, status: 'waiting' })
         break
       }
       case 'tool_call_start':
-        chat.beginToolUse(sessionId, answerId, event.toolCall.id)
         void chat.whenStored(sessionId)
         agent.addToolCall(sessionId, event.toolCall)
         break
@@ -117,13 +102,9 @@ export function createRunRecorder(
         break
       }
       case 'iteration_end':
-        writer.beginRound()
         results.beginRound()
         break
       case 'message_end':
-        writer.flush()
-        writer.endThinking()
-        cutOff = event.cutOff
         usage.addRequest(event.usage, event.timing)
         break
       case 'request_debug':
@@ -131,40 +112,38 @@ export function createRunRecorder(
         endWaiting = waitForFirstWord(run, config)
         break
       case 'attempt_failed':
-        writer.endThinking()
-        writer.beginRound()
+        writer.flush()
         endOpenCalls(sessionId, answerId, false)
-        hasBrokenOff = true
         if (event.retryAt)
           endWaiting = tellWaiting(run, { ...explainRetry(event.error, config), until: event.retryAt })
-        isEmpty = !beforeRound
         break
       case 'context_compression_start':
         endWaiting = tellWaiting(run, { text: 'summary' })
         break
-      case 'context_compressed':
+      case 'context_compressed': {
+        writer.flush()
         chat.addSummary(sessionId, { ...event.summary, source: summarySource }, event.next)
         // It may have parted the answer, which goes on in its last part.
-        answerId =
-          chat.getSessionMessages(sessionId).findLast(({ role }) => role === 'assistant')?.id ?? answerId
-        chat.setStreamingMessageId(sessionId, answerId)
-        writer = createAnswerWriter(sessionId, answerId)
+        const part = chat.getSessionMessages(sessionId).findLast(({ role }) => role === 'assistant')
+        answer = readAnswer(part?.id ?? answerId)
+        chat.setStreamingMessageId(sessionId, answer.message.id)
         tellCompressed(event)
-        beforeRound = readContent()
         break
+      }
       case 'error':
         fail('Agent Error', event.error)
         break
       case 'loop_end':
         writer.flush()
-        if (event.reason === 'completed' && cutOff) chat.addCutOff(sessionId, answerId, cutOff)
-        else if (event.reason === 'completed' && isEmpty) fail('Agent Error', new EmptyAnswerError())
+        if (event.reason === 'completed' && answer.cutOff) chat.addCutOff(sessionId, answerId, answer.cutOff)
+        else if (event.reason === 'completed' && isEmpty(answer)) fail('Agent Error', new EmptyAnswerError())
         else if (event.reason === 'max_iterations') chat.addCutOff(sessionId, answerId, 'rounds')
         usage.end()
         break
+      case 'thinking_delta':
+      case 'thinking_sealed':
+      case 'text_delta':
       case 'iteration_start':
-        beforeRound = readContent()
-        break
       case 'loop_start':
       // The approval itself puts the call before the user.
       case 'tool_call_approval_needed':

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
+import { appendText } from '../../stores/chat/content.ts'
 import { SESSION_ICONS } from './session-icons.ts'
 
 let page: ModelPage
@@ -111,7 +112,7 @@ function beginAnswer() {
 test('on the own machine of the user the name waits for the answer, and gives way to the next one', async () => {
   page.model.setScript([{ wait: 'forever' }])
   const { sessionId, end } = beginAnswer()
-  chat.getState().appendTextDelta(sessionId, sessionId, 'Hi')
+  chat.getState().growMessage(sessionId, sessionId, (message) => appendText(message, 'Hi'))
   expect(page.model.requests).toEqual([])
   end()
   const [request] = await page.model.received(1)
@@ -127,7 +128,7 @@ test('elsewhere it comes as soon as the answer has begun, or with its end', asyn
   page.model.setScript([[{ status: 429, body: 'One at a time' }], [{ text: 'Named' }]])
   const { sessionId, end } = beginAnswer()
   expect(page.model.requests).toEqual([])
-  chat.getState().appendTextDelta(sessionId, sessionId, 'Hi')
+  chat.getState().growMessage(sessionId, sessionId, (message) => appendText(message, 'Hi'))
   await page.model.received(1)
   end()
   const titleOf = () => chat.getState().sessions.find(({ id }) => id === sessionId)?.title

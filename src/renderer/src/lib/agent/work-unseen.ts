@@ -2,20 +2,16 @@
  * An agent at work without a conversation of its own: a sub-agent, a teammate, a job. Nothing of it is stored here;
  * whoever has it work hears what happens and gets all that came of it.
  */
-import type { CutOff, TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
+import { nanoid } from 'nanoid'
+import { type TokenUsage, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
 import { limitsOf } from './compression/context-compression.ts'
 import { createCallLog } from './delegated-calls.ts'
 import { explainFailure } from './explain-failure.ts'
-import {
-  type AgentEvent,
-  type AgentLoopConfig,
-  type ApproveToolCall,
-  isBeginning,
-  type LoopEndReason,
-} from './types.ts'
+import { growAnswer, startAnswer } from './growing-answer.ts'
+import type { AgentEvent, AgentLoopConfig, ApproveToolCall, LoopEndReason } from './types.ts'
 import { mergeUsage } from './usage.ts'
 
 interface UnseenWork {
@@ -49,41 +45,25 @@ export async function workUnseen({
 }: UnseenWork): Promise<WorkResult> {
   const { signal } = config
   const calls = createCallLog(context.sessionId)
-  const result: Omit<WorkResult, 'toolCalls'> = {
+  const result: Omit<WorkResult, 'toolCalls' | 'output'> = {
     reason: 'aborted',
-    output: '',
     iterations: 0,
     usage: { inputTokens: 0, outputTokens: 0 },
   }
-  let isNewRound = false
-  let cutOff: CutOff | undefined
-  let beforeRound = ''
-  let hasBrokenOff = false
+  let answer = startAnswer({ id: nanoid(), role: 'assistant', content: '', createdAt: Date.now() })
   const take = (event: AgentEvent): AgentEvent => {
-    if (hasBrokenOff && isBeginning(event)) {
-      hasBrokenOff = false
-      isNewRound = true
-      result.output = beforeRound
-    }
+    answer = growAnswer(answer, event)
     switch (event.type) {
       case 'iteration_start':
         result.iterations = event.iteration
-        isNewRound = true
-        beforeRound = result.output
-        return event
-      case 'attempt_failed':
-        hasBrokenOff = true
         return event
       case 'text_delta': {
-        // Between the two stood calls, which the text leaves out: what follows must not run into what came before.
-        const text = isNewRound && result.output ? `\n\n${event.text}` : event.text
-        isNewRound = false
-        result.output += text
-        return { ...event, text }
+        const texts = textsOf(answer.message.content)
+        const isFirst = texts.length > 1 && texts.at(-1) === event.text
+        return isFirst ? { ...event, text: BETWEEN_TEXTS + event.text } : event
       }
       case 'message_end':
         if (event.usage) result.usage = mergeUsage(result.usage, event.usage)
-        cutOff = event.cutOff
         return event
       case 'context_compressed':
         if (event.summary.usage) result.usage = mergeUsage(result.usage, event.summary.usage)
@@ -93,8 +73,6 @@ export async function workUnseen({
         return event
       case 'loop_end':
         result.reason = event.reason
-        if (event.reason === 'completed' && cutOff)
-          result.output += `\n\n[The answer was cut off here by its ${cutOff === 'length' ? 'length limit' : 'service'}.]`
         return event
       default:
         calls.note(event)
@@ -112,5 +90,12 @@ export async function workUnseen({
   }
   if (signal.aborted) result.reason = 'aborted'
   for (const toolCall of calls.close()) hear?.({ type: 'tool_call_result', toolCall }, calls.list)
-  return { ...result, toolCalls: calls.list() }
+  const { message, cutOff } = answer
+  const output = textsOf(message.content).filter((text) => text.trim())
+  if (result.reason === 'completed' && cutOff)
+    output.push(`[The answer was cut off here by its ${cutOff === 'length' ? 'length limit' : 'service'}.]`)
+  return { ...result, output: output.join(BETWEEN_TEXTS), toolCalls: calls.list() }
 }
+
+/** There stood calls, which the output leaves out: what follows must not run into what came before. */
+const BETWEEN_TEXTS = '\n\n'

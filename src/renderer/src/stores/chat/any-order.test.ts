@@ -6,6 +6,7 @@ import { openReloadablePage, type ReloadablePage } from '#tests/support/reloadab
 import { SOON } from '#tests/support/soon.ts'
 import type { ContentBlock, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import type { useChatStore } from '../chat-store.ts'
+import { appendText, appendToolUse, setToolUseInput } from './content.ts'
 
 let app: Application
 let page: ReloadablePage
@@ -56,8 +57,8 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
     if (!last) return
     const call: ToolUseBlock = { type: 'tool_use', id: `${count++}`, name: 'Write', input: {} }
     const input = { text: '两个字'.repeat(Math.floor(random() * 2000)) }
-    chat().appendToolUse(id, last.id, call)
-    chat().updateToolUseInput(id, last.id, call.id, input)
+    chat().growMessage(id, last.id, (message) => appendToolUse(message, call))
+    chat().growMessage(id, last.id, (message) => setToolUseInput(message, call.id, input))
     if (random() > 0.5) chat().updateMessage(id, last.id, { usage: { inputTokens: count, outputTokens: 1 } })
     const before = contentsOf(id).pop() ?? ''
     const blocks: ContentBlock[] = typeof before === 'string' ? [{ type: 'text', text: before }] : before
@@ -71,7 +72,7 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
     grow(id) {
       const last = chat().getSessionMessages(id).at(-1)
       if (!last) return
-      chat().appendTextDelta(id, last.id, '+')
+      chat().growMessage(id, last.id, (message) => appendText(message, '+'))
       contentsOf(id).push(withText(contentsOf(id).pop() ?? '', '+'))
     },
     callTool,

@@ -1,17 +1,7 @@
 /** What happens to the messages of a conversation, from the first piece of an answer to its removal. */
-import type { CutOffBlock, ThinkingSeal, ToolUseBlock, UnifiedMessage } from '../../base/api/messages.ts'
+import type { CutOffBlock, UnifiedMessage } from '../../base/api/messages.ts'
 import { answerOpenCalls, stripSystemReminders } from './clean-up.ts'
-import {
-  appendCutOff,
-  appendFailure,
-  appendText,
-  appendThinking,
-  appendToolUse,
-  beginToolUse,
-  completeThinking,
-  sealThinking,
-  setToolUseInput,
-} from './content.ts'
+import { appendCutOff, appendFailure } from './content.ts'
 import type { Edits, SetChatState } from './edits.ts'
 import { changeMessage, changeSession, setStreamingMessage } from './state.ts'
 import { insertSummary } from './summary.ts'
@@ -24,19 +14,8 @@ export interface MessageActions {
   setStreamingMessageId(sessionId: string, messageId: string | null): void
   addMessage(sessionId: string, message: UnifiedMessage): void
   updateMessage(sessionId: string, messageId: string, patch: Partial<UnifiedMessage>): void
-  appendTextDelta(sessionId: string, messageId: string, text: string): void
-  appendThinkingDelta(sessionId: string, messageId: string, text: string): void
-  sealThinking(sessionId: string, messageId: string, seal: ThinkingSeal): void
-  completeThinking(sessionId: string, messageId: string): void
-  appendToolUse(sessionId: string, messageId: string, toolUse: ToolUseBlock): void
-  updateToolUseInput(
-    sessionId: string,
-    messageId: string,
-    toolUseId: string,
-    input: ToolUseBlock['input'],
-  ): void
-  /** From now on it may have done something. */
-  beginToolUse(sessionId: string, messageId: string, toolUseId: string): void
+  /** For what streams: the database gets it when the stream pauses. */
+  growMessage(sessionId: string, messageId: string, change: (message: UnifiedMessage) => UnifiedMessage): void
 
   /** Says below the answer why it has ended. */
   addFailure(sessionId: string, messageId: string, text: string): void
@@ -94,20 +73,7 @@ export function createMessageActions(set: SetChatState, edits: Edits): MessageAc
 
     updateMessage: (sessionId, messageId, patch) =>
       settleMessage(sessionId, messageId, (message) => ({ ...message, ...patch })),
-    appendTextDelta: (sessionId, messageId, text) =>
-      growMessage(sessionId, messageId, (message) => appendText(message, text)),
-    appendThinkingDelta: (sessionId, messageId, text) =>
-      growMessage(sessionId, messageId, (message) => appendThinking(message, text, Date.now())),
-    sealThinking: (sessionId, messageId, seal) =>
-      growMessage(sessionId, messageId, (message) => sealThinking(message, seal, Date.now())),
-    completeThinking: (sessionId, messageId) =>
-      settleMessage(sessionId, messageId, (message) => completeThinking(message, Date.now())),
-    appendToolUse: (sessionId, messageId, toolUse) =>
-      settleMessage(sessionId, messageId, (message) => appendToolUse(message, toolUse)),
-    updateToolUseInput: (sessionId, messageId, toolUseId, input) =>
-      growMessage(sessionId, messageId, (message) => setToolUseInput(message, toolUseId, input)),
-    beginToolUse: (sessionId, messageId, toolUseId) =>
-      growMessage(sessionId, messageId, (message) => beginToolUse(message, toolUseId)),
+    growMessage,
 
     addFailure: (sessionId, messageId, text) =>
       settleMessage(sessionId, messageId, (message) => appendFailure(message, text)),

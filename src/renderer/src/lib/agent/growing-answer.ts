@@ -1,0 +1,75 @@
+/**
+ * What an answer holds while it is being written: alike for the conversation's record, for the next request of the run, and
+ * for work that nobody sees. An attempt that breaks off can be read until the next one begins, and then counts for nothing.
+ */
+import { blocksOf, type CutOff, type UnifiedMessage } from '../../base/api/messages.ts'
+import {
+  appendText,
+  appendThinking,
+  appendToolUse,
+  beginToolUse,
+  completeThinking,
+  sealThinking,
+  setToolUseInput,
+} from '../../stores/chat/content.ts'
+import { type AgentEvent, isBeginning } from './types.ts'
+
+export interface GrowingAnswer {
+  message: UnifiedMessage
+  /** What it held when the round began: there the next attempt goes on. */
+  beforeRound: UnifiedMessage['content']
+  hasBrokenOff: boolean
+  cutOff?: CutOff | undefined
+}
+
+export const startAnswer = (message: UnifiedMessage): GrowingAnswer => ({
+  message,
+  beforeRound: message.content,
+  hasBrokenOff: false,
+})
+
+export function growAnswer(answer: GrowingAnswer, event: AgentEvent, now = Date.now()): GrowingAnswer {
+  const { message, beforeRound } = answer
+  if (event.type === 'iteration_start') return startAnswer(message)
+  if (event.type === 'attempt_failed')
+    return { ...answer, message: completeThinking(message, now), hasBrokenOff: true }
+  if (answer.hasBrokenOff && isBeginning(event))
+    return growAnswer(startAnswer({ ...message, content: beforeRound }), event, now)
+  const grown = growMessage(message, event, now)
+  if (event.type === 'message_end') return { ...answer, message: grown, cutOff: event.cutOff }
+  return grown === message ? answer : { ...answer, message: grown }
+}
+
+/** As far as the event belongs to what is said. */
+export function growMessage(message: UnifiedMessage, event: AgentEvent, now: number): UnifiedMessage {
+  switch (event.type) {
+    case 'thinking_delta': {
+      // A thought that comes behind something else is another one, with a signature of its own.
+      const isSame = blocksOf(message).at(-1)?.type === 'thinking'
+      return appendThinking(isSame ? message : completeThinking(message, now), event.thinking, now)
+    }
+    case 'thinking_sealed':
+      return sealThinking(message, event.seal, now)
+    case 'text_delta':
+      // Some models send a line break before they think on.
+      return appendText(event.text.trim() ? completeThinking(message, now) : message, event.text)
+    case 'tool_use_streaming_start': {
+      const call = { id: event.toolCallId, name: event.toolName, input: {} }
+      return appendToolUse(completeThinking(message, now), { type: 'tool_use', ...call, notBegun: true })
+    }
+    case 'tool_use_args_delta':
+      return setToolUseInput(message, event.toolCallId, event.partialInput)
+    case 'tool_use_generated':
+      return setToolUseInput(message, event.toolUseBlock.id, event.toolUseBlock.input)
+    case 'tool_call_start':
+      return beginToolUse(message, event.toolCall.id)
+    case 'message_end':
+      return completeThinking(message, now)
+    default:
+      return message
+  }
+}
+
+/** A thought alone tells the user nothing, and neither does what an earlier attempt has left. */
+export const isEmpty = ({ message: { content }, hasBrokenOff }: GrowingAnswer): boolean =>
+  hasBrokenOff || (typeof content === 'string' ? !content : content.every(({ type }) => type === 'thinking'))
