@@ -1,15 +1,19 @@
 /** Searches run on the server: only what they find comes over the line. They answer what those of this machine do. */
 import { posix } from 'node:path'
 import type { Failed } from '#shared/answers.ts'
+import { type PathFilter, readPathList, readPathPattern, splitPathPattern } from '#shared/path-pattern.ts'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
-import type { GrepAnswer, GrepMatch } from '#shared/services/file-operations.ts'
-import { createIncludeFilter } from '../ipc/fs/include-filter.ts'
+import type { GlobAnswer, GrepAnswer, GrepMatch, GrepRest } from '#shared/services/file-operations.ts'
 import {
   BINARY_EXTENSIONS,
+  COUNTING_MS,
+  checkSearch,
   IGNORE_DIRS,
+  isPassedOver,
   MAX_FILE_BYTES,
   MAX_RESULTS,
   takeExcerpt,
+  VERSION_CONTROL,
 } from '../ipc/fs/searched-files.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import { runScript } from './run-script.ts'
@@ -29,35 +33,31 @@ export async function globFiles(
   server: Server,
   { pattern, path = '.' }: GlobRequest,
   signal: AbortSignal,
-): Promise<string[]> {
-  const { prefix, rest } = splitPattern(pattern)
-  const folder = posix.resolve('/', await (await server.disk()).find(path), prefix)
-  const paths: string[] = []
-  const search = await searchFor(server, findByName(folder, rest), signal, '\0', (name) => {
-    // The folder itself belongs to "**".
-    if (name === '.' ? /^\*\*\/?$/.test(rest) : posix.matchesGlob(name.slice(2), rest.replace(/\/$/, ''))) {
-      paths.push(posix.join(prefix, name))
-    }
-    return paths.length < MOST_FILES
+): Promise<GlobAnswer> {
+  const { folder, rest } = splitPathPattern(pattern)
+  const root = posix.resolve('/', await (await server.disk()).find(path), folder)
+  const name = rest.replace(/\/+$/, '')
+  const filter = readPathPattern(name)
+  const found: GlobAnswer = { paths: [], notSearched: [] }
+  const search = await searchFor(server, root, {
+    script: `find . ${[
+      name.includes('**') ? '' : `-maxdepth ${name.split('/').length}`,
+      `${passOver(filter, '\\0')} -o`,
+      name === rest ? '' : '-type d',
+      '-print0',
+    ].join(' ')}`,
+    separator: '\0',
+    signal,
+    take(entry) {
+      const isPassedOver = entry.startsWith(PASSED_OVER)
+      const relative = entry.slice(isPassedOver ? 3 : 2)
+      if (isPassedOver && isMissed(relative, filter)) found.notSearched.push(posix.join(folder, relative))
+      if (relative && filter.accepts(relative)) found.paths.push(posix.join(folder, relative))
+      return found.paths.length < MOST_FILES
+    },
   })
-  if (search === 'complete') return paths.sort()
+  if (search === 'complete') return { ...found, paths: found.paths.sort() }
   throw new Error('The search took too long or found too much. Name a smaller folder or a narrower pattern.')
-}
-
-/** A search begins where the first "*" or its like stands. */
-function splitPattern(pattern: string): { prefix: string; rest: string } {
-  const [, prefix = '', rest = ''] = posix.normalize(pattern).match(/^((?:[^/*?[\]{}()!+@]*\/)*)(.+)$/s) ?? []
-  return { prefix, rest }
-}
-
-function findByName(folder: string, rest: string): string {
-  const conditions = [
-    rest.includes('**') ? '' : `-maxdepth ${rest.replace(/\/$/, '').split('/').length}`,
-    // Only a pattern that names them finds them.
-    /(?:^|[/{,(|])\./.test(rest) ? '' : "-name '.?*' -prune -o",
-    rest.endsWith('/') ? '-type d' : '',
-  ]
-  return `cd ${quoteForShell(folder)} 2>/dev/null && find . ${conditions.join(' ')} -print0 2>/dev/null; :`
 }
 
 interface GrepRequest extends GlobRequest {
@@ -66,60 +66,98 @@ interface GrepRequest extends GlobRequest {
 
 export async function grepFiles(
   server: Server,
-  { pattern, path = '.', include }: GrepRequest,
+  { pattern, path = '.', include = '' }: GrepRequest,
   signal: AbortSignal,
 ): Promise<GrepAnswer | Failed> {
   const started = performance.now()
-  let expression: RegExp
-  try {
-    expression = new RegExp(pattern, 'i')
-  } catch (error) {
-    return { error: `Invalid regex pattern: ${error}` }
-  }
   const disk = await server.disk()
   const target = await disk.realpath(await disk.find(path)).catch(unlessMissing)
   const found = target === null ? null : await disk.stat(target).catch(unlessMissing)
   if (!target || (!found?.isFile() && !found?.isDirectory())) {
     return { error: `Search path does not exist: ${path}` }
   }
+  const checked = checkSearch(pattern, include)
+  if (checked.error !== undefined) return checked
 
-  const isIncluded = createIncludeFilter(include)
+  const expression = new RegExp(checked.expression, 'i')
+  const filter = readPathList(include)
   const { hasPerlGrep } = await findSystem(server)
   const [root, files] = found.isFile()
     ? [posix.dirname(target), `printf '%s\\0' ${quoteForShell(`./${posix.basename(target)}`)}`]
-    : [target, listTexts()]
+    : [target, listTexts(filter)]
   const options = hasPerlGrep
-    ? `-P -e ${quoteForShell(toPerl(pattern))}`
-    : `-E -e ${quoteForShell(toExtended(pattern))}`
-  const script = `cd ${quoteForShell(root)} && ${files} | xargs -0 grep -HnIis ${options} /dev/null | cut -b 1-${LONGEST_LINE}; :`
+    ? `-P -e ${quoteForShell(toPerl(checked.expression))}`
+    : `-E -e ${quoteForShell(toExtended(checked.expression))}`
 
   const results: GrepMatch[] = []
-  const search = await searchFor(server, script, signal, '\n', (row) => {
-    const [, file, line, text = ''] = row.match(/^\.\/(.*?):(\d+):(.*)$/s) ?? []
-    if (!file || !isIncluded(file)) return true
-    if (hasPerlGrep || expression.test(text))
-      results.push({ file, line: Number(line), text: takeExcerpt(text) })
-    return results.length < MAX_RESULTS
+  const rest: GrepRest = { notSearched: [], tooLarge: [], more: [] }
+  let countingEnds = Number.POSITIVE_INFINITY
+  const search = await searchFor(server, root, {
+    script: `${files} | xargs -0 grep -HnIis ${options} /dev/null | cut -b 1-${LONGEST_LINE}`,
+    separator: '\n',
+    signal,
+    take(row) {
+      if (row.startsWith(PASSED_OVER) && isMissed(row.slice(3), filter)) rest.notSearched.push(row.slice(3))
+      if (row.startsWith(TOO_LARGE) && filter.accepts(row.slice(3))) rest.tooLarge.push(row.slice(3))
+      const [, file, line, text = ''] = row.match(/^\.\/(.*?):(\d+):(.*)$/s) ?? []
+      if (!file || !filter.accepts(file) || !(hasPerlGrep || expression.test(text))) return true
+      if (results.length < MAX_RESULTS) {
+        results.push({ file, line: Number(line), text: takeExcerpt(text) })
+        if (results.length === MAX_RESULTS) countingEnds = performance.now() + COUNTING_MS
+        return true
+      }
+      const last = rest.more.at(-1)
+      if (last?.file === file) last.lines++
+      else rest.more.push({ file, lines: 1 })
+      return performance.now() < countingEnds
+    },
   })
   return {
-    results,
+    results: results.sort((one, other) => compareInTree(one.file, other.file)),
     truncated: results.length === MAX_RESULTS,
     timedOut: search === 'timed out',
     searchTime: Math.round(performance.now() - started),
+    ...rest,
   }
+}
+
+/** Each folder with all that lies in it, as a search on this machine goes through them. */
+function compareInTree(one: string, other: string): number {
+  const [first, second] = [one, other].map((path) => path.replaceAll('/', '\0'))
+  return first === second ? 0 : (first ?? '') < (second ?? '') ? -1 : 1
 }
 
 /** Some files have all their text in one line, of which no more than its beginning is shown. */
 const LONGEST_LINE = 20_000
 
-function listTexts(): string {
-  const folders = [...IGNORE_DIRS].map((name) => `-o -name ${quoteForShell(name)}`).join(' ')
-  const extensions = [...BINARY_EXTENSIONS]
-    .map((extension) => `! -iname ${quoteForShell(`*${extension}`)}`)
-    .join(' ')
-  const blocks = MAX_FILE_BYTES / 512 + 1
-  return `find . -type d \\( -name '.?*' ${folders} \\) -prune -o -type f -size -${blocks} ${extensions} -print0 2>/dev/null`
+/** What is left out is told beside what is found, with one of these signs before it. */
+const PASSED_OVER = '!./'
+const TOO_LARGE = '+./'
+
+/** For `find`: tells the folders that no search looks into, and leaves them. */
+function passOver(filter: PathFilter, end: string): string {
+  const folders = [...IGNORE_DIRS].filter((name) => isPassedOver(name, filter))
+  return `-type d \\( ${anyOf('-name', folders)} \\) -prune ${tell(PASSED_OVER, end)}`
 }
+
+const isMissed = (folder: string, filter: PathFilter) =>
+  !VERSION_CONTROL.has(posix.basename(folder)) && filter.mayHold(folder)
+
+function listTexts(filter: PathFilter): string {
+  const blocks = MAX_FILE_BYTES / 512 + 1
+  const binary = anyOf(
+    '-iname',
+    [...BINARY_EXTENSIONS].map((extension) => `*${extension}`),
+  )
+  return `find . ${passOver(filter, '\\n')} -o -type f ! \\( ${binary} \\) \\( -size -${blocks} -print0 -o ${tell(TOO_LARGE, '\\n')} \\)`
+}
+
+const anyOf = (test: string, names: string[]) =>
+  names.map((name) => `${test} ${quoteForShell(name)}`).join(' -o ')
+
+/** Past whatever reads the names that were found. */
+const tell = (sign: string, end: string) =>
+  `-exec sh -c 'for path; do printf "%s${end}" "${sign.slice(0, 1)}$path" >&3; done' sh {} +`
 
 const toPerl = (pattern: string) =>
   pattern.replace(/\\.(?:[\da-f]{4})?/gi, (token) =>
@@ -150,19 +188,25 @@ function toExtended(pattern: string): string {
   )
 }
 
-/** Gives each thing that was found to `take`, until that has enough or the time is over. */
+interface Search {
+  script: string
+  separator: string
+  signal: AbortSignal
+  /** Answers whether the search goes on. */
+  take(found: string): boolean
+}
+
+/** Runs the script in a folder and takes each thing that it finds, until that is enough or the time is over. */
 async function searchFor(
   server: Server,
-  script: string,
-  signal: AbortSignal,
-  separator: string,
-  take: (found: string) => boolean,
+  folder: string,
+  { script, separator, signal, take }: Search,
 ): Promise<'complete' | 'enough' | 'timed out'> {
   const enough = new AbortController()
   const limit = AbortSignal.timeout(LIMIT_MS)
   let waiting = ''
   try {
-    await runScript(server, script, {
+    await runScript(server, `cd ${quoteForShell(folder)} 2>/dev/null && { ${script}; } 3>&1 2>/dev/null; :`, {
       signal: AbortSignal.any([signal, enough.signal, limit]),
       onOutput(text) {
         const parts = (waiting + text).split(separator)

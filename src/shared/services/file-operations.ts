@@ -52,7 +52,7 @@ export interface FileOperations<Place = unknown> {
   /** Where the path leads once all links are followed, also when nothing exists there yet. */
   realPath(args: Place & { path: string }): OrFailed<{ path: string }>
   /** Both fail when there is no such folder, and answer paths that start from it. */
-  globFiles(args: Place & { pattern: string; path?: string }): OrFailed<string[]>
+  globFiles(args: Place & { pattern: string; path?: string }): OrFailed<GlobAnswer>
   grepFiles(args: Place & { pattern: string; path?: string; include?: string }): OrFailed<GrepAnswer>
 }
 
@@ -72,11 +72,28 @@ export interface PackedFolder {
   names: string
 }
 
-export interface GrepAnswer {
+export interface GlobAnswer {
+  paths: string[]
+  /** Folders into which nobody has looked, although something wanted could lie there. */
+  notSearched: string[]
+}
+
+export interface GrepAnswer extends GrepRest {
+  /** At most 100. */
   results: GrepMatch[]
   truncated: boolean
+  /** Whether the time was over before all was looked at. */
   timedOut: boolean
   searchTime: number
+}
+
+/** What stands beside the lines that a search has given. */
+export interface GrepRest {
+  /** As for `GlobAnswer`. */
+  notSearched: string[]
+  tooLarge: string[]
+  /** How many lines fit that are not among the results, as far as a short time allows. */
+  more: { file: string; lines: number }[]
 }
 
 export interface GrepMatch {

@@ -280,26 +280,33 @@ describe('searching', () => {
   const search = (pattern: string, include?: string, path = folder) =>
     app.invoke('FsService.grepFiles', { pattern, path, include })
 
-  test('finds lines whatever their case, and passes over what is built, hidden, binary or a link', async () => {
+  test('finds lines whatever their case, and tells what it has passed over', async () => {
     await writeTree({
       'a.ts': `first\n\t  Needle ${'x'.repeat(300)}\r\n`,
       'b/.env': 'needle',
       'node_modules/c.ts': 'needle',
-      '.hidden/c.ts': 'needle',
+      '.git/c.ts': 'needle',
+      '.github/c.yml': 'needle',
       'b/c.pdf': 'needle',
       'b/d.ts': 'needle\0',
       'b/e.ts': Buffer.alloc(10 * 1024 * 1024 + 1, 'needle\n'),
     })
     await symlink('a.ts', file('link.ts'))
-    expect(await search('needle')).toEqual({
-      results: [
+    const answer = await search('(?i)needle')
+    expect(answer).toEqual({
+      results: expect.arrayContaining([
         { file: 'a.ts', line: 2, text: `Needle ${'x'.repeat(193)}` },
         { file: join('b', '.env'), line: 1, text: 'needle' },
-      ],
+        { file: join('.github', 'c.yml'), line: 1, text: 'needle' },
+      ]),
       truncated: false,
       timedOut: false,
       searchTime: expect.any(Number),
+      notSearched: ['node_modules'],
+      tooLarge: [join('b', 'e.ts')],
+      more: [],
     })
+    expect('results' in answer && answer.results).toHaveLength(3)
   })
 
   test.each([
@@ -333,19 +340,28 @@ describe('searching', () => {
     ['?.ts', ['a.ts']],
     ['*.{ts, md}, e.js', ['a.ts', 'b/c.md', 'b/c.test.ts', 'b/d/e.js']],
     ['b/**/*.{js,md}', ['b/c.md', 'b/d/e.js']],
+    ['**/d/**/*.js', ['b/d/e.js']],
+    ['**/d/**', ['b/d/e.js']],
+    ['d/', ['b/d/e.js']],
+    ['b/d', ['b/d/e.js']],
+    ['.js', ['b/d/e.js']],
+    ['*.[jt]s', ['a.ts', 'b/c.test.ts', 'b/d/e.js']],
+    ['*.ts, !**/*.test.ts', ['a.ts']],
+    ['!b', ['a.ts', '{{x}}.py']],
+    ['**/bin/*.js', ['bin/f.js']],
   ])('include %s', async (include, names) => {
-    const files = ['a.ts', 'b/c.md', 'b/c.test.ts', 'b/d/e.js', '{{x}}.py']
+    const files = ['a.ts', 'b/c.md', 'b/c.test.ts', 'b/d/e.js', '{{x}}.py', 'bin/f.js']
     await writeTree(Object.fromEntries(files.map((name) => [name, 'x'])))
     const answer = await search('x', include)
-    expect('results' in answer && answer.results.map((result) => result.file)).toEqual(names)
+    expect('results' in answer && answer.results.map((result) => result.file).sort()).toEqual(names)
   })
 
-  test.each([
-    ['as many lines as the list holds', `${'x\n'.repeat(99)}x`, false],
-    ['one line more', 'x\n'.repeat(100), true],
-  ])('%s', async (_name, content, timedOut) => {
-    await writeTree({ 'a.txt': content })
-    expect(await search('x')).toMatchObject({ truncated: true, timedOut, results: { length: 100 } })
+  test('what the list has no room for is counted', async () => {
+    await writeTree({ 'a.txt': 'x\n'.repeat(100) })
+    expect(await search('x')).toMatchObject({ truncated: true, timedOut: false, more: [] })
+    await writeTree({ 'a.txt': 'x\n'.repeat(102) })
+    const answer = { truncated: true, timedOut: false, results: { length: 100 } }
+    expect(await search('x')).toMatchObject({ ...answer, more: [{ file: 'a.txt', lines: 2 }] })
   })
 
   test('an expression that would run for years ends with what was found until then', async () => {
@@ -379,11 +395,32 @@ describe('searching', () => {
     })
   })
 
-  test('a file pattern', async () => {
-    await writeTree({ 'a.ts': '', 'b/c.ts': '', 'b/d.md': '' })
-    const paths = await app.invoke('FsService.globFiles', { pattern: '**/*.ts', path: folder })
-    expect(paths).toEqual(expect.arrayContaining(['a.ts', join('b', 'c.ts')]))
-    expect(paths).toHaveLength(2)
+  test.each([
+    ['**/*.ts', ['.github/a.ts', 'a.TS', 'app/[id]/page.ts'], ['bin', 'node_modules']],
+    ['*', ['.github', 'a.TS', 'app', 'bin', 'node_modules'], []],
+    ['*/', ['.github', 'app', 'bin', 'node_modules'], []],
+    ['app/**', ['app/[id]', 'app/[id]/page.ts'], []],
+    ['app/[id]/*', ['app/[id]/page.ts'], []],
+    ['**/{node_modules,no}/*.ts', ['node_modules/c.ts'], ['bin']],
+    ['bin/*', ['bin/b.ts'], []],
+    ['no/*', [], []],
+  ])('files such as %s', async (pattern, paths, notSearched) => {
+    const files = ['a.TS', 'app/[id]/page.ts', '.github/a.ts', 'bin/b.ts', 'node_modules/c.ts']
+    await writeTree(Object.fromEntries(files.map((name) => [name, ''])))
+    const answer = await app.invoke('FsService.globFiles', { pattern, path: folder })
+    const slashed = (names: string[]) => names.map((name) => name.replaceAll('\\', '/')).sort()
+    if (answer.error !== undefined) throw new Error(answer.error)
+    expect({ paths: slashed(answer.paths), notSearched: slashed(answer.notSearched) }).toEqual({
+      paths,
+      notSearched,
+    })
+  })
+
+  test('a form of pattern that only some shells know is no search without a result', async () => {
+    const error = expect.stringMatching(/^Cannot read the pattern/)
+    const pattern = '*.@(js|ts)'
+    expect(await app.invoke('FsService.globFiles', { pattern, path: folder })).toEqual({ error })
+    expect(await search('x', pattern)).toEqual({ error })
   })
 })
 

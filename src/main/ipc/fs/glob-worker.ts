@@ -1,10 +1,28 @@
-import { globSync } from 'node:fs'
 import { parentPort, workerData } from 'node:worker_threads'
+import type { OrFailed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import { readPathPattern } from '#shared/path-pattern.ts'
+import type { GlobAnswer } from '#shared/services/file-operations.ts'
+import { walkFolder } from './walk-folder.ts'
 
 export interface GlobTask {
+  root: string
   pattern: string
-  cwd: string
 }
 
-const { pattern, cwd } = workerData as GlobTask
-parentPort?.postMessage(globSync(pattern, { cwd }))
+parentPort?.postMessage(findPaths(workerData as GlobTask))
+
+function findPaths({ root, pattern }: GlobTask): OrFailed<GlobAnswer> {
+  const wantsFolders = pattern.endsWith('/')
+  try {
+    const filter = readPathPattern(pattern.replace(/\/+$/, ''))
+    const paths: string[] = []
+    const notSearched = walkFolder(root, filter, (path, entry) => {
+      if (filter.accepts(path) && (!wantsFolders || entry.isDirectory())) paths.push(path)
+      return true
+    })
+    return { paths, notSearched }
+  } catch (error) {
+    return { error: errorMessage(error) }
+  }
+}

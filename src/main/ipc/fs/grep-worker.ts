@@ -1,72 +1,68 @@
 /**
  * Searches the files of a folder for lines that match an expression, on a thread of its own: whoever started
- * it can end it, even in the middle of an expression that would run for years. Everything is read
- * synchronously, which is twice as fast here. Each match is posted as it is found.
+ * it can end it, even in the middle of an expression that would run for years. Each match is posted as it is found.
  */
-import { closeSync, type Dirent, openSync, readdirSync, readSync } from 'node:fs'
-import { basename, sep } from 'node:path'
+import { closeSync, openSync, readSync } from 'node:fs'
+import { sep } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
-import type { GrepMatch } from '#shared/services/file-operations.ts'
-import { createIncludeFilter, extensionOf } from './include-filter.ts'
-import { BINARY_EXTENSIONS, IGNORE_DIRS, MAX_FILE_BYTES, takeExcerpt } from './searched-files.ts'
+import { readPathList } from '#shared/path-pattern.ts'
+import type { GrepMatch, GrepRest } from '#shared/services/file-operations.ts'
+import { BINARY_EXTENSIONS, COUNTING_MS, extensionOf, MAX_FILE_BYTES, takeExcerpt } from './searched-files.ts'
+import { walkFolder } from './walk-folder.ts'
 
 export interface GrepTask {
   /** The folder that the answer's paths start from. */
   root: string
   /** Searches this file alone. */
   file: string | undefined
-  pattern: string
-  include: string | undefined
+  expression: string
+  include: string
   maxResults: number
 }
 
-/** "complete" comes last, unless the list was full while something was left to look at. */
-export type GrepMessage = GrepMatch | 'complete'
+/** The rest comes last. */
+export type GrepMessage = GrepMatch | GrepRest
 
 /** Most source files arrive with this; of a large binary file no more is read. */
 const FIRST_READ = 64 * 1024
 const BINARY_SAMPLE = 512
 
-const { root, file, pattern, include, maxResults } = workerData as GrepTask
-const expression = new RegExp(pattern, 'i')
+const { root, file, expression: source, include, maxResults } = workerData as GrepTask
+const expression = new RegExp(source, 'i')
 /** Where nothing can match a line feed or look past it, the whole text tells whether one of its lines matches. */
-const staysInLine = !/[\n^$]|\\[^bdw\W]|\(\?<?!/.test(pattern)
-const isIncluded = createIncludeFilter(include)
+const staysInLine = !/[\n^$]|\\[^bdw\W]|\(\?<?!/.test(source)
+const filter = readPathList(include)
 const bytes = Buffer.allocUnsafeSlow(MAX_FILE_BYTES + 1)
 let found = 0
+let countingEnds = Number.POSITIVE_INFINITY
+const rest: GrepRest = { notSearched: [], tooLarge: [], more: [] }
 
-if (file ? searchFile(basename(file)) : searchFolder('')) post('complete')
+if (file !== undefined) searchFile(file)
+else {
+  rest.notSearched = walkFolder(root, filter, (path, entry) => {
+    if (entry.isFile()) searchFile(path)
+    return performance.now() < countingEnds
+  })
+}
+post(rest)
 
 function post(message: GrepMessage): void {
   parentPort?.postMessage(message)
 }
 
-/**
- * False when the list was full while something was left to look at. Paths start from the root and are only joined to
- * it: to take each apart again costs as much as to read its file.
- */
-function searchFolder(folder: string): boolean {
-  for (const entry of listFolder(root + sep + folder)) {
-    if (found === maxResults) return false
-    const name = folder ? folder + sep + entry.name : entry.name
-    if (entry.isDirectory()) {
-      const isSkipped = entry.name.startsWith('.') || IGNORE_DIRS.has(entry.name)
-      if (!isSkipped && !searchFolder(name)) return false
-    } else if (entry.isFile() && !searchFile(name)) return false
-  }
-  return true
-}
-
-function searchFile(name: string): boolean {
-  const text = isIncluded(name) ? readText(root + sep + name) : ''
-  if (!text || (staysInLine && !expression.test(text))) return true
+function searchFile(name: string): void {
+  const text = filter.accepts(name) ? readText(name) : ''
+  if (!text || (staysInLine && !expression.test(text))) return
+  let lines = 0
   for (const [index, line] of text.split('\n').entries()) {
-    if (found === maxResults) return false
     if (!matches(line)) continue
-    found++
-    post({ file: name, line: index + 1, text: takeExcerpt(line) })
+    if (found < maxResults) {
+      found++
+      post({ file: name, line: index + 1, text: takeExcerpt(line) })
+    } else lines++
   }
-  return true
+  if (found === maxResults) countingEnds = Math.min(countingEnds, performance.now() + COUNTING_MS)
+  if (lines) rest.more.push({ file: name, lines })
 }
 
 /** Editors show neither the mark before a text nor the return before a line feed, and nobody thinks of them in "^a$". */
@@ -76,25 +72,18 @@ function matches(line: string): boolean {
   return shown.length < line.length && expression.test(shown)
 }
 
-/** What cannot be read is passed over: a search goes on past a folder that belongs to somebody else. */
-function listFolder(folder: string): Dirent[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true })
-  } catch {
-    return []
-  }
-}
-
 /** Nothing for a file that is empty, too large, binary or unreadable. */
-function readText(path: string): string {
-  if (BINARY_EXTENSIONS.has(extensionOf(path))) return ''
+function readText(name: string): string {
+  if (BINARY_EXTENSIONS.has(extensionOf(name))) return ''
   let descriptor: number | undefined
   try {
-    descriptor = openSync(path, 'r')
+    descriptor = openSync(root + sep + name, 'r')
     let length = readSync(descriptor, bytes, 0, FIRST_READ, null)
     if (bytes.subarray(0, Math.min(length, BINARY_SAMPLE)).includes(0)) return ''
     if (length === FIRST_READ) length += readSync(descriptor, bytes, length, bytes.length - length, null)
-    return length > MAX_FILE_BYTES ? '' : bytes.toString('utf8', 0, length)
+    if (length <= MAX_FILE_BYTES) return bytes.toString('utf8', 0, length)
+    rest.tooLarge.push(name)
+    return ''
   } catch {
     return ''
   } finally {

@@ -1,12 +1,13 @@
 /** Searches run on threads of their own, so that neither a huge folder nor a bad expression holds up the host. */
 import { stat } from 'node:fs/promises'
-import { dirname, resolve } from 'node:path'
-import type { Failed } from '#shared/answers.ts'
-import type { GrepAnswer } from '#shared/services/file-operations.ts'
+import { basename, dirname, join, resolve } from 'node:path'
+import type { Failed, OrFailed } from '#shared/answers.ts'
+import { splitPathPattern } from '#shared/path-pattern.ts'
+import type { GlobAnswer, GrepAnswer, GrepMatch } from '#shared/services/file-operations.ts'
 import { runWorker } from '../../run-worker.ts'
 import type { GlobTask } from './glob-worker.ts'
 import type { GrepMessage, GrepTask } from './grep-worker.ts'
-import { MAX_RESULTS } from './searched-files.ts'
+import { checkSearch, MAX_RESULTS } from './searched-files.ts'
 
 interface GrepRequest {
   pattern: string
@@ -15,7 +16,7 @@ interface GrepRequest {
 }
 
 export async function grepFiles(
-  { pattern, path = '.', include }: GrepRequest,
+  { pattern, path = '.', include = '' }: GrepRequest,
   signal?: AbortSignal,
   limit = 30_000,
 ): Promise<GrepAnswer | Failed> {
@@ -23,42 +24,49 @@ export async function grepFiles(
   const target = resolve(path)
   const found = await stat(target).catch(() => null)
   if (!found?.isFile() && !found?.isDirectory()) return { error: `Search path does not exist: ${target}` }
-  try {
-    new RegExp(pattern, 'i')
-  } catch (error) {
-    return { error: `Invalid regex pattern: ${error}` }
-  }
+  const search = checkSearch(pattern, include)
+  if (search.error !== undefined) return search
 
   const task: GrepTask = {
-    pattern,
+    expression: search.expression,
     include,
     root: found.isFile() ? dirname(target) : target,
-    file: found.isFile() ? target : undefined,
+    file: found.isFile() ? basename(target) : undefined,
     maxResults: MAX_RESULTS,
   }
   const messages = await runWorker<GrepMessage>(new URL('./grep-worker.ts', import.meta.url), task, {
     signal,
     limit,
   })
-  const results = messages
-    .filter((message) => message !== 'complete')
-    .map((match) => (task.file ? { ...match, file: '' } : match))
+  const results = messages.filter((message): message is GrepMatch => 'text' in message)
+  const rest = messages.find((message) => 'more' in message)
   return {
-    results,
+    results: task.file ? results.map((match) => ({ ...match, file: '' })) : results,
     truncated: results.length === MAX_RESULTS,
-    timedOut: results.length === messages.length,
+    timedOut: !rest,
     searchTime: Math.round(performance.now() - started),
+    ...(rest ?? { notSearched: [], tooLarge: [], more: [] }),
   }
 }
 
 export async function globFiles(
   { pattern, path = '.' }: { pattern: string; path?: string | undefined },
   signal: AbortSignal,
-): Promise<string[] | Failed> {
-  const task: GlobTask = { pattern, cwd: resolve(path) }
-  const found = await stat(task.cwd).catch(() => null)
-  if (!found?.isDirectory()) return { error: `There is no such folder: ${task.cwd}` }
-  const [paths] = await runWorker<string[]>(new URL('./glob-worker.ts', import.meta.url), task, { signal })
-  if (paths) return paths
-  throw new Error('The search took too long or found too much. Name a smaller folder or a narrower pattern.')
+): Promise<GlobAnswer | Failed> {
+  const searched = resolve(path)
+  const found = await stat(searched).catch(() => null)
+  if (!found?.isDirectory()) return { error: `There is no such folder: ${searched}` }
+  const { folder, rest } = splitPathPattern(pattern)
+  const task: GlobTask = { pattern: rest, root: resolve(searched, folder) }
+  const [answer] = await runWorker<OrFailed<GlobAnswer>>(new URL('./glob-worker.ts', import.meta.url), task, {
+    signal,
+  })
+  if (!answer) {
+    throw new Error(
+      'The search took too long or found too much. Name a smaller folder or a narrower pattern.',
+    )
+  }
+  if (answer.error !== undefined) return answer
+  const inFolder = (name: string) => join(folder, name)
+  return { paths: answer.paths.map(inFolder).sort(), notSearched: answer.notSearched.map(inFolder) }
 }

@@ -1,6 +1,12 @@
-/** What a search for lines looks at, on whatever disk, and what it tells of them. */
+/** What searches look at, on whatever disk, and what they tell of it. */
+import type { Failed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
+import { type PathFilter, readPathList } from '#shared/path-pattern.ts'
+
 export const MAX_FILE_BYTES = 10 * 1024 * 1024
 export const MAX_RESULTS = 100
+/** How long lines are counted that nobody sees. */
+export const COUNTING_MS = 2000
 const LONGEST_TEXT = 200
 
 export const IGNORE_DIRS = new Set(
@@ -9,6 +15,18 @@ export const IGNORE_DIRS = new Set(
     '.parcel-cache vendor target bin obj .gradle __pycache__ .pytest_cache .mypy_cache .venv venv env'
   ).split(' '),
 )
+
+/** Nobody misses anything there. */
+export const VERSION_CONTROL = new Set(['.git', '.svn', '.hg', '.bzr'])
+
+export const isPassedOver = (folder: string, filter: PathFilter) =>
+  IGNORE_DIRS.has(folder) && !filter.names(folder)
+
+/** The text from the last dot, in lower case: a file called ".env" has the extension ".env". */
+export function extensionOf(name: string): string {
+  const dot = name.lastIndexOf('.')
+  return dot < 0 ? '' : name.slice(dot).toLowerCase()
+}
 
 export const BINARY_EXTENSIONS = new Set(
   (
@@ -20,3 +38,23 @@ export const BINARY_EXTENSIONS = new Set(
 
 /** The cut may go through the middle of an emoji, and model servers refuse half a character. */
 export const takeExcerpt = (line: string) => line.trim().slice(0, LONGEST_TEXT).toWellFormed()
+
+/** The expression of a search for lines, or what is wrong with it or with the filter. */
+export function checkSearch(
+  pattern: string,
+  include: string,
+): { expression: string; error?: undefined } | Failed {
+  // Other searches need to be told to ignore capitals.
+  const expression = pattern.replace(/^\(\?i\)/, '')
+  try {
+    new RegExp(expression, 'i')
+  } catch (error) {
+    return { error: `Invalid regex pattern: ${error}` }
+  }
+  try {
+    readPathList(include)
+  } catch (error) {
+    return { error: errorMessage(error) }
+  }
+  return { expression }
+}

@@ -1,5 +1,6 @@
 /** Reading a file or a folder of the session. */
 import { unpackFolder } from '#shared/packed-folder.ts'
+import { readPathPattern } from '#shared/path-pattern.ts'
 import type { ToolResultContent } from '../../base/api/messages.ts'
 import { fitPicture } from '../../base/fit-picture.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
@@ -100,28 +101,12 @@ export const lsHandler: ToolHandler = {
 
 /** A listing has one level, so that of a pattern such as "**\/node_modules/" the name alone counts. */
 function createNameTest(patterns: unknown): (name: string) => boolean {
-  const wanted = (Array.isArray(patterns) ? patterns : []).map((pattern) =>
-    String(pattern)
-      .replace(/^(\*\*\/|\.\/)+/, '')
-      .replace(/\/[/*]*$/, ''),
+  const ignored = (Array.isArray(patterns) ? patterns : []).map((pattern) =>
+    readPathPattern(
+      String(pattern)
+        .replace(/^(\*\*\/|\.\/)+/, '')
+        .replace(/\/[/*]*$/, ''),
+    ),
   )
-  return (name) => wanted.some((pattern) => fits(name, pattern))
-}
-
-/** As a regular expression, a pattern with a dozen stars would hold up the window for years. */
-function fits(name: string, pattern: string): boolean {
-  let [at, next] = [0, 0]
-  /** Where to go on when the latest star has to stand for one more character. */
-  let retry: { at: number; next: number } | undefined
-  while (at < name.length) {
-    if (pattern[next] === '*') retry = { at, next: ++next }
-    else if (pattern[next] === '?' || pattern[next] === name[at]) {
-      at++
-      next++
-    } else if (retry) {
-      retry.at++
-      ;({ at, next } = retry)
-    } else return false
-  }
-  return /^\**$/.test(pattern.slice(next))
+  return (name) => ignored.some((filter) => filter.accepts(name))
 }

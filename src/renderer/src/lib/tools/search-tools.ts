@@ -45,9 +45,11 @@ export const globHandler: ToolHandler = {
     const request = { pattern: readPattern(input), path }
     const found = await sessionFiles(context)('globFiles', request, context.signal)
     if (found.error !== undefined) throw new Error(found.error)
-    const paths = context.bot ? await keepInside(found, path ?? '.', context) : found
-    const named = paths.map((each) => nameFound(each, input.path))
-    return checkLength(JSON.stringify(named), 'Search a smaller folder, or with a narrower pattern.')
+    const paths = context.bot ? await keepInside(found.paths, path ?? '.', context) : found.paths
+    const files = paths.map((each) => nameFound(each, input.path))
+    const note = describeNotSearched(found.notSearched, input.path)
+    const answer = JSON.stringify(note ? { files, note } : files)
+    return checkLength(answer, 'Search a smaller folder, or with a narrower pattern.')
   },
 
   requiresApproval,
@@ -78,11 +80,31 @@ export const grepHandler: ToolHandler = {
     const request = { pattern: readPattern(input), path, include }
     const found = await sessionFiles(context)('grepFiles', request, context.signal)
     if (found.error !== undefined) throw new Error(found.error)
-    const results = found.results.map((match) => ({ ...match, file: nameFound(match.file, input.path) }))
-    return JSON.stringify({ ...found, results })
+    const { results, notSearched, tooLarge, more, ...facts } = found
+    const named = results.map((match) => ({ ...match, file: nameFound(match.file, input.path) }))
+    const rest = more.map(({ file, lines }) => `${nameFound(file, input.path)} (${lines})`)
+    const note = [
+      rest.length ? `These are the first ${results.length} lines. More in: ${listShortly(rest)}.` : '',
+      describeNotSearched(notSearched, input.path),
+      tooLarge.length ? `Too large to search: ${listShortly(tooLarge)}.` : '',
+    ]
+    return JSON.stringify({ results: named, ...facts, note: note.filter(Boolean).join(' ') || undefined })
   },
 
   requiresApproval,
+}
+
+/** Whoever reads that nothing was found takes it for the whole folder. */
+function describeNotSearched(folders: string[], searched: unknown): string {
+  const named = folders.map((folder) => nameFound(folder, searched))
+  return named.length ? `Not searched: ${listShortly(named)}. To search one of them, name it in "path".` : ''
+}
+
+const MOST_NAMED = 20
+
+function listShortly(names: string[]): string {
+  const others = names.length - MOST_NAMED
+  return names.slice(0, MOST_NAMED).join(', ') + (others > 0 ? ` and ${others} more` : '')
 }
 
 function readPattern({ pattern }: Record<string, unknown>): string {

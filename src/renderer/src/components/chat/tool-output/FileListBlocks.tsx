@@ -6,12 +6,12 @@ import { Plate } from '../../ui/Plate.tsx'
 import { InsertPathButton } from './InsertPathButton.tsx'
 import { LongList } from './LongList.tsx'
 import { OutputBlock } from './OutputBlock.tsx'
-import { parseList } from './parse-output.ts'
+import { parseList, readPaths } from './parse-output.ts'
 
 /** Files found by their names. */
 export function GlobOutputBlock({ output }: { output: string }) {
   const { t } = useTranslation('chat')
-  const paths = useMemo(() => parseList<string>(output, (path) => typeof path === 'string'), [output])
+  const paths = useMemo(() => readPaths(output), [output])
   if (!paths) return <OutputBlock output={output} />
   return (
     <Plate

@@ -16,6 +16,13 @@ export function readMatches(output: string): GrepMatch[] | undefined {
   return Array.isArray(list) ? list.filter(isWhole) : undefined
 }
 
+/** Beside a list of paths, a record says what was not searched. */
+export function readPaths(output: string): string[] | undefined {
+  const parsed = parseJson(output)
+  const list = Array.isArray(parsed) ? parsed : (parsed as { files?: unknown } | undefined)?.files
+  return Array.isArray(list) ? list.filter((path) => typeof path === 'string') : undefined
+}
+
 /** Leaves out what the block that shows the list could not draw. */
 export function parseList<Item>(
   output: string,

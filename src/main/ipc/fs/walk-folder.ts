@@ -1,0 +1,42 @@
+import { type Dirent, readdirSync } from 'node:fs'
+import { sep } from 'node:path'
+import type { PathFilter } from '#shared/path-pattern.ts'
+import { isPassedOver, VERSION_CONTROL } from './searched-files.ts'
+
+/**
+ * Shows `visit` what lies below a folder, in the order of the system, until it answers false; links are not followed.
+ * Everything is read synchronously, on a thread of its own: that is twice as fast. Answers the folders that it has not
+ * looked into although something wanted could lie there.
+ */
+export function walkFolder(
+  root: string,
+  filter: PathFilter,
+  visit: (path: string, entry: Dirent) => boolean,
+): string[] {
+  const notSearched: string[] = []
+  walk('')
+  return notSearched
+
+  /** Paths are only joined to the root: to take each apart again costs as much as to read its file. */
+  function walk(folder: string): boolean {
+    for (const entry of listFolder(folder)) {
+      const path = folder ? folder + sep + entry.name : entry.name
+      if (!visit(path, entry)) return false
+      if (!entry.isDirectory() || !filter.mayHold(path)) continue
+      if (!isPassedOver(entry.name, filter)) {
+        if (!walk(path)) return false
+      } else if (!VERSION_CONTROL.has(entry.name)) notSearched.push(path)
+    }
+    return true
+  }
+
+  /** A search goes on past a folder that belongs to somebody else. */
+  function listFolder(folder: string): Dirent[] {
+    try {
+      return readdirSync(root + sep + folder, { withFileTypes: true })
+    } catch {
+      if (folder) notSearched.push(folder)
+      return []
+    }
+  }
+}

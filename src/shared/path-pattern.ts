@@ -1,0 +1,140 @@
+/**
+ * The one form of patterns for files, whoever searches and wherever they lie: "*.ts", "src/**", "*.{ts,tsx}", "[jt]s".
+ * Capitals, and the way in which an accent is stored, make no difference. Paths start from the searched folder.
+ */
+export interface PathFilter {
+  accepts(path: string): boolean
+  /** Whether anything in this folder could be accepted. */
+  mayHold(folder: string): boolean
+  /** Whether folders of this name are asked for by their name. */
+  names(name: string): boolean
+}
+
+/** Exactly one part of a path, or one character of a name; ANY stands for none or more of them. */
+type Step = ((part: string) => boolean) | typeof ANY
+const ANY = null
+
+/** Throws a sentence for whoever has written the pattern. */
+export function readPathPattern(pattern: string): PathFilter {
+  // "src/**" is what lies in the folder, not the folder.
+  const forms = spellOut(fold(pattern)).map((form) => form.replace(/(^|\/)\*\*$/, '$1**/*').split('/'))
+  const named = new Set(forms.flat())
+  const tests = forms.map((form) => form.map(readName))
+  return {
+    accepts: (path) => tests.some((steps) => fits(fold(path).split('/'), steps)),
+    mayHold: (folder) => tests.some((steps) => leadsBelow(fold(folder).split('/'), steps)),
+    names: (name) => named.has(fold(name)),
+  }
+}
+
+/**
+ * A list such as "*.ts, src/**, !*.md". Without a slash each stands for names at any depth, and a plain name also for
+ * all that lies in a folder of that name, or ends so, as ".ts".
+ */
+export function readPathList(list: string): PathFilter {
+  const parts = spellOut(list).flatMap((form) => form.split(','))
+  const patterns = [...new Set(parts.map((part) => part.trim()))].filter(Boolean)
+  const [unwanted = [], wanted = []] = [true, false].map((isNot) =>
+    patterns
+      .filter((pattern) => pattern.startsWith('!') === isNot)
+      .flatMap((pattern) => inAnyFolder(isNot ? pattern.slice(1) : pattern))
+      .map(readPathPattern),
+  )
+  return {
+    accepts: (path) =>
+      (!wanted.length || wanted.some((filter) => filter.accepts(path))) &&
+      !unwanted.some((filter) => filter.accepts(path)),
+    mayHold: (folder) => !wanted.length || wanted.some((filter) => filter.mayHold(folder)),
+    names: (name) => wanted.some((filter) => filter.names(name)),
+  }
+}
+
+function inAnyFolder(pattern: string): string[] {
+  const path = pattern.replaceAll('\\', '/').replace(/^\.\//, '')
+  const name = path.replace(/^\/|\/+$/g, '')
+  const found = /[^/]\/+[^/]|^\//.test(path) ? name : `**/${name}`
+  if (path.endsWith('/')) return [`${found}/**`]
+  if (/[*?[]/.test(name)) return [found]
+  return [found, `${found}/**`, ...(name.startsWith('.') ? [`**/*${name}`] : [])]
+}
+
+/** The folders that a pattern begins with, which may lead out of the searched one, and what is sought below them. */
+export function splitPathPattern(pattern: string): { folder: string; rest: string } {
+  const [, folder = '', rest = ''] = pattern.replaceAll('\\', '/').match(/^((?:[^/*?[\]{}]*\/)*)(.*)$/s) ?? []
+  return { folder, rest }
+}
+
+const fold = (text: string) => text.replaceAll('\\', '/').normalize().toLowerCase()
+
+/** Several names in some shells. Taken as it stands, it would find nothing without a word. */
+const FOREIGN_CHOICE = /[@+!?*]\([^()]*\|[^()]*\)/
+/** Each pair of braces multiplies them. */
+const MOST_FORMS = 1000
+
+/** "*.{ts,tsx}" are two patterns. */
+function spellOut(pattern: string): string[] {
+  if (FOREIGN_CHOICE.test(pattern)) {
+    throw new Error(
+      `Cannot read the pattern "${pattern}". Write "{a,b}" where one of several names may stand.`,
+    )
+  }
+  const forms: string[] = []
+  const waiting = [pattern]
+  for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
+    const [braces, choices] = next.match(/\{([^{}]*,[^{}]*)\}/) ?? []
+    if (braces === undefined || choices === undefined) forms.push(next)
+    else {
+      const form = next
+      waiting.push(...choices.split(',').map((choice) => form.replace(braces, () => choice.trim())))
+    }
+    if (forms.length > MOST_FORMS)
+      throw new Error('The pattern stands for too many names. Name fewer in braces.')
+  }
+  return forms
+}
+
+function readName(text: string): Step {
+  if (text === '**') return ANY
+  const steps = (text.match(/\[[!^]?[^\]]+\]|./gs) ?? []).map(readCharacter)
+  // Some folders are called "[id]".
+  return (name) => name === text || fits(name, steps)
+}
+
+function readCharacter(token: string): Step {
+  if (token === '*') return ANY
+  if (token === '?') return () => true
+  if (token.length === 1) return (character) => character === token
+  const [, not, listed = ''] = token.match(/^\[([!^]?)(.*)\]$/s) ?? []
+  const ranges = [...listed.matchAll(/(.)-(.)|./gs)].map(([one, from = one, to = one]) => ({ from, to }))
+  return (character) => ranges.some(({ from, to }) => character >= from && character <= to) !== Boolean(not)
+}
+
+/**
+ * Goes back to the latest ANY alone: as a regular expression, a pattern with a dozen stars would hold up the window for
+ * years.
+ */
+function fits(parts: ArrayLike<string>, steps: readonly Step[]): boolean {
+  let [at, next] = [0, 0]
+  let retry: { at: number; next: number } | undefined
+  while (at < parts.length) {
+    const step = steps[next]
+    if (step === ANY) retry = { at, next: ++next }
+    else if (step?.(parts[at] ?? '')) {
+      at++
+      next++
+    } else if (retry) {
+      retry.at++
+      ;({ at, next } = retry)
+    } else return false
+  }
+  return steps.slice(next).every((step) => step === ANY)
+}
+
+function leadsBelow(folders: string[], steps: readonly Step[]): boolean {
+  for (const [depth, folder] of folders.entries()) {
+    const step = steps[depth]
+    if (step === ANY) return true
+    if (!step?.(folder)) return false
+  }
+  return folders.length < steps.length
+}
