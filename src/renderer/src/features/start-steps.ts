@@ -36,7 +36,6 @@ import { answerBotChats } from '../lib/bots/answer-bot-chats.ts'
 import { carryOutJobs } from '../lib/jobs/carry-out-jobs.ts'
 import { registerAllTools } from '../lib/tools/families.ts'
 import { offerMcpTools } from '../lib/tools/mcp-tools.ts'
-import { offerWebSearchWhileOn } from '../lib/tools/web-search-tool.ts'
 import { useAgentStore } from '../stores/agent-store.ts'
 import { useAuthStore } from '../stores/auth-store.ts'
 import { usePlanStore } from '../stores/plan-store.ts'
@@ -76,7 +75,6 @@ const startSteps: StartStep[] = [
   followQuota,
   followServers,
   followSkills,
-  offerWebSearchWhileOn,
   offerMcpTools,
   tellDamagedFiles,
   keepNotices,

@@ -1,21 +1,11 @@
 /** How sub-agents and teammates make their tool calls: with the rights of the run that they work for. */
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
-import type { ToolContext } from '../tools/tool-types.ts'
 import type { AgentEvent, AgentLoopConfig, ApproveToolCall, CallingRun } from './types.ts'
 
-/**
- * Whoever answers for the caller answers for its helper too, and learns its name. What cannot do harm is allowed
- * unasked, but not in a bot's run, whose permissions also say what may be read.
- */
-export function askForHelper(
-  name: string,
-  harmless: ReadonlySet<string>,
-  { bot }: Pick<ToolContext, 'bot'>,
-  ask: ApproveToolCall | undefined,
-): ApproveToolCall {
+/** Whoever answers for the caller answers for its helper too, and learns its name. */
+export function askForHelper(name: string, ask: ApproveToolCall | undefined): ApproveToolCall {
   return async (toolCall, signal) => {
-    if (!bot && harmless.has(toolCall.name)) return true
     const askedBy = toolCall.askedBy ? `${name} → ${toolCall.askedBy}` : name
     return (await ask?.({ ...toolCall, askedBy }, signal)) ?? false
   }

@@ -3,6 +3,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { ToolResultContent } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
 import type { ToolContext, ToolHandler } from '../tools/tool-types.ts'
 
 export interface ToolRegistry {
@@ -14,6 +15,7 @@ export interface ToolRegistry {
   whenComplete(): Promise<void>
   get(name: string): ToolHandler | undefined
   has(name: string): boolean
+  /** What models are offered: all but those that the settings have switched off. */
   getDefinitions(): ToolDefinition[]
   getNames(): string[]
   /** Never fails: what goes wrong is an answer that the model can read. */
@@ -35,7 +37,12 @@ export function createToolRegistry(): ToolRegistry {
     whenComplete: () => complete,
     get: (name) => handlers.get(name),
     has: (name) => handlers.has(name),
-    getDefinitions: () => [...handlers.values()].map(({ definition }) => definition),
+    getDefinitions() {
+      const settings = useSettingsStore.getState()
+      return [...handlers.values()]
+        .filter(({ isOn }) => isOn?.(settings) ?? true)
+        .map(({ definition }) => definition)
+    },
     getNames: () => [...handlers.keys()],
     async execute(name, input, context) {
       const handler = handlers.get(name)

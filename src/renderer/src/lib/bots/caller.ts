@@ -5,7 +5,7 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { DEFAULT_PLUGIN_PERMISSIONS, usePluginStore } from '../../stores/bot-store.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { getHome } from '../agent/prompt/agent-system.ts'
-import type { CallingBot, ToolContext } from '../tools/tool-types.ts'
+import type { CallerContext } from '../tools/tool-types.ts'
 import { getPluginChatId } from './describe-chat.ts'
 
 export const findPlugin = (id: string | undefined) =>
@@ -16,8 +16,6 @@ export function getBotFolder(id: string): string | undefined {
   const folder = ipcClient.getDataDir()
   return folder && joinFsPath(folder, ...pathOfBot(id))
 }
-
-export type CallerContext = Pick<ToolContext, 'workingFolder' | 'sshConnectionId'> & { bot: CallingBot }
 
 /** Always on this machine. Of a bot that is gone nothing is allowed any more. */
 export function callerOf(session: Session): CallerContext {

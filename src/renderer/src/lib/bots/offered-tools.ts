@@ -3,6 +3,7 @@ import type { PluginInstance } from '#shared/services/bots.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
 import { answersChat, type Session } from '../../stores/chat/session.ts'
+import { toolRegistry } from '../agent/tool-registry.ts'
 import { isPluginTool } from '../tools/bots/tools.ts'
 import { callerOf, findPlugin } from './caller.ts'
 
@@ -24,11 +25,11 @@ export function selectBotTools(tools: ToolDefinition[], session?: Session): Tool
 const isSwitchedOn = ({ type, tools }: PluginInstance, name: string): boolean =>
   tools?.[name] !== false && (usePluginStore.getState().getDescriptor(type)?.tools.includes(name) ?? false)
 
-/** They show something on the screen of the bot's owner, wait for him, or tell what other chats there are. */
-const FOR_OWNER = ['OpenPreview', 'EnterPlanMode', 'SavePlan', 'ExitPlanMode', 'PluginListGroups']
-
 /** Of the MCP servers, a chat does not even hear what there is, unless it may use them. */
 export function isForChatRun(name: string, session: Session): boolean {
   const isOfServer = name.startsWith('mcp__')
-  return !FOR_OWNER.includes(name) && (!isOfServer || callerOf(session).bot.permissions.allowShell)
+  return (
+    toolRegistry.get(name)?.forStrangers !== 'never' &&
+    (!isOfServer || callerOf(session).bot.permissions.allowShell)
+  )
 }

@@ -6,6 +6,7 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import type { AgentRun, RunStep } from '../agent/run-steps.ts'
 import { getTeam } from '../agent/teams/tasks.ts'
 import { TEAM_TOOL_NAMES } from '../agent/teams/tool-names.ts'
+import { toolRegistry } from '../agent/tool-registry.ts'
 import { NOT_PERMITTED } from '../tools/file-reach.ts'
 import { callerOf, findPlugin, getBotFolder } from './caller.ts'
 import { followAnswer, noteRound } from './chats.ts'
@@ -17,7 +18,7 @@ import { readForChat, readForOwner } from './read-conversation.ts'
 const MOST_ROUNDS = 15
 
 /** All that it takes to make an `AGENTS.md` out of a folder. The others could bring in what was said in the chat. */
-const FOR_MEMORY = ['LS', 'Glob', 'Grep', 'Read', 'Write', 'Edit', 'MultiEdit']
+const FOR_MEMORY = ['fileSystem', 'search']
 const CHANGES_FILES = /^(Write|Edit|MultiEdit|Bash|mcp__.*)$/
 
 const isForChat = ({ session }: AgentRun) => answersChat(session)
@@ -45,7 +46,8 @@ export const answerBotChat: RunStep = {
 
   selectTools(tools, { session }) {
     const offered = selectBotTools(tools, session)
-    if (session.writesMemory) return offered.filter(({ name }) => FOR_MEMORY.includes(name))
+    if (session.writesMemory)
+      return offered.filter(({ name }) => FOR_MEMORY.includes(toolRegistry.get(name)?.group ?? ''))
     if (answersChat(session)) return offered.filter(({ name }) => isForChatRun(name, session))
     return session.pluginId === undefined
       ? offered

@@ -30,9 +30,6 @@ const FALLBACK_CRON_AGENT: AgentInfo = {
     'You are CronAgent, a scheduled task assistant. You execute tasks autonomously on a timer. Be concise and action-oriented. Complete the task, then deliver results as instructed.',
 }
 
-/** They wait for the user, or change what is on the screen. */
-const FOR_PRESENT_USERS = ['AskUserQuestion', 'EnterPlanMode', 'SavePlan', 'ExitPlanMode', 'OpenPreview']
-
 const LONGEST_SIGN_IN_MS = 60_000
 
 type Outcome = Pick<CronRun, 'status' | 'error' | 'toolCallCount'> & { output: string }
@@ -116,9 +113,10 @@ function selectTools(
   maker: Session | undefined,
 ): ToolDefinition[] {
   const names = new Set([...allowedTools, 'Skill', 'Notify', ...PLUGIN_TOOL_NAMES])
-  for (const name of FOR_PRESENT_USERS) names.delete(name)
   if (deliveryMode === 'none') names.delete('Notify')
-  return selectBotTools(toolRegistry.getDefinitions(), maker).filter(({ name }) => names.has(name))
+  return selectBotTools(toolRegistry.getDefinitions(), maker).filter(
+    ({ name }) => names.has(name) && !toolRegistry.get(name)?.needsUser,
+  )
 }
 
 /**

@@ -22,6 +22,8 @@ export function registerBashTools(registry: ToolRegistry): void {
 }
 
 export const bashHandler: ToolHandler = {
+  forStrangers: 'unasked',
+  group: 'shell',
   definition: {
     name: 'Bash',
     description: 'Execute a shell command',

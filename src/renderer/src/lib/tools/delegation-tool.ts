@@ -36,6 +36,9 @@ type Input = Record<string, unknown>
 function createDelegationTool(): ToolHandler {
   const names = subAgentRegistry.getNames()
   return {
+    // Whoever works for it has at most its own tools.
+    isReadOnly: true,
+    forStrangers: (_input, { bot }) => bot.permissions.allowSubAgents,
     definition: {
       name: 'Task',
       description: buildTaskDescription(subAgentRegistry.getAll()),

@@ -13,6 +13,8 @@ import { EDIT_DESCRIPTION, MULTI_EDIT_DESCRIPTION } from './write-descriptions.t
 import { type WriteRequest, write } from './write-tool.ts'
 
 export const editHandler: ToolHandler = {
+  forStrangers: 'unasked',
+  group: 'fileSystem',
   definition: {
     name: 'Edit',
     description: EDIT_DESCRIPTION,
@@ -61,6 +63,8 @@ export const editHandler: ToolHandler = {
 const UNCHANGED = 'Nothing has changed, because old_string and new_string are the same.'
 
 export const multiEditHandler: ToolHandler = {
+  forStrangers: 'unasked',
+  group: 'fileSystem',
   definition: {
     name: 'MultiEdit',
     description: MULTI_EDIT_DESCRIPTION,

@@ -19,7 +19,7 @@ test('every family takes its place, however many there are, and the first ones a
   expect(toolRegistry.has('Bash')).toBe(true)
   await registerAllTools()
   await registered
-  const names = toolRegistry.getNames()
-  expect(names).toEqual([...ORDER, ...PLUGIN_TOOL_NAMES].filter((name) => names.includes(name)))
+  const known = [...ORDER, ...PLUGIN_TOOL_NAMES, 'WebSearch']
+  expect(toolRegistry.getNames().filter((name) => known.includes(name))).toEqual(known)
   await app.close()
 })

@@ -1,6 +1,6 @@
 /**
  * Every family of tools, in the order in which models are offered them. A new one adds a line here. Tools that
- * come and go with a setting or a connection register themselves.
+ * come and go with a connection register themselves.
  */
 import { type ToolRegistry, toolRegistry } from '../agent/tool-registry.ts'
 import { registerAskUserTools } from './ask-user-tool.ts'
@@ -16,6 +16,7 @@ import { registerSearchTools } from './search-tools.ts'
 import { registerSkillTools } from './skill-tool.ts'
 import { registerTaskTools } from './task-tools.ts'
 import { registerTeamTools } from './team-tools.ts'
+import { registerWebSearchTool } from './web-search-tool.ts'
 
 type ToolFamily = (registry: ToolRegistry) => void | Promise<void>
 
@@ -33,6 +34,7 @@ const toolFamilies: ToolFamily[] = [
   registerDelegationTool,
   registerTeamTools,
   registerPluginTools,
+  registerWebSearchTool,
 ]
 
 let isRegistered = false

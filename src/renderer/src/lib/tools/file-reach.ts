@@ -67,7 +67,10 @@ export function needsWriteApproval(input: Record<string, unknown>, context: Tool
   return hasReadChat === true && (isMemoryFile(names) || isOfRepository(names))
 }
 
-export function needsReadApproval(path: string | undefined, context: ToolContext): boolean {
+export function needsReadApproval(
+  path: string | undefined,
+  context: Pick<ToolContext, 'workingFolder' | 'sshConnectionId' | 'bot'>,
+): boolean {
   return !isPluginPathAllowed(path, { ...context, ownFolder: getOwnFolder(context) }, 'read')
 }
 
@@ -134,5 +137,5 @@ function isOwnFile(path: string, workingFolder: string | undefined, ownFolder: s
 }
 
 /** It lies on this machine, whatever a server may have at the same path: there it is none, and has no name. */
-const getOwnFolder = ({ sshConnectionId }: ToolContext): string | undefined =>
+const getOwnFolder = ({ sshConnectionId }: Pick<ToolContext, 'sshConnectionId'>): string | undefined =>
   sshConnectionId ? '' : ipcClient.getDataDir()

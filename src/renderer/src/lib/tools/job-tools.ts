@@ -32,6 +32,7 @@ const JOB_ID = text('The job ID (e.g. "cron-abc12345")')
 const askAboutEach = (): ApprovalNeed => (useSettingsStore.getState().autoApprove ? true : 'each time')
 
 const cronAddHandler: ToolHandler = {
+  forStrangers: 'always',
   definition: {
     name: 'CronAdd',
     description: `Schedule a background Agent task. Three schedule kinds:
@@ -100,6 +101,7 @@ Delivery: By default CronAgent notifies the user on the desktop. With deliveryMo
 const PATCH_FIELDS = { ...TASK_FIELDS, enabled: { type: 'boolean' } }
 
 const cronUpdateHandler: ToolHandler = {
+  forStrangers: 'always',
   definition: {
     name: 'CronUpdate',
     description: 'Update an existing cron job. Provide the jobId and a patch object with fields to change.',
@@ -142,6 +144,7 @@ const cronUpdateHandler: ToolHandler = {
 }
 
 const cronRemoveHandler: ToolHandler = {
+  forStrangers: 'always',
   definition: {
     name: 'CronRemove',
     description: 'Remove and delete a scheduled cron job by its ID.',
@@ -162,6 +165,7 @@ const cronRemoveHandler: ToolHandler = {
 const LISTED_PROMPT = 100
 
 const cronListHandler: ToolHandler = {
+  forStrangers: 'always',
   definition: {
     name: 'CronList',
     description:

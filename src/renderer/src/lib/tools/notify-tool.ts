@@ -18,6 +18,7 @@ const SHORTEST_DURATION_MS = 1000
 const LONGEST_DURATION_MS = 86_400_000
 
 const notifyHandler: ToolHandler = {
+  forStrangers: 'always',
   definition: {
     name: 'Notify',
     description: `Send a desktop notification to the user. Use this to surface results, alerts, or summaries.

@@ -10,7 +10,11 @@ export function registerPlanTools(registry: ToolRegistry): void {
   for (const tool of [enterPlanMode, savePlan, exitPlanMode]) registry.register(tool)
 }
 
+/** Somebody in a bot's chat could neither see a plan nor approve it. */
+const forPlans = { isReadOnly: true, needsUser: 'to answer', forStrangers: 'never' } as const
+
 const enterPlanMode: ToolHandler = {
+  ...forPlans,
   definition: {
     name: 'EnterPlanMode',
     description:
@@ -52,6 +56,7 @@ const enterPlanMode: ToolHandler = {
 }
 
 const savePlan: ToolHandler = {
+  ...forPlans,
   definition: {
     name: 'SavePlan',
     description:
@@ -92,6 +97,7 @@ const savePlan: ToolHandler = {
 }
 
 const exitPlanMode: ToolHandler = {
+  ...forPlans,
   definition: {
     name: 'ExitPlanMode',
     description:

@@ -12,6 +12,9 @@ export function registerPreviewTools(registry: ToolRegistry): void {
 const VIEW_MODES: ViewMode[] = ['preview', 'code']
 
 const openPreviewHandler: ToolHandler = {
+  isReadOnly: true,
+  needsUser: 'to look',
+  forStrangers: 'never',
   definition: {
     name: 'OpenPreview',
     description: `Open a file in the preview panel so that the user sees it immediately. You MUST call this right after creating or editing one of these kinds of file:

@@ -17,6 +17,9 @@ import type { ToolContext, ToolHandler } from './tool-types.ts'
 const LARGEST_PICTURE = 5 * 1024 * 1024
 
 export const readHandler: ToolHandler = {
+  isReadOnly: true,
+  forStrangers: 'unasked',
+  group: 'fileSystem',
   definition: {
     name: 'Read',
     description: 'Read a file from the filesystem',
@@ -74,6 +77,9 @@ async function readPicture(path: string, context: ToolContext): Promise<ToolResu
 }
 
 export const lsHandler: ToolHandler = {
+  isReadOnly: true,
+  forStrangers: 'unasked',
+  group: 'fileSystem',
   definition: {
     name: 'LS',
     description: 'List files and directories in a given path',

@@ -12,17 +12,28 @@ export function registerSearchTools(registry: ToolRegistry): void {
   registry.register(grepHandler)
 }
 
+type Place = Pick<ToolContext, 'workingFolder' | 'sshConnectionId' | 'bot'>
+
 /** Nothing stands for the host's own folder, which is searched when the session has none. */
-function resolveSearchPath(input: unknown, context: ToolContext): string | undefined {
+function resolveSearchPath(input: unknown, context: Place): string | undefined {
   const path = resolveToolPath(input, context)
   return path === '.' ? undefined : path
 }
 
-function requiresApproval(input: Record<string, unknown>, context: ToolContext): boolean {
+/**
+ * A pattern that begins at the root or a drive, also as one of its choices or behind an empty one. What it finds outside of
+ * the folder is left out, but on Windows the mere look at "//server" hands that server the owner's sign-in.
+ */
+const LEADS_OUT = /(^\s*|[{,])([\\/~]|[a-z]:)|^\s*\{[^\\/]*[{,][,}]|\.\./i
+
+function requiresApproval(input: Record<string, unknown>, context: Place): boolean {
   return needsReadApproval(resolveSearchPath(input.path, context), context)
 }
 
 export const globHandler: ToolHandler = {
+  isReadOnly: true,
+  forStrangers: (input, caller) => !LEADS_OUT.test(String(input.pattern)) && !requiresApproval(input, caller),
+  group: 'search',
   definition: {
     name: 'Glob',
     description: 'Fast file pattern matching tool',
@@ -56,6 +67,9 @@ export const globHandler: ToolHandler = {
 }
 
 export const grepHandler: ToolHandler = {
+  isReadOnly: true,
+  forStrangers: 'unasked',
+  group: 'search',
   definition: {
     name: 'Grep',
     description: 'Search file contents using regular expressions',

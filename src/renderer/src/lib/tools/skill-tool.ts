@@ -51,6 +51,8 @@ ${skills.map(({ name, description }) => `- **${name}**: ${description}`).join('\
 }
 
 const createSkillHandler = (description: string): ToolHandler => ({
+  isReadOnly: true,
+  forStrangers: 'always',
   definition: {
     name: 'Skill',
     description,

@@ -91,10 +91,11 @@ function defineTaskTool(
   required: string[] | undefined,
   run: (board: TaskBoard, input: TaskInput) => object | undefined,
 ): ToolHandler {
-  return defineTool(name, description, properties, required, (input, context) => {
+  const tool = defineTool(name, description, properties, required, (input, context) => {
     const board = taskBoards.map((find) => find(context)).find((found) => found)
     const answer = board && run(board, input)
     if (!answer) throw new Error(`Task "${input.taskId}" not found`)
     return answer
   })
+  return { ...tool, isReadOnly: true, forStrangers: 'always', group: 'taskManagement' }
 }

@@ -10,7 +10,12 @@ import { defineTool, text } from './define-tool.ts'
 import type { ToolHandler } from './tool-types.ts'
 
 export function registerTeamTools(registry: ToolRegistry): void {
-  for (const tool of TEAM_TOOLS) registry.register(tool)
+  for (const tool of TEAM_TOOLS)
+    registry.register({
+      ...tool,
+      forStrangers: (_input, { bot }) => bot.permissions.allowSubAgents,
+      isOn: ({ teamToolsEnabled }) => teamToolsEnabled,
+    })
 }
 
 const MESSAGE_TYPES: TeamMessage['type'][] = ['message', 'broadcast', 'shutdown_request', 'shutdown_response']

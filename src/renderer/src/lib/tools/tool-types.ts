@@ -4,6 +4,7 @@ import type { PluginChat, PluginPermissions } from '#shared/services/bots.ts'
 import type { ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
+import type { AppSettings } from '../../stores/settings-store.ts'
 import type { CallingRun } from '../agent/types.ts'
 
 export interface ToolHandler {
@@ -14,7 +15,22 @@ export interface ToolHandler {
   requiresApproval?(input: Record<string, unknown>, context: ToolContext): ApprovalNeed
   /** How a model gets an input across that was longer than its answer may be. */
   whenCutOff?: string
+
+  /** It changes nothing but the conversation's own notes. While an agent plans, it has only such tools. */
+  isReadOnly?: boolean
+  /** Somebody has to sit in front of the screen: to answer it, or to look at what it shows. Scheduled jobs lack it. */
+  needsUser?: 'to answer' | 'to look'
+  /** Whether the people of a bot's chat may have it called. Without a rule that takes the permission for the shell. */
+  forStrangers?: StrangersRule
+  /** The switch in the settings that it obeys: while this answers `false`, no model is offered it. */
+  isOn?(settings: AppSettings): boolean
+  /** Under which heading it is listed, by the texts of "tavrin:tools"; among the others without one. */
+  group?: 'fileSystem' | 'search' | 'shell' | 'taskManagement'
 }
+
+/** They may be anybody. "unasked": whenever it needs no approval in their chat; "never" hides the tool from them, too. */
+export type StrangersRule =
+  'always' | 'unasked' | 'never' | ((input: Record<string, unknown>, caller: CallerContext) => boolean)
 
 /** What a call knows of its run. */
 export interface ToolContext {
@@ -52,6 +68,9 @@ export interface ToolContext {
   /** Shared by the calls of one scheduled run, which delivers once. `delivered` is what was said then. */
   sharedState?: { deliveryUsed: boolean; delivered?: string } | undefined
 }
+
+/** As whom the runs of a bot's chat make their calls, and so do its jobs. */
+export type CallerContext = Pick<ToolContext, 'workingFolder' | 'sshConnectionId'> & { bot: CallingBot }
 
 export interface CallingBot {
   id: string

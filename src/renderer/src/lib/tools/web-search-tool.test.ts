@@ -26,15 +26,17 @@ test('models can search the web while its setting is on', async () => {
   const { useSettingsStore } = await import('../../stores/settings-store.ts')
   const { toolRegistry } = await import('../agent/tool-registry.ts')
   const { ipcClient } = await import('../../base/ipc/ipc-client.ts')
-  const { offerWebSearchWhileOn } = await import('./web-search-tool.ts')
+  const { registerWebSearchTool } = await import('./web-search-tool.ts')
   const { updateSettings } = useSettingsStore.getState()
   const search = async (input: Record<string, unknown>) => {
     const context = { ipc: ipcClient, signal: new AbortController().signal }
     return JSON.parse(String(await toolRegistry.execute('WebSearch', input, context)))
   }
 
-  const stop = offerWebSearchWhileOn()
-  expect(toolRegistry.has('WebSearch')).toBe(false)
+  const isOffered = () => toolRegistry.getDefinitions().some(({ name }) => name === 'WebSearch')
+
+  registerWebSearchTool(toolRegistry)
+  expect(isOffered()).toBe(false)
   updateSettings({ webSearchEnabled: true, webSearchProvider: 'searxng', webSearchMaxResults: 2 })
   expect(await search({ query: ' weather ', maxResults: 0 })).toEqual({
     results: [
@@ -54,7 +56,7 @@ test('models can search the web while its setting is on', async () => {
   expect(await search({ query: 'weather' })).toEqual({
     error: expect.stringMatching(/^Web search failed \(tavily\): ./),
   })
+  expect(isOffered()).toBe(true)
   updateSettings({ webSearchEnabled: false })
-  expect(toolRegistry.has('WebSearch')).toBe(false)
-  stop()
+  expect(isOffered()).toBe(false)
 })

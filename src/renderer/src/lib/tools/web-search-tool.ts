@@ -1,10 +1,20 @@
-/** Searches the web with the provider from the settings. Models are offered it only while web search is on. */
+/** Searches the web with the provider from the settings. */
 import { errorMessage } from '#shared/error-message.ts'
 import { recallSettingsSecrets, useSettingsStore } from '../../stores/settings-store.ts'
-import { toolRegistry } from '../agent/tool-registry.ts'
+import type { ToolRegistry } from '../agent/tool-registry.ts'
 import type { ToolHandler } from './tool-types.ts'
 
+export function registerWebSearchTool(registry: ToolRegistry): void {
+  registry.register(webSearchHandler)
+}
+
+/** These show what they find in a window before the user. */
+const SEARCHING_IN_WINDOWS = ['google', 'bing', 'baidu']
+
 const webSearchHandler: ToolHandler = {
+  isReadOnly: true,
+  isOn: ({ webSearchEnabled }) => webSearchEnabled,
+  forStrangers: () => !SEARCHING_IN_WINDOWS.includes(useSettingsStore.getState().webSearchProvider),
   definition: {
     name: 'WebSearch',
     description:
@@ -48,14 +58,4 @@ const webSearchHandler: ToolHandler = {
     if (answer.error) throw new Error(`Web search failed (${webSearchProvider}): ${answer.error}`)
     return JSON.stringify(answer)
   },
-}
-
-/** Runs from the start of the page; answers how it ends. */
-export function offerWebSearchWhileOn(): () => void {
-  const update = ({ webSearchEnabled } = useSettingsStore.getState()) => {
-    if (webSearchEnabled) toolRegistry.register(webSearchHandler)
-    else toolRegistry.unregister(webSearchHandler.definition.name)
-  }
-  update()
-  return useSettingsStore.subscribe((settings) => update(settings))
 }

@@ -12,6 +12,8 @@ import type { ToolContext, ToolHandler } from './tool-types.ts'
 import { WRITE_DESCRIPTION } from './write-descriptions.ts'
 
 export const writeHandler: ToolHandler = {
+  forStrangers: 'unasked',
+  group: 'fileSystem',
   definition: {
     name: 'Write',
     description: WRITE_DESCRIPTION,

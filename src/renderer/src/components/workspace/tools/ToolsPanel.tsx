@@ -22,14 +22,14 @@ const APPROVAL: Record<string, Tone> = {
 
 export function ToolsPanel() {
   const { t } = useTranslation('tavrin')
-  const isDeveloper = useSettingsStore((state) => state.devMode)
-  const hasTeams = useSettingsStore((state) => state.teamToolsEnabled)
-  if (!isDeveloper) return null
+  // Its switches also say which tools there are.
+  const { devMode } = useSettingsStore()
+  if (!devMode) return null
 
   const isOfTeam = ({ name }: { name: string }) => TEAM_TOOL_NAMES.includes(name)
   const tools = toolRegistry.getDefinitions()
   const builtIn = tools.filter((tool) => tool.name !== 'Task' && !isOfTeam(tool))
-  const teamTools = hasTeams ? tools.filter(isOfTeam) : []
+  const teamTools = tools.filter(isOfTeam)
   const subAgents = subAgentRegistry.getAll()
   if (!builtIn.length && !subAgents.length)
     return <EmptyState icon={<Sparkles />} title={t('tools.noTools')} />
@@ -37,13 +37,13 @@ export function ToolsPanel() {
     <>
       <section className="workspace-section">
         <SectionHeader icon={<Wrench />} label={t('tools.builtInTools')} count={builtIn.length} />
-        {groupTools(builtIn).map(([{ label, icon: Icon }, group]) => (
-          <div key={label}>
+        {groupTools(builtIn).map(([group, Icon, members]) => (
+          <div key={group}>
             <h4 className="workspace-heading flex items-center gap-1.5">
-              <Icon aria-hidden className="size-3.5" /> {t(`tools.${label}`)} ({group.length})
+              <Icon aria-hidden className="size-3.5" /> {t(`tools.${group}`)} ({members.length})
             </h4>
             <ul>
-              {group.map(({ name, description, inputSchema }) => (
+              {members.map(({ name, description, inputSchema }) => (
                 <ToolItem
                   key={name}
                   name={name}

@@ -1,33 +1,20 @@
 import { FolderOpen, ListChecks, type LucideIcon, Search, Sparkles, SquareTerminal } from 'lucide-react'
 import type { ToolDefinition } from '../../../base/api/provider.ts'
+import { toolRegistry } from '../../../lib/agent/tool-registry.ts'
+import type { ToolHandler } from '../../../lib/tools/tool-types.ts'
 
-interface Category {
-  /** A text of "tavrin:tools". */
-  label: 'fileSystem' | 'search' | 'shell' | 'taskManagement' | 'other'
-  icon: LucideIcon
-  tools: string[]
+type Group = NonNullable<ToolHandler['group']> | 'other'
+
+const icons: Record<Group, LucideIcon> = {
+  fileSystem: FolderOpen,
+  search: Search,
+  shell: SquareTerminal,
+  taskManagement: ListChecks,
+  other: Sparkles,
 }
 
-const OTHER: Category = { label: 'other', icon: Sparkles, tools: [] }
-
-const CATEGORIES: Category[] = [
-  {
-    label: 'fileSystem',
-    icon: FolderOpen,
-    tools: ['Read', 'Write', 'Edit', 'MultiEdit', 'LS', 'Delete'],
-  },
-  { label: 'search', icon: Search, tools: ['Glob', 'Grep'] },
-  { label: 'shell', icon: SquareTerminal, tools: ['Bash'] },
-  {
-    label: 'taskManagement',
-    icon: ListChecks,
-    tools: ['TaskCreate', 'TaskGet', 'TaskUpdate', 'TaskList'],
-  },
-]
-
-const getCategory = (name: string) => CATEGORIES.find(({ tools }) => tools.includes(name)) ?? OTHER
-
 /** In the order in which the tools first lead to a group. */
-export const groupTools = (tools: ToolDefinition[]): [Category, ToolDefinition[]][] => [
-  ...Map.groupBy(tools, ({ name }) => getCategory(name)),
-]
+export const groupTools = (tools: ToolDefinition[]): [Group, LucideIcon, ToolDefinition[]][] =>
+  [...Map.groupBy(tools, ({ name }): Group => toolRegistry.get(name)?.group ?? 'other')].map(
+    ([group, members]) => [group, icons[group], members],
+  )

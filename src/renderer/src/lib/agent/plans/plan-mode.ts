@@ -9,12 +9,7 @@ import { useChatStore } from '../../../stores/chat-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
 import type { RunStep } from '../run-steps.ts'
 import { getTeam } from '../teams/tasks.ts'
-
-const PLAN_MODE_ALLOWED_TOOLS = new Set([
-  ...['Read', 'LS', 'Glob', 'Grep', 'WebSearch', 'OpenPreview', 'Skill'],
-  ...['EnterPlanMode', 'SavePlan', 'ExitPlanMode', 'AskUserQuestion'],
-  ...['TaskCreate', 'TaskGet', 'TaskUpdate', 'TaskList', 'Task'],
-])
+import { toolRegistry } from '../tool-registry.ts'
 
 /** What stands on a team's board is taken up by teammates that were called before and may write. */
 const BOARD_CHANGES = new Set(['TaskCreate', 'TaskUpdate'])
@@ -47,7 +42,7 @@ export const planFirst: RunStep = {
 
 function refuseWhilePlanning(name: string, sessionId: string): string | undefined {
   const isAllowed =
-    PLAN_MODE_ALLOWED_TOOLS.has(name) && !(BOARD_CHANGES.has(name) && getTeam(sessionId) !== null)
+    toolRegistry.get(name)?.isReadOnly && !(BOARD_CHANGES.has(name) && getTeam(sessionId) !== null)
   if (isAllowed) return undefined
   return `${name} is not available while planning. Save the plan with SavePlan, call ExitPlanMode, then stop and wait for the user's review.`
 }

@@ -30,16 +30,6 @@ export interface SubAgentRunConfig {
   onApprovalNeeded?: ApproveToolCall | undefined
 }
 
-const READ_ONLY_SET: ReadonlySet<string> = new Set([
-  'Read',
-  'LS',
-  'Glob',
-  'Grep',
-  'TaskList',
-  'TaskGet',
-  'Skill',
-])
-
 /** Never fails. A run that was stopped ends with the text that it had written. */
 export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentResult> {
   const { definition, toolContext, input, toolUseId, onEvent, onApprovalNeeded } = config
@@ -60,7 +50,7 @@ export async function runSubAgent(config: SubAgentRunConfig): Promise<SubAgentRe
       signal,
     },
     context: { ...toolContext, subAgent: toolUseId },
-    approve: askForHelper(name, READ_ONLY_SET, toolContext, onApprovalNeeded),
+    approve: askForHelper(name, onApprovalNeeded),
     hear(event) {
       if (event.type === 'tool_call_start' || event.type === 'tool_call_result')
         emit({ type: 'sub_agent_tool_call', toolCall: event.toolCall })

@@ -1,4 +1,3 @@
-import { useSettingsStore } from '../../../stores/settings-store.ts'
 import {
   getPendingSessionMessages,
   type PendingSessionMessage,
@@ -7,17 +6,12 @@ import {
 import type { RunStep } from '../run-steps.ts'
 import { resetTeamAutoTrigger, resumeTeamAutoTrigger, scheduleDrain } from './lead-trigger.ts'
 import { abortAllTeammates } from './team-context.ts'
-import { TEAM_TOOL_NAMES } from './tool-names.ts'
 
 const isReport = ({ source }: PendingSessionMessage) => source === 'team'
 
 /** The session's own agent leads its team. */
 export const leadTeam: RunStep = {
   userWrote: resumeTeamAutoTrigger,
-  selectTools: (tools) =>
-    useSettingsStore.getState().teamToolsEnabled
-      ? tools
-      : tools.filter(({ name }) => !TEAM_TOOL_NAMES.includes(name)),
   follow:
     ({ sessionId }) =>
     () =>

@@ -41,21 +41,11 @@ export interface WorkDone {
   error?: string | undefined
 }
 
-/** The lead's own: leading the team, and what asks the user in the lead's conversation and waits there for an answer. */
-const LEAD_ONLY_TOOLS = new Set([
-  'TeamCreate',
-  'TeamDelete',
-  'TaskCreate',
-  'AskUserQuestion',
-  'EnterPlanMode',
-  'SavePlan',
-  'ExitPlanMode',
-])
+/** Leading the team. */
+const LEAD_ONLY_TOOLS = new Set(['TeamCreate', 'TeamDelete', 'TaskCreate'])
 
 /** Every member has these, also where the lead is not offered them any more. */
-const MEMBER_TOOLS = new Set(['SendMessage', 'TeamStatus'])
-
-const READ_ONLY_TOOLS = new Set(['Read', 'LS', 'Glob', 'Grep', 'TaskList', 'TaskGet', 'TeamStatus'])
+const MEMBER_TOOLS = ['SendMessage', 'TeamStatus']
 
 /** Works where the run does that has called for help. Fails when no model can be reached. */
 export async function workOnAssignment(toolContext: ToolContext, assignment: Assignment): Promise<WorkDone> {
@@ -101,7 +91,7 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
       },
     },
     context,
-    approve: askForHelper(member.name, READ_ONLY_TOOLS, context, caller?.approve),
+    approve: askForHelper(member.name, caller?.approve),
     hear(event, listCalls) {
       if (event.type === 'tool_call_start' || event.type === 'tool_call_result') {
         text.flush()
@@ -145,10 +135,12 @@ async function brief(toolContext: ToolContext, { member, prompt, taskId }: Assig
   })
 }
 
-/** Never more than the lead had when it called for help. */
+/** Never more than the lead had when it called for help, and nothing that waits for the user in the lead's conversation. */
 function selectTools({ caller }: ToolContext): ToolDefinition[] {
-  const isOffered = (name: string) => !caller || caller.tools.some((tool) => tool.name === name)
-  return toolRegistry
-    .getDefinitions()
-    .filter(({ name }) => MEMBER_TOOLS.has(name) || (isOffered(name) && !LEAD_ONLY_TOOLS.has(name)))
+  const own = MEMBER_TOOLS.flatMap((name) => toolRegistry.get(name)?.definition ?? [])
+  const isForMember = ({ name }: ToolDefinition) =>
+    !MEMBER_TOOLS.includes(name) &&
+    !LEAD_ONLY_TOOLS.has(name) &&
+    toolRegistry.get(name)?.needsUser !== 'to answer'
+  return [...(caller?.tools ?? toolRegistry.getDefinitions()).filter(isForMember), ...own]
 }

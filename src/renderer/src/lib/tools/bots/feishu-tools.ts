@@ -1,11 +1,13 @@
 /** What only Feishu offers: files, mentions, urgent notices and tables. */
 import type { OrFailed } from '#shared/answers.ts'
 import { text } from '../define-tool.ts'
-import { checkRealPath } from '../file-reach.ts'
+import { checkRealPath, needsReadApproval } from '../file-reach.ts'
 import { resolveToolPath } from '../tool-paths.ts'
-import type { ToolContext } from '../tool-types.ts'
+import type { CallerContext, ToolContext } from '../tool-types.ts'
 import {
   definePluginTool,
+  inOwnChat,
+  isOwn,
   type PluginTool,
   readChatId,
   readList,
@@ -27,13 +29,19 @@ function sent(name: string, answer: OrFailed<{ ok: true; messageId?: string }>):
   return { ok: true, ...(answer.messageId !== undefined && { messageId: answer.messageId }) }
 }
 
+const isOnline = (path: string) => /^\s*https?:\/\//i.test(path)
+
+const sendsOwnFile = (input: Record<string, unknown>, caller: CallerContext) => {
+  const path = resolveToolPath(input.file_path, caller)
+  return isOwn(input, caller) && (isOnline(String(input.file_path)) || !needsReadApproval(path, caller))
+}
+
 /** Files are read by the host, by the very path that was decided on here. */
 async function readSource(input: Record<string, unknown>, context: ToolContext) {
   const given = readText(input.file_path)?.trim()
   if (!given) throw new Error('file_path is required')
-  const isOnline = /^https?:\/\//i.test(given)
-  const filePath = isOnline ? given : resolveToolPath(given, context)
-  if (!isOnline) {
+  const filePath = isOnline(given) ? given : resolveToolPath(given, context)
+  if (!isOnline(given)) {
     if (context.sshConnectionId)
       throw new Error('Files of a server cannot be sent from here. Copy it to the user’s machine first.')
     await checkRealPath(filePath, context, 'read')
@@ -71,6 +79,7 @@ const defineTableTool = ({ properties = {}, optional = {}, ask, ...tool }: Table
     ...tool,
     properties: { plugin_id: PLUGIN_ID, ...properties, ...optional },
     required: ['plugin_id', ...Object.keys(properties)],
+    forStrangers: isOwn,
     run: (input, context, pluginId) => {
       const place = { appToken: String(input.app_token ?? ''), tableId: String(input.table_id ?? '') }
       return ask(context, { pluginId, ...place }, input)
@@ -88,6 +97,7 @@ export const FEISHU_TOOLS = [
     },
     required: ['plugin_id', 'chat_id', 'file_path'],
     asksFirst: true,
+    forStrangers: sendsOwnFile,
     async run(input, context, pluginId) {
       const request = { pluginId, chatId: String(input.chat_id), ...(await readSource(input, context)) }
       const { ipc, signal } = context
@@ -110,6 +120,7 @@ export const FEISHU_TOOLS = [
     },
     required: ['plugin_id', 'chat_id', 'file_path'],
     asksFirst: true,
+    forStrangers: sendsOwnFile,
     async run(input, context, pluginId) {
       const fileType = readText(input.file_type)
       const request = {
@@ -136,6 +147,7 @@ export const FEISHU_TOOLS = [
       },
     },
     required: ['plugin_id'],
+    forStrangers: inOwnChat,
     run(input, context, pluginId) {
       const [pageToken, memberIdType] = [readText(input.page_token), readText(input.member_id_type)]
       const pageSize = readNumber(input.page_size)
@@ -161,6 +173,7 @@ export const FEISHU_TOOLS = [
     },
     required: ['plugin_id', 'text'],
     asksFirst: true,
+    forStrangers: isOwn,
     async run(input, context, pluginId) {
       const { ipc, signal, bot } = context
       const asker = bot?.senderId ? [bot.senderId] : []
@@ -183,6 +196,7 @@ export const FEISHU_TOOLS = [
       urgent_types: texts('Urgent types to send (app, sms)', { enum: ['app', 'sms'] }),
     },
     required: ['plugin_id', 'message_id', 'user_ids', 'urgent_types'],
+    forStrangers: isOwn,
     asksFirst: true,
     async run(input, { ipc, signal }, pluginId) {
       const request = {

@@ -5,7 +5,7 @@ import type { PluginAction } from '#shared/services/bots.ts'
 import { sayInChat } from '../../bots/say-in-chat.ts'
 import { text } from '../define-tool.ts'
 import type { ToolContext } from '../tool-types.ts'
-import { definePluginTool, readChatId, readNumber } from './plugin-tool.ts'
+import { definePluginTool, inOwnChat, isOwn, readChatId, readNumber } from './plugin-tool.ts'
 
 const PLUGIN_ID = text('The plugin instance ID to use')
 const count = (description: string) => ({ type: 'number', description })
@@ -25,6 +25,7 @@ const getMessages = (name: string, description: string, chat: string, counted: s
     description,
     properties: { plugin_id: PLUGIN_ID, chat_id: text(chat), count: count(counted) },
     required: ['plugin_id', 'chat_id'],
+    forStrangers: inOwnChat,
     run: (input, context, pluginId) => {
       const params = { chatId: String(input.chat_id), count: readNumber(input.count) ?? usual }
       return act(pluginId, { action: 'getGroupMessages', params }, context)
@@ -43,6 +44,7 @@ export const MESSAGE_TOOLS = [
     },
     required: ['plugin_id', 'chat_id', 'content'],
     asksFirst: true,
+    forStrangers: 'always',
     async run(input, context, pluginId) {
       const { callerAgent, sharedState, bot, jobId, signal } = context
       if (callerAgent === 'CronAgent' && sharedState?.deliveryUsed) {
@@ -75,6 +77,7 @@ export const MESSAGE_TOOLS = [
     },
     required: ['plugin_id', 'message_id', 'content'],
     asksFirst: true,
+    forStrangers: isOwn,
     run(input, context, pluginId) {
       const params = { messageId: String(input.message_id), content: String(input.content ?? '') }
       return act(pluginId, { action: 'replyMessage', params }, context)
@@ -94,6 +97,8 @@ export const MESSAGE_TOOLS = [
     description: 'List all available groups/chats for a messaging plugin.',
     properties: { plugin_id: PLUGIN_ID },
     required: ['plugin_id'],
+    // Which other chats there are is nothing for those in one.
+    forStrangers: 'never',
     run: (_input, context, pluginId) => act(pluginId, { action: 'listGroups' }, context),
   }),
 
@@ -114,6 +119,7 @@ export const MESSAGE_TOOLS = [
       count: count('Number of messages to retrieve (default 20)'),
     },
     required: [],
+    forStrangers: inOwnChat,
     async run(input, context, pluginId) {
       const { ipc, signal, bot } = context
       const key = keyOfChat(pluginId, readChatId(input, context))

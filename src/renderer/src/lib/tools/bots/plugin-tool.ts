@@ -1,7 +1,7 @@
 /** What all tools of the bots have in common: the bot that they name, and its switch for each of them. */
 import { usePluginStore } from '../../../stores/bot-store.ts'
 import { checkLength } from '../answer-length.ts'
-import type { ToolContext, ToolHandler } from '../tool-types.ts'
+import type { CallerContext, StrangersRule, ToolContext, ToolHandler } from '../tool-types.ts'
 
 type Input = Record<string, unknown>
 
@@ -12,13 +12,15 @@ export interface PluginTool {
   required: string[]
   /** It changes or sends something: outside of a bot's own chat, its user is asked. */
   asksFirst?: boolean
+  forStrangers: StrangersRule
   run(input: Input, context: ToolContext, pluginId: string): Promise<unknown>
 }
 
 export function definePluginTool(tool: PluginTool): ToolHandler {
-  const { name, description, properties, required, asksFirst = false, run } = tool
+  const { name, description, properties, required, asksFirst = false, forStrangers, run } = tool
   return {
     definition: { name, description, inputSchema: { type: 'object', properties, required } },
+    forStrangers,
     requiresApproval: () => asksFirst,
     async execute(input, context) {
       const isNamed = required.includes('plugin_id')
@@ -38,6 +40,13 @@ export function definePluginTool(tool: PluginTool): ToolHandler {
     },
   }
 }
+
+/** From a chat, only the bot that answers it does more than speak. */
+export const isOwn = ({ plugin_id: id }: Input, { bot }: CallerContext) => id === undefined || id === bot.id
+
+/** What is said in one chat is nothing for those in another. */
+export const inOwnChat = (input: Input, caller: CallerContext) =>
+  isOwn(input, caller) && (input.chat_id === undefined || input.chat_id === caller.bot.chatId)
 
 export const readText = (value: unknown): string | undefined =>
   typeof value === 'string' && value.trim() ? value : undefined
