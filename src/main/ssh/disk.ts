@@ -20,15 +20,28 @@ const REASONS: Record<number, [code: string, text: string]> = {
 const END_OF_FILE = 1
 /** Too little for the next piece of a file. */
 const FULL_BYTES = 1_000_000
+/** As much as a current OpenSSH takes at once, and what every server takes. */
+export const LARGEST_PIECE = 255 * 1024
+const PIECE_FOR_ALL = 31 * 1024
+
+/** Its client knows how much the server takes at once. More than that it would send in steps, each after the answer to the last. */
+interface Limits {
+  _maxReadLen?: number
+  _maxWriteLen?: number
+}
 
 export class Disk {
   readonly #line: Line
   readonly #sftp: SFTPWrapper
   #home: Promise<string> | undefined
+  /** How much of a file goes with one request. */
+  readonly pieceBytes: number
 
   constructor(line: Line, sftp: SFTPWrapper) {
     this.#line = line
     this.#sftp = sftp
+    const { _maxReadLen: read = PIECE_FOR_ALL, _maxWriteLen: write = PIECE_FOR_ALL } = sftp as Limits
+    this.pieceBytes = Math.min(read, write, LARGEST_PIECE)
   }
 
   /** With the user's home folder in place of a "~" at the beginning. */

@@ -19,6 +19,7 @@ import type { Disk } from './disk.ts'
 import { createFolderLists } from './folder-parts.ts'
 import type { Lines } from './lines.ts'
 import { makeFolder } from './make-folder.ts'
+import { cutIntoPieces } from './pieces.ts'
 import { putFile } from './put-file.ts'
 import { readFile, sizeOfFile } from './read-file.ts'
 import { runScript } from './run-script.ts'
@@ -68,7 +69,7 @@ export function createServerFiles(lines: Lines): Operations {
     }),
     writeFileBinary: doing(async ({ path, data, ...place }) => {
       const { server, find } = at(place)
-      await putFile(server, await find(path), () => [Buffer.from(data, 'base64')])
+      await putFile(server, await find(path), cutIntoPieces(Buffer.from(data, 'base64')))
     }),
 
     listDir: answering(async ({ connectionId, ...request }) => at({ connectionId }).listDir(request)),
@@ -118,8 +119,8 @@ function createTools(server: Server) {
     writeText: createTextWriter({
       realPath,
       read: (path) => readBytes(server, path),
-      create: (path, content) => putFile(server, path, () => [Buffer.from(content)], { isNew: true }),
-      replace: (path, content) => putFile(server, path, () => [content]),
+      create: (path, content) => putFile(server, path, cutIntoPieces(Buffer.from(content)), { isNew: true }),
+      replace: (path, content) => putFile(server, path, cutIntoPieces(content)),
     }),
   }
 }

@@ -62,6 +62,7 @@ class FolderReader {
   #isWhole = false
   #timer: NodeJS.Timeout | undefined
   #reading: Promise<unknown> = Promise.resolve()
+  #closing: Promise<void> | undefined
 
   constructor(disk: Disk, path: string, followsLinks: boolean) {
     this.#disk = disk
@@ -89,8 +90,18 @@ class FolderReader {
   close(): void {
     clearTimeout(this.#timer)
     this.onClose()
-    this.#handle?.then((handle) => this.#disk.close(handle)).catch(() => undefined)
-    this.#handle = undefined
+    this.#closing ??= this.#closeUnread().catch(() => undefined)
+  }
+
+  /** Others may still read here. The server gives the number of a closed folder to the next one, whose entries they would get. */
+  async #closeUnread(): Promise<void> {
+    for (let last: unknown; last !== this.#reading; ) {
+      last = this.#reading
+      await last
+    }
+    await Promise.allSettled(this.#asked)
+    const handle = await this.#handle
+    if (handle) await this.#disk.close(handle)
   }
 
   async #readOn(count: number): Promise<void> {

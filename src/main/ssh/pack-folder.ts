@@ -1,8 +1,10 @@
 import { once } from 'node:events'
 import { createWriteStream } from 'node:fs'
-import { open, readdir, readlink } from 'node:fs/promises'
+import { type FileHandle, open, readdir, readlink, stat } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { promisify } from 'node:util'
+import { deflateRaw } from 'node:zlib'
 import { ZipFile } from 'yazl'
 import { unlessMissing } from '../unless-missing.ts'
 
@@ -12,14 +14,23 @@ interface PackOptions {
   onPacked(more: number, total: number): void
 }
 
+export interface PackedFolder {
+  /** How many files and folders it holds. */
+  count: number
+  /** Those that their owner may not change, by their names. They are packed open, or nothing could be put into them. */
+  closed: { name: string; mode: number }[]
+}
+
 const LINK = 0o120777
+const FOLDER = 0o040000
+const OPEN = 0o700
 
 /** What lies in the folder, without the folder itself. Files that go meanwhile are left out. */
 export async function packFolder(
   folder: string,
   archive: string,
   { signal, onPacked }: PackOptions,
-): Promise<void> {
+): Promise<PackedFolder> {
   const zip = new ZipFile()
   // Whichever fails ends the others: a full disk the reading, a file that cannot be read the writing.
   const failed = new AbortController()
@@ -29,6 +40,7 @@ export async function packFolder(
     throw either.reason
   }
   zip.on('error', (error) => failed.abort(error))
+  const packed: PackedFolder = { count: 0, closed: [] }
 
   const pack = async () => {
     const entries = await readdir(folder, { recursive: true, withFileTypes: true })
@@ -36,23 +48,48 @@ export async function packFolder(
       either.throwIfAborted()
       const path = join(entry.parentPath, entry.name)
       const name = path.slice(join(folder, sep).length).replaceAll(sep, '/')
-      if (entry.isDirectory()) zip.addEmptyDirectory(name)
-      else if (entry.isSymbolicLink()) zip.addBuffer(Buffer.from(await readlink(path)), name, { mode: LINK })
-      else if (entry.isFile()) await packFile(zip, path, name, either)
+      if (entry.isDirectory()) {
+        const mode = await rightsOf(path)
+        if ((mode & OPEN) !== OPEN) packed.closed.push({ name, mode })
+        zip.addEmptyDirectory(name, { mode: FOLDER | mode | OPEN })
+        packed.count++
+      } else if (entry.isSymbolicLink()) {
+        zip.addBuffer(Buffer.from(await readlink(path)), name, { mode: LINK })
+        packed.count++
+      } else if (entry.isFile()) packed.count += await packFile(zip, path, name, either)
       onPacked(1, entries.length)
     }
     zip.end()
   }
   const written = pipeline(zip.outputStream, createWriteStream(archive, { mode: 0o600 }), { signal: either })
   await Promise.all([written.catch(fail), pack().catch(fail)])
+  return packed
 }
 
-async function packFile(zip: ZipFile, path: string, name: string, signal: AbortSignal): Promise<void> {
+/** Windows gives none to folders that could be used elsewhere. */
+export const rightsOf = async (folder: string): Promise<number> =>
+  process.platform === 'win32' ? 0o755 : (await stat(folder)).mode & 0o777
+
+/** Answers how many were packed. */
+async function packFile(zip: ZipFile, path: string, name: string, signal: AbortSignal): Promise<number> {
   const file = await open(path).catch(unlessMissing)
-  if (!file) return
-  const { mode, mtime } = await file.stat()
-  const content = file.createReadStream({ signal })
-  zip.addReadStream(content, name, { mode, mtime })
+  if (!file) return 0
+  const { mode, mtime, size } = await file.stat()
+  const compress = size < SAMPLE_BYTES || (await canShrink(file, size))
+  const content = file.createReadStream({ start: 0, signal })
+  zip.addReadStream(content, name, { mode, mtime, compress })
   // One after the other, or a large folder would need more open files than there are.
   await once(content, 'close')
+  return 1
+}
+
+const SAMPLE_BYTES = 64 * 1024
+const deflate = promisify(deflateRaw)
+
+/** Pictures, films and archives are packed already: to try it again takes ten times as long as to send them. */
+async function canShrink(file: FileHandle, size: number): Promise<boolean> {
+  const sample = Buffer.allocUnsafe(SAMPLE_BYTES)
+  // Many begin with a list of what is in them.
+  const { bytesRead } = await file.read(sample, 0, SAMPLE_BYTES, Math.floor((size - SAMPLE_BYTES) / 2))
+  return (await deflate(sample.subarray(0, bytesRead), { level: 1 })).length < bytesRead * 0.9
 }

@@ -2,23 +2,27 @@
  * Files on their way between here and a server, many pieces at once: one that waits for the answer to the one before
  * makes a distant server fifty times as slow as it is.
  */
-import type { Disk } from './disk.ts'
+import { type Disk, LARGEST_PIECE } from './disk.ts'
 
-/** As much as common servers take at once. */
-export const PIECE_BYTES = 255 * 1024
-const AT_ONCE = 16
+/** Beyond this, a longer way only needs more memory. */
+const MOST_UNDER_WAY = 16 * LARGEST_PIECE
+/** Most files need no more. */
+const FIRST_ASKED = 16
+
+/** How many pieces of this size are on their way at the same time. */
+export const countAtOnce = (pieceBytes: number) => Math.floor(MOST_UNDER_WAY / pieceBytes)
 
 /** `end` is not part of the range. Goes on to the end of the file, which may tell no size. */
 export async function* readPieces(
   disk: Disk,
   handle: Buffer,
-  { start = 0, end = Number.POSITIVE_INFINITY, atOnce = AT_ONCE } = {},
+  { start = 0, end = Number.POSITIVE_INFINITY, atOnce = FIRST_ASKED } = {},
 ): AsyncGenerator<Buffer> {
   const asked: { length: number; piece: Promise<Buffer> }[] = []
-  let position = start
+  let [position, room] = [start, atOnce]
   while (true) {
-    while (asked.length < atOnce && position < end) {
-      const length = Math.min(PIECE_BYTES, end - position)
+    while (asked.length < room && position < end) {
+      const length = Math.min(disk.pieceBytes, end - position)
       const piece = disk.read(handle, position, length)
       // Whoever stops at a failure never comes to the ones behind it.
       piece.catch(() => undefined)
@@ -30,26 +34,32 @@ export async function* readPieces(
     const piece = await next.piece
     if (piece.length) yield piece
     if (piece.length < next.length) return
+    room = Math.min(room + 1, countAtOnce(disk.pieceBytes))
   }
 }
+
+/** Pieces of at most so many bytes. The memory of each is free again once as many have followed as `countAtOnce` says. */
+export type Content = (pieceBytes: number) => AsyncIterable<Buffer> | Iterable<Buffer>
 
 export async function writePieces(
   disk: Disk,
   handle: Buffer,
-  pieces: AsyncIterable<Buffer> | Iterable<Buffer>,
+  content: Content,
   onWritten: (length: number) => void = () => undefined,
 ): Promise<void> {
-  const underWay = new Set<Promise<void>>()
+  const underWay: Promise<void>[] = []
   let position = 0
-  for await (const piece of pieces) {
-    const written: Promise<void> = disk.write(handle, piece, position).then(() => {
-      underWay.delete(written)
-      onWritten(piece.length)
-    })
+  for await (const piece of content(disk.pieceBytes)) {
+    const written = disk.write(handle, piece, position).then(() => onWritten(piece.length))
     written.catch(() => undefined)
-    underWay.add(written)
+    underWay.push(written)
     position += piece.length
-    if (underWay.size >= AT_ONCE) await Promise.race(underWay)
+    if (underWay.length >= countAtOnce(disk.pieceBytes)) await underWay.shift()
   }
   await Promise.all(underWay)
 }
+
+export const cutIntoPieces = (whole: Buffer): Content =>
+  function* (pieceBytes) {
+    for (let from = 0; from < whole.length; from += pieceBytes) yield whole.subarray(from, from + pieceBytes)
+  }

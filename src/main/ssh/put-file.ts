@@ -10,7 +10,7 @@ import { followLinks } from '../real-path.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Disk } from './disk.ts'
 import { makeFolder } from './make-folder.ts'
-import { writePieces } from './pieces.ts'
+import { type Content, writePieces } from './pieces.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
 
@@ -27,9 +27,7 @@ interface PutOptions {
   disk?: Disk
 }
 
-/** It may be read a second time. */
-type Content = () => AsyncIterable<Buffer> | Iterable<Buffer>
-
+/** The content may be read a second time. */
 export async function putFile(
   server: Server,
   path: string,
@@ -69,7 +67,7 @@ async function writeDraft(
   try {
     // The server may refuse it, and then nothing was sent in vain.
     if (old) await disk.setstat(draft, { uid: old.uid, gid: old.gid })
-    await writePieces(disk, handle, content(), onWritten)
+    await writePieces(disk, handle, content, onWritten)
     if (old) await disk.setstat(draft, { mode: old.mode & 0o7777 })
     // A copy can be made again, if the server loses its power in this moment.
     if (!onWritten) await disk.flush(handle)

@@ -1,21 +1,24 @@
 import { open } from 'node:fs/promises'
-import { PIECE_BYTES } from './pieces.ts'
+import { type Content, countAtOnce } from './pieces.ts'
 
 /**
- * A file of this machine on its way to a server. Each piece is good until the next one is asked for: half a gigabyte in
- * new memory takes as long as to encrypt it.
+ * A file of this machine on its way to a server. Its pieces take turns in the same memory: half a gigabyte in new memory
+ * takes as long as to encrypt it.
  */
-export async function* readLocal(path: string, signal: AbortSignal): AsyncGenerator<Buffer> {
-  const file = await open(path)
-  try {
-    const piece = Buffer.allocUnsafeSlow(PIECE_BYTES)
-    while (true) {
-      signal.throwIfAborted()
-      const { bytesRead } = await file.read(piece, 0, PIECE_BYTES)
-      if (!bytesRead) return
-      yield piece.subarray(0, bytesRead)
+export const readLocal = (path: string, signal: AbortSignal): Content =>
+  async function* (pieceBytes) {
+    const file = await open(path)
+    try {
+      const places = countAtOnce(pieceBytes)
+      const room = Buffer.allocUnsafeSlow(places * pieceBytes)
+      for (let count = 0; ; count++) {
+        signal.throwIfAborted()
+        const from = (count % places) * pieceBytes
+        const { bytesRead } = await file.read(room, from, pieceBytes)
+        if (!bytesRead) return
+        yield room.subarray(from, from + bytesRead)
+      }
+    } finally {
+      await file.close()
     }
-  } finally {
-    await file.close()
   }
-}

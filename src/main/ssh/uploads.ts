@@ -128,7 +128,7 @@ async function sendFile(upload: Upload, { size, mode }: Stats): Promise<void> {
   const { server, disk, localPath, target, isNew, signal } = upload
   const tellProgress = upload.begin('upload', size)
   await makeFolder(await server.disk(), posix.dirname(target))
-  await putFile(server, target, () => readLocal(localPath, signal), {
+  await putFile(server, target, readLocal(localPath, signal), {
     isNew,
     mode: mode & 0o777,
     disk: await disk(),

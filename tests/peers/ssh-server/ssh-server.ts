@@ -39,7 +39,17 @@ process.once('exit', () => {
   for (const server of running) server.kill('SIGKILL')
 })
 
-export async function startSshServer(settings: string[] = []): Promise<SshServer> {
+interface Differences {
+  /** What its file service cannot do, by the names of `sftp-server -Q requests`: older ones lack "limits". */
+  lacks?: string[]
+  /** Besides the home folder, such as "PATH=…". */
+  env?: string[]
+}
+
+export async function startSshServer(
+  settings: string[] = [],
+  { lacks = [], env = [] }: Differences = {},
+): Promise<SshServer> {
   const folder = mkdtempSync(join(tmpdir(), 'zenthari-sshd-'))
   const home = join(folder, 'home')
   const hostKey = join(folder, 'host-key')
@@ -58,8 +68,8 @@ export async function startSshServer(settings: string[] = []): Promise<SshServer
     'UsePAM no',
     'StrictModes no',
     'PidFile none',
-    `SetEnv HOME=${home}`,
-    `Subsystem sftp internal-sftp -d ${home}`,
+    `SetEnv ${[`HOME=${home}`, ...env].join(' ')}`,
+    `Subsystem sftp internal-sftp -d ${home}${lacks.length ? ` -P ${lacks.join(',')}` : ''}`,
     ...settings,
   ]
   const config = join(folder, 'config')

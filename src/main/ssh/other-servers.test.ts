@@ -1,0 +1,137 @@
+/** Servers are not all alike. On each, what was sent is there as it was, or what was there before. */
+import { randomBytes } from 'node:crypto'
+import {
+  chmod,
+  lstat,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  readlink,
+  rm,
+  symlink,
+  writeFile,
+} from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { unpackFolder } from '#shared/packed-folder.ts'
+import type { SshUploadEvent } from '#shared/services/ssh.ts'
+import { startLongWay } from '#tests/peers/ssh-server/long-way.ts'
+import { startOtherSshServer } from '#tests/peers/ssh-server/other-ssh-server.ts'
+import { startSshServer } from '#tests/peers/ssh-server/ssh-server.ts'
+import { type Application, startApplication } from '#tests/support/application.ts'
+
+let app: Application
+beforeAll(async () => {
+  app = await startApplication()
+})
+afterAll(() => app.close())
+
+const here = (...names: string[]) => join(app.home, ...names)
+
+async function save(id: string, connection: { host: string; port: number; username: string }) {
+  const answer = await app.invoke('SshService.createConnection', { id, name: id, ...connection })
+  expect(answer).toEqual({ success: true })
+}
+
+/** Answers how it ended. */
+async function upload(connectionId: string, name: string, replaces = false): Promise<SshUploadEvent> {
+  const taskId = `${connectionId} ${name} ${replaces}`
+  const ended = new Promise<SshUploadEvent>((resolve) => {
+    const stopListening = app.on('SshService.uploadEvent', (event) => {
+      if (event.taskId !== taskId || !/done|error|canceled/.test(event.stage)) return
+      stopListening()
+      resolve(event)
+    })
+  })
+  const request = { taskId, connectionId, localPath: here(name), remoteDir: '~/app', replaces }
+  expect(await app.invoke('SshService.startUpload', request)).toEqual({ success: true })
+  return ended
+}
+
+/** Names, rights and contents. */
+async function describeFolder(folder: string): Promise<Record<string, string>> {
+  const names = ['.', ...(await readdir(folder, { recursive: true }))]
+  const entries = names.sort().map(async (name) => {
+    const path = join(folder, name)
+    const found = await lstat(path)
+    const content = found.isSymbolicLink()
+      ? await readlink(path)
+      : found.isFile() && (await readFile(path, 'latin1'))
+    return [name, `${found.mode.toString(8)} ${content}`]
+  })
+  return Object.fromEntries(await Promise.all(entries))
+}
+
+/** Where programs are asked for letters of a language that is not there, they take those of English. */
+async function startEnglishServer() {
+  const tools = await mkdtemp(join(tmpdir(), 'zenthari-english-'))
+  onTestFinished(() => rm(tools, { recursive: true }))
+  for (const name of ['unzip', 'zip', 'find', 'locale']) {
+    await writeFile(join(tools, name), `#!/bin/sh\nLC_ALL=C exec /usr/bin/${name} "$@"`, { mode: 0o755 })
+  }
+  return startSshServer([], { env: [`PATH=${tools}:/usr/bin:/bin`] })
+}
+
+test.each([
+  ['an OpenSSH of some years ago', () => startSshServer([], { lacks: ['limits'] })],
+  ['a server of another make', startOtherSshServer],
+  ['a server that knows no letters but English ones', startEnglishServer],
+])('%s gets and gives everything as it is', async (id, start) => {
+  const server = await start()
+  onTestFinished(server.close)
+  await save(id, server.connection)
+  const there = (...names: string[]) => join(server.home, 'app', ...names)
+  const connectionId = id
+
+  await rm(here('项目'), { recursive: true, force: true })
+  await mkdir(here('项目/private/deep'), { recursive: true })
+  await writeFile(here('项目/private/deep/two\nlines'), randomBytes(1_000_000))
+  await writeFile(here('项目/运行.sh'), 'echo', { mode: 0o750 })
+  await symlink('运行.sh', here('项目/link'))
+  await chmod(here('项目/private'), 0o700)
+  await chmod(here('项目'), 0o710)
+  const sent = await describeFolder(here('项目'))
+  expect(await upload(id, '项目')).toMatchObject({ stage: 'done' })
+  expect(await describeFolder(there('项目'))).toEqual(sent)
+  await writeFile(there('项目/运行.sh'), 'changed')
+  await writeFile(there('项目/more'), 'stays')
+  expect(await upload(id, '项目', true)).toMatchObject({ stage: 'done' })
+  expect(await describeFolder(there('项目'))).toEqual({ ...sent, more: '100644 stays' })
+
+  const content = randomBytes(600_000).toString('hex')
+  await writeFile(here('file'), content)
+  expect(await upload(id, 'file')).toMatchObject({ stage: 'done' })
+  expect(await readFile(there('file'), 'utf8')).toBe(content)
+  await chmod(there('file'), 0o640)
+  const change = { connectionId, path: '~/app/file', content: `${content}中` }
+  expect(await app.invoke('SshService.writeFile', change)).toEqual({ success: true })
+  expect(await app.invoke('SshService.readText', { connectionId, path: '~/app/file' })).toEqual({
+    content: change.content,
+  })
+  expect((await lstat(there('file'))).mode & 0o777).toBe(0o640)
+  const download = { connectionId, remotePath: '~/app/file', localPath: here('copy') }
+  expect(await app.invoke('SshService.downloadFile', download)).toEqual({ success: true })
+  expect(await readFile(here('copy'), 'utf8')).toBe(change.content)
+  expect((await readdir(there())).sort()).toEqual(['file', '项目'])
+})
+
+test('a distant folder is whole for everybody who asks for it at the same time', async () => {
+  const server = await startSshServer()
+  const way = await startLongWay(server.port, 80)
+  onTestFinished(async () => {
+    await Promise.all([way.close(), server.close()])
+  })
+  await save('distant', { ...server.connection, port: way.port })
+  const names = Array.from({ length: 700 }, (_, index) => String(index))
+  await Promise.all(names.map((name) => writeFile(join(server.home, 'app', name), '')))
+  const list = async () => {
+    const answer = await app.invoke('SshService.listDir', { connectionId: 'distant', path: '~/app' })
+    return answer.error ?? unpackFolder(answer).length
+  }
+  await list()
+  const answers = Array.from({ length: 8 }, (_, index) => sleep(index * 40).then(list))
+  expect(await Promise.all(answers)).toEqual(answers.map(() => names.length))
+})

@@ -1,0 +1,101 @@
+/**
+ * A server that is not OpenSSH: it takes files in small pieces, and its file service knows nothing beyond the usual.
+ * It can cut a line between any two steps.
+ */
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { type AddressInfo, createServer, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import ssh2, { type Connection, type ServerChannel } from 'ssh2'
+
+export interface OtherSshServer {
+  /** Of the user there. */
+  home: string
+  /** What a saved connection to it says. */
+  connection: { host: string; port: number; username: string; password: string }
+  /** The line ends when its file service has taken so many more steps, before it can say so of the last. */
+  cutAfter(steps: number): void
+  close(): Promise<void>
+}
+
+const FILE_SERVICE = '/usr/lib/openssh/sftp-server'
+const BEYOND_THE_USUAL =
+  'posix-rename,statvfs,fstatvfs,hardlink,fsync,lsetstat,limits,expand-path,copy-data,home-directory,users-groups-by-id'
+
+export async function startOtherSshServer(): Promise<OtherSshServer> {
+  const home = mkdtempSync(join(tmpdir(), 'zenthari-other-'))
+  const env = { ...process.env, HOME: home }
+  const sockets = new Set<Socket>()
+  let stepsLeft = Number.POSITIVE_INFINITY
+  const cut = () => {
+    stepsLeft = Number.POSITIVE_INFINITY
+    for (const socket of sockets) socket.destroy()
+  }
+
+  const serveFiles = (channel: ServerChannel) => {
+    const service = spawn(FILE_SERVICE, ['-d', home, '-P', BEYOND_THE_USUAL], { stdio: 'pipe' })
+    channel.pipe(service.stdin)
+    service.stdin.on('error', () => undefined)
+    let waiting = Buffer.alloc(0)
+    service.stdout.on('data', (piece: Buffer) => {
+      waiting = Buffer.concat([waiting, piece])
+      while (waiting.length >= 4 && waiting.length >= 4 + waiting.readUInt32BE()) {
+        const end = 4 + waiting.readUInt32BE()
+        stepsLeft--
+        if (stepsLeft <= 0) return cut()
+        channel.write(waiting.subarray(0, end))
+        waiting = waiting.subarray(end)
+      }
+    })
+    service.stdout.on('end', () => channel.end())
+  }
+  const runCommand = (channel: ServerChannel, command: string) => {
+    const shell = spawn('/bin/sh', ['-c', command], { cwd: home, env, stdio: 'pipe' })
+    channel.pipe(shell.stdin)
+    shell.stdin.on('error', () => undefined)
+    shell.stdout.pipe(channel, { end: false })
+    shell.stderr.pipe(channel.stderr, { end: false })
+    shell.on('close', (code, signal) => {
+      if (signal) channel.exit(signal)
+      else channel.exit(code ?? 1)
+      channel.end(() => channel.close())
+    })
+  }
+  const serve = (client: Connection) => {
+    client.on('error', () => undefined)
+    client.on('authentication', (attempt) =>
+      attempt.method === 'password' ? attempt.accept() : attempt.reject(['password']),
+    )
+    client.on('session', (accept) => {
+      const session = accept()
+      session.on('exec', (accept, _reject, { command }) => runCommand(accept(), command))
+      session.on('subsystem', (accept) => serveFiles(accept()))
+    })
+  }
+
+  const hostKeys = [ssh2.utils.generateKeyPairSync('ed25519').private]
+  const service = new ssh2.Server({ hostKeys, ident: 'Another_1.0' }, serve)
+  const server = createServer({ noDelay: true }, (socket) => {
+    sockets.add(socket)
+    socket.once('close', () => sockets.delete(socket))
+    service.injectSocket(socket)
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  return {
+    home,
+    connection: { host: '127.0.0.1', port, username: 'maria', password: 'right' },
+    cutAfter(steps) {
+      stepsLeft = steps
+    },
+    async close() {
+      server.close()
+      cut()
+      await once(server, 'close')
+      rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+}
