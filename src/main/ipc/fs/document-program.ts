@@ -1,7 +1,7 @@
 /** Takes the text out of a Word file, an archive of texts and pictures: plain, as Markdown, or as HTML with the pictures. */
-import { readFile } from 'node:fs/promises'
 import JSZip from 'jszip'
 import mammoth from 'mammoth'
+import { readBytes } from './read-bytes.ts'
 import { answerWith } from './run-program.ts'
 import { partLists, type WordDocument, writeMarkdown } from './word-markdown.ts'
 
@@ -11,8 +11,11 @@ import { partLists, type WordDocument, writeMarkdown } from './word-markdown.ts'
  */
 const LARGEST_TEXT = 100 * 1024 * 1024
 
+/** Word itself opens no larger ones. */
+const LARGEST_DOCUMENT = 512 * 1024 * 1024
+
 await answerWith(async ([path = '', form]) => {
-  const buffer = await readFile(path)
+  const buffer = await readBytes(path, LARGEST_DOCUMENT)
   const archive = await openArchive(buffer)
   if (form === 'markdown') return convertToMarkdown(buffer, archive)
   return (await (form === 'html' ? mammoth.convertToHtml : mammoth.extractRawText)({ buffer })).value
