@@ -69,6 +69,7 @@ export const preview = {
     reset: 'Reset',
     failed: 'Failed to read image file',
     tooLarge: 'This picture is too large to be shown here',
+    unknown: 'A picture that cannot be shown here. {{name}}',
   },
   pdf: {
     pages: 'Pages',

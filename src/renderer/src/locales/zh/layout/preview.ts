@@ -70,6 +70,7 @@ export const preview: typeof en.preview = {
     reset: '重置',
     failed: '无法读取图片文件',
     tooLarge: '这张图片过大，无法在此显示',
+    unknown: '无法在此显示的图片。{{name}}',
   },
   pdf: {
     pages: '页面',
