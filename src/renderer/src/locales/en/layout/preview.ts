@@ -1,6 +1,5 @@
 export const preview = {
   markdownPreview: 'Markdown Preview',
-  devServer: 'Dev Server',
   modified: 'modified',
   preview: 'Preview',
   code: 'Code',

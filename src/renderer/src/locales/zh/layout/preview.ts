@@ -2,7 +2,6 @@ import type * as en from '../../en/layout/preview.ts'
 
 export const preview: typeof en.preview = {
   markdownPreview: 'Markdown 预览',
-  devServer: '开发服务器',
   modified: '已修改',
   preview: '预览',
   code: '代码',
