@@ -69,7 +69,7 @@ export async function* readAnswer(
       grown.delete(call)
       const partialInput = parseToolInputSnapshot(call.args, call.tool)
       call.nextLook = now + Math.max(INPUT_SHOWN_EVERY_MS, (performance.now() - now) / SHARE_OF_READING)
-      if (partialInput) yield tell({ type: 'tool_use_args_delta', toolCallId: call.id, partialInput })
+      if (partialInput) yield { type: 'tool_use_args_delta', toolCallId: call.id, partialInput }
     }
     if (!event) continue
     if (event.type.endsWith('_delta') || event.type.startsWith('tool_')) answer.hasStreamed = true
