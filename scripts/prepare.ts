@@ -15,9 +15,6 @@ const TEST_PROGRAMS = [
   ['gnome-keyring', 'gnome-keyring-daemon'],
   ['openssh-server', 'sshd'],
   ['openssh-client', 'ssh-keygen'],
-  ['git', 'git'],
-  ['procps', 'pgrep'],
-  ['less', 'less'],
   ['zip', 'zip'],
   ['unzip', 'unzip'],
 ] as const

@@ -2,7 +2,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { nanoid } from 'nanoid'
-import { pathOfBot, pathOfChat } from '#shared/bot-chats.ts'
+import { pathOfBot } from '#shared/bot-chats.ts'
 import type {
   PluginInstance,
   PluginPatch,
@@ -21,10 +21,8 @@ const SECRET_KEYS = new Set(
     .map(({ key }) => key),
 )
 
-/** With what its owner has put there for all of its chats. It stays when the bot is removed. */
+/** Where its agent works. It stays when the bot is removed. */
 export const getBotFolder = (id: string) => join(getDataDir(), ...pathOfBot(id))
-/** Where the agent of one chat works. */
-export const getChatFolder = (id: string, chatId: string) => join(getDataDir(), ...pathOfChat(id, chatId))
 
 export function openBotList(host: Pick<Host, 'whenStopping'>) {
   const file = openJsonFile<unknown[]>(host, join(getDataDir(), 'plugins.json'), {

@@ -2,30 +2,21 @@
  * What the real servers refuse with status 400, and with it every later request of the same conversation.
  * The scripted server refuses it too, so that a test notices.
  */
+import { findToolFault, NAME } from './find-tool-fault.ts'
+import { findUnknownField } from './find-unknown-field.ts'
 import type { ReceivedRequest } from './script.ts'
 
 type Json = Record<string, unknown>
 
 const IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']
-const NAME = /^[\w-]{1,128}$/
 
 export function findFault({ body, format }: ReceivedRequest): string | undefined {
   const request = body as Json
   if (typeof body !== 'object' || !request.model) return 'model: Field required'
-  const fault = listOf(request.tools).map(findToolFault).find(Boolean)
+  const fault = findUnknownField(request, format) ?? findToolFault(listOf(request.tools))
   if (fault) return fault
   if (format === 'anthropic') return findMessagesFault(request)
   return format === 'openai-chat' ? findChatFault(request) : findResponsesFault(request)
-}
-
-function findToolFault(tool: Json): string | undefined {
-  const { name, parameters, input_schema } = (tool.function ?? tool) as Json
-  const schema = (parameters ?? input_schema ?? {}) as Json
-  if (!NAME.test(String(name))) return `tools: the name "${name}" does not match ${NAME}`
-  if (schema.type !== 'object' || !schema.properties)
-    return `tools.${name}: an object with properties is required`
-  const choice = ['oneOf', 'anyOf', 'allOf', 'not'].find((key) => key in schema)
-  return choice && `tools.${name}: ${choice} is not supported at the top level`
 }
 
 function findMessagesFault({ model, messages, tools }: Json): string | undefined {
@@ -34,6 +25,7 @@ function findMessagesFault({ model, messages, tools }: Json): string | undefined
   for (const [index, { role, content }] of listOf(messages).entries()) {
     const at = `messages.${index}`
     const blocks = typeof content === 'string' ? [{ type: 'text', text: content }] : listOf(content)
+    if (!index && role !== 'user') return 'messages: first message must use the "user" role'
     if (!blocks.length) return `${at}: all messages must have non-empty content`
     for (const block of blocks.flatMap((block) => [block, ...listOf(block.content)])) {
       if (block.type === 'text' && !String(block.text).trim())
@@ -68,6 +60,9 @@ function findMessagesFault({ model, messages, tools }: Json): string | undefined
 
 function findChatFault({ messages }: Json): string | undefined {
   let calls: unknown[] = []
+  const first = listOf(messages).find(({ role }) => role !== 'system')
+  if (first?.role !== 'user')
+    return 'Conversation roles must alternate user/assistant, beginning with the user'
   for (const [index, message] of listOf(messages).entries()) {
     const at = `messages[${index}]`
     if (message.role === 'tool') {

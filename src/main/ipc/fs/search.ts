@@ -4,7 +4,6 @@ import { basename, dirname, join, resolve } from 'node:path'
 import type { Failed, OrFailed } from '#shared/answers.ts'
 import { splitPathPattern } from '#shared/path-pattern.ts'
 import type { GlobAnswer, GrepAnswer, GrepMatch } from '#shared/services/file-operations.ts'
-import { realPath } from '../../real-path.ts'
 import { runWorker } from '../../run-worker.ts'
 import type { GlobTask } from './glob-worker.ts'
 import type { GrepMessage, GrepTask } from './grep-worker.ts'
@@ -14,11 +13,10 @@ interface GrepRequest {
   pattern: string
   path?: string | undefined
   include?: string | undefined
-  closed?: string[] | undefined
 }
 
 export async function grepFiles(
-  { pattern, path = '.', include = '', closed }: GrepRequest,
+  { pattern, path = '.', include = '' }: GrepRequest,
   signal?: AbortSignal,
   limit = 30_000,
 ): Promise<GrepAnswer | Failed> {
@@ -32,7 +30,7 @@ export async function grepFiles(
   const task: GrepTask = {
     expression: search.expression,
     include,
-    ...(await followLinks(found.isFile() ? dirname(target) : target, closed)),
+    root: found.isFile() ? dirname(target) : target,
     file: found.isFile() ? basename(target) : undefined,
     maxResults: MAX_RESULTS,
   }
@@ -52,14 +50,14 @@ export async function grepFiles(
 }
 
 export async function globFiles(
-  { pattern, path = '.', closed }: Omit<GrepRequest, 'include'>,
+  { pattern, path = '.' }: { pattern: string; path?: string | undefined },
   signal: AbortSignal,
 ): Promise<GlobAnswer | Failed> {
   const searched = resolve(path)
   const found = await stat(searched).catch(() => null)
   if (!found?.isDirectory()) return { error: `There is no such folder: ${searched}` }
   const { folder, rest } = splitPathPattern(pattern)
-  const task: GlobTask = { pattern: rest, ...(await followLinks(resolve(searched, folder), closed)) }
+  const task: GlobTask = { pattern: rest, root: resolve(searched, folder) }
   const [answer] = await runWorker<OrFailed<GlobAnswer>>(new URL('./glob-worker.ts', import.meta.url), task, {
     signal,
   })
@@ -71,10 +69,4 @@ export async function globFiles(
   if (answer.error !== undefined) return answer
   const inFolder = (name: string) => join(folder, name)
   return { paths: answer.paths.map(inFolder).sort(), notSearched: answer.notSearched.map(inFolder) }
-}
-
-/** What is closed has to be known by whatever way the search comes there. */
-async function followLinks(root: string, closed: string[] = []): Promise<{ root: string; closed: string[] }> {
-  if (!closed.length) return { root, closed }
-  return { root: await realPath(root), closed: await Promise.all(closed.map(realPath)) }
 }

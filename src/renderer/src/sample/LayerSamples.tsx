@@ -127,11 +127,7 @@ export function LayerSamples() {
         </Button>
         <Button
           onClick={() =>
-            toast.info('Conversation deleted', {
-              action: { label: 'Undo', onClick: () => undefined },
-              // There is time to try it by keyboard.
-              duration: Infinity,
-            })
+            toast.info('Conversation deleted', { action: { label: 'Undo', onClick: () => undefined } })
           }
         >
           With an action

@@ -5,11 +5,11 @@ import type { StreamEvent } from './provider.ts'
 import type { ServerSentEvent } from './server-sent-events.ts'
 import type { RequestClock } from './timing.ts'
 import { createCallReader } from './tool-calls.ts'
-import { countsAboveZero, type JsonObject, objectOf, parseObject, textOf } from './wire-json.ts'
+import { countsAboveZero, type JsonObject, objectOf, parseObject, readError, textOf } from './wire-json.ts'
 
 export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock: RequestClock): AnswerReader {
   /** By the index of their content block. */
-  const calls = createCallReader()
+  let calls = createCallReader()
   /** Of the thought that is being read; it may come with the block's start, behind its text, or twice. */
   let signature = ''
   function* endThought(): Generator<StreamEvent> {
@@ -20,11 +20,18 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
   let hasBegun = false
   let hasEnded = false
   let stopReason: string | undefined
+  let explanation: string | undefined
 
   for await (const { data } of events) {
     const event = parseObject(data) ?? {}
     switch (event.type) {
       case 'message_start':
+        // A gateway has lost its server and asked another one.
+        if (hasBegun) {
+          calls = createCallReader()
+          signature = ''
+          yield { type: 'begun_anew' }
+        }
         hasBegun = true
         Object.assign(usage, readUsage(objectOf(event.message)))
         break
@@ -40,8 +47,9 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
       case 'content_block_delta': {
         clock.sawToken()
         const delta = objectOf(event.delta)
-        if (delta.type === 'input_json_delta') yield* calls.add(event.index, { piece: delta.partial_json })
-        else yield* readDelta(delta)
+        // Others belong to tools that the service runs itself.
+        if (delta.type !== 'input_json_delta') yield* readDelta(delta)
+        else if (calls.isOpen(event.index)) yield* calls.add(event.index, { piece: delta.partial_json })
         signature = readSignature(delta) || signature
         break
       }
@@ -54,21 +62,17 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         // Some vendors know the size of the input only now.
         Object.assign(usage, readUsage(event))
         stopReason = textOf(objectOf(event.delta).stop_reason) ?? stopReason
+        explanation = textOf(objectOf(objectOf(event.delta).stop_details).explanation) ?? explanation
         break
-      case 'error': {
-        const { type, message } = objectOf(event.error)
-        yield {
-          type: 'error',
-          error: { type: textOf(type) ?? 'api_error', message: textOf(message) ?? data },
-        }
+      case 'error':
+        yield { type: 'error', error: readError(event.error ?? event) }
         return undefined
-      }
     }
     if (event.type === 'message_stop') break
   }
   yield* endThought()
   yield* calls.endAll()
-  return { isBrokenOff: hasBegun && !hasEnded, stopReason, usage: withCache(usage) }
+  return { isBrokenOff: hasBegun && !hasEnded, stopReason, explanation, usage: withCache(usage) }
 }
 
 /** What the cache had stands beside the input here, and is a part of it in the other formats. */

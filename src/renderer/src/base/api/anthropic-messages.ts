@@ -1,7 +1,7 @@
 /** A conversation and its tools in the Anthropic Messages format. */
 import type { ContentBlock, ThinkingBlock, UnifiedMessage } from './messages.ts'
 import type { ToolDefinition } from './provider.ts'
-import { toSendableMessages } from './sendable-messages.ts'
+import { toSendableMessages, type WireRules } from './sendable-messages.ts'
 import { normalizeToolSchema } from './tool-schema.ts'
 
 export interface AnthropicMessage {
@@ -11,10 +11,10 @@ export interface AnthropicMessage {
 
 export function formatMessages(
   messages: UnifiedMessage[],
-  { needsSignature, wantsThoughts = false }: { needsSignature: boolean; wantsThoughts?: boolean },
+  { needsSignature, to }: { needsSignature: boolean; to: WireRules['to'] },
 ): AnthropicMessage[] {
   const sendable = toSendableMessages(messages, {
-    wantsThoughts,
+    to,
     takesThinking: (block) => !needsSignature || signatureOf(block) !== undefined,
     toolCallId: (id) => id.replace(/[^\w-]/g, '_').slice(0, 64),
   })

@@ -1,11 +1,14 @@
 /** The Anthropic Messages format, which other vendors speak as well, some under a path of their own. */
+import { baseAddress } from './address.ts'
 import { readAnswer } from './anthropic-answer.ts'
 import { CACHE_MARK, markMessages } from './anthropic-cache.ts'
 import { type AnthropicMessage, formatMessages, formatTools } from './anthropic-messages.ts'
-import { baseAddress, sendRequest } from './model-request.ts'
+import { sendRequest } from './model-request.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
-import { findRefusedLimit } from './refused-limits.ts'
-import { mayThink, wantsThoughts } from './refused-reasoning.ts'
+import { findRefusedLimit } from './refusals/limits.ts'
+import type { Refusals } from './refusals/refusals.ts'
+import { mayThink } from './refusals/thoughts.ts'
+import { offeredTools } from './refusals/tools.ts'
 import { createBodyWriter } from './request-body.ts'
 import { applyThinking } from './thinking.ts'
 import { pairToolCalls } from './tool-call-pairs.ts'
@@ -24,9 +27,7 @@ export function createAnthropicProvider(): APIProvider {
       // As strict behind a relay as at its own address.
       const isClaude = /^https?:\/\/api\.anthropic\.com/i.test(base) || /claude/i.test(config.model)
       const needsTools = isClaude && !tools.length && pairToolCalls(messages).length > 0
-      // Claude takes its reasoning back only as it signed it; other models sign nothing.
-      const rules = () => ({ needsSignature: isClaude, wantsThoughts: wantsThoughts(config.model) })
-      const buildRequest = () => ({
+      const buildRequest = (refusals: Refusals) => ({
         url: `${base}${isBigmodel ? '/messages' : '/v1/messages'}`,
         method: 'POST',
         headers: {
@@ -34,18 +35,26 @@ export function createAnthropicProvider(): APIProvider {
           ...(isBigmodel ? { Authorization: `Bearer ${config.apiKey}` } : ownHeaders(config.apiKey)),
           ...(config.userAgent && { 'User-Agent': config.userAgent }),
         },
-        body: writeBody({
-          ...buildBody(formatMessages(messages, rules()), tools, {
-            ...config,
-            thinkingEnabled: config.thinkingEnabled && mayThink(messages),
-            maxTokens: Math.min(config.maxTokens ?? 32_000, findRefusedLimit(messages, config) ?? Infinity),
-          }),
+        body: {
+          // Claude takes its reasoning back only as it signed it; other models sign nothing.
+          ...buildBody(
+            formatMessages(messages, { needsSignature: isClaude, to: config }),
+            offeredTools(tools, refusals),
+            {
+              ...config,
+              thinkingEnabled: config.thinkingEnabled && mayThink(messages, refusals),
+              maxTokens: Math.min(
+                config.maxTokens ?? 32_000,
+                findRefusedLimit(messages, refusals) ?? Infinity,
+              ),
+            },
+          ),
           ...(needsTools && NO_TOOL),
-        }),
+        },
         providerId: config.providerId,
         providerBuiltinId: config.providerBuiltinId,
       })
-      return sendRequest(messages, buildRequest, readAnswer, signal)
+      return sendRequest({ messages, tools, config, signal }, { buildRequest, writeBody, readAnswer })
     },
   }
 }

@@ -32,6 +32,10 @@ export function isTask(message: UnifiedMessage): boolean {
   return typeof content === 'string' || content.some(({ type }) => type === 'text' || type === 'image')
 }
 
+/** What the model is at work on, by its id: the same in each request until it is done. */
+export const questionOf = (messages: UnifiedMessage[]): string =>
+  (messages.findLast(isTask) ?? messages[0])?.id ?? ''
+
 /** In either language. Early versions wrote a summary in the user's name and removed what it replaced. */
 const EARLY_HEADING = /^\[(Context Memory|上下文记忆|Pinned Plan Context)/
 

@@ -26,7 +26,8 @@ test.each<[string, Read]>([
   ['responses', readOpenAIResponses],
 ])('an answer in the format of /%s may end at any byte', async (path, read) => {
   const conversation = [{ role: 'user', content: 'Hello' }]
-  const body = JSON.stringify({ model: 'test', stream: true, messages: conversation, input: conversation })
+  const field = path === 'responses' ? 'input' : 'messages'
+  const body = JSON.stringify({ model: 'test', stream: true, [field]: conversation })
   const answer = await fetch(`${model.address}/v1/${path}`, { method: 'POST', body })
   const bytes = new Uint8Array(await answer.arrayBuffer())
 

@@ -1,7 +1,7 @@
 /** The conversation keeps its pictures as they are, so that its user can look closely. Models get them as large as they see them. */
 import { fitPicture } from '../fit-picture.ts'
 import type { ImageBlock, UnifiedMessage } from './messages.ts'
-import { findPictures } from './refused-pictures.ts'
+import { findPictures } from './refusals/pictures.ts'
 
 const fitted = new WeakMap<ImageBlock, ImageBlock>()
 

@@ -11,15 +11,21 @@ Your answer before this message broke off: its text is not whole.
 export function tellHalfAnswers(messages: UnifiedMessage[]): UnifiedMessage[] {
   let isHalf = false
   return messages.map((message) => {
-    const { role, content } = message
+    const { role } = message
     if (role === 'assistant') isHalf = isHalfAnswer(message)
     const isTold = isHalf && role === 'user' && !blocksOf(message).some(({ type }) => type === 'tool_result')
     if (!isTold) return message
     isHalf = false
-    return typeof content === 'string'
-      ? { ...message, content: `${BROKE_OFF}\n\n${content}` }
-      : { ...message, content: [{ type: 'text', text: BROKE_OFF }, ...content] }
+    return beginWith(BROKE_OFF, message)
   })
+}
+
+export function beginWith(reminder: string | undefined, message: UnifiedMessage): UnifiedMessage {
+  const { content } = message
+  if (!reminder) return message
+  return typeof content === 'string'
+    ? { ...message, content: `${reminder}\n\n${content}` }
+    : { ...message, content: [{ type: 'text', text: reminder }, ...content] }
 }
 
 /** A call says by itself what has become of it. In the chat of a bot a failure may also be that of the delivery. */

@@ -26,12 +26,20 @@ export const isReport = ({ source }: Pick<UnifiedMessage, 'source'>): boolean =>
 export type ContentBlock =
   TextBlock | ThinkingBlock | ToolUseBlock | ToolResultBlock | ImageBlock | FailureBlock | CutOffBlock
 
-export interface TextBlock {
+export interface TextBlock extends Remark {
   type: 'text'
   text: string
+  /** Some models mark what they say as a comment or as their answer, and want that back. */
+  phase?: string
 }
 
-export interface ThinkingBlock {
+/** What a model says and thinks. */
+interface Remark {
+  /** It was said behind the call before it and in the same answer, when that had no result yet. */
+  isBeforeResult?: true
+}
+
+export interface ThinkingBlock extends Remark {
   type: 'thinking'
   thinking: string
   startedAt?: number
@@ -55,8 +63,16 @@ export interface ToolUseBlock {
   id: string
   name: string
   input: Record<string, unknown>
+  /** What came with it, which only the model that made the call wants back. */
+  attached?: Attached
   /** Nothing has been done yet: it arrives, waits for its turn or for the user. Calls from before do not say it. */
   notBegun?: true
+}
+
+/** Fields of the call, and of the answer that it was a part of, as the service has named them. */
+export interface Attached {
+  call?: Record<string, unknown>
+  answer?: Record<string, unknown>
 }
 
 export interface ToolResultBlock {
@@ -69,21 +85,13 @@ export interface ToolResultBlock {
 
 /** What stood in a file before the call wrote it anew. It is the user's, and no model reads it. */
 export interface ReplacedText {
-  /** Each place at which the texts differ, in order; none when the file was too long, or no text. */
-  changes?: ReplacedLines[]
-  /** How many more lines went than are kept. */
-  missingLines?: number
-  /** Early versions kept all between the first and the last difference: `start` and `end` are what was the same. */
-  start?: number
-  end?: number
+  /** So many characters at the start and the end of the new text were there already. */
+  start: number
+  end: number
+  /** The lines between them; nothing when the file was too long, or no text. */
   text?: string
-}
-
-/** These lines stood where the new text has `length` characters from `at` on. */
-export interface ReplacedLines {
-  at: number
-  length: number
-  text: string
+  /** How many more there were than are kept. */
+  missingLines?: number
 }
 
 export type ToolResultContent = string | (TextBlock | ImageBlock)[]
@@ -107,6 +115,8 @@ export interface CutOffBlock {
   type: 'cut_off'
   /** Also that the run may take no more rounds, or that the application ended meanwhile. */
   reason: CutOff | 'rounds' | 'interrupted'
+  /** In the service's own words. */
+  explanation?: string
 }
 
 export interface TokenUsage {

@@ -35,9 +35,26 @@ const CASES: [string, ProviderConfig['type'], string, object[]][] = [
     send(
       call({ index: 0, id: 'a', function: { name: 'LS', arguments: '{}' } }),
       delta({}, 'tool_calls', counted),
-      delta({ content: 'late' }),
     ),
     [
+      { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
+      { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '{}' },
+      { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: '{}' },
+      end({ usage }),
+    ],
+  ],
+  [
+    'a gateway that calls each piece the last is heard out',
+    'openai-chat',
+    send(
+      delta({ reasoning_content: '17*23' }, 'stop', counted),
+      delta({ content: '436' }, 'stop', counted),
+      call({ index: 0, id: 'a', function: { name: 'LS', arguments: '{}' } }),
+      delta({}, 'stop', counted),
+    ),
+    [
+      { type: 'thinking_delta', thinking: '17*23' },
+      { type: 'text_delta', text: '436' },
       { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
       { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '{}' },
       { type: 'tool_call_end', toolCallId: 'a', toolName: 'LS', toolCallInput: '{}' },
@@ -217,17 +234,145 @@ const CASES: [string, ProviderConfig['type'], string, object[]][] = [
     ],
   ],
   [
-    'a failed response is an error with all that the server says',
+    'a failed response is an error with what the server says of it, without all that was asked',
     'openai-responses',
-    named('response.failed', { response: { error: { message: 'No' } } }),
+    named('response.failed', {
+      response: {
+        error: { code: 'server_error', message: 'No' },
+        tools: [{ name: 'Bash', description: 'timeout' }],
+      },
+    }),
+    [{ type: 'error', error: { type: 'server_error', message: 'No' } }],
+  ],
+  [
+    'a failure on a line of its own, in no format',
+    'openai-chat',
+    `${send(delta({ content: 'So' }))}error: {"code":500,"message":"Try a larger context"}\n\n`,
     [
+      { type: 'text_delta', text: 'So' },
+      { type: 'error', error: { type: 'api_error', message: 'Try a larger context' } },
+    ],
+  ],
+  [
+    'an answer in parts, some of them thoughts',
+    'openai-chat',
+    send(
+      delta({ content: [{ type: 'thinking', thinking: [{ type: 'text', text: '12 * 12' }] }] }),
+      delta({ content: [{ type: 'text', text: '1' }] }),
+      delta({ content: '44' }),
+      delta({}, 'stop', counted),
+    ),
+    [
+      { type: 'thinking_delta', thinking: '12 * 12' },
+      { type: 'text_delta', text: '1' },
+      { type: 'text_delta', text: '44' },
+      end({ usage }),
+    ],
+  ],
+  [
+    'what comes with thoughts and calls is kept for their service',
+    'openai-chat',
+    send(
+      delta({ reasoning_details: [{ type: 'reasoning.text', text: 'Well', index: 0 }] }),
+      delta({ reasoning_details: [{ type: 'reasoning.text', text: ', yes', index: 0, signature: 's' }] }),
+      call({ index: 0, id: 'a', function: { name: 'LS', arguments: '{}' }, extra_content: { google: 1 } }),
+      delta({ reasoning_details: [{ type: 'reasoning.encrypted', data: 'sealed', id: 'a' }] }, 'tool_calls'),
+    ),
+    [
+      { type: 'thinking_delta', thinking: 'Well' },
+      { type: 'thinking_delta', thinking: ', yes' },
+      { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
+      { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '{}' },
       {
-        type: 'error',
-        error: {
-          type: 'api_error',
-          message: '{"type":"response.failed","response":{"error":{"message":"No"}}}',
+        type: 'tool_call_end',
+        toolCallId: 'a',
+        toolName: 'LS',
+        toolCallInput: '{}',
+        attached: {
+          call: { extra_content: { google: 1 } },
+          answer: {
+            reasoning_details: [
+              { type: 'reasoning.text', text: 'Well, yes', index: 0, signature: 's' },
+              { type: 'reasoning.encrypted', data: 'sealed', id: 'a' },
+            ],
+          },
         },
       },
+      end({}),
+    ],
+  ],
+  [
+    'thoughts that are counted beside the answer were written, too',
+    'openai-chat',
+    send(
+      delta({ content: 'So' }, 'stop', {
+        ...counted,
+        total_tokens: 113,
+        completion_tokens_details: { reasoning_tokens: 100 },
+      }),
+    ),
+    [
+      { type: 'text_delta', text: 'So' },
+      end({ usage: { ...usage, outputTokens: 104, reasoningTokens: 100 } }),
+    ],
+  ],
+  [
+    'a message for each thing that is said, and other ids with each event',
+    'openai-responses',
+    named('response.reasoning_summary_text.delta', { output_index: 0, item_id: '1', delta: 'Well' }) +
+      named('response.output_item.done', { output_index: 0, item: { ...reasoning, id: '2' } }) +
+      ['commentary', 'final_answer']
+        .map(
+          (phase, index) =>
+            named('response.output_item.added', {
+              output_index: index + 1,
+              item: { type: 'message', id: '3', phase },
+            }) + named('response.output_text.delta', { output_index: index + 1, item_id: '4', delta: phase }),
+        )
+        .join('') +
+      named('response.completed', {
+        response: { output: [{ ...reasoning, id: '5', encrypted_content: 'sealed anew' }] },
+      }),
+    [
+      { type: 'thinking_delta', thinking: 'Well' },
+      {
+        type: 'thinking_sealed',
+        seal: { encryptedContent: 'sealed', encryptedContentProvider: 'openai-responses' },
+      },
+      { type: 'text_start', phase: 'commentary' },
+      { type: 'text_delta', text: 'commentary' },
+      { type: 'text_start', phase: 'final_answer' },
+      { type: 'text_delta', text: 'final_answer' },
+      end({}),
+    ],
+  ],
+  [
+    'a gateway that begins anew, with a tool that the service has run itself',
+    'anthropic',
+    named('message_start', {}) +
+      named('content_block_start', { index: 0, content_block: { type: 'tool_use', id: 'a', name: 'LS' } }) +
+      named('content_block_delta', { index: 0, delta: { type: 'input_json_delta', partial_json: '{"pa' } }) +
+      named('message_start', {}) +
+      named('content_block_start', { index: 0, content_block: { type: 'server_tool_use', id: 's' } }) +
+      named('content_block_delta', {
+        index: 0,
+        delta: { type: 'input_json_delta', partial_json: '{"q":1}' },
+      }) +
+      named('content_block_stop', { index: 0 }) +
+      named('content_block_delta', { index: 1, delta: { type: 'text_delta', text: 'So' } }) +
+      named('message_delta', {
+        delta: { stop_reason: 'refusal', stop_details: { explanation: 'It is about X.' } },
+      }),
+    [
+      { type: 'tool_call_start', toolCallId: 'a', toolName: 'LS' },
+      { type: 'tool_call_delta', toolCallId: 'a', argumentsDelta: '{"pa' },
+      { type: 'begun_anew' },
+      { type: 'text_delta', text: 'So' },
+      end({
+        cutOff: 'filter',
+        explanation: 'It is about X.',
+        usage: { inputTokens: 0, outputTokens: 0, contextTokens: 0 },
+      }),
     ],
   ],
 ]
@@ -318,6 +463,15 @@ test.each<[string, ProviderConfig['type'], string]>([
   const ends = (await page.ask(type, {})).filter((event) => event.type === 'tool_call_end')
   expect(ends.map(({ toolCallInput }) => toolCallInput)).toEqual(['{"n":1}', '{"n":2}'])
   expect(new Set(ends.map(({ toolCallId }) => toolCallId)).size).toBe(2)
+})
+
+test('a server that keeps its connection behind a whole answer holds nobody up', async () => {
+  page.model.setScript([{ raw: send(delta({ content: 'So' }, 'stop', counted)) }, { wait: 'forever' }])
+  expect(withoutTimes(await page.ask('openai-chat', {}))).toEqual([
+    { type: 'text_delta', text: 'So' },
+    end({ usage }),
+  ])
+  await page.model.requests.at(-1)?.hungUp
 })
 
 test("OpenAI's own servers send the usage behind the end", async () => {

@@ -1,6 +1,5 @@
 /** What OpenAI's own servers want otherwise than the many that speak its formats. */
 import type { ProviderConfig } from './provider.ts'
-import { refusesTemperature } from './refused-temperature.ts'
 
 export const OPENAI = { builtinId: 'openai', address: 'https://api.openai.com/v1' }
 
@@ -13,5 +12,5 @@ export const servesOpenAIModels = (base: string) =>
 /** There its reasoning models refuse every request that names a temperature. */
 export function temperatureOf({ model, temperature }: ProviderConfig, base: string): number | undefined {
   const isFixed = servesOpenAIModels(base) && /^(o\d|gpt-5)(?!.*-chat)/.test(model)
-  return isFixed || refusesTemperature(model) ? undefined : temperature
+  return isFixed ? undefined : temperature
 }

@@ -2,7 +2,7 @@
 import type { TokenUsage } from './messages.ts'
 import type { AnswerReader } from './model-request.ts'
 import type { StreamEvent } from './provider.ts'
-import type { ServerSentEvent } from './server-sent-events.ts'
+import { type ServerSentEvent, untilSilent } from './server-sent-events.ts'
 import type { RequestClock } from './timing.ts'
 import { createCallReader } from './tool-calls.ts'
 import {
@@ -10,68 +10,132 @@ import {
   countsAboveZero,
   isObject,
   type JsonObject,
+  joinTexts,
   listOf,
   objectOf,
   parseObject,
+  readError,
   textOf,
 } from './wire-json.ts'
 
 export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock: RequestClock): AnswerReader {
   const calls = createCallReader()
+  const details = createDetailReader()
   let usage: TokenUsage | undefined
   let stopReason: string | undefined
   let hasBegun = false
   let isDone = false
 
-  for await (const { data } of events) {
+  // Some servers send both with every chunk, and some keep the connection behind the last.
+  for await (const { data } of untilSilent(events, () => Boolean(stopReason && usage))) {
     isDone = data === '[DONE]'
     if (isDone) break
     const chunk = parseObject(data)
     if (!chunk) continue
     // Some servers repeat it with every chunk, as it has grown.
-    usage = readUsage(chunk.usage) ?? usage
-    if (chunk.error) {
-      yield readError(chunk.error)
+    const counted = readUsage(chunk.usage)
+    if (counted) usage = { ...usage, ...counted }
+    if (chunk.error && !stopReason) {
+      yield { type: 'error', error: readError(chunk.error) }
       return undefined
     }
-    const [choice] = listOf(chunk.choices)
-    if (choice) {
-      hasBegun = true
-      yield* readDelta(objectOf(objectOf(choice).delta), calls, clock)
-      stopReason = textOf(objectOf(choice).finish_reason) || stopReason
+    const choice = objectOf(listOf(chunk.choices)[0])
+    if (!choice.delta && !choice.finish_reason) continue
+    hasBegun = true
+    const delta = objectOf(choice.delta)
+    const thought = details.add(delta.reasoning_details)
+    for (const event of readDelta(delta, thought)) {
+      clock.sawToken()
+      yield event
     }
-    // It comes with the end or behind it, and some servers then keep the connection.
-    if (stopReason && usage) break
+    yield* readCalls(delta, calls)
+    stopReason = textOf(choice.finish_reason) || stopReason
   }
-  yield* calls.endAll()
+  yield* details.attachTo(calls.endAll())
   return { isBrokenOff: hasBegun && !isDone && !stopReason, stopReason, usage }
 }
 
-function* readDelta(
-  delta: JsonObject,
-  calls: ReturnType<typeof createCallReader>,
-  clock: RequestClock,
-): Generator<StreamEvent> {
-  // Servers give it one of these names, or both.
-  const thinking = textOf(delta.reasoning_content) || textOf(delta.reasoning)
-  const text = textOf(delta.content) || textOf(delta.refusal)
-  if (thinking || text) clock.sawToken()
+function* readDelta(delta: JsonObject, detailed: string): Generator<StreamEvent> {
+  // Servers give it one of these names, or several.
+  const thinking = textOf(delta.reasoning_content) || textOf(delta.reasoning) || detailed
   if (thinking) yield { type: 'thinking_delta', thinking }
-  if (text) yield { type: 'text_delta', text }
+  // Mistral's thinking models answer in parts, of which some are thoughts.
+  const parts = Array.isArray(delta.content) ? delta.content.map(objectOf) : [{ text: delta.content }]
+  for (const part of parts) {
+    const thinking = joinTexts(part.thinking)
+    const text = textOf(part.text)
+    if (thinking) yield { type: 'thinking_delta', thinking }
+    if (text) yield { type: 'text_delta', text }
+  }
+  const refusal = textOf(delta.refusal)
+  if (refusal) yield { type: 'text_delta', text: refusal }
+}
+
+function* readCalls(delta: JsonObject, calls: ReturnType<typeof createCallReader>): Generator<StreamEvent> {
   for (const entry of listOf(delta.tool_calls).map(objectOf)) {
     const { name, arguments: input } = objectOf(entry.function)
-    const part = { id: entry.id, name, [isObject(input) ? 'wholeInput' : 'piece']: input }
+    const { id, extra_content } = entry
+    const part = {
+      id,
+      name,
+      [isObject(input) ? 'wholeInput' : 'piece']: input,
+      attached: isObject(extra_content) ? { extra_content } : undefined,
+    }
     const index = countOf(entry.index)
     if (calls.isAnother(index, part)) yield* calls.end(index)
     yield* calls.add(index, part)
   }
 }
 
+/**
+ * What a service tells of its thoughts in a form of its own, in pieces: a text with its signature at the end, or a sealed
+ * one. It wants them back whole with the calls that they have led to.
+ */
+function createDetailReader() {
+  const details: JsonObject[] = []
+  return {
+    /** Answers what can be read of them. */
+    add(given: unknown): string {
+      const added = listOf(given).map(objectOf)
+      for (const detail of added) {
+        const last = details.at(-1)
+        const isSame = last && last.type === detail.type && last.index === detail.index && !('data' in detail)
+        if (isSame) details[details.length - 1] = joinDetails(last, detail)
+        else details.push(detail)
+      }
+      return added.map(({ text, summary }) => textOf(text) ?? textOf(summary) ?? '').join('')
+    },
+    *attachTo(events: Iterable<StreamEvent>): Generator<StreamEvent> {
+      let isAttached = !details.length
+      for (const event of events) {
+        if (isAttached || event.type !== 'tool_call_end') yield event
+        else {
+          isAttached = true
+          yield { ...event, attached: { ...event.attached, answer: { reasoning_details: details } } }
+        }
+      }
+    },
+  }
+}
+
+function joinDetails(first: JsonObject, second: JsonObject): JsonObject {
+  const joined = { ...first }
+  for (const [name, value] of Object.entries(second)) {
+    const isText = name === 'text' || name === 'summary'
+    joined[name] = isText ? `${textOf(first[name]) ?? ''}${textOf(value) ?? ''}` : value || first[name]
+  }
+  return joined
+}
+
 /** What came from the cache is a part of the prompt here. Each of the names for it is that of another service. */
 function readUsage(given: unknown): TokenUsage | undefined {
   const usage = objectOf(given)
   const inputTokens = countOf(usage.prompt_tokens)
-  const outputTokens = countOf(usage.completion_tokens)
+  const reasoningTokens = countOf(objectOf(usage.completion_tokens_details).reasoning_tokens)
+  const written = countOf(usage.completion_tokens)
+  // Some count the thoughts beside the answer, which only the sum of all shows.
+  const isBeside = inputTokens + written + reasoningTokens === countOf(usage.total_tokens)
+  const outputTokens = written + (isBeside ? reasoningTokens : 0)
   if (!inputTokens && !outputTokens) return undefined
   const { cached_tokens } = objectOf(usage.prompt_tokens_details)
   return {
@@ -80,14 +144,7 @@ function readUsage(given: unknown): TokenUsage | undefined {
     contextTokens: inputTokens,
     ...countsAboveZero({
       cacheReadTokens: cached_tokens ?? usage.prompt_cache_hit_tokens ?? usage.cached_tokens,
-      reasoningTokens: objectOf(usage.completion_tokens_details).reasoning_tokens,
+      reasoningTokens,
     }),
   }
-}
-
-/** Servers in front of others report a failure in the midst of an answer that had begun well. */
-function readError(given: unknown): StreamEvent {
-  const error = objectOf(given)
-  const type = textOf(error.type) ?? 'api_error'
-  return { type: 'error', error: { type, message: textOf(error.message) ?? JSON.stringify(given) } }
 }

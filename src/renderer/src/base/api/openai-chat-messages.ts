@@ -15,9 +15,12 @@ import { writeJson } from './write-json.ts'
 export interface ChatRules extends WireRules {
   /** OpenAI takes pictures from the user alone: those of a tool then follow in a message of their own. */
   refusesToolImages?: boolean
-  /** What this server wants with every call besides. */
-  callFields?: object
+  /** Where the service wants a signature with each call, also with those that it has not signed itself. */
+  signature?: 'extra_content' | 'reasoning_details'
 }
+
+/** Google's own word for a call without one. */
+const NO_SIGNATURE = 'skip_thought_signature_validator'
 
 /** OpenAI refuses a message with more, and with it every later request of the conversation. */
 const CALLS_PER_MESSAGE = 128
@@ -30,7 +33,7 @@ export function formatMessages(
   const sendable = toSendableMessages(messages, { callsPerMessage: CALLS_PER_MESSAGE, ...rules })
   const conversation = sendable.flatMap(({ role, content }): object[] => {
     if (typeof content === 'string') return [{ role, content }]
-    if (role !== 'user') return [formatAnswer(content, rules.callFields)]
+    if (role !== 'user') return [formatAnswer(content, rules)]
     return content.some(({ type }) => type === 'tool_result')
       ? formatResults(content, rules.refusesToolImages)
       : [{ role, content: formatParts(content) }]
@@ -45,26 +48,41 @@ export function formatTools(tools: ToolDefinition[]): object[] {
   }))
 }
 
-function formatAnswer(content: ContentBlock[], callFields?: object): object {
+function formatAnswer(content: ContentBlock[], { signature }: ChatRules): object {
   const texts = textsOf(content)
   const reasoning = content.map((block) => (block.type === 'thinking' ? block.thinking : '')).join('')
-  const calls = content.flatMap((block) =>
-    block.type === 'tool_use'
-      ? {
-          id: block.id,
-          type: 'function',
-          function: { name: block.name, arguments: writeArguments(block.input) },
-          ...callFields,
-        }
-      : [],
-  )
+  const calls = content.filter((block) => block.type === 'tool_use')
+  const attached = Object.assign({}, ...calls.map((call) => call.attached?.answer))
+  const signed =
+    signature === 'reasoning_details' && calls.length && !attached.reasoning_details
+      ? { reasoning_details: calls.map(signWithDetail) }
+      : attached
+  // Of several calls at once the first alone may have one.
+  const lacksSignature = signature === 'extra_content' && !calls.some((call) => call.attached?.call)
   return {
     role: 'assistant',
-    content: texts.length ? texts.join('') : null,
-    ...(reasoning && { reasoning_content: reasoning }),
-    ...(calls.length && { tool_calls: calls }),
+    content: texts.length ? texts.join('\n\n') : null,
+    // The details say the same.
+    ...(reasoning && !signed.reasoning_details && { reasoning_content: reasoning }),
+    ...signed,
+    ...(calls.length && { tool_calls: calls.map((call) => formatCall(call, lacksSignature)) }),
   }
 }
+
+const formatCall = ({ id, name, input, attached }: ToolUseBlock, lacksSignature: boolean) => ({
+  id,
+  type: 'function',
+  function: { name, arguments: writeArguments(input) },
+  ...(lacksSignature ? { extra_content: { google: { thought_signature: NO_SIGNATURE } } } : attached?.call),
+})
+
+const signWithDetail = ({ id }: ToolUseBlock, index: number) => ({
+  type: 'reasoning.encrypted',
+  data: NO_SIGNATURE,
+  id,
+  format: 'google-gemini-v1',
+  index,
+})
 
 const writtenArguments = new WeakMap<object, string>()
 

@@ -1,14 +1,16 @@
 /** The Chat Completions format, which most providers speak, each a little differently. */
+import { baseAddress, keyHeaders, operationUrl } from './address.ts'
 import type { UnifiedMessage } from './messages.ts'
-import { baseAddress, sendRequest } from './model-request.ts'
+import { sendRequest } from './model-request.ts'
 import { isOpenAIApi, OPENAI, servesOpenAIModels, temperatureOf } from './openai-api.ts'
 import { readAnswer } from './openai-chat-answer.ts'
 import { type ChatRules, formatMessages, formatTools } from './openai-chat-messages.ts'
 import type { APIProvider, ProviderConfig, ToolDefinition } from './provider.ts'
-import { findRefusedLimit } from './refused-limits.ts'
-import { wantsThoughts } from './refused-reasoning.ts'
+import { findRefusedLimit } from './refusals/limits.ts'
+import type { Refusals } from './refusals/refusals.ts'
+import { offeredTools } from './refusals/tools.ts'
 import { createBodyWriter } from './request-body.ts'
-import { applyThinking } from './thinking.ts'
+import { applyThinking, effortOf } from './thinking.ts'
 import type { JsonObject } from './wire-json.ts'
 
 export function createOpenAIChatProvider(): APIProvider {
@@ -18,28 +20,34 @@ export function createOpenAIChatProvider(): APIProvider {
     type: 'openai-chat',
     sendMessage(messages, tools, config, signal) {
       const base = baseAddress(config, OPENAI)
-      const buildRequest = () => ({
-        url: `${base}/chat/completions`,
+      const url = operationUrl(base, '/chat/completions')
+      const buildRequest = (refusals: Refusals) => ({
+        url,
         method: 'POST',
-        headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${config.apiKey}` },
-        body: writeBody(buildBody(messages, tools, config, base)),
+        headers: { 'Content-Type': 'application/json', ...keyHeaders(url, config.apiKey) },
+        body: buildBody(messages, offeredTools(tools, refusals), config, base, refusals),
       })
-      return sendRequest(messages, buildRequest, readAnswer, signal)
+      return sendRequest({ messages, tools, config, signal }, { buildRequest, writeBody, readAnswer })
     },
   }
 }
 
-function rulesOf(base: string, model: string): ChatRules {
+function rulesOf(base: string, config: ProviderConfig, { fields, needs }: Refusals): ChatRules {
+  const rules: ChatRules = { to: config, takesThinking: () => !fields.has('reasoning_content') }
   if (servesOpenAIModels(base)) {
     // Its answers hold no reasoning, and it refuses a message with a field that it does not know.
-    return { refusesToolImages: true, takesThinking: () => false, toolCallId: (id) => id.slice(0, 40) }
+    return {
+      ...rules,
+      refusesToolImages: true,
+      takesThinking: () => false,
+      toolCallId: (id) => id.slice(0, 40),
+    }
   }
-  // Gemini 3 refuses a call without the signature of the thought behind it. This is Google's word for none.
-  const isSigned = /^https?:\/\/generativelanguage\.googleapis\.com/i.test(base) && model.includes('gemini-3')
-  const thought_signature = 'skip_thought_signature_validator'
-  return isSigned
-    ? { callFields: { extra_content: { google: { thought_signature } } } }
-    : { wantsThoughts: wantsThoughts(model) }
+  // Gemini refuses a call without the signature of the thought behind it. Others have made it, or it had none.
+  const isGoogle = /^https?:\/\/generativelanguage\.googleapis\.com/i.test(base)
+  const isSigned = (isGoogle && config.model.includes('gemini-3')) || needs.has('signatures')
+  if (needs.has('reasoningDetails')) return { ...rules, signature: 'reasoning_details' }
+  return isSigned ? { ...rules, signature: 'extra_content' } : rules
 }
 
 function buildBody(
@@ -47,15 +55,16 @@ function buildBody(
   tools: ToolDefinition[],
   config: ProviderConfig,
   base: string,
+  refusals: Refusals,
 ): JsonObject {
-  const { model, maxTokens, sessionId, reasoningEffort } = config
+  const { model, maxTokens, sessionId } = config
   const isStrict = servesOpenAIModels(base)
   const temperature = temperatureOf(config, base)
-  const mayLimit = findRefusedLimit(messages, config) === undefined
+  const mayLimit = findRefusedLimit(messages, refusals) === undefined
   const countsReasoning = /^o([1-9]|\d+-mini)/.test(model) || (isStrict && model.startsWith('gpt-5'))
   const body: JsonObject = {
     model,
-    messages: formatMessages(messages, config.systemPrompt, rulesOf(base, model)),
+    messages: formatMessages(messages, config.systemPrompt, rulesOf(base, config, refusals)),
     stream: true,
     stream_options: { include_usage: true },
     ...(isOpenAIApi(base) && sessionId && { prompt_cache_key: `Zenthari-${sessionId}` }),
@@ -63,7 +72,8 @@ function buildBody(
     ...(temperature !== undefined && { temperature }),
     ...(mayLimit && maxTokens && { [countsReasoning ? 'max_completion_tokens' : 'max_tokens']: maxTokens }),
   }
-  const thinking = applyThinking(body, config)
-  if (thinking?.reasoningEffortLevels && reasoningEffort) body.reasoning_effort = reasoningEffort
+  applyThinking(body, config)
+  const effort = effortOf(config)
+  if (effort) body.reasoning_effort = effort
   return body
 }

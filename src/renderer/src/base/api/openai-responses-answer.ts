@@ -12,9 +12,11 @@ import {
   countOf,
   countsAboveZero,
   type JsonObject,
+  joinTexts,
   listOf,
   objectOf,
   parseObject,
+  readError,
   textOf,
 } from './wire-json.ts'
 
@@ -22,12 +24,13 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
   const reasoning = createReasoningReader(clock)
   const calls = createCallReader()
   let place: unknown
-  /** Of one item's events; some servers tell it only with the first. */
+  /** Of one item's events; some servers tell it only with the first, and some give the item another id with each. */
   const placeOf = ({ output_index, item_id, item }: JsonObject) => {
     place = output_index ?? item_id ?? objectOf(item).id ?? place
     return place
   }
   let hasBegun = false
+  let hasSaid = false
 
   for await (const { event: name, data } of events) {
     const event = parseObject(data)
@@ -40,6 +43,7 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         clock.sawToken()
         const text = textOf(event.delta)
         if (text) yield { type: 'text_delta', text }
+        hasSaid = true
         break
       }
       case 'response.reasoning_summary_part.added':
@@ -53,14 +57,19 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
         break
       case 'response.reasoning_summary_text.done':
         clock.sawToken()
-        yield* reasoning.repeat(event.text || event.delta || summaryText(event.summary))
+        yield* reasoning.repeat(event.text || event.delta || joinTexts(event.summary))
         break
       case 'response.output_item.added':
+        // What one message says is not to run into the next.
+        if (item.type === 'message' && (hasSaid || item.phase)) {
+          const phase = textOf(item.phase)
+          yield { type: 'text_start', ...(phase && { phase }) }
+        }
         if (item.type === 'function_call') yield* calls.add(placeOf(event), partOf(item))
         break
       case 'response.output_item.done':
         clock.sawToken()
-        yield* reasoning.end(item)
+        yield* reasoning.end(item, event.output_index)
         if (item.type === 'function_call') {
           yield* calls.add(placeOf(event), partOf(item))
           yield* calls.end(placeOf(event))
@@ -76,8 +85,8 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
       case 'response.incomplete': {
         const response = objectOf(event.response)
         yield* calls.endAll()
-        for (const output of listOf(response.output).map(objectOf)) {
-          yield* reasoning.end(output)
+        for (const [index, output] of listOf(response.output).map(objectOf).entries()) {
+          yield* reasoning.end(output, index)
           if (output.type !== 'function_call' || calls.knows(output.call_id)) continue
           yield* calls.add(output, partOf(output))
           yield* calls.end(output)
@@ -88,7 +97,7 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
       }
       case 'response.failed':
       case 'error':
-        yield { type: 'error', error: { type: 'api_error', message: JSON.stringify(event) } }
+        yield { type: 'error', error: readError(objectOf(event.response).error ?? event.error ?? event) }
         return undefined
     }
   }
@@ -120,13 +129,15 @@ function createReasoningReader(clock: RequestClock) {
   return {
     say,
     repeat,
-    *end(item: JsonObject): Generator<StreamEvent> {
+    /** The place is the item's in the list of all; its id differs with some servers from event to event. */
+    *end(item: JsonObject, place: unknown): Generator<StreamEvent> {
       const encryptedContent =
         textOf(item.encrypted_content) || textOf(objectOf(item.reasoning).encrypted_content)
-      const summary = summaryText(item.summary) || summaryText(objectOf(item.reasoning).summary)
-      const name = item.id ?? encryptedContent ?? summary
-      if (ended.has(name)) return
-      ended.add(name)
+      const summary = joinTexts(item.summary) || joinTexts(objectOf(item.reasoning).summary)
+      const names = [place, item.id, encryptedContent].filter((name) => name !== undefined)
+      const isKnown = names.some((name) => ended.has(name))
+      for (const name of names) ended.add(name)
+      if (isKnown) return
       yield* repeat(summary)
       if (encryptedContent) {
         const seal = { encryptedContent, encryptedContentProvider: 'openai-responses' as const }
@@ -137,14 +148,6 @@ function createReasoningReader(clock: RequestClock) {
       hasText = false
     },
   }
-}
-
-function summaryText(summary: unknown): string {
-  return typeof summary === 'string'
-    ? summary
-    : listOf(summary)
-        .map((part) => textOf(part) ?? textOf(objectOf(part).text) ?? '')
-        .join('')
 }
 
 function readUsage(usage: JsonObject): TokenUsage {

@@ -2,25 +2,25 @@
 import { type ContentBlock, type ToolResultContent, textsOf, type UnifiedMessage } from './messages.ts'
 import { imageUrl, writeArguments } from './openai-chat-messages.ts'
 import type { ToolDefinition } from './provider.ts'
+import { picturesOf } from './refusals/pictures.ts'
 import { toSendableMessages, type WireRules } from './sendable-messages.ts'
 import { normalizeToolSchema } from './tool-schema.ts'
 
 export function formatMessages(
   messages: UnifiedMessage[],
   systemPrompt: string | undefined,
-  includeEncryptedReasoning: boolean,
   rules: WireRules = {},
 ): object[] {
   const items = toSendableMessages(messages, {
     ...rules,
     takesThinking: ({ encryptedContent, encryptedContentProvider }) =>
-      includeEncryptedReasoning && Boolean(encryptedContent) && encryptedContentProvider !== 'anthropic',
+      Boolean(encryptedContent) && encryptedContentProvider !== 'anthropic',
   }).flatMap(({ role, content }): object[] => {
     if (typeof content === 'string') return [{ type: 'message', role, content }]
     const holdsImage = role === 'user' && content.some(({ type }) => type === 'image')
     return holdsImage
       ? [{ type: 'message', role, content: content.flatMap(formatPart) }]
-      : content.flatMap((block) => formatItem(block, role))
+      : [...content.flatMap((block) => formatItem(block, role)), ...showPictures(content)]
   })
   return systemPrompt ? [{ type: 'message', role: 'developer', content: systemPrompt }, ...items] : items
 }
@@ -43,7 +43,7 @@ function formatPart(block: ContentBlock): object[] {
 function formatItem(block: ContentBlock, role: UnifiedMessage['role']): object[] {
   switch (block.type) {
     case 'text':
-      return [{ type: 'message', role, content: block.text }]
+      return [{ type: 'message', role, content: block.text, ...(block.phase && { phase: block.phase }) }]
     case 'thinking': {
       const summary = block.thinking ? [{ type: 'summary_text', text: block.thinking }] : []
       return [{ type: 'reasoning', summary, encrypted_content: block.encryptedContent }]
@@ -61,9 +61,14 @@ function formatItem(block: ContentBlock, role: UnifiedMessage['role']): object[]
   }
 }
 
-/** A result is a text here: its pictures are only mentioned. */
+/** A result is a text here: its pictures follow behind the results, in a message of the user. */
 function formatOutput(content: ToolResultContent): string {
   if (typeof content === 'string') return content
-  const images = content.flatMap((part) => (part.type === 'image' ? '[Image attached]' : []))
-  return [...textsOf(content), ...images].join('\n') || '[Image]'
+  const images = content.flatMap((part) => (part.type === 'image' ? '[Image in the next message]' : []))
+  return [...textsOf(content), ...images].join('\n')
+}
+
+function showPictures(results: ContentBlock[]): object[] {
+  const pictures = results.flatMap(picturesOf).flatMap(formatPart)
+  return pictures.length ? [{ type: 'message', role: 'user', content: pictures }] : []
 }

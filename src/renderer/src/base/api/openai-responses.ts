@@ -1,14 +1,17 @@
 /** The Responses format. It alone applies a provider's overrides and its named instructions. */
+import { baseAddress, keyHeaders, operationUrl } from './address.ts'
 import { loadPrompt } from './instructions-prompt.ts'
 import type { UnifiedMessage } from './messages.ts'
-import { baseAddress, sendRequest } from './model-request.ts'
+import { sendRequest } from './model-request.ts'
 import { OPENAI, servesOpenAIModels, temperatureOf } from './openai-api.ts'
 import { readAnswer } from './openai-responses-answer.ts'
 import { formatMessages, formatTools } from './openai-responses-messages.ts'
 import type { APIProvider, ProviderConfig, StreamEvent, ToolDefinition } from './provider.ts'
-import { findRefusedLimit } from './refused-limits.ts'
+import { findRefusedLimit } from './refusals/limits.ts'
+import type { Refusals } from './refusals/refusals.ts'
+import { offeredTools } from './refusals/tools.ts'
 import { createBodyWriter } from './request-body.ts'
-import { applyThinking } from './thinking.ts'
+import { applyThinking, effortOf } from './thinking.ts'
 import { type JsonObject, listOf, objectOf } from './wire-json.ts'
 
 export function createOpenAIResponsesProvider(): APIProvider {
@@ -39,28 +42,21 @@ async function* send(
   }
 
   const base = baseAddress(config, OPENAI)
+  const url = operationUrl(base, '/responses')
   const headers: Record<string, string> = {
     'Content-Type': 'application/json',
-    Authorization: `Bearer ${config.apiKey}`,
+    ...keyHeaders(url, config.apiKey),
     ...(config.userAgent && { 'User-Agent': config.userAgent }),
   }
   applyHeaderOverrides(headers, config)
 
-  const buildRequest = () => {
-    const body = buildBody(messages, tools, config, base)
+  const buildRequest = (refusals: Refusals) => {
+    const body = buildBody(messages, offeredTools(tools, refusals), config, base, refusals)
     if (instructions !== undefined) body.instructions = instructions
     applyBodyOverrides(body, config)
-    return {
-      url: `${base}/responses`,
-      method: 'POST',
-      headers,
-      body: writeBody(body),
-      useSystemProxy,
-      providerId,
-      providerBuiltinId,
-    }
+    return { url, method: 'POST', headers, body, useSystemProxy, providerId, providerBuiltinId }
   }
-  yield* sendRequest(messages, buildRequest, readAnswer, signal)
+  yield* sendRequest({ messages, tools, config, signal }, { buildRequest, writeBody, readAnswer })
 }
 
 function buildBody(
@@ -68,33 +64,37 @@ function buildBody(
   tools: ToolDefinition[],
   config: ProviderConfig,
   base: string,
+  refusals: Refusals,
 ): JsonObject {
-  const { model, maxTokens, sessionId, systemPrompt, thinkingEnabled = false } = config
+  const { model, maxTokens, sessionId, systemPrompt } = config
   const rules = servesOpenAIModels(base) ? { toolCallId: (id: string) => id.slice(0, 64) } : {}
   const temperature = temperatureOf(config, base)
-  const mayLimit = findRefusedLimit(messages, config) === undefined
+  const mayLimit = findRefusedLimit(messages, refusals) === undefined
   const body: JsonObject = {
     model,
-    input: formatMessages(messages, systemPrompt, thinkingEnabled, rules),
+    input: formatMessages(messages, systemPrompt, { ...rules, to: config }),
     stream: true,
+    // Otherwise the service keeps a copy of the whole conversation, which nobody here could delete.
+    store: false,
     ...(sessionId && config.enablePromptCache !== false && { prompt_cache_key: `quorvane-${sessionId}` }),
     ...(tools.length && { tools: formatTools(tools) }),
     ...(temperature !== undefined && { temperature }),
     ...(mayLimit && maxTokens && { max_output_tokens: maxTokens }),
   }
-  const thinking = applyThinking(body, config)
-  if (thinking) {
-    const { responseSummary: summary = 'auto' } = config
-    const effort = thinking.reasoningEffortLevels && config.reasoningEffort
-    body.reasoning = {
-      ...objectOf(body.reasoning),
-      ...(effort && { effort }),
-      summary: summary === 'none' ? undefined : summary,
-    }
+  const isThinking = applyThinking(body, config) !== undefined
+  if (config.thinkingConfig) {
+    body.reasoning = { ...objectOf(body.reasoning), ...describeReasoning(config, isThinking) }
+    // A model goes on from its own thoughts only when it gets them back, however short they were.
     const included = listOf(body.include).filter((entry) => typeof entry === 'string')
     body.include = [...new Set([...included, 'reasoning.encrypted_content'])]
   }
   return body
+}
+
+function describeReasoning(config: ProviderConfig, isThinking: boolean): JsonObject {
+  const { responseSummary: summary = 'auto' } = config
+  const effort = effortOf(config)
+  return { ...(effort && { effort }), ...(isThinking && summary !== 'none' && { summary }) }
 }
 
 function applyBodyOverrides(body: JsonObject, { requestOverrides }: ProviderConfig): void {

@@ -1,5 +1,5 @@
 /** What a wire adapter is given and what it yields, whatever format it speaks. */
-import type { CutOff, RequestTiming, ThinkingSeal, TokenUsage, UnifiedMessage } from './messages.ts'
+import type { Attached, CutOff, RequestTiming, ThinkingSeal, TokenUsage, UnifiedMessage } from './messages.ts'
 import type { JsonObject } from './wire-json.ts'
 
 /** The wire format of a request. */
@@ -75,13 +75,25 @@ export type StreamEvent =
   | { type: 'thinking_delta'; thinking: string }
   /** Ends the thought before it, or is one of which nothing else is shown. What is thought next is another one. */
   | { type: 'thinking_sealed'; seal: ThinkingSeal }
+  /** What comes next is a text of its own. */
+  | { type: 'text_start'; phase?: string }
   | { type: 'text_delta'; text: string }
   | { type: 'tool_call_start'; toolCallId: string; toolName: string }
   | { type: 'tool_call_delta'; toolCallId: string; argumentsDelta: string }
   /** The input is the text that the model has written, whole or not. */
-  | { type: 'tool_call_end'; toolCallId: string; toolName: string; toolCallInput: string }
+  | {
+      type: 'tool_call_end'
+      toolCallId: string
+      toolName: string
+      toolCallInput: string
+      attached?: Attached
+    }
+  /** The service has refused it, and the model answers without it. */
+  | { type: 'left_out'; what: 'pictures' | 'thinking' | 'tools'; names?: string[] }
+  /** What has come so far counts for nothing. */
+  | { type: 'begun_anew' }
   /** Once for each answer that has come to its end, as the last event. */
-  | { type: 'message_end'; cutOff?: CutOff; usage?: TokenUsage; timing: RequestTiming }
+  | { type: 'message_end'; cutOff?: CutOff; explanation?: string; usage?: TokenUsage; timing: RequestTiming }
   | { type: 'error'; error: { type: string; message: string } }
 
 /** A request as developer mode shows it, its credentials masked. */

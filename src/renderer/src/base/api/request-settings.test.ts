@@ -101,11 +101,11 @@ test.each<[string, ProviderConfig['type'], Partial<ProviderConfig>, object]>([
       maxTokens: 5,
       instructionsPrompt: 'missing',
       requestOverrides: {
-        body: { store: false, instructions: 'Own' },
+        body: { store: true, instructions: 'Own' },
         omitBodyKeys: ['temperature', 'max_output_tokens'],
       },
     },
-    { store: false, instructions: 'Own' },
+    { store: true, instructions: 'Own' },
   ],
   [
     'named instructions',
@@ -115,7 +115,8 @@ test.each<[string, ProviderConfig['type'], Partial<ProviderConfig>, object]>([
   ],
 ])('%s (%s)', async (_name, type, config, expected) => {
   const { messages, input, stream_options, ...body } = (await receive(type, config)).body
-  expect(body).toEqual({ model: 'test-model', stream: true, ...expected })
+  const always = type === 'openai-responses' ? { stream: true, store: false } : { stream: true }
+  expect(body).toEqual({ model: 'test-model', ...always, ...expected })
 })
 
 test("OpenAI's own servers get their models' requests as they want them", async () => {

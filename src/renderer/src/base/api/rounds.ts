@@ -29,7 +29,10 @@ export function partIntoRounds(messages: UnifiedMessage[], callsPerMessage = Inf
         round.said.push(...said, block)
         round.results.push(result)
         said = []
-      } else if (block.type !== 'tool_use' && block.type !== 'tool_result') said.push(block)
+      } else if (block.type !== 'tool_use' && block.type !== 'tool_result') {
+        const isAside = 'isBeforeResult' in block
+        ;((isAside && rounds.at(-1)?.said) || said).push(block)
+      }
     }
 
     // What follows the last call answers its results, unless the turn still goes on behind them.

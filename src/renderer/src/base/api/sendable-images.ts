@@ -1,7 +1,7 @@
 /** The picture formats that the model servers take; any other makes them refuse the whole conversation. */
 import { fittedOf } from './fitted-pictures.ts'
 import type { ImageBlock, TextBlock } from './messages.ts'
-import { isRefusedPicture } from './refused-pictures.ts'
+import type { Refusals } from './refusals/refusals.ts'
 
 /** By how their bytes begin, in base64. */
 const FORMATS = {
@@ -12,8 +12,8 @@ const FORMATS = {
 }
 
 /** What cannot go as a picture is named in a text, so that the model does not answer as if it had seen it. */
-export function toSendableImage(block: ImageBlock): ImageBlock | TextBlock {
-  if (isRefusedPicture(block)) return { type: 'text', text: '[Image left out: the model does not take it]' }
+export function toSendableImage(block: ImageBlock, refused: Refusals['blocks']): ImageBlock | TextBlock {
+  if (refused.has(block)) return { type: 'text', text: '[Image left out: the model does not take it]' }
   const { source } = fittedOf(block)
   if (source.type !== 'base64') return source.url ? block : { type: 'text', text: '[Image missing]' }
   const { data } = source

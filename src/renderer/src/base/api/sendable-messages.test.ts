@@ -46,6 +46,22 @@ test.each<[string, UnifiedMessage[], unknown[]]>([
     ],
   ],
   [
+    'what was said behind a call in the same answer stays before its result',
+    [
+      question,
+      modelSays([call('a'), { ...text('moment'), isBeforeResult: true } as ContentBlock, text('Read.')]),
+      userSays([result('a')]),
+      userSays('Thanks'),
+    ],
+    [
+      ['user', 'Read both'],
+      ['assistant', [call('a'), { ...text('moment'), isBeforeResult: true }]],
+      ['user', [result('a')]],
+      ['assistant', [text('Read.')]],
+      ['user', 'Thanks'],
+    ],
+  ],
+  [
     'rounds of a run that still goes on stay as they were said',
     [
       question,

@@ -3,26 +3,28 @@
  * refuse, and since each request repeats the whole conversation, one such block would refuse them all.
  */
 import { contextOf } from './context.ts'
+import { leaveOutFiltered } from './filtered-turns.ts'
 import { tellHalfAnswers } from './half-answers.ts'
 import {
   blocksOf,
   type ContentBlock,
   type ThinkingBlock,
   type ToolResultBlock,
+  type ToolUseBlock,
   type UnifiedMessage,
 } from './messages.ts'
-import { isRefused } from './refused-reasoning.ts'
-import { hasLearned } from './refused-turns.ts'
+import type { ProviderConfig } from './provider.ts'
+import { type Need, type Refusals, refusalsOf } from './refusals/refusals.ts'
 import { partIntoRounds } from './rounds.ts'
 import { toSendableImage } from './sendable-images.ts'
 import { splitSubAgentHeader } from './sub-agent-header.ts'
 import { pairToolCalls } from './tool-call-pairs.ts'
 
 export interface WireRules {
+  /** Who gets them. Without it they go out as any server takes them. */
+  to?: Pick<ProviderConfig, 'baseUrl' | 'providerId' | 'model'>
   /** Whether this server takes the block back. */
   takesThinking?(block: ThinkingBlock): boolean
-  /** It refuses an answer without a thought before it. */
-  wantsThoughts?: boolean
   /** Ids that another server chose may hold characters, or have a length, that this one refuses. */
   toolCallId?(id: string): string
   /** An answer with more calls goes out as several. */
@@ -34,7 +36,10 @@ export interface WireRules {
  * out, the two turns of one side that meet become one: some servers insist on alternating turns.
  */
 export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules = {}): UnifiedMessage[] {
-  const spoken = tellHalfAnswers(contextOf(messages)).filter(({ role }) => role !== 'system')
+  const needs = (need: Need) => refusalsOf(rules.to).needs.has(need)
+  const spoken = tellHalfAnswers(contextOf(leaveOutFiltered(messages))).filter(
+    ({ role }) => role !== 'system',
+  )
   const sendable: UnifiedMessage[] = []
   let isBehindGap = false
   for (const round of nameCalls(partIntoRounds(spoken, rules.callsPerMessage), rules)) {
@@ -45,26 +50,31 @@ export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules 
       continue
     }
     const last = sendable.at(-1)
-    const isJoined = isBehindGap || hasLearned('alternates')
+    const isJoined = isBehindGap || needs('alternatingTurns')
     const isQuestion = turn.role === 'user' && !holdsResults(turn)
     if (isJoined && last?.role === turn.role && !holdsResults(last) && !holdsResults(turn))
       sendable[sendable.length - 1] = { ...last, content: joinContent(last.content, content) }
-    else if (isQuestion && last && holdsResults(last) && hasLearned('alternates'))
+    else if (isQuestion && last && holdsResults(last) && needs('alternatingTurns'))
       sendable.push({ ...last, role: 'assistant', content: NO_ANSWER }, turn)
     else sendable.push(turn)
     isBehindGap = false
   }
-  return rules.wantsThoughts ? sendable.map(withThought) : sendable
+  const [first] = sendable
+  // A job may report into a chat that was just cleared, and several servers take the first word from the user alone.
+  if (first?.role === 'assistant') sendable.unshift({ ...first, role: 'user', content: NO_QUESTION })
+  return needs('thoughts') ? sendable.map(withThought) : sendable
 }
+
+const NO_QUESTION = '[You begin]'
 
 const NO_ANSWER = '[Stopped here]'
 
 /** The calls with ids and names that this server takes. */
-function nameCalls(rounds: UnifiedMessage[], { toolCallId }: WireRules): UnifiedMessage[] {
+function nameCalls(rounds: UnifiedMessage[], { to, toolCallId }: WireRules): UnifiedMessage[] {
   const usedIds = new Set<string>()
   const named = new Map<ContentBlock, ContentBlock>()
   for (const { call, result } of pairToolCalls(rounds)) {
-    let id = hasLearned('numbersCalls')
+    let id = refusalsOf(to).needs.has('shortCallIds')
       ? String(usedIds.size).padStart(9, '0')
       : (toolCallId?.(call.id) ?? call.id)
     while (usedIds.has(id)) id += '_'
@@ -79,21 +89,34 @@ function nameCalls(rounds: UnifiedMessage[], { toolCallId }: WireRules): Unified
   )
 }
 
-function withSendableContent(message: UnifiedMessage, rules: WireRules): UnifiedMessage {
+function withSendableContent(message: UnifiedMessage, { to, takesThinking }: WireRules): UnifiedMessage {
   if (typeof message.content === 'string') return message
+  const { blocks: refused, fields } = refusalsOf(to)
+  // Without a sender it is an answer of this run, or an old one.
+  const isFromService = !message.providerId || message.providerId === to?.providerId
+  const isFromModel = isFromService && (!message.modelId || message.modelId === to?.model)
+  const takesAttached = !fields.has('reasoning_details') && !fields.has('extra_content')
   const content = message.content.flatMap((block): ContentBlock[] => {
     switch (block.type) {
       case 'text':
-        return block.text.trim() ? [block] : []
+        if (!block.text.trim()) return []
+        return [
+          block.phase && (!isFromModel || fields.has('phase')) ? { type: 'text', text: block.text } : block,
+        ]
       case 'image':
-        return [toSendableImage(block)]
-      case 'thinking':
-        return isSendableThinking(block, rules) ? [block] : []
+        return [toSendableImage(block, refused)]
+      case 'thinking': {
+        const thought = isFromService ? block : withoutSeal(block)
+        const isTaken = (thought.thinking || thought.encryptedContent) && !refused.has(block)
+        return isTaken && (takesThinking?.(thought) ?? true) ? [thought] : []
+      }
+      case 'tool_use':
+        return [isFromModel && takesAttached ? block : withoutAttached(block)]
       case 'failure':
       case 'cut_off':
         return []
       case 'tool_result':
-        return [{ ...block, content: toSendableResult(block.content) }]
+        return [{ ...block, content: toSendableResult(block.content, refused) }]
       default:
         return [block]
     }
@@ -113,13 +136,17 @@ function withThought(message: UnifiedMessage): UnifiedMessage {
   return { ...message, content: [NO_THOUGHT, ...said] }
 }
 
-const isSendableThinking = (block: ThinkingBlock, { takesThinking }: WireRules) =>
-  Boolean(block.thinking || block.encryptedContent) && !isRefused(block) && (takesThinking?.(block) ?? true)
+/** What came with a thought or a call means nothing to anybody else, or is refused. */
+const withoutSeal = ({ thinking }: ThinkingBlock): ThinkingBlock => ({ type: 'thinking', thinking })
+const withoutAttached = ({ attached: _foreign, ...call }: ToolUseBlock): ToolUseBlock => call
 
-function toSendableResult(content: ToolResultBlock['content']): ToolResultBlock['content'] {
+function toSendableResult(
+  content: ToolResultBlock['content'],
+  refused: Refusals['blocks'],
+): ToolResultBlock['content'] {
   if (typeof content === 'string') return splitSubAgentHeader(content).body
   const parts = content
-    .map((part) => (part.type === 'image' ? toSendableImage(part) : part))
+    .map((part) => (part.type === 'image' ? toSendableImage(part, refused) : part))
     .filter((part) => part.type !== 'text' || part.text.trim())
   // Some servers refuse a list without entries.
   return parts.length ? parts : ''

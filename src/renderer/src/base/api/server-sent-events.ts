@@ -24,6 +24,9 @@ export function createEventReader() {
     const text = line.endsWith('\r') ? line.slice(0, -1) : line
     line = ''
     if (!text) return endEvent()
+    // Not of the format, but how llama.cpp tells of a failure.
+    const failure = text.match(/^error: ?(\{.*)/)?.[1]
+    if (failure) data.push(`{"error":${failure}}`)
     const field = text.match(/^(event|data): ?/)
     if (field?.[1] === 'event') name = text.slice(field[0].length)
     else if (field) data.push(text.slice(field[0].length))
@@ -44,5 +47,38 @@ export function createEventReader() {
     },
     /** The last event counts even when the stream broke off before the blank line behind it. */
     end: (): ServerSentEvent[] => [...endLine(), ...endEvent()],
+  }
+}
+
+const LONGEST_SILENCE_MS = 5000
+
+/** Ends with the events, or when none comes for some seconds after all that an answer needs has come. */
+export async function* untilSilent<Item>(
+  events: AsyncIterable<Item>,
+  isComplete: () => boolean,
+): AsyncGenerator<Item, void> {
+  const iterator = events[Symbol.asyncIterator]()
+  try {
+    while (true) {
+      const next = iterator.next()
+      const result = await (isComplete() ? unlessSilent(next) : next)
+      if (!result || result.done) return
+      yield result.value
+    }
+  } finally {
+    // Not waited for: it answers only once the event has come that is still awaited.
+    void iterator.return?.()
+  }
+}
+
+async function unlessSilent<Result>(next: Promise<Result>): Promise<Result | undefined> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const silence = new Promise<undefined>((resolve) => {
+    timer = setTimeout(() => resolve(undefined), LONGEST_SILENCE_MS)
+  })
+  try {
+    return await Promise.race([next, silence])
+  } finally {
+    clearTimeout(timer)
   }
 }

@@ -4,13 +4,14 @@
  * An input stays a text until `lib/agent/tool-input.ts` reads it.
  */
 import type { StreamEvent } from './provider.ts'
-import { isObject, parseObject, textOf } from './wire-json.ts'
+import { isObject, type JsonObject, parseObject, textOf } from './wire-json.ts'
 
 interface CallPart {
   id?: unknown
   name?: unknown
   /** The next piece of the input. */
   piece?: unknown
+  attached?: JsonObject | undefined
   /** Some servers send the input at once, with the call's beginning or its end. */
   wholeInput?: unknown
 }
@@ -22,7 +23,10 @@ interface OpenCall {
   name: string
   input: string
   wholeInput: string
+  attached: JsonObject | undefined
 }
+
+const EMPTY: OpenCall = { id: '', serverId: '', name: '', input: '', wholeInput: '', attached: undefined }
 
 export function createCallReader() {
   const open = new Map<unknown, OpenCall>()
@@ -43,20 +47,24 @@ export function createCallReader() {
     open.delete(key)
     yield* tell(call)
     const toolCallInput = call.wholeInput && !parseObject(call.input) ? call.wholeInput : call.input
-    yield { type: 'tool_call_end', toolCallId: call.id, toolName: call.name, toolCallInput }
+    const attached = call.attached && { attached: { call: call.attached } }
+    yield { type: 'tool_call_end', toolCallId: call.id, toolName: call.name, toolCallInput, ...attached }
   }
 
   return {
+    isOpen: (key: unknown) => open.has(key),
+
     /** Whether the call that the server names so has been told of. */
     knows: (id: unknown) => ids.has(textOf(id) ?? ''),
 
-    *add(key: unknown, { id, name, piece, wholeInput }: CallPart): Generator<StreamEvent> {
-      const call = open.get(key) ?? { id: '', serverId: '', name: '', input: '', wholeInput: '' }
+    *add(key: unknown, { id, name, piece, wholeInput, attached }: CallPart): Generator<StreamEvent> {
+      const call = open.get(key) ?? { ...EMPTY }
       const added = textOf(piece) ?? ''
       open.set(key, call)
       call.serverId ||= textOf(id) ?? ''
       call.name ||= textOf(name) ?? ''
       call.input += added
+      call.attached = attached ?? call.attached
       call.wholeInput = writeInput(wholeInput) || call.wholeInput
       if (call.id && added) yield { type: 'tool_call_delta', toolCallId: call.id, argumentsDelta: added }
       else if (call.name) yield* tell(call)

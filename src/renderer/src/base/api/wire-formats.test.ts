@@ -252,11 +252,17 @@ const FORMATS: Record<
           arguments: '{"file_path":"b.png"}',
           status: 'completed',
         },
-        { type: 'function_call_output', call_id: 'call-2', output: 'second\n[Image attached]' },
+        {
+          type: 'function_call_output',
+          call_id: 'call-2',
+          output: 'second\n[Image in the next message]',
+        },
+        { type: 'message', role: 'user', content: [{ type: 'input_image', image_url: url }] },
         { type: 'message', role: 'assistant', content: 'Both read.' },
         { type: 'message', role: 'user', content: 'Read c.txt too' },
       ],
       stream: true,
+      store: false,
       prompt_cache_key: 'quorvane-session-1',
       tools: [
         {

@@ -16,6 +16,26 @@ export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? val
 export const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 export const countOf = (value: unknown): number => (typeof value === 'number' ? value : 0)
 
+/** Of a text that may come in parts. */
+export const joinTexts = (value: unknown): string =>
+  textOf(value) ??
+  listOf(value)
+    .map((part) => textOf(part) ?? textOf(objectOf(part).text) ?? '')
+    .join('')
+
+/**
+ * Of a failure that comes within an answer. Only this is looked at: beside it stands all that was asked, with words such as
+ * "timeout" of its own.
+ */
+export function readError(given: unknown): { type: string; message: string } {
+  const { type, code, message } = objectOf(given)
+  const known = [type, code].find((name) => textOf(name) && name !== 'error')
+  return {
+    type: textOf(known) ?? 'api_error',
+    message: textOf(message) ?? textOf(given) ?? JSON.stringify(given),
+  }
+}
+
 /** A count that was not reported, or reported as 0, is left out of a usage. */
 export function countsAboveZero<Name extends string>(
   counts: Record<Name, unknown>,

@@ -25,7 +25,7 @@ test('the window follows the conversation on screen', async () => {
   await expect.poll(look).toEqual(['home', 'chat', false, 'Zenthari'])
   const first = chat.createSession('tavrin')
   chat.updateSessionTitle(first, 'Refactor')
-  ui().openFilePreview('/notes.md')
+  ui().openMarkdownPreview('Notes', '')
   await expect.poll(look).toEqual(['session', 'tavrin', true, 'Refactor — Zenthari'])
   chooseMode('chat')
   expect(chat.getActiveSession()?.mode).toBe('chat')

@@ -5,7 +5,7 @@ const SAMPLE = `# A *b* **c** \`d\` ~~e~~
 
 1. l
 
-> **m。**中
+> m
 
 | n | o |
 |---|--:|
@@ -26,10 +26,9 @@ export function warmUpMarkdown(): () => void {
 }
 
 async function readSample() {
-  const [{ default: Markdown }, ...plugins] = await Promise.all([
+  const [{ default: Markdown }, { default: remarkGfm }] = await Promise.all([
     import('react-markdown'),
     import('remark-gfm'),
-    import('remark-cjk-friendly'),
   ])
-  Markdown({ children: SAMPLE, remarkPlugins: plugins.map((plugin) => plugin.default) })
+  Markdown({ children: SAMPLE, remarkPlugins: [remarkGfm] })
 }

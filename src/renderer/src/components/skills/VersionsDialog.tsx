@@ -2,11 +2,11 @@ import { Eye } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
-import type { OrFailed } from '#shared/answers.ts'
+import type { Failed, OrFailed } from '#shared/answers.ts'
+import { errorMessage } from '#shared/error-message.ts'
 import type { SkillVersion } from '#shared/services/skills.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { asFailed } from '../../base/ipc/or-failed.ts'
-import { explainSkillFailure } from '../../stores/skills/explain-skill-failure.ts'
+import { explainFailure } from '../../stores/skills/explain-failure.ts'
 import { Button, IconButton } from '../ui/Button.tsx'
 import { Dialog } from '../ui/Dialog.tsx'
 import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
@@ -26,9 +26,7 @@ export function VersionsDialog({ name, onClose }: { name: string; onClose(): voi
     if (typeof text === 'string') setViewed({ version, text })
     else
       toast.error(
-        t('versionFailed', {
-          error: answer.error === undefined ? t('noSkillMd') : explainSkillFailure(answer),
-        }),
+        t('versionFailed', { error: answer.error === undefined ? t('noSkillMd') : explainFailure(answer) }),
       )
   }
   const restore = (version?: number) => {
@@ -99,9 +97,7 @@ function Versions({ name, onView, onRestore }: VersionsProps) {
       setAnswer(undefined)
       setAttempt(attempt + 1)
     }
-    return (
-      <ErrorState title={t('versionsFailed')} description={explainSkillFailure(answer)} onRetry={retry} />
-    )
+    return <ErrorState title={t('versionsFailed')} description={explainFailure(answer)} onRetry={retry} />
   }
   if (!answer.versions.length) return <EmptyState title={t('noVersions')} />
   const newest = Math.max(...answer.versions.map(({ version }) => version))
@@ -128,3 +124,5 @@ function Versions({ name, onView, onRestore }: VersionsProps) {
     </ul>
   )
 }
+
+const asFailed = (error: unknown): Failed => ({ error: errorMessage(error) })

@@ -41,11 +41,15 @@ export async function askModel({
     if (event.type === 'message_end' && event.usage) onUsage?.(event.usage)
     if (event.type === 'message_end' && event.cutOff && !mayBeCutOff)
       throw new ProviderRequestError({ type: event.cutOff, message: 'The answer was cut off before its end' })
-    if (event.type !== 'text_delta') continue
+    // What was handed on cannot be taken back.
+    if (event.type === 'begun_anew' && said)
+      throw new ProviderRequestError({ type: 'broken_off', message: 'The answer broke off' })
+    const piece = event.type === 'text_start' && said ? '\n\n' : 'text' in event ? event.text : ''
+    if (!piece) continue
     const before = start
-    said += event.text
+    said += piece
     start ??= findAnswer(said)
-    if (start !== undefined) onText?.(before === undefined ? said.slice(start) : event.text)
+    if (start !== undefined) onText?.(before === undefined ? said.slice(start) : piece)
   }
   signal.throwIfAborted()
   return start === undefined ? stripThinkTags(said) : said.slice(start)

@@ -801,9 +801,12 @@ test.each<[ProviderType, 'chat' | 'tavrin', string, string]>([
       'user: Go on',
       'assistant: begin',
     ])
-    const { body } = page.model.requests.at(-1) ?? {}
-    expect(JSON.stringify(body)).toContain('So we')
-    expect(JSON.stringify(body)).not.toContain('cut_off')
+    // A filter would refuse again whatever holds what it has refused.
+    const body = JSON.stringify(page.model.requests.at(-1)?.body)
+    expect(['Hello', 'So we'].map((said) => body.includes(said))).toEqual(
+      reason === 'filter' ? [false, false] : [true, true],
+    )
+    expect(body).not.toContain('cut_off')
   },
 )
 

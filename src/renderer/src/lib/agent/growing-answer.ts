@@ -7,8 +7,11 @@ import {
   appendText,
   appendThinking,
   appendToolUse,
+  beginText,
   beginToolUse,
   completeThinking,
+  completeToolUse,
+  markAside,
   sealThinking,
   setToolUseInput,
 } from '../../stores/chat/content.ts'
@@ -20,6 +23,7 @@ export interface GrowingAnswer {
   beforeRound: UnifiedMessage['content']
   hasBrokenOff: boolean
   cutOff?: CutOff | undefined
+  explanation?: string | undefined
 }
 
 export const startAnswer = (message: UnifiedMessage): GrowingAnswer => ({
@@ -36,7 +40,15 @@ export function growAnswer(answer: GrowingAnswer, event: AgentEvent, now = Date.
   if (answer.hasBrokenOff && isBeginning(event))
     return growAnswer(startAnswer({ ...message, content: beforeRound }), event, now)
   const grown = growMessage(message, event, now)
-  if (event.type === 'message_end') return { ...answer, message: grown, cutOff: event.cutOff }
+  if (event.type === 'message_end') {
+    const { cutOff, explanation } = event
+    return {
+      ...answer,
+      message: markAside(grown, typeof beforeRound === 'string' ? 0 : beforeRound.length),
+      cutOff,
+      explanation,
+    }
+  }
   return grown === message ? answer : { ...answer, message: grown }
 }
 
@@ -50,6 +62,8 @@ export function growMessage(message: UnifiedMessage, event: AgentEvent, now: num
     }
     case 'thinking_sealed':
       return sealThinking(message, event.seal, now)
+    case 'text_start':
+      return beginText(completeThinking(message, now), event.phase)
     case 'text_delta':
       // Some models send a line break before they think on.
       return appendText(event.text.trim() ? completeThinking(message, now) : message, event.text)
@@ -60,7 +74,7 @@ export function growMessage(message: UnifiedMessage, event: AgentEvent, now: num
     case 'tool_use_args_delta':
       return setToolUseInput(message, event.toolCallId, event.partialInput)
     case 'tool_use_generated':
-      return setToolUseInput(message, event.toolUseBlock.id, event.toolUseBlock.input)
+      return completeToolUse(message, event.toolUseBlock)
     case 'tool_call_start':
       return beginToolUse(message, event.toolCall.id)
     case 'message_end':

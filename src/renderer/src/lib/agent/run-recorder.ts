@@ -15,11 +15,12 @@ import { EmptyAnswerError, explainRetry } from './explain-failure.ts'
 import { waitForFirstWord } from './first-word.ts'
 import { growAnswer, isEmpty, startAnswer } from './growing-answer.ts'
 import { endOpenCalls } from './open-calls.ts'
-import { removeReplaced } from './replaced-messages.ts'
+import { beginAnswer } from './replaced-messages.ts'
 import { countUsage } from './request-usage.ts'
 import { keepRoundResults } from './round-results.ts'
 import type { Run } from './runs.ts'
 import { keepDebugInfo, tellFailure } from './tell-failure.ts'
+import { tellLeftOut } from './tell-left-out.ts'
 import { type AgentEvent, isBeginning } from './types.ts'
 
 export interface RunRecorder {
@@ -66,7 +67,7 @@ export function createRunRecorder(
     endWaiting?.()
     endWaiting = undefined
     const { id: answerId } = answer.message
-    if (isBeginning(event)) removeReplaced(sessionId, answerId)
+    if (isBeginning(event)) beginAnswer(sessionId, answerId)
     const grown = growAnswer(answer, event)
     const hasGrown = grown.message !== answer.message
     answer = grown
@@ -135,13 +136,18 @@ export function createRunRecorder(
         break
       case 'loop_end':
         writer.flush()
-        if (event.reason === 'completed' && answer.cutOff) chat.addCutOff(sessionId, answerId, answer.cutOff)
+        if (event.reason === 'completed' && answer.cutOff)
+          chat.addCutOff(sessionId, answerId, answer.cutOff, answer.explanation)
         else if (event.reason === 'completed' && isEmpty(answer)) fail('Agent Error', new EmptyAnswerError())
         else if (event.reason === 'max_iterations') chat.addCutOff(sessionId, answerId, 'rounds')
         usage.end()
         break
+      case 'left_out':
+        tellLeftOut(event, config)
+        break
       case 'thinking_delta':
       case 'thinking_sealed':
+      case 'text_start':
       case 'text_delta':
       case 'iteration_start':
       case 'loop_start':

@@ -58,6 +58,7 @@ export const isBeginning = ({ type }: { type: string }): boolean => BEGINNINGS.h
 const BEGINNINGS = new Set([
   'thinking_delta',
   'thinking_sealed',
+  'text_start',
   'text_delta',
   'tool_use_streaming_start',
 ] satisfies AgentEvent['type'][] as string[])
@@ -70,7 +71,7 @@ export type AgentEvent =
   | { type: 'iteration_start'; iteration: number }
   | { type: 'thinking_delta'; thinking: string }
   | { type: 'thinking_sealed'; seal: ThinkingSeal }
-  | { type: 'text_delta'; text: string }
+  | Extract<StreamEvent, { type: 'text_start' | 'text_delta' | 'left_out' }>
   | { type: 'tool_use_streaming_start'; toolCallId: string; toolName: string }
   /** The input as far as it has come; now and then, since a long one arrives in thousands of pieces. */
   | { type: 'tool_use_args_delta'; toolCallId: string; partialInput: ToolUseBlock['input'] }

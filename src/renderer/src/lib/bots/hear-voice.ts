@@ -1,7 +1,7 @@
 /** Voice messages become texts, with the speech model that is chosen in the settings. */
 import type { PluginAudio, PluginSessionTask } from '#shared/services/bots.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
-import { baseAddress } from '../../base/api/model-request.ts'
+import { baseAddress } from '../../base/api/address.ts'
 import { OPENAI } from '../../base/api/openai-api.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { RequestError } from '../../base/api/request-error.ts'

@@ -1,4 +1,5 @@
 /** The runs in the conversations of bots. Most of them answer the chat; some answer its owner, in the window. */
+import { usePluginStore } from '../../stores/bot-store.ts'
 import { answersChat, holdsChat, type Session } from '../../stores/chat/session.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -7,8 +8,7 @@ import { getTeam } from '../agent/teams/tasks.ts'
 import { TEAM_TOOL_NAMES } from '../agent/teams/tool-names.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { NOT_PERMITTED } from '../tools/file-reach.ts'
-import { isOfBots } from './bot-folders.ts'
-import { callerOf, findWorkingFolder } from './caller.ts'
+import { callerOf, findPlugin, getBotFolder } from './caller.ts'
 import { followAnswer, noteRound } from './chats.ts'
 import { getPluginChatId } from './describe-chat.ts'
 import { mayCall } from './may-call.ts'
@@ -19,6 +19,7 @@ const MOST_ROUNDS = 15
 
 /** All that it takes to make an `AGENTS.md` out of a folder. The others could bring in what was said in the chat. */
 const FOR_MEMORY = ['fileSystem', 'search']
+const CHANGES_FILES = /^(Write|Edit|MultiEdit|Bash|mcp__.*)$/
 
 const isForChat = ({ session }: AgentRun) => answersChat(session)
 
@@ -30,18 +31,17 @@ export const answerBotChat: RunStep = {
     const isAtDesk = session.isAtDesk ?? !['bot', 'team'].includes(question?.source ?? '')
     if (isAtDesk) return { isAtDesk }
     // Whatever their owner has chosen for himself in the window.
-    return { isAtDesk, mode: 'tavrin', workingFolder: findWorkingFolder(session), sshConnectionId: undefined }
+    return { isAtDesk, mode: 'tavrin', workingFolder: getBotFolder(pluginId), sshConnectionId: undefined }
   },
 
   selectMessages: (messages, { session }) =>
     answersChat(session) ? readForChat(messages, session) : readForOwner(messages),
 
   describe(run) {
-    const { session } = run
-    if (!holdsChat(session) && !isOfBots(session.workingFolder)) return undefined
-    const isHomeOpen = !isForChat(run) || callerOf(session).bot.permissions.allowReadHome
+    if (!holdsChat(run.session)) return undefined
+    const isHomeOpen = !isForChat(run) || callerOf(run.session).bot.permissions.allowReadHome
     // What the agent learned in one chat would instruct it in all the others, also when its owner has it read there.
-    return { keepsNotes: false, ...(!isHomeOpen && { globalMemory: undefined }) }
+    return { keepsMemory: false, ...(!isHomeOpen && { globalMemory: undefined }) }
   },
 
   selectTools(tools, { session }) {
@@ -72,6 +72,7 @@ export const answerBotChat: RunStep = {
   answerFor(call, run) {
     if (!isForChat(run)) return undefined
     if (!mayCall(call, callerOf(run.session))) return NOT_PERMITTED
+    if (!run.session.writesMemory && CHANGES_FILES.test(call.name)) noteChatFiles(run.session.pluginId)
     return true
   },
 
@@ -79,6 +80,14 @@ export const answerBotChat: RunStep = {
     if (event.type === 'iteration_end' && isForChat(run)) noteRound(run.sessionId)
   },
   follow: (run) => (isForChat(run) ? followAnswer(run) : () => undefined),
+}
+
+function noteChatFiles(id = ''): void {
+  if (findPlugin(id)?.hasChatFiles) return
+  usePluginStore
+    .getState()
+    .updatePlugin(id, { hasChatFiles: true })
+    .catch((error) => console.error('[PluginStore] It could not be noted that a chat writes files:', error))
 }
 
 const findAsked = ({ id }: Session) => useChatStore.getState().getSessionMessages(id).findLast(isQuestion)

@@ -42,7 +42,7 @@ export async function streamAiTranslation({
     const cutOff = readCutOff(error)
     if (!cutOff) return { how: 'failed', reason: explainFailure(error, config) }
     if (said.trim()) return { how: 'cutOff', reason: cutOff }
-    const cause = cutOff === 'length' ? 'thoughts' : cutOff
+    const cause = cutOff === 'length' ? 'thoughts' : 'filtered'
     return { how: 'failed', reason: texts.t(`answer.cutOff.${cause}`, { ns: 'chat' }) }
   }
 }

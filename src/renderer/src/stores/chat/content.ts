@@ -18,6 +18,14 @@ export function appendText(message: UnifiedMessage, text: string): UnifiedMessag
   return { ...message, content: content.with(-1, { ...last, text: last.text + text }) }
 }
 
+/** The next text stands apart from the one before it. */
+export const beginText = (message: UnifiedMessage, phase?: string): UnifiedMessage =>
+  appendBlock(message.content ? message : { ...message, content: [] }, {
+    type: 'text',
+    text: '',
+    ...(phase && { phase }),
+  })
+
 /** A provider takes its thoughts back only as they came, down to the tags that some models put around them. */
 export function appendThinking(message: UnifiedMessage, text: string, now: number): UnifiedMessage {
   if (!text) return message
@@ -62,8 +70,12 @@ export function appendFailure(message: UnifiedMessage, text: string): UnifiedMes
   return appendBlock(message, { type: 'failure', text })
 }
 
-export function appendCutOff(message: UnifiedMessage, reason: CutOffBlock['reason']): UnifiedMessage {
-  return appendBlock(message, { type: 'cut_off', reason })
+export function appendCutOff(
+  message: UnifiedMessage,
+  reason: CutOffBlock['reason'],
+  explanation?: string,
+): UnifiedMessage {
+  return appendBlock(message, { type: 'cut_off', reason, ...(explanation && { explanation }) })
 }
 
 /** Nobody writes it any more: the application ended before the answer did. */
@@ -98,8 +110,27 @@ export function separateFailure(content: UnifiedMessage['content']): UnifiedMess
 export const setToolUseInput = (message: UnifiedMessage, toolUseId: string, input: ToolUseBlock['input']) =>
   changeToolUse(message, toolUseId, (call) => ({ ...call, input }))
 
+export const completeToolUse = (
+  message: UnifiedMessage,
+  { id, input, attached }: Omit<ToolUseBlock, 'type'>,
+) => changeToolUse(message, id, (call) => ({ ...call, input, ...(attached && { attached }) }))
+
 export const beginToolUse = (message: UnifiedMessage, toolUseId: string) =>
   changeToolUse(message, toolUseId, ({ notBegun: _past, ...call }) => call)
+
+/** Notes what the latest answer has said behind its calls; it begins with that block of the message. */
+export function markAside(message: UnifiedMessage, start: number): UnifiedMessage {
+  const blocks = blocksOf(message)
+  const lastCall = blocks.findLastIndex(({ type }) => type === 'tool_use')
+  if (lastCall < start || lastCall === blocks.length - 1) return message
+  const content = blocks.map(
+    (block, index): ContentBlock =>
+      index > lastCall && (block.type === 'text' || block.type === 'thinking')
+        ? { ...block, isBeforeResult: true }
+        : block,
+  )
+  return { ...message, content }
+}
 
 function changeToolUse(
   message: UnifiedMessage,

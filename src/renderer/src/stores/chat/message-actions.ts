@@ -19,10 +19,11 @@ export interface MessageActions {
 
   /** Says below the answer why it has ended. */
   addFailure(sessionId: string, messageId: string, text: string): void
-  addCutOff(sessionId: string, messageId: string, reason: CutOffBlock['reason']): void
+  addCutOff(sessionId: string, messageId: string, reason: CutOffBlock['reason'], explanation?: string): void
 
   /** Removes the last answer and all that follows it; answers the text that it was an answer to. */
   removeLastAssistantMessage(sessionId: string): string | null
+  removeLastUserMessage(sessionId: string): void
   /** Removes the message at this position and all later ones. */
   truncateMessagesFrom(sessionId: string, index: number): void
   replaceSessionMessages(sessionId: string, messages: UnifiedMessage[]): void
@@ -76,8 +77,8 @@ export function createMessageActions(set: SetChatState, edits: Edits): MessageAc
 
     addFailure: (sessionId, messageId, text) =>
       settleMessage(sessionId, messageId, (message) => appendFailure(message, text)),
-    addCutOff: (sessionId, messageId, reason) =>
-      settleMessage(sessionId, messageId, (message) => appendCutOff(message, reason)),
+    addCutOff: (sessionId, messageId, reason, explanation) =>
+      settleMessage(sessionId, messageId, (message) => appendCutOff(message, reason, explanation)),
 
     removeLastAssistantMessage(sessionId) {
       const session = find(sessionId)
@@ -85,6 +86,10 @@ export function createMessageActions(set: SetChatState, edits: Edits): MessageAc
       if (!session || index < 0) return null
       cutSession(session, index)
       return findLastUserText(getSessionMessages(sessionId))
+    },
+    removeLastUserMessage(sessionId) {
+      const session = find(sessionId)
+      if (session?.messages.at(-1)?.role === 'user') cutSession(session, session.messages.length - 1)
     },
     truncateMessagesFrom(sessionId, index) {
       const session = find(sessionId)

@@ -63,7 +63,7 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
           case 'failure':
             return <Failure key={part.key} text={part.text} />
           case 'cut_off':
-            return <CutOffLine key={part.key} reason={part.reason} />
+            return <CutOffLine key={part.key} reason={part.reason} why={part.why} />
           default:
             return part satisfies never
         }
@@ -111,14 +111,14 @@ function Failure({ text }: { text: string }) {
   )
 }
 
-function CutOffLine({ reason }: Pick<CutOffPart, 'reason'>) {
+function CutOffLine({ reason, why }: Pick<CutOffPart, 'reason' | 'why'>) {
   const { t } = useTranslation('chat')
   return (
     <p className="answer-cut-off" data-tone="warning">
       <span className="ui-mark ui-mark-beside">
         <Scissors aria-hidden />
       </span>
-      {t(`answer.cutOff.${reason}`)}
+      {t(`answer.cutOff.${reason}`, { why })}
     </p>
   )
 }

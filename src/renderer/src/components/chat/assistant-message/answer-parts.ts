@@ -31,6 +31,8 @@ export interface CutOffPart {
   key: string
   /** Thoughts count towards the length of an answer, and may leave none for its words. */
   reason: CutOffBlock['reason'] | 'thoughts'
+  /** Of a filter, in its service's own words. */
+  why: string
 }
 
 export type AnswerPart = TextPart | StepsPart | FailurePart | CutOffPart
@@ -65,7 +67,8 @@ export function arrangeAnswer(
       parts.push({ kind: 'failure', key, text: item.text })
     } else if (item.type === 'cut_off') {
       const hasWords = item.reason !== 'length' || parts.at(-1)?.kind === 'text'
-      parts.push({ kind: 'cut_off', key, reason: hasWords ? item.reason : 'thoughts' })
+      const why = item.explanation ? `: ${item.explanation.replace(/\.$/, '')}` : ''
+      parts.push({ kind: 'cut_off', key, reason: hasWords ? item.reason : 'thoughts', why })
     } else if (item.type === 'text') {
       const segments = parseThinkTags(item.text)
       for (const [position, { type, content: text, closed }] of segments.entries()) {

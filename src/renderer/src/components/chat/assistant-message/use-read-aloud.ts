@@ -11,7 +11,10 @@ export function useReadAloud(parts: ReturnType<typeof arrangeAnswer>, isStreamin
     const whole = isStreaming ? parts.slice(0, -1) : parts
     const texts = whole.flatMap((part) => {
       if (part.kind === 'steps') return []
-      return { key: part.key, text: part.kind === 'cut_off' ? t(`answer.cutOff.${part.reason}`) : part.text }
+      const { key } = part
+      return part.kind === 'cut_off'
+        ? { key, text: t(`answer.cutOff.${part.reason}`, { why: part.why }) }
+        : { key, text: part.text }
     })
     for (const { key, text } of texts) {
       if (heard.current && !heard.current.has(key)) announce(withoutMarkup(text))

@@ -3,6 +3,7 @@
 import { cutIntoPieces } from '#shared/text-pieces.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import { guessTokensOf } from '../../../base/api/context.ts'
+import { leaveOutFiltered } from '../../../base/api/filtered-turns.ts'
 import { tellHalfAnswers } from '../../../base/api/half-answers.ts'
 import type {
   ContentBlock,
@@ -85,7 +86,7 @@ export async function writeSummary(
 }
 
 export function serializeMessages(messages: UnifiedMessage[]): string {
-  return tellHalfAnswers(messages)
+  return tellHalfAnswers(leaveOutFiltered(messages))
     .flatMap(({ role, content }) => {
       const parts = typeof content === 'string' ? [content] : content.map(serializeBlock)
       const said = parts.filter((part) => part.trim()).join('\n')

@@ -1,7 +1,6 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { replaceFile } from '#main/replace-file.ts'
 import type { Application } from '#tests/support/application.ts'
 import { pageSocket, startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
@@ -56,13 +55,13 @@ test('a change is noticed after a preview of the file was closed and the connect
   await previewed.promise
   closePreview()
   await ipc.invoke('AppInfo.ping')
-  await replaceFile(file, Buffer.from('second'))
+  await writeFile(file, 'second')
   await vi.waitFor(() => expect(seen).toEqual(['first', 'second']), SOON)
 
   pageSocket?.close()
   await vi.waitFor(() => expect(pageSocket?.readyState).toBe(WebSocket.CLOSED), SOON)
   await ipc.invoke('AppInfo.ping')
-  await replaceFile(file, Buffer.from('third'))
+  await writeFile(file, 'third')
   await vi.waitFor(() => expect(seen).toEqual(['first', 'second', 'third']), SOON)
 })
 

@@ -5,7 +5,9 @@ export const answer = {
   cutOff: {
     length: 'The answer has reached its length limit. Write “Go on” for the rest.',
     thoughts: 'Thinking has used up the answer’s length. Raise “Max Tokens” in Settings, then retry.',
-    filter: 'The service’s filter has ended the answer. Ask in other words, or choose another model.',
+    filter:
+      'The service’s filter has ended the answer{{why}}. Your message and this answer are left out from now on: ask in other words.',
+    filtered: 'The service’s filter has ended the answer. Ask in other words, or choose another model.',
     rounds: 'It was stopped after as many rounds as it may take, perhaps unfinished.',
     interrupted:
       'The application was closed or reloaded before the answer was finished. Write “Go on” for the rest.',

@@ -1,6 +1,6 @@
 /** The models that a provider says it has. */
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
-import { baseAddress } from '../../../../base/api/model-request.ts'
+import { baseAddress } from '../../../../base/api/address.ts'
 import { OPENAI } from '../../../../base/api/openai-api.ts'
 import type { ProviderType } from '../../../../base/api/provider.ts'
 import { RequestError } from '../../../../base/api/request-error.ts'

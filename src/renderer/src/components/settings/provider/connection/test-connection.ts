@@ -1,7 +1,7 @@
 /** Asks a model for a single token, to see whether key, address and model are right. */
 import type { HttpAnswer, HttpRequest } from '#shared/services/api-proxy.ts'
+import { baseAddress } from '../../../../base/api/address.ts'
 import { ANTHROPIC } from '../../../../base/api/anthropic.ts'
-import { baseAddress } from '../../../../base/api/model-request.ts'
 import { OPENAI } from '../../../../base/api/openai-api.ts'
 import { isOnOwnNetwork } from '../../../../base/api/own-network.ts'
 import { RequestError } from '../../../../base/api/request-error.ts'

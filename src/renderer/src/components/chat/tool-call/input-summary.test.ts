@@ -1,8 +1,5 @@
 import { expect, test } from 'vitest'
-import { openPage } from '#tests/support/page-modules.ts'
-
-openPage('http://localhost/')
-const { inputSummary } = await import('./tool-views.tsx')
+import { inputSummary } from './input-summary.ts'
 
 test.each([
   ['Read', { file_path: 'C:\\proj\\docs\\notes.md' }, 'docs/notes.md'],

@@ -1,0 +1,41 @@
+/** Where the requests to a provider go, by the address that its user has entered or copied from its documentation. */
+import type { ProviderConfig } from './provider.ts'
+
+/**
+ * The address that the paths of a format are added to; empty where the user has yet to enter it. The standard one is
+ * the company's that made the format, and a key for another service must not go there.
+ */
+export function baseAddress(
+  { baseUrl, providerBuiltinId: builtinId }: Pick<ProviderConfig, 'baseUrl' | 'providerBuiltinId'>,
+  standard: { builtinId: string; address: string },
+): string {
+  const fallback = !builtinId || builtinId === standard.builtinId ? standard.address : ''
+  return (baseUrl?.trim() || fallback).replace(/[\s/]+$/, '')
+}
+
+const OPERATION = /\/(chat\/completions|responses)\/?$/i
+const AZURE = /^https?:\/\/[^/?]+\.azure\.com[^/?]*/i
+const DEPLOYMENT = /\/openai\/deployments\/[^/?]+/i
+/** Without a version the older route answers nobody. */
+const AZURE_VERSION = 'api-version=2024-10-21'
+
+/** Of an operation such as "/chat/completions", in front of the query that some addresses have. */
+export function operationUrl(base: string, operation: string): string {
+  const [address = '', query] = base.split('?')
+  const path = address.replace(OPERATION, '')
+  const azure = AZURE.exec(base)?.[0]
+  if (azure) {
+    const deployment = DEPLOYMENT.exec(path)?.[0]
+    // A deployment's own address knows this operation alone. What every other address of Azure lacks is the same for all.
+    if (deployment && operation === '/chat/completions')
+      return `${azure}${deployment}${operation}?${query || AZURE_VERSION}`
+    if (deployment || !/\/v1$|\/models$/i.test(path)) return `${azure}/openai/v1${operation}`
+  }
+  return `${path}${operation}${query ? `?${query}` : ''}`
+}
+
+/** Azure's older routes know a key by another name. */
+export const keyHeaders = (url: string, apiKey: string): Record<string, string> =>
+  AZURE.test(url) && url.includes('api-version=')
+    ? { 'api-key': apiKey }
+    : { Authorization: `Bearer ${apiKey}` }

@@ -1,0 +1,33 @@
+/**
+ * Each request repeats the whole conversation, so one picture that a model cannot see, or its server does not take, would
+ * refuse them all. What was refused is from then on named in its place.
+ */
+import { blocksOf, type ContentBlock, type ImageBlock, type UnifiedMessage } from '../messages.ts'
+import type { Lesson, Refusals, RefusedRequest } from './refusals.ts'
+
+/** A server that looks at a picture only when it reads the conversation calls it a failure of its own. */
+const STATUSES = [400, 404, 415, 422, 500, 501]
+const ABOUT_PICTURES = /image|vision|multi-?modal/i
+
+/** Answers whether the request may succeed without the pictures of these messages, after it failed with them. */
+export function refusePictures({ messages, failure }: RefusedRequest, { blocks }: Refusals): Lesson {
+  const { status = 0, message } = failure
+  if (!STATUSES.includes(status) || !ABOUT_PICTURES.test(message)) return false
+  const pictures = findPictures(messages).filter((picture) => !blocks.has(picture))
+  for (const picture of pictures) blocks.add(picture)
+  const given = messages.flatMap(blocksOf)
+  // The agent finds in its place what a tool has brought.
+  return pictures.some((picture) => given.includes(picture))
+    ? { type: 'left_out', what: 'pictures' }
+    : pictures.length > 0
+}
+
+export const findPictures = (messages: UnifiedMessage[]): ImageBlock[] =>
+  messages.flatMap(blocksOf).flatMap(picturesOf)
+
+/** Tools bring some too. */
+export function picturesOf(block: ContentBlock): ImageBlock[] {
+  if (block.type === 'image') return [block]
+  if (block.type !== 'tool_result' || typeof block.content === 'string') return []
+  return block.content.filter((part) => part.type === 'image')
+}
