@@ -12,7 +12,12 @@ export default defineConfig({
     expect: { poll: { timeout: 30_000 } },
     // Many tests make something fail; what the application logs of it matters only when they fail themselves.
     silent: 'passed-only',
-    // Many tests start the real host; compiled once, it is there in half the time.
-    env: { NODE_COMPILE_CACHE: fileURLToPath(new URL('node_modules/.cache/node', import.meta.url)) },
+    env: {
+      // Many tests start the real host; compiled once, it is there in half the time.
+      NODE_COMPILE_CACHE: fileURLToPath(new URL('node_modules/.cache/node', import.meta.url)),
+      // Else programs answer in the language of whoever runs the tests, or complain that it is not installed.
+      LC_ALL: 'C.UTF-8',
+      LANGUAGE: '',
+    },
   },
 })

@@ -15,6 +15,9 @@ const TEST_PROGRAMS = [
   ['gnome-keyring', 'gnome-keyring-daemon'],
   ['openssh-server', 'sshd'],
   ['openssh-client', 'ssh-keygen'],
+  ['git', 'git'],
+  ['procps', 'pgrep'],
+  ['less', 'less'],
   ['zip', 'zip'],
   ['unzip', 'unzip'],
 ] as const

@@ -4,7 +4,7 @@
  */
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { accessSync, constants } from 'node:fs'
+import { accessSync, constants, existsSync } from 'node:fs'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { homedir, tmpdir } from 'node:os'
@@ -68,7 +68,7 @@ function findBrowser() {
   return found
 }
 
-/** `work` gets a page: `serve` gives a file or text an address, `open` shows it, `ask` sends a command to the browser. */
+/** `work` gets a page: `serveFile` and `serveBytes` give an address, `open` shows it, `ask` sends a command to the browser. */
 export async function withBrowser(work) {
   const program = findBrowser()
   const served = new Map()
@@ -111,13 +111,19 @@ export async function withBrowser(work) {
     }
     return await work({
       ...page,
-      /** The folder's files are there for pictures and styles, and `html` as the page itself. */
-      servePage: (html, folder) =>
-        `${serve(async (name) => {
-          if (name === '') return { bytes: html, type: TYPES['.html'] }
-          if (name.split(/[\\/]/).includes('..')) return undefined
-          return { bytes: await readFile(join(folder, name)), type: TYPES[extname(name).toLowerCase()] }
-        })}/`,
+      /** The folder's files are there for pictures and styles. `fonts` has the letters that the system may lack. */
+      async showPage(html, folder, fonts) {
+        await page.open(
+          `${serve(async (name) => (name === '' ? { bytes: html, type: TYPES['.html'] } : readIn(folder, name)))}/`,
+        )
+        if (!(await page.evaluate(lacksLetters))) return
+        if (!fonts || !existsSync(join(fonts, 'index.css'))) {
+          throw new Refusal(
+            'This machine has no font for Chinese letters: they would all be boxes. Run the same command again with --fonts FOLDER; the instruction above the skill names the folder.',
+          )
+        }
+        await page.evaluate(addLetters, `${serve((name) => readIn(fonts, name))}/index.css`)
+      },
       serveFile: (path) =>
         serve(async () => ({ bytes: await readFile(path), type: TYPES[extname(path).toLowerCase()] })),
       serveBytes: (bytes, ending) => serve(async () => ({ bytes, type: TYPES[ending] })),
@@ -136,6 +142,40 @@ export async function withBrowser(work) {
       () => undefined,
     )
   }
+}
+
+async function readIn(folder, name) {
+  if (name.split(/[\\/]/).includes('..')) return undefined
+  return { bytes: await readFile(join(folder, name)), type: TYPES[extname(name).toLowerCase()] }
+}
+
+/** Runs in the browser. Letters without a font are all drawn alike. */
+function lacksLetters() {
+  if (!/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u.test(document.body.textContent)) return false
+  const draw = (letter) => {
+    const canvas = document.createElement('canvas')
+    const context = canvas.getContext('2d')
+    context.font = '40px sans-serif'
+    context.fillText(letter, 0, 40)
+    return canvas.toDataURL()
+  }
+  return draw('国') === draw('书')
+}
+
+/** Runs in the browser: behind the fonts that the page asks for. */
+async function addLetters(address) {
+  const styles = Object.assign(document.createElement('link'), { rel: 'stylesheet', href: address })
+  await new Promise((resolve) => {
+    styles.onload = resolve
+    document.head.append(styles)
+  })
+  await document.fonts.load('16px "Noto Sans SC Variable"', document.documentElement.outerHTML)
+  const elements = [...document.body.querySelectorAll('*'), document.body]
+  const families = elements.map((element) => getComputedStyle(element).fontFamily)
+  for (const [index, { style }] of elements.entries())
+    style.setProperty('font-family', `${families[index]}, "Noto Sans SC Variable"`, 'important')
+  // For words that it has drawn before, the browser would keep the boxes.
+  document.body.style.textRendering = 'geometricPrecision'
 }
 
 async function connect(browser, ended) {

@@ -5,14 +5,18 @@ import { Refusal } from './command-line.mjs'
 import { escapeXml, findAll, get, parseXml, writeXml, XML_HEAD } from './xml.mjs'
 import { openZip, pack, unpack, writeZip } from './zip.mjs'
 
+/** In memory it takes many times as much. The longest books have a tenth of this. */
+const LARGEST_TEXT = 100 * 1024 * 1024
 const RELATION = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 
 /** `isTemplate`: only its looks are wanted, so that it may also be a .dotx or .potx file, and have macros. */
-export async function openOffice(path, kind, { isTemplate = false } = {}) {
-  const bytes = await readFile(path)
+export const openOffice = async (path, kind, options) => readOffice(await readFile(path), path, kind, options)
+
+/** `path` is what refusals call it. */
+export function readOffice(bytes, path, kind, { isTemplate = false } = {}) {
   if (bytes.readUInt32BE?.(0) === 0xd0cf11e0) {
     throw new Refusal(
-      `${path} has a password or is in the format from before 2007. Ask the user to open it and save it as .${kind} without a password.`,
+      `${path} has a password or is in the format from before 2007. It has to be saved as .${kind} without a password first, by the program that made it.`,
     )
   }
   if (bytes.toString('latin1', 0, 2) !== 'PK')
@@ -21,7 +25,7 @@ export async function openOffice(path, kind, { isTemplate = false } = {}) {
   if (!office.main) throw new Refusal(`${path} is an archive but not a .${kind} file.`)
   const folder = { docx: 'word', xlsx: 'xl', pptx: 'ppt' }[kind]
   if (folder && !office.main.startsWith(`${folder}/`)) {
-    throw new Refusal(`${path} is not a .${kind} file inside. Use the skill for its real kind.`)
+    throw new Refusal(`${path} is a file of another kind than its name says: .${kind}.`)
   }
   setKind(office, kind, isTemplate)
   return office
@@ -55,10 +59,10 @@ function setKind(office, kind, isTemplate) {
 export function createOffice(files) {
   const trees = new Map()
   const has = (name) => files.has(name)
-  const read = (name) => {
+  const read = (name, most) => {
     const file = files.get(name)
     if (!file) throw new Refusal(`This file is damaged: its part ${name} is missing.`)
-    return unpack(file)
+    return unpack(file, most)
   }
   const write = (name, content) => {
     trees.delete(name)
@@ -66,7 +70,7 @@ export function createOffice(files) {
   }
   /** What is changed in a tree is written with the file. */
   const tree = (name) => {
-    if (!trees.has(name)) trees.set(name, parseXml(decodePart(read(name))))
+    if (!trees.has(name)) trees.set(name, parseXml(decodePart(read(name, LARGEST_TEXT))))
     return trees.get(name)
   }
   const relationsOf = (part) => posix.join(posix.dirname(part), '_rels', `${posix.basename(part)}.rels`)

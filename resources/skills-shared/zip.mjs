@@ -10,6 +10,16 @@ const LARGEST_FILE = 1 << 30
 
 /** The files by their names, in their order; each is unpacked when it is read. */
 export function openZip(bytes) {
+  try {
+    return listFiles(bytes)
+  } catch (error) {
+    // It names places behind the end.
+    if (error instanceof RangeError) throw new Refusal('This file is damaged or incomplete.')
+    throw error
+  }
+}
+
+function listFiles(bytes) {
   let end = bytes.length - 22
   while (end >= 0 && bytes.readUInt32LE(end) !== END) end -= 1
   if (end < 0) throw new Refusal('This file is damaged or incomplete: it has no list of contents at its end.')
@@ -35,11 +45,20 @@ export function openZip(bytes) {
   return files
 }
 
-export function unpack({ method, packed }) {
+export function unpack({ method, packed }, most = LARGEST_FILE) {
   if (method === 0) return packed
   if (method !== 8)
     throw new Refusal('This file is packed in a way that cannot be read here. Ask the user to save it anew.')
-  return inflateRawSync(packed, { maxOutputLength: LARGEST_FILE })
+  try {
+    return inflateRawSync(packed, { maxOutputLength: most })
+  } catch (error) {
+    const isTooLarge = error.code === 'ERR_BUFFER_TOO_LARGE'
+    throw new Refusal(
+      isTooLarge
+        ? 'This file is too large once it is unpacked.'
+        : 'This file is damaged: a part of it cannot be unpacked.',
+    )
+  }
 }
 
 export function pack(content) {

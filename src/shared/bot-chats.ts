@@ -6,5 +6,15 @@ export const keyOfChat = (botId: string, chatId: string) => `plugin:${botId}:cha
 /** The platform's own id of the chat. */
 export const chatOfKey = (botId: string, key: string) => key.replace(keyOfChat(botId, ''), '')
 
+/** In the folder of its bot, which is its owner's, each chat has one of its own. */
+export const CHATS = 'chats'
+
 /** From the application's own folder on. */
 export const pathOfBot = (botId: string) => ['plugins', botId]
+export const pathOfChat = (botId: string, chatId: string) => [...pathOfBot(botId), CHATS, nameFolder(chatId)]
+
+/** Platforms choose the ids: no disk may take two for the same, or one for a path or a device. */
+const nameFolder = (chatId: string) =>
+  chatId.replace(/[^\w-]|^(?=(con|prn|aux|nul|com\d|lpt\d)$)/gi, (sign) =>
+    sign ? `=${sign.charCodeAt(0).toString(16)}=` : '=',
+  )

@@ -14,7 +14,7 @@ import { type Application, startApplication } from '../support/application.ts'
 import { openWindow, sendMessage, startBrowser } from '../support/browser.ts'
 
 /** Of the agent, on a machine where other tests run beside it. */
-const MANY_ROUNDS_MS = 80_000
+const MANY_ROUNDS_MS = 180_000
 
 const FORMATS: WireFormat[] = ['anthropic', 'openai-chat', 'openai-responses']
 
@@ -89,7 +89,9 @@ function tellOutcomes(request: ReceivedRequest | undefined): string {
   return `I know: ${known.map(([said]) => said).join(', ')}.`
 }
 
-test('a hundred rounds over three restarts leave a record of what really happened, and the next answer knows it', async () => {
+test('a hundred rounds over three restarts leave a record of what really happened, and the next answer knows it', {
+  timeout: 10 * 60_000,
+}, async () => {
   const run = (command: string): Step => ({ tool: 'Bash', input: { command } })
   const write = (from: number, to: number): Step[][] =>
     Array.from({ length: to - from + 1 }, (_, index) => [

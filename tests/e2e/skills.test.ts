@@ -69,7 +69,7 @@ test('a skill that is chosen for a message reaches the model, which runs its scr
     if (results.length > 1) return [{ text: 'The report is there' }]
     // As the skill's wrapping says: the whole path, and the Node that the application brings.
     const [, place = ''] = results[0]?.match(/<working_directory>(.*)<\/working_directory>/) ?? []
-    const [, node = ''] = results[0]?.match(/says `node`, run ('.*')\./) ?? []
+    const [, node = ''] = results[0]?.match(/says `node`, run ('.*?')\./) ?? []
     return [{ tool: 'Bash', input: { command: `${node} '${place}/scripts/report.mjs'` } }]
   })
   await send('For December')

@@ -23,6 +23,8 @@ const SKILLS = await mkdtemp(join(tmpdir(), 'built-in skills '))
 await Promise.all(names.map((name) => copyBuiltInSkill(name, join(SKILLS, name))))
 afterAll(() => rm(SKILLS, { recursive: true, force: true }))
 
+const FONTS = join(process.cwd(), 'node_modules/@fontsource-variable/noto-sans-sc')
+
 let folder: string
 
 beforeEach(async () => {
@@ -220,7 +222,7 @@ const CASES: Case[] = [
     name: 'a text becomes a PDF, whose pages are ordered anew, read and looked at',
     files: { 'a.md': '# First 季\n\n<!-- page break -->\n\n## Second\n\n- *efficient* work\n' },
     commands: [
-      ['pdf/create.mjs', 'a.md', '--out', 'a.pdf', '--no-page-numbers'],
+      ['pdf/create.mjs', 'a.md', '--out', 'a.pdf', '--no-page-numbers', '--fonts', FONTS],
       ['pdf/arrange.mjs', 'a.pdf', '2,1', 'a.pdf', '--out', 'b.pdf'],
       ['pdf/read.mjs', 'b.pdf', '--pages', '1', '--out', 'b.txt'],
       ['pdf/pages.mjs', 'b.pdf', '--pages', '1', '--width', '300', '--out', 'pages'],
@@ -388,11 +390,29 @@ test.each(CASES)('$name', async ({ files, commands, look, expected }) => {
   expect(await look()).toEqual(expected)
 })
 
-async function use([script = '', ...args]: string[]): Promise<string> {
+async function use([script = '', ...args]: string[], env = process.env): Promise<string> {
   const path = join(SKILLS, script.replace('/', '/scripts/'))
-  const { stdout } = await promisify(execFile)(process.execPath, [path, ...args], { cwd: folder })
+  const { stdout } = await promisify(execFile)(process.execPath, [path, ...args], { cwd: folder, env })
   return stdout
 }
+
+test('Chinese letters are letters on a machine without a font for them', async () => {
+  await writeFile(join(folder, 'fonts.conf'), '<fontconfig><dir>none</dir></fontconfig>')
+  const env = { ...process.env, FONTCONFIG_FILE: join(folder, 'fonts.conf') }
+  const pictures = []
+  for (const letter of ['季', '李']) {
+    await writeFile(join(folder, 'a.html'), `<p style="font: 99px serif">${letter}`)
+    const create = ['pdf/create.mjs', 'a.html', '--out', `${letter}.pdf`]
+    await expect(use(create, env)).rejects.toMatchObject({
+      stderr: expect.stringContaining('--fonts FOLDER'),
+    })
+    await use([...create, '--fonts', FONTS], env)
+    await use(['pdf/pages.mjs', `${letter}.pdf`, '--out', '.'], env)
+    pictures.push(await bytes(`${letter}-1.png`))
+  }
+  // Two boxes would be the same.
+  expect(pictures[0]?.equals(pictures[1] ?? Buffer.of())).toBe(false)
+})
 
 test('no script writes over a file unasked, and each says in a sentence what to do', async () => {
   await writeFile(join(folder, 'a.md'), 'new')

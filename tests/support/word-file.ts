@@ -2,7 +2,11 @@
 import { writeFile } from 'node:fs/promises'
 import JSZip from 'jszip'
 
-const SPACE = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+const SPACE = [
+  'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"',
+  'xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math"',
+  'xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006"',
+].join(' ')
 
 const escapeXml = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 const runs = (text: string) =>
@@ -14,19 +18,28 @@ export const paragraph = (text: string, properties = '') =>
 export const heading = (level: number, text: string) => paragraph(text, `<w:pStyle w:val="${level}"/>`)
 
 /** "numbersAnew" has the definition of "numbers" and begins at 1 again. */
-const LISTS = { numbers: 1, bullets: 2, numbersAnew: 3 }
+const LISTS = { numbers: 1, bullets: 2, numbersAnew: 3, clauses: 4, articles: 5 }
 
 export const item = (list: keyof typeof LISTS, level: number, text: string) =>
   paragraph(text, `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${LISTS[list]}"/></w:numPr>`)
+
+/** A heading that has its number from a list. */
+export const numberedHeading = (list: keyof typeof LISTS, text: string) =>
+  paragraph(
+    text,
+    `<w:pStyle w:val="1"/><w:numPr><w:ilvl w:val="0"/><w:numId w:val="${LISTS[list]}"/></w:numPr>`,
+  )
 
 export const cell = (text: string, properties = '') => `<w:tc>${properties}${paragraph(text)}</w:tc>`
 
 export const table = (...rows: string[][]) =>
   `<w:tbl>${rows.map((cells) => `<w:tr>${cells.join('')}</w:tr>`).join('')}</w:tbl>`
 
-const definition = (id: number, format: string) =>
-  `<w:abstractNum w:abstractNumId="${id}">${[0, 1]
-    .map((level) => `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/></w:lvl>`)
+/** Each level by its format and what stands around its number. */
+const definition = (id: number, ...levels: [format: string, text?: string][]) =>
+  `<w:abstractNum w:abstractNumId="${id}">${levels
+    .map(([format, text]) => `<w:numFmt w:val="${format}"/>${text ? `<w:lvlText w:val="${text}"/>` : ''}`)
+    .map((look, level) => `<w:lvl w:ilvl="${level}"><w:start w:val="1"/>${look}</w:lvl>`)
     .join('')}</w:abstractNum>`
 const list = (id: number, definition: number, override = '') =>
   `<w:num w:numId="${id}"><w:abstractNumId w:val="${definition}"/>${override}</w:num>`
@@ -43,7 +56,12 @@ const relations = (...entries: [type: string, target: string][]) =>
 const PARTS = {
   '[Content_Types].xml': `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/><Override PartName="/word/document.xml" ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>`,
   '_rels/.rels': relations(['officeDocument', 'word/document.xml']),
-  'word/_rels/document.xml.rels': relations(['styles', 'styles.xml'], ['numbering', 'numbering.xml']),
+  'word/_rels/document.xml.rels': relations(
+    ['styles', 'styles.xml'],
+    ['numbering', 'numbering.xml'],
+    ['header', 'header.xml'],
+    ['footnotes', 'footnotes.xml'],
+  ),
   // A Chinese Word gives its headings such ids, and the English names.
   'word/styles.xml': `<w:styles ${SPACE}>${[1, 2, 3]
     .map(
@@ -51,12 +69,27 @@ const PARTS = {
         `<w:style w:type="paragraph" w:styleId="${level}"><w:name w:val="heading ${level}"/></w:style>`,
     )
     .join('')}</w:styles>`,
-  'word/numbering.xml': `<w:numbering ${SPACE}>${definition(0, 'decimal')}${definition(1, 'bullet')}${list(1, 0)}${list(2, 1)}${list(3, 0, ANEW)}</w:numbering>`,
+  'word/numbering.xml': `<w:numbering ${SPACE}>${[
+    definition(0, ['decimal', '%1.'], ['decimal', '%2.']),
+    definition(1, ['bullet', '•'], ['bullet', '•']),
+    // As contracts have it.
+    definition(2, ['decimal', '%1'], ['decimal', '%1.%2'], ['lowerLetter', '(%3)']),
+    definition(3, ['chineseCounting', '第%1条'], ['decimal', '%1.%2']),
+    ...[list(1, 0), list(2, 1), list(3, 0, ANEW), list(4, 2), list(5, 3)],
+  ].join('')}</w:numbering>`,
 }
 
-export async function writeWordFile(path: string, blocks: string[]): Promise<void> {
+/** `note` is the text of the footnote "1", `header` stands above each page. */
+export async function writeWordFile(
+  path: string,
+  blocks: string[],
+  { header = '', note = '' } = {},
+): Promise<void> {
   const archive = new JSZip()
   for (const [name, content] of Object.entries(PARTS)) archive.file(name, content)
   archive.file('word/document.xml', `<w:document ${SPACE}><w:body>${blocks.join('')}</w:body></w:document>`)
+  archive.file('word/header.xml', `<w:hdr ${SPACE}>${paragraph(header)}</w:hdr>`)
+  const footnote = `<w:footnote w:id="1">${paragraph(note)}</w:footnote>`
+  archive.file('word/footnotes.xml', `<w:footnotes ${SPACE}>${footnote}</w:footnotes>`)
   await writeFile(path, await archive.generateAsync({ type: 'nodebuffer' }))
 }

@@ -2,7 +2,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { nanoid } from 'nanoid'
-import { pathOfBot } from '#shared/bot-chats.ts'
+import { pathOfBot, pathOfChat } from '#shared/bot-chats.ts'
 import type {
   PluginInstance,
   PluginPatch,
@@ -21,8 +21,10 @@ const SECRET_KEYS = new Set(
     .map(({ key }) => key),
 )
 
-/** Where its agent works. It stays when the bot is removed. */
+/** With what its owner has put there for all of its chats. It stays when the bot is removed. */
 export const getBotFolder = (id: string) => join(getDataDir(), ...pathOfBot(id))
+/** Where the agent of one chat works. */
+export const getChatFolder = (id: string, chatId: string) => join(getDataDir(), ...pathOfChat(id, chatId))
 
 export function openBotList(host: Pick<Host, 'whenStopping'>) {
   const file = openJsonFile<unknown[]>(host, join(getDataDir(), 'plugins.json'), {

@@ -8,7 +8,7 @@ import type { MessageRow, SessionRow } from '#shared/stored-records.ts'
 import type { openConversations } from '../db/host-changes.ts'
 import { listMessages } from '../db/messages.ts'
 import { findSessionByChat } from '../db/sessions.ts'
-import { getBotFolder } from './bot-list.ts'
+import { getBotFolder, getChatFolder } from './bot-list.ts'
 import { parseBlocks } from './parse-blocks.ts'
 import type { IncomingMessage } from './platform.ts'
 
@@ -23,7 +23,7 @@ export async function findConversation(
 ): Promise<SessionRow> {
   const { chatId, chatName, senderName } = message
   const externalChatId = keyOfChat(botId, chatId)
-  const workingFolder = getBotFolder(botId)
+  const workingFolder = getChatFolder(botId, chatId)
   await mkdir(workingFolder, { recursive: true })
   const now = Date.now()
   const name = chatName || senderName
@@ -32,7 +32,9 @@ export async function findConversation(
   if (known) {
     // Feishu's own id of the chat, from before its name was known.
     const title = name && known.title.startsWith('oc_') ? name : known.title
-    const patch = { updatedAt: now, title, ...(bot?.providerId && model) }
+    // Once all chats of a bot worked in the one folder, which is its owner's alone now.
+    const isMoved = known.working_folder === getBotFolder(botId)
+    const patch = { updatedAt: now, title, ...(isMoved && { workingFolder }), ...(bot?.providerId && model) }
     await conversations.updateSession({ id: known.id, patch })
   } else {
     await conversations.createSession({

@@ -11,7 +11,7 @@ import type { SessionRow } from '#shared/stored-records.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import type { Channel } from '../channel/channel.ts'
 import { openConversations } from '../db/host-changes.ts'
-import { type BotList, getBotFolder } from './bot-list.ts'
+import { type BotList, getBotFolder, getChatFolder } from './bot-list.ts'
 import { findCommand } from './commands/commands.ts'
 import { findConversation } from './conversations.ts'
 import { createHandOver } from './hand-over.ts'
@@ -65,7 +65,6 @@ export function createRouter(channel: Channel, list: BotList) {
     if (!text && !images?.length && !audio) return
     const bot = (await list.read()).find(({ id }) => id === pluginId)
     const session = await findConversation(conversations, pluginId, bot, message)
-    const workingFolder = getBotFolder(pluginId)
     const platform = await running.platform()
     const supportsStreaming = platform?.openGrowingMessage !== undefined
     const command = findCommand(text)
@@ -76,7 +75,7 @@ export function createRouter(channel: Channel, list: BotList) {
       status: status(),
       supportsStreaming,
       session,
-      workingFolder,
+      workingFolder: getBotFolder(pluginId),
       conversations,
       endAnswers: () => endAnswersIn(session, running),
     })
@@ -97,7 +96,7 @@ export function createRouter(channel: Channel, list: BotList) {
       pluginId,
       pluginType,
       content: answer?.request ?? (text || (images?.length ? '[User sent an image]' : VOICE_NOTE)),
-      workingFolder,
+      workingFolder: answer ? getBotFolder(pluginId) : getChatFolder(pluginId, chatId),
       supportsStreaming,
       isInit: answer !== undefined,
     }

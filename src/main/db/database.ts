@@ -80,7 +80,7 @@ function openDb(): DatabaseSync {
       return openFile(file)
     }
   } catch (error) {
-    throw new StartError(explainFailure(file, error), { cause: error })
+    throw new StartError(explainDatabaseFailure(file, error), { cause: error })
   }
 }
 
@@ -132,7 +132,7 @@ function kindOf(error: unknown): string | undefined {
   return code === 'ERR_SQLITE_ERROR' ? SQLITE_FAILURES[errcode & 0xff] : code
 }
 
-function explainFailure(file: string, error: unknown): Sentence {
+function explainDatabaseFailure(file: string, error: unknown): Sentence {
   switch (kindOf(error)) {
     case 'damaged':
       return [

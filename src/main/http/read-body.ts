@@ -1,15 +1,10 @@
 import type { Readable } from 'node:stream'
+import { readAtMost } from '../at-most.ts'
 
 const MB = 1024 * 1024
 
-/** The whole body of an answer. A server may send without an end. */
-export async function readBody(body: Readable, most: number): Promise<Buffer<ArrayBuffer>> {
-  const pieces: Buffer[] = []
-  let size = 0
-  for await (const piece of body) {
-    pieces.push(piece)
-    size += piece.length
-    if (size > most) throw new Error(`The answer is larger than ${most / MB} MB.`)
-  }
-  return Buffer.concat(pieces)
-}
+/** The whole body of an answer. */
+export const readBody = (body: Readable, most: number): Promise<Buffer<ArrayBuffer>> =>
+  readAtMost(body, most, () =>
+    Object.assign(new Error(`The answer is larger than ${most / MB} MB.`), { code: 'EFBIG' }),
+  )

@@ -1,7 +1,9 @@
 import { Readable } from 'node:stream'
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
+import { takeAtMost } from '../at-most.ts'
 import { describeFailure } from '../http/failure.ts'
 import { send } from '../http/send.ts'
+import { LONGEST_MESSAGE } from './stdio-transport.ts'
 
 const WITHOUT_BODY = [204, 205, 304]
 
@@ -27,5 +29,26 @@ export const hostFetch: FetchLike = async (url, init = {}) => {
     body.resume()
     return new Response(null, { status: statusCode, headers: given })
   }
-  return new Response(Readable.toWeb(body) as ReadableStream, { status: statusCode, headers: given })
+  const isStream = headers['content-type']?.startsWith('text/event-stream')
+  const counted = Readable.from(isStream ? takeEvents(body) : takeAtMost(body, LONGEST_MESSAGE, refuse))
+  return new Response(Readable.toWeb(counted) as ReadableStream, { status: statusCode, headers: given })
+}
+
+const refuse = () => new Error(`The server sent a message of more than ${LONGEST_MESSAGE / 1e6} MB.`)
+
+/** An empty line, in each way in which lines may end. */
+const EVENT_ENDS = ['\n\n', '\r\r', '\n\r\n']
+
+/** A stream may go on for days, but none of its events. */
+async function* takeEvents(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+  let length = 0
+  let last = Buffer.alloc(0)
+  for await (const piece of pieces) {
+    const joined = Buffer.concat([last, piece])
+    const end = Math.max(...EVENT_ENDS.map((end) => joined.lastIndexOf(end)))
+    length = end < 0 ? length + piece.length : joined.length - end
+    if (length > LONGEST_MESSAGE) throw refuse()
+    last = joined.subarray(-2)
+    yield piece
+  }
 }

@@ -23,7 +23,7 @@ const GRACE_MS = 800
 const KEPT_LINES = 20
 const KEPT_LENGTH = 500
 /** What goes on for longer without a line's end is no message: pictures take a tenth of it. */
-const LONGEST_LINE = 100_000_000
+export const LONGEST_MESSAGE = 100_000_000
 
 export class StdioTransport implements Transport {
   onclose?: () => void
@@ -130,7 +130,7 @@ function splitLines(take: (line: string) => void): (piece: string) => void {
       length = 0
     }
     length += rest.length
-    if (length > LONGEST_LINE) pieces = []
+    if (length > LONGEST_MESSAGE) pieces = []
     else if (rest) pieces.push(rest)
   }
 }

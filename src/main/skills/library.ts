@@ -1,6 +1,8 @@
 /** What is installed, and what its user does with it. */
+import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import type { SkillInfo } from '#shared/services/skills.ts'
 import { replaceFile } from '../replace-file.ts'
 import { unlessMissing } from '../unless-missing.ts'
@@ -31,6 +33,11 @@ export async function readSkill(name: string): Promise<string> {
   return text
 }
 
+/** Those of the page, which are not there where every system brings letters for Chinese: on Windows. */
+const FONTS = fileURLToPath(
+  new URL('../../../node_modules/@fontsource-variable/noto-sans-sc', import.meta.url),
+)
+
 export async function loadSkill(name: string) {
   const workingDirectory = join(skillsFolder(), name)
   const text =
@@ -38,7 +45,8 @@ export async function loadSkill(name: string) {
     (await readFile(join(workingDirectory, SKILL_FILE), 'utf8').catch(unlessMissing))
   if (typeof text !== 'string')
     throw new Error(`Skill "${name}" not found at ${join(workingDirectory, SKILL_FILE)}`)
-  return { content: withoutHead(text), workingDirectory, node: process.execPath }
+  const fonts = existsSync(FONTS) ? FONTS : undefined
+  return { content: withoutHead(text), workingDirectory, node: process.execPath, fonts }
 }
 
 export async function saveSkill(name: string, content: string): Promise<void> {

@@ -8,6 +8,7 @@ import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { FileOperations } from '#shared/services/file-operations.ts'
 import type { OnServer } from '#shared/services/ssh.ts'
 import { answering, doing } from '../answering.ts'
+import { readAtMost } from '../at-most.ts'
 import type { FileSource } from '../channel/file-source.ts'
 import { LARGEST_READ, tooLarge } from '../ipc/fs/read-bytes.ts'
 import { decodeText, isWordFile, readDocument } from '../ipc/fs/read-document.ts'
@@ -21,7 +22,7 @@ import type { Lines } from './lines.ts'
 import { makeFolder } from './make-folder.ts'
 import { cutIntoPieces } from './pieces.ts'
 import { putFile } from './put-file.ts'
-import { readFile, sizeOfFile } from './read-file.ts'
+import { readFile, readRange } from './read-file.ts'
 import { runScript } from './run-script.ts'
 import { globFiles, grepFiles } from './search.ts'
 import type { Server } from './server.ts'
@@ -135,7 +136,7 @@ export async function openFileSource(server: Server): Promise<FileSource> {
       Readable.from(
         (async function* () {
           const disk = await server.disk()
-          yield* readFile(disk, path, { start, end: end + 1 })
+          yield* readRange(disk, path, { start, end: end + 1 })
         })(),
       ),
   }
@@ -144,19 +145,10 @@ export async function openFileSource(server: Server): Promise<FileSource> {
 async function readBytes(server: Server, path: string, most = LARGEST_READ): Promise<Buffer> {
   return server.reading(async (disk) => {
     const file = await disk.find(path)
-    if ((await sizeOfFile(disk, file)) > most) throw tooLarge(path, most)
-    return Buffer.concat(await gather(readFile(disk, file)))
+    return readAtMost(readFile(disk, file, { most }), most, () => tooLarge(path, most))
   })
 }
 
 async function readLines(disk: Disk, path: string, window: LineWindow): Promise<string> {
-  const file = await disk.find(path)
-  await sizeOfFile(disk, file)
-  return takeLines(path, readFile(disk, file, { atOnce: 4 }), window)
-}
-
-async function gather(pieces: AsyncIterable<Buffer>): Promise<Buffer[]> {
-  const gathered: Buffer[] = []
-  for await (const piece of pieces) gathered.push(piece)
-  return gathered
+  return takeLines(path, readFile(disk, await disk.find(path), { atOnce: 4 }), window)
 }

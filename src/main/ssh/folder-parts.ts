@@ -21,6 +21,8 @@ type Entry = Pick<DirEntry, 'name' | 'type'>
 const KEPT_MS = 60_000
 /** Servers give a hundred entries at a time: to wait for each answer would take as long as the line is. */
 const AT_ONCE = 8
+/** More than any real folder has, and a server may go on for ever. */
+const MOST_ENTRIES = 1_000_000
 const TYPE_BITS = 0o170000
 const FOLDER = 0o040000
 const LINK = 0o120000
@@ -116,6 +118,8 @@ class FolderReader {
       const part = await this.#asked.shift()
       if (part) this.entries.push(...part)
       else this.#isWhole = true
+      if (this.entries.length > MOST_ENTRIES)
+        throw Object.assign(new Error(`${this.#path} has too many entries to be shown.`), { code: 'EFBIG' })
     }
   }
 

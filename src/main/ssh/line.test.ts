@@ -32,21 +32,27 @@ test.each([
     signal: new AbortController().signal,
     onChangedKey: () => undefined,
   })
-  /** In steps, so that answers arrive between them. */
-  const pass = async (time: number) => {
-    for (let passed = 0; passed < time && !line.gone.aborted; passed += 5000) {
-      vi.advanceTimersByTime(5000)
-      await new Promise((resolve) => setTimeout(resolve, 20))
-    }
-  }
+  let answered = Promise.resolve()
+  const ask = line.client.unforwardIn.bind(line.client)
+  vi.spyOn(line.client, 'unforwardIn').mockImplementation((address, port, hear) => {
+    const { promise, resolve } = Promise.withResolvers<void>()
+    answered = promise
+    return ask(address, port, (error) => {
+      hear?.(error)
+      resolve()
+    })
+  })
   happen(line.expectAnswer)
-  await pass(5 * MINUTE)
+  for (let passed = 0; passed < 5 * MINUTE; passed += 5000) {
+    vi.advanceTimersByTime(5000)
+    await answered
+  }
   expect(line.gone.aborted).toBe(false)
 
   server.fallSilent()
   happen(line.expectAnswer)
   const certain = line.whenCertain()
-  await pass(limit)
+  vi.advanceTimersByTime(limit)
   await certain
   expect(line.gone.reason).toMatchObject({ code: 'CONNECTION_LOST' })
 })

@@ -23,6 +23,8 @@ import { findSystem } from './system.ts'
 const LIMIT_MS = 30_000
 /** A list of every file of a large disk is nothing that anybody could use. */
 const MOST_FILES = 200_000
+/** In letters, however few names they are. */
+const MOST_FOUND = 50_000_000
 
 interface GlobRequest {
   pattern: string
@@ -205,11 +207,16 @@ async function searchFor(
   const enough = new AbortController()
   const limit = AbortSignal.timeout(LIMIT_MS)
   let waiting = ''
+  let length = 0
   try {
     await runScript(server, `cd ${quoteForShell(folder)} 2>/dev/null && { ${script}; } 3>&1 2>/dev/null; :`, {
       signal: AbortSignal.any([signal, enough.signal, limit]),
       onOutput(text) {
-        const parts = (waiting + text).split(separator)
+        length += text.length
+        if (length > MOST_FOUND) enough.abort()
+        waiting += text
+        if (!text.includes(separator)) return
+        const parts = waiting.split(separator)
         waiting = parts.pop() ?? ''
         for (const part of parts) {
           if (!enough.signal.aborted && !take(part)) enough.abort()

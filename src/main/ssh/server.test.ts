@@ -97,6 +97,12 @@ test('a large folder comes in parts, and each entry once', async () => {
   expect(names.toSorted()).toEqual(Array.from({ length: 5000 }, (_, index) => String(index + 1)).toSorted())
 })
 
+test('a file without a size is read no further than the limit', async () => {
+  const request = { connectionId, path: '/proc/self/pagemap' }
+  expect(await app.invoke('SshService.readText', request)).toMatchObject({ code: 'EFBIG' })
+  expect(await app.invoke('SshService.readText', { ...request, offset: 2 })).toMatchObject({ code: 'EFBIG' })
+})
+
 // Only root may give files away.
 test.runIf(process.getuid?.() === 0)('a file that belongs to others stays theirs', async () => {
   await writeFile(there('theirs'), 'old')

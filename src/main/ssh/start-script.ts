@@ -20,6 +20,8 @@ interface ScriptOptions {
 const SHELL = `exec /bin/sh -c 'eval "$(cat)"'`
 /** Greetings and warnings from what a shell reads at each start stand before this, in both outputs. */
 const STARTED = /zenthari-(\d+|nowhere)\n/
+/** Some go on for ever: only their end may hold the beginning. */
+const MOST_GREETING = 64 * 1024
 /** What it reads at its start may wait for an answer that nobody gives. */
 const LONGEST_START_MS = 30_000
 /** When something in the background keeps the output open, this long without any more is its end. */
@@ -106,7 +108,7 @@ class TextOutput extends Transform {
 
   /** Answers what stands behind it, if that has come. */
   #readGreeting(before: Buffer, piece: Buffer): Buffer | undefined {
-    this.#greeting = Buffer.concat([before, piece])
+    this.#greeting = Buffer.concat([before.subarray(-MOST_GREETING), piece])
     const found = this.#greeting.toString('latin1').match(STARTED)
     if (!found?.[1]) return undefined
     const rest = this.#greeting.subarray((found.index ?? 0) + found[0].length)

@@ -16,6 +16,8 @@ export interface ServerSystem extends SystemDescription {
 
 /** What a shell reads at its start may wait for an answer that nobody gives. */
 const LIMIT_MS = 5000
+/** Whatever else the user's files print there, these answers are short. */
+const MOST_TEXT = 1_000_000
 const SYSTEMS: Record<string, string> = { Darwin: 'macOS' }
 
 /** Last comes what may take its time. */
@@ -45,7 +47,7 @@ async function ask(server: Server): Promise<ServerSystem> {
   let text = ''
   child.stderr?.resume()
   child.stdout?.on('data', (piece: string) => {
-    text += piece
+    if (text.length < MOST_TEXT) text += piece
   })
   await Promise.race([ended, sleep(LIMIT_MS)])
   if (child.exitCode === null) await end(0)

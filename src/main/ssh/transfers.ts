@@ -7,7 +7,7 @@ import type { OnServer } from '#shared/services/ssh.ts'
 import { realPath } from '../real-path.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Lines } from './lines.ts'
-import { readFile, sizeOfFile } from './read-file.ts'
+import { readFile } from './read-file.ts'
 import { runScript } from './run-script.ts'
 
 /** Beside its place and then into it: a lost line leaves the old file, or none. */
@@ -22,7 +22,6 @@ export async function downloadFile(
   try {
     const disk = await transfer.disk()
     const file = await disk.find(remotePath)
-    await sizeOfFile(disk, file)
     await mkdir(dirname(target), { recursive: true })
     await writeFile(draft, readFile(disk, file), { flag: 'wx', signal })
     const old = await stat(target).catch(unlessMissing)

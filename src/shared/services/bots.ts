@@ -138,8 +138,8 @@ export interface PluginInstance {
   /** Without them nothing is allowed. */
   permissions?: PluginPermissions
   /**
-   * People of its chats have had files made or changed in its folder. From then on only its owner may have an `AGENTS.md`
-   * made out of what lies there: it instructs the agent in all chats.
+   * Of earlier versions, in which all chats worked in the bot's folder: people there have had files made or changed in it. Only
+   * its owner may have an `AGENTS.md` made out of what lies there, since it instructs the agent in all chats.
    */
   hasChatFiles?: boolean
 }

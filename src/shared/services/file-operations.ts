@@ -51,9 +51,14 @@ export interface FileOperations<Place = unknown> {
   movePath(args: Place & { from: string; to: string }): Done | Failed
   /** Where the path leads once all links are followed, also when nothing exists there yet. */
   realPath(args: Place & { path: string }): OrFailed<{ path: string }>
-  /** Both fail when there is no such folder, and answer paths that start from it. */
-  globFiles(args: Place & { pattern: string; path?: string }): OrFailed<GlobAnswer>
-  grepFiles(args: Place & { pattern: string; path?: string; include?: string }): OrFailed<GrepAnswer>
+  /**
+   * Both fail when there is no such folder, and answer paths that start from it. Into the folders of `closed`, given from the
+   * root, nobody looks; servers have none.
+   */
+  globFiles(args: Place & { pattern: string; path?: string; closed?: string[] }): OrFailed<GlobAnswer>
+  grepFiles(
+    args: Place & { pattern: string; path?: string; include?: string; closed?: string[] },
+  ): OrFailed<GrepAnswer>
 }
 
 export type DocumentForm = 'text' | 'markdown' | 'html'

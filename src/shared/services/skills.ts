@@ -4,11 +4,19 @@
  */
 import type { Done, Failed, OrFailed } from '../answers.ts'
 
+export interface SkillForAgent {
+  content: string
+  workingDirectory: string
+  node: string
+  /** Absent where the system has letters for every language. */
+  fonts: string | undefined
+}
+
 export interface SkillsService {
   createSkill(args: { name: string; description?: string; content?: string }): Done | Failed
   listSkills(): OrFailed<SkillInfo[]>
-  /** For an agent: the text without its head, the folder of its scripts, and the program that runs those for Node. */
-  loadSkill(args: { name: string }): OrFailed<{ content: string; workingDirectory: string; node: string }>
+  /** For an agent: the text without its head, and where to find its scripts, the program that runs those for Node, and fonts. */
+  loadSkill(args: { name: string }): OrFailed<SkillForAgent>
   /** The whole `SKILL.md`. */
   readSkill(args: { name: string }): OrFailed<{ content: string }>
   listSkillFiles(args: { name: string }): OrFailed<{ files: SkillFileEntry[] }>

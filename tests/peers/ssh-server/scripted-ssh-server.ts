@@ -24,30 +24,36 @@ interface Script {
   wantsCode?: boolean
 }
 
+/** Else it wants to know every 15 seconds whether anybody is there. */
+const ASKS_NOTHING = { keepaliveInterval: 2 ** 31 - 1 }
+
 export async function startScriptedSshServer(script: Script = {}): Promise<ScriptedSshServer> {
   const attempts: string[] = []
   const led: string[] = []
   const sockets = new Set<Socket>()
   const createService = () =>
-    new ssh2.Server({ hostKeys: [ssh2.utils.generateKeyPairSync('ed25519').private] }, (client) => {
-      client.on('error', () => undefined)
-      checkUsers(client, script, attempts)
-      client.on('tcpip', (accept, _reject, { destIP, destPort }) => {
-        led.push(`${destIP}:${destPort}`)
-        const stream = accept()
-        const onward = connect(destPort, destIP)
-        onward.on('error', () => stream.end())
-        stream.pipe(onward).pipe(stream)
-      })
-      client.on('session', (accept) => {
-        const session = accept()
-        session.on('pty', (accept) => accept?.())
-        session.on('shell', (accept) => {
-          const shell = accept()
-          shell.pipe(shell)
+    new ssh2.Server(
+      { hostKeys: [ssh2.utils.generateKeyPairSync('ed25519').private], ...ASKS_NOTHING },
+      (client) => {
+        client.on('error', () => undefined)
+        checkUsers(client, script, attempts)
+        client.on('tcpip', (accept, _reject, { destIP, destPort }) => {
+          led.push(`${destIP}:${destPort}`)
+          const stream = accept()
+          const onward = connect(destPort, destIP)
+          onward.on('error', () => stream.end())
+          stream.pipe(onward).pipe(stream)
         })
-      })
-    })
+        client.on('session', (accept) => {
+          const session = accept()
+          session.on('pty', (accept) => accept?.())
+          session.on('shell', (accept) => {
+            const shell = accept()
+            shell.pipe(shell)
+          })
+        })
+      },
+    )
   let service = createService()
   const server = createServer((socket) => {
     sockets.add(socket)
@@ -63,11 +69,7 @@ export async function startScriptedSshServer(script: Script = {}): Promise<Scrip
       service = createService()
     },
     fallSilent() {
-      for (const socket of sockets) {
-        socket.pause()
-        // It also asks of its own accord whether anybody is there.
-        socket.write = () => true
-      }
+      for (const socket of sockets) socket.pause()
     },
     close() {
       server.close()

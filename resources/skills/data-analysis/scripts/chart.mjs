@@ -8,7 +8,8 @@ import { openTable } from './shared/workbook.mjs'
 const USAGE = `Usage: node chart.mjs DATA.csv --out CHART.png       or CHART.svg
   DATA.csv: names in the first column, figures in the others, headings above them
   [--type column]   or bar, stacked, line, pie
-  [--title "What it shows"] [--unit "€"]`
+  [--title "What it shows"] [--unit "€"]
+  [--fonts FOLDER]   where the system has no Chinese letters`
 
 run(
   USAGE,
@@ -19,6 +20,7 @@ run(
       type: { type: 'string' },
       title: { type: 'string' },
       unit: { type: 'string' },
+      fonts: { type: 'string' },
     },
   },
   async (options, [path]) => {
@@ -44,12 +46,16 @@ run(
       labels: rows.map((cells) => String(cells.get(1)?.value ?? '')),
       series,
     })
-    await writeResult(out, ending === '.svg' ? svg : await toPicture(svg, width, height), options.replace)
+    await writeResult(
+      out,
+      ending === '.svg' ? svg : await toPicture(svg, width, height, options.fonts),
+      options.replace,
+    )
     console.log(`Written: ${out}`)
   },
 )
 
-const toPicture = (svg, width, height) =>
+const toPicture = (svg, width, height, fonts) =>
   withBrowser(async (page) => {
     await page.ask('Emulation.setDeviceMetricsOverride', {
       width,
@@ -57,11 +63,10 @@ const toPicture = (svg, width, height) =>
       deviceScaleFactor: 2,
       mobile: false,
     })
-    await page.open(
-      page.servePage(
-        `<!doctype html><meta charset="utf-8"><style>body{margin:0}svg{display:block}</style>${svg}`,
-        '.',
-      ),
+    await page.showPage(
+      `<!doctype html><meta charset="utf-8"><style>body{margin:0}svg{display:block}</style>${svg}`,
+      '.',
+      fonts,
     )
     return Buffer.from((await page.ask('Page.captureScreenshot', { format: 'png' })).data, 'base64')
   })

@@ -5,7 +5,8 @@ import { withBrowser } from './shared/browser.mjs'
 import { needOutput, Refusal, readText, refuseToReplace, run, writeResult } from './shared/command-line.mjs'
 
 const USAGE = `Usage: node create.mjs TEXT.md --out NEW.pdf       or PAGE.html
-  [--paper letter] [--landscape] [--no-page-numbers]`
+  [--paper letter] [--landscape] [--no-page-numbers]
+  [--fonts FOLDER]   where the system has no Chinese letters`
 
 const PAPERS = {
   a4: [8.27, 11.69],
@@ -24,6 +25,7 @@ run(
     options: {
       out: { type: 'string' },
       paper: { type: 'string' },
+      fonts: { type: 'string' },
       landscape: { type: 'boolean' },
       'no-page-numbers': { type: 'boolean' },
     },
@@ -37,7 +39,7 @@ run(
     const text = await readText(source)
     const html = isPage ? text : toPage(text, basename(source, extname(source)))
     const pdf = await withBrowser(async (page) => {
-      await page.open(page.servePage(html, dirname(resolve(source))))
+      await page.showPage(html, dirname(resolve(source)), options.fonts)
       const missing = await page.evaluate(findMissing)
       if (missing.length) {
         throw new Refusal(

@@ -46,7 +46,7 @@ run(
       throw new Refusal('Two of these pictures have the same name. Write them into different folders.')
     for (const { target } of plans) refuseToReplace(target, options.replace)
     await withBrowser(async (page) => {
-      await page.open(page.servePage('<!doctype html>', '.'))
+      await page.showPage('<!doctype html>', '.')
       for (const { path, format, target } of plans) {
         const source = page.serveFile(resolve(path))
         const result = await page.evaluate(draw, source, { ...wanted, type: TYPES[format] })

@@ -39,7 +39,7 @@ run(
         deviceScaleFactor: 1,
         mobile: false,
       })
-      await page.open(page.servePage(`<!doctype html><style>${looks}</style>${cells.join('')}`, '.'))
+      await page.showPage(`<!doctype html><style>${looks}</style>${cells.join('')}`, '.')
       const height = await page.evaluate(() => document.body.offsetHeight)
       const clip = { x: 0, y: 0, width: 1500, height, scale: 1 }
       return (await page.ask('Page.captureScreenshot', { format: 'png', captureBeyondViewport: true, clip }))

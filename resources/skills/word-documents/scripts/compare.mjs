@@ -3,7 +3,7 @@ import { extname, resolve } from 'node:path'
 import { findDifference } from './difference.mjs'
 import { readText, run, writeResult } from './shared/command-line.mjs'
 import { openOffice } from './shared/office-file.mjs'
-import { createReader } from './word-reader.mjs'
+import { readWord } from './shared/word-reader.mjs'
 
 const USAGE = `Usage: node compare.mjs OLD.docx NEW.docx       also for text files, such as those that the skill "pdf" writes
   [--out CHANGES.md]   into a file instead of here`
@@ -47,7 +47,7 @@ run(
 async function readParagraphs(path) {
   const text =
     extname(path).toLowerCase() === '.docx'
-      ? createReader(await openOffice(path, 'docx'), { hasNumbers: false }).whole()
+      ? readWord(await openOffice(path, 'docx'), { isOnlyTyped: true })
       : await readText(path)
   return text
     .split(/\n+/)

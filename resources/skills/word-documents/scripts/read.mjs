@@ -3,7 +3,7 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import { run, writeResult } from './shared/command-line.mjs'
 import { openOffice } from './shared/office-file.mjs'
-import { createReader } from './word-reader.mjs'
+import { readWord } from './shared/word-reader.mjs'
 
 const USAGE = `Usage: node read.mjs FILE.docx
   [--out TEXT.md]      into a file instead of here; read long documents this way
@@ -18,8 +18,7 @@ run(
   },
   async (options, [path]) => {
     const office = await openOffice(path, 'docx')
-    const reader = createReader(office, options)
-    const text = `${reader.whole().trim()}\n`
+    const text = `${readWord(office, { showsChanges: options.changes, pictures: options.pictures })}\n`
     if (options.pictures) await savePictures(office, resolve(options.pictures))
     if (!options.out) return process.stdout.write(text)
     const out = resolve(options.out)

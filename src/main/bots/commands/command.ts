@@ -11,6 +11,7 @@ export interface CommandContext {
   status: PluginState['status']
   supportsStreaming: boolean
   session: SessionRow
+  /** The bot's own, for all of its chats. */
   workingFolder: string
   conversations: Conversations
   /** Settles once the answer that is under way has stored its last. */

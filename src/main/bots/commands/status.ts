@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { platform, release } from 'node:os'
+import { homedir, platform, release } from 'node:os'
 import { join } from 'node:path'
 import type { PluginState } from '#shared/services/bots.ts'
 import type { CommandContext } from './command.ts'
@@ -49,7 +49,8 @@ export function describeStatus(context: CommandContext): string {
     `  最后活跃: ${showTime(session.updated_at)}`,
     '',
     `📝 AGENTS.md: ${existsSync(join(workingFolder, 'AGENTS.md')) ? '已配置 ✅' : '未初始化（使用 /init 创建）'}`,
-    `📁 工作目录: ${workingFolder}`,
+    // Without the name of the bot's owner.
+    `📁 工作目录: ${workingFolder.replace(homedir(), '~')}`,
     '',
     `🖥\uFE0F 系统: ${platform()} ${release()}`,
     `⏰ 当前时间: ${showTime(Date.now())}`,

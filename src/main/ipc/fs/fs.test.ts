@@ -89,6 +89,16 @@ describe('reading', () => {
     }
   })
 
+  test.each(['readText', 'readFileBinary', 'readDocument'] as const)(
+    '%s goes no further than its limit in a file without a size',
+    async (read) => {
+      const path = file('a.txt')
+      await symlink('/proc/self/pagemap', path)
+      expect(await app.invoke(`FsService.${read}`, { path })).toMatchObject({ code: 'EFBIG' })
+      expect(await app.invoke('FsService.readText', { path, offset: 2 })).toMatchObject({ code: 'EFBIG' })
+    },
+  )
+
   test('a line far inside of a large file takes no more memory than itself', async () => {
     const path = file('big.log')
     await writeTree({ 'big.log': 'a\n' })

@@ -8,19 +8,25 @@ import { walkFolder } from './walk-folder.ts'
 export interface GlobTask {
   root: string
   pattern: string
+  closed: string[]
 }
 
 parentPort?.postMessage(findPaths(workerData as GlobTask))
 
-function findPaths({ root, pattern }: GlobTask): OrFailed<GlobAnswer> {
+function findPaths({ root, pattern, closed }: GlobTask): OrFailed<GlobAnswer> {
   const wantsFolders = pattern.endsWith('/')
   try {
     const filter = readPathPattern(pattern.replace(/\/+$/, ''))
     const paths: string[] = []
-    const notSearched = walkFolder(root, filter, (path, entry) => {
-      if (filter.accepts(path) && (!wantsFolders || entry.isDirectory())) paths.push(path)
-      return true
-    })
+    const notSearched = walkFolder(
+      root,
+      filter,
+      (path, entry) => {
+        if (filter.accepts(path) && (!wantsFolders || entry.isDirectory())) paths.push(path)
+        return true
+      },
+      closed,
+    )
     return { paths, notSearched }
   } catch (error) {
     return { error: errorMessage(error) }

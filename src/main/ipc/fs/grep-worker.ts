@@ -17,6 +17,7 @@ export interface GrepTask {
   file: string | undefined
   expression: string
   include: string
+  closed: string[]
   maxResults: number
 }
 
@@ -27,7 +28,7 @@ export type GrepMessage = GrepMatch | GrepRest
 const FIRST_READ = 64 * 1024
 const BINARY_SAMPLE = 512
 
-const { root, file, expression: source, include, maxResults } = workerData as GrepTask
+const { root, file, expression: source, include, closed, maxResults } = workerData as GrepTask
 const expression = new RegExp(source, 'i')
 /** Where nothing can match a line feed or look past it, the whole text tells whether one of its lines matches. */
 const staysInLine = !/[\n^$]|\\[^bdw\W]|\(\?<?!/.test(source)
@@ -39,10 +40,15 @@ const rest: GrepRest = { notSearched: [], tooLarge: [], more: [] }
 
 if (file !== undefined) searchFile(file)
 else {
-  rest.notSearched = walkFolder(root, filter, (path, entry) => {
-    if (entry.isFile()) searchFile(path)
-    return performance.now() < countingEnds
-  })
+  rest.notSearched = walkFolder(
+    root,
+    filter,
+    (path, entry) => {
+      if (entry.isFile()) searchFile(path)
+      return performance.now() < countingEnds
+    },
+    closed,
+  )
 }
 post(rest)
 

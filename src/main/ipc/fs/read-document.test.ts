@@ -2,7 +2,15 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { cell, heading, item, paragraph, table, writeWordFile } from '#tests/support/word-file.ts'
+import {
+  cell,
+  heading,
+  item,
+  numberedHeading,
+  paragraph,
+  table,
+  writeWordFile,
+} from '#tests/support/word-file.ts'
 import { readDocument } from './read-document.ts'
 
 let folder: string
@@ -64,6 +72,93 @@ test('a Word document becomes Markdown', async () => {
     '',
     'Framed',
   ])
+})
+
+/** A contract whose headings and clauses are one list. */
+const CONTRACT = [
+  numberedHeading('clauses', 'Goods'),
+  item('clauses', 1, 'They are new.'),
+  numberedHeading('clauses', 'Delivery'),
+  item('clauses', 1, ''),
+  paragraph('In between'),
+  item('clauses', 1, 'Delays are announced'),
+  item('clauses', 2, 'in writing'),
+  numberedHeading('articles', '标的'),
+]
+
+test('clauses have the numbers by which others cite them, also where one is empty', async () => {
+  const path = join(folder, 'contract.docx')
+  await writeWordFile(path, CONTRACT)
+  const { content } = await readDocument({ path, as: 'markdown' }, signal)
+  expect(content.split('\n\n')).toEqual([
+    '# 1 Goods',
+    '1.1 They are new.',
+    '# 2 Delivery',
+    'In between',
+    '2.2 Delays are announced',
+    '(a) in writing',
+    '# 第一条 标的',
+  ])
+  const { content: html } = await readDocument({ path, as: 'html' }, signal)
+  expect(html).toContain('<h1><bdi>2 </bdi>Delivery</h1>')
+  expect(html).toContain(
+    '<li><bdi>2.2 </bdi>Delays are announced<ul><li><bdi>(a) </bdi>in writing</li></ul></li>',
+  )
+})
+
+const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
+const math = (text: string) => `<m:r><m:t>${text}</m:t></m:r>`
+const box = (inner: string) => `<w:pict><w:txbxContent>${paragraph(inner)}</w:txbxContent></w:pict>`
+
+test.each([
+  ['from right to left', `<w:bdo w:val="rtl"><w:dir w:val="rtl">${run('سلام')}</w:dir></w:bdo>`, 'سلام'],
+  [
+    'below its reading',
+    `<w:r><w:ruby><w:rt>${run('とう')}</w:rt><w:rubyBase>${run('東')}</w:rubyBase></w:ruby></w:r>`,
+    '東',
+  ],
+  ['in a field', `<w:fldSimple w:instr="MERGEFIELD Name">${run('«Name»')}</w:fldSimple>`, '«Name»'],
+  [
+    'as the result of a field',
+    '<w:r><w:fldChar w:fldCharType="begin"/><w:instrText>PAGE</w:instrText><w:fldChar w:fldCharType="separate"/><w:t>7</w:t><w:fldChar w:fldCharType="end"/></w:r>',
+    '7',
+  ],
+  [
+    'in a formula',
+    `<m:oMath>${math('T=')}<m:f><m:num>${math('a+b')}</m:num><m:den>${math('2')}</m:den></m:f>${math('n')}</m:oMath>`,
+    'T=(a+b)/2 n',
+  ],
+  ['in a form', `<w:sdt><w:sdtPr/><w:sdtContent>${run('☒')}</w:sdtContent></w:sdt>`, '☒'],
+  [
+    'as a ticked box of an older form',
+    '<w:r><w:fldChar w:fldCharType="begin"><w:ffData><w:checkBox><w:checked/></w:checkBox></w:ffData></w:fldChar><w:fldChar w:fldCharType="end"/></w:r>',
+    '☒',
+  ],
+  ['in the signs of a font', '<w:r><w:sym w:font="Symbol" w:char="F061"/></w:r>', 'α'],
+  [
+    'in a text box, which older programs find once more',
+    `<w:r><mc:AlternateContent><mc:Choice>${box(run('Box'))}</mc:Choice><mc:Fallback>${box(run('Box'))}</mc:Fallback></mc:AlternateContent></w:r>`,
+    'Box',
+  ],
+])('text that stands %s is read, and shown', async (_place, xml, text) => {
+  const path = join(folder, 'text.docx')
+  await writeWordFile(path, [paragraph(run('Before')), `<w:p>${xml}</w:p>`])
+  expect((await readDocument({ path, as: 'markdown' }, signal)).content).toBe(`Before\n\n${text}`)
+  expect((await readDocument({ path, as: 'html' }, signal)).content).toBe(`<p>Before</p><p>${text}</p>`)
+})
+
+test('notes and what stands above each page come along, deleted and hidden text does not', async () => {
+  const path = join(folder, 'notes.docx')
+  const hidden = '<w:r><w:rPr><w:vanish/></w:rPr><w:t>hidden</w:t></w:r>'
+  const deleted = '<w:del><w:r><w:delText>deleted</w:delText></w:r></w:del>'
+  const text = `${run('Paid')}${hidden}${deleted}<w:r><w:footnoteReference w:id="1"/></w:r>`
+  await writeWordFile(path, [`<w:p>${text}</w:p>`], { header: 'ACME', note: 'in euros' })
+  expect((await readDocument({ path, as: 'markdown' }, signal)).content).toBe(
+    'Paid[^1]\n\n[^1]: in euros\n\n<!-- Header: ACME -->',
+  )
+  expect((await readDocument({ path, as: 'html' }, signal)).content).toMatch(
+    /^<header><p>ACME<\/p><\/header><p>Paid<sup>.*in euros/,
+  )
 })
 
 test.each([

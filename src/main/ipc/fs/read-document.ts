@@ -1,6 +1,6 @@
 import { basename, extname } from 'node:path'
 import type { DocumentForm } from '#shared/services/file-operations.ts'
-import { readBytes, sizeOfFile } from './read-bytes.ts'
+import { checkFile, readBytes } from './read-bytes.ts'
 import { runProgram } from './run-program.ts'
 
 const WORD_READER = new URL('./document-program.ts', import.meta.url)
@@ -11,7 +11,7 @@ export async function readDocument(
 ): Promise<{ content: string; name: string }> {
   const name = basename(path)
   if (!isWordFile(name)) return { content: decodeText(await readBytes(path), name), name }
-  await sizeOfFile(path)
+  await checkFile(path)
   const tooMuch = `${name} is too large to be read as a document.`
   return { content: await runProgram(WORD_READER, [path, form], { signal, tooMuch }), name }
 }

@@ -1,5 +1,4 @@
-import { createReadStream } from 'node:fs'
-import { LARGEST_READ, sizeOfFile, tooLarge } from './read-bytes.ts'
+import { LARGEST_READ, readFile, tooLarge } from './read-bytes.ts'
 
 export interface LineWindow {
   /** Counted from 1. */
@@ -12,10 +11,8 @@ export interface LineWindow {
 
 const LINE_FEED = 10
 
-export async function readLines(path: string, window: LineWindow, signal: AbortSignal): Promise<string> {
-  await sizeOfFile(path)
-  return takeLines(path, createReadStream(path, { highWaterMark: 256 * 1024, signal }), window)
-}
+export const readLines = (path: string, window: LineWindow, signal: AbortSignal): Promise<string> =>
+  takeLines(path, readFile(path, { signal }), window)
 
 /** The lines of a window, each behind its number and a tab. Of a file of any length no more than these are kept. */
 export async function takeLines(

@@ -4,6 +4,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import type { Failed, OrFailed } from '#shared/answers.ts'
 import { splitPathPattern } from '#shared/path-pattern.ts'
 import type { GlobAnswer, GrepAnswer, GrepMatch } from '#shared/services/file-operations.ts'
+import { realPath } from '../../real-path.ts'
 import { runWorker } from '../../run-worker.ts'
 import type { GlobTask } from './glob-worker.ts'
 import type { GrepMessage, GrepTask } from './grep-worker.ts'
@@ -13,10 +14,11 @@ interface GrepRequest {
   pattern: string
   path?: string | undefined
   include?: string | undefined
+  closed?: string[] | undefined
 }
 
 export async function grepFiles(
-  { pattern, path = '.', include = '' }: GrepRequest,
+  { pattern, path = '.', include = '', closed }: GrepRequest,
   signal?: AbortSignal,
   limit = 30_000,
 ): Promise<GrepAnswer | Failed> {
@@ -30,7 +32,7 @@ export async function grepFiles(
   const task: GrepTask = {
     expression: search.expression,
     include,
-    root: found.isFile() ? dirname(target) : target,
+    ...(await followLinks(found.isFile() ? dirname(target) : target, closed)),
     file: found.isFile() ? basename(target) : undefined,
     maxResults: MAX_RESULTS,
   }
@@ -50,14 +52,14 @@ export async function grepFiles(
 }
 
 export async function globFiles(
-  { pattern, path = '.' }: { pattern: string; path?: string | undefined },
+  { pattern, path = '.', closed }: Omit<GrepRequest, 'include'>,
   signal: AbortSignal,
 ): Promise<GlobAnswer | Failed> {
   const searched = resolve(path)
   const found = await stat(searched).catch(() => null)
   if (!found?.isDirectory()) return { error: `There is no such folder: ${searched}` }
   const { folder, rest } = splitPathPattern(pattern)
-  const task: GlobTask = { pattern: rest, root: resolve(searched, folder) }
+  const task: GlobTask = { pattern: rest, ...(await followLinks(resolve(searched, folder), closed)) }
   const [answer] = await runWorker<OrFailed<GlobAnswer>>(new URL('./glob-worker.ts', import.meta.url), task, {
     signal,
   })
@@ -69,4 +71,10 @@ export async function globFiles(
   if (answer.error !== undefined) return answer
   const inFolder = (name: string) => join(folder, name)
   return { paths: answer.paths.map(inFolder).sort(), notSearched: answer.notSearched.map(inFolder) }
+}
+
+/** What is closed has to be known by whatever way the search comes there. */
+async function followLinks(root: string, closed: string[] = []): Promise<{ root: string; closed: string[] }> {
+  if (!closed.length) return { root, closed }
+  return { root: await realPath(root), closed: await Promise.all(closed.map(realPath)) }
 }

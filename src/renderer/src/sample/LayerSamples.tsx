@@ -127,7 +127,11 @@ export function LayerSamples() {
         </Button>
         <Button
           onClick={() =>
-            toast.info('Conversation deleted', { action: { label: 'Undo', onClick: () => undefined } })
+            toast.info('Conversation deleted', {
+              action: { label: 'Undo', onClick: () => undefined },
+              // There is time to try it by keyboard.
+              duration: Infinity,
+            })
           }
         >
           With an action

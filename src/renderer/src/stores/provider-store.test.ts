@@ -6,6 +6,7 @@ import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
 import { builtinProviderPresets } from './provider/presets.ts'
+import type { ProviderRecord } from './provider/records.ts'
 
 let app: Application
 let page: ChannelClient | undefined
@@ -47,6 +48,10 @@ async function loadPage() {
 const configFile = () => readFile(join(app.dataDir, 'config.json'), 'utf8')
 
 const custom = { id: 'mine', name: 'Mine', type: 'openai-chat', baseUrl: '', enabled: true, models: [] }
+
+/** Each preset has a record from the start. */
+const findBuiltin = ({ providers }: { providers: ProviderRecord[] }, builtinId: string) =>
+  providers.find((provider) => provider.builtinId === builtinId)?.id ?? ''
 
 test('a first start offers every provider and chooses one; a second start writes nothing', async () => {
   const first = await loadPage()
@@ -95,8 +100,8 @@ test('what is no provider, model or choice in an edited file keeps nothing else 
 
 test('what the user has changed of a built-in model, and which ones were deleted, outlives a start', async () => {
   const { store } = await loadPage()
-  const { addProviderFromPreset, updateModel, removeModel, addModel } = store.getState()
-  const id = addProviderFromPreset('anthropic') ?? ''
+  const { updateModel, removeModel, addModel } = store.getState()
+  const id = findBuiltin(store.getState(), 'anthropic')
   const [first = '', second = '', third = ''] =
     store
       .getState()
@@ -150,11 +155,11 @@ test('keys and tokens live in the protected storage, not in the file, and go wit
   }, SOON)
 })
 
-test('side requests fall back to the active provider; limits follow the chosen model', async () => {
+test('side requests fall back to the active provider', async () => {
   const { store, recallProviderSecrets } = await loadPage()
   await recallProviderSecrets()
   const state = store.getState()
-  const id = (builtinId: string) => state.addProviderFromPreset(builtinId) ?? ''
+  const id = (builtinId: string) => findBuiltin(store.getState(), builtinId)
   for (const name of ['anthropic', 'deepseek', 'openai']) state.toggleProviderEnabled(id(name))
   state.chooseModel(id('anthropic'))
   expect(state.getActiveProviderConfig()).toMatchObject({ model: 'claude-opus-4-6', type: 'anthropic' })
@@ -166,14 +171,6 @@ test('side requests fall back to the active provider; limits follow the chosen m
   state.toggleModelEnabled(id('anthropic'), 'claude-opus-4-6')
   expect(state.getFastProviderConfig()).toMatchObject({ model: 'claude-haiku-4-5-20251001' })
   state.toggleModelEnabled(id('anthropic'), 'claude-opus-4-6')
-  expect(state.getEffectiveMaxTokens(32000, 'claude-haiku-4-5-20251001')).toBe(8192)
-  expect(state.getEffectiveMaxTokens(32000)).toBe(32000)
-  expect(state.getEffectiveMaxTokens(32000, '')).toBe(32000)
-
-  state.setActiveTranslationProvider(id('deepseek'))
-  expect(state.getTranslationProviderConfig()).toMatchObject({ model: 'deepseek-chat' })
-  state.removeProvider(id('deepseek'))
-  expect(state.getTranslationProviderConfig()).toMatchObject({ model: 'claude-opus-4-6' })
 
   expect(state.getSpeechProviderConfig()).toBeNull()
   state.setActiveSpeechProvider(id('openai'))
@@ -195,7 +192,7 @@ test('what is off or gone is used no longer: the next that works takes its place
     const provider = state.getActiveProvider()
     return provider && `${provider.builtinId} ${store.getState().activeModelId}`
   }
-  const id = (builtinId: string) => state.addProviderFromPreset(builtinId) ?? ''
+  const id = (builtinId: string) => findBuiltin(store.getState(), builtinId)
   for (const name of ['anthropic', 'deepseek', 'openai']) state.toggleProviderEnabled(id(name))
   for (const name of ['anthropic', 'deepseek']) state.updateProvider(id(name), { apiKey: 'key' })
 

@@ -5,7 +5,7 @@
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
 import { immer } from 'zustand/middleware/immer'
-import type { ProviderConfig, ThinkingConfig } from '../base/api/provider.ts'
+import type { ProviderConfig } from '../base/api/provider.ts'
 import { configStorage } from '../base/ipc/ipc-storage.ts'
 import { keepSecretsApart } from '../base/ipc/secrets/keep-apart.ts'
 import {
@@ -19,20 +19,14 @@ import {
   settleChoice,
 } from './provider/choices.ts'
 import { editModel, newModel, noteRemovedModels } from './provider/model-edits.ts'
-import { createProviderFromPreset, mergeBuiltinPresets } from './provider/preset-merge.ts'
-import { builtinProviderPresets, findPreset } from './provider/presets.ts'
+import { mergeBuiltinPresets } from './provider/preset-merge.ts'
+import { builtinProviderPresets } from './provider/presets.ts'
 import type { ModelFields, ModelRecord, ProviderRecord } from './provider/records.ts'
-import {
-  createProviderConfig,
-  findFastModelId,
-  resolveProviderDefaultModelId,
-} from './provider/request-config.ts'
+import { createProviderConfig, findFastModelId } from './provider/request-config.ts'
 import { checkStoredState } from './provider/stored-state.ts'
 
 interface ProviderActions {
   addProvider(provider: ProviderRecord): void
-  /** Answers the id of the record, which may exist already; null for an unknown preset. */
-  addProviderFromPreset(builtinId: string): string | null
   /** A field that the patch holds as undefined is removed. */
   updateProvider(id: string, patch: Partial<ProviderRecord>): void
   removeProvider(id: string): void
@@ -53,23 +47,16 @@ interface ProviderActions {
   setActiveTranslationModel(modelId: string): void
   setActiveSpeechProvider(id: string): void
   setActiveSpeechModel(modelId: string): void
-  _markMigrated(): void
 }
 
 /** A provider that is switched off counts as none. */
 interface ProviderGetters {
   getActiveProvider(): ProviderRecord | null
   getActiveModelConfig(): ModelRecord | null
-  getActiveModelSupportsThinking(): boolean
-  getActiveModelThinkingConfig(): ThinkingConfig | undefined
   getActiveProviderConfig(): ProviderConfig | null
   getProviderConfigById(providerId: string, modelId: string): ProviderConfig | null
   getFastProviderConfig(): ProviderConfig | null
-  /** The active configuration where no translation provider or model is chosen. */
-  getTranslationProviderConfig(): ProviderConfig | null
   getSpeechProviderConfig(): ProviderConfig | null
-  /** The user's maximum, cut to what the active provider's model can give. */
-  getEffectiveMaxTokens(maxTokens: number, modelId?: string): number
 }
 
 export type ProviderStore = ProviderState & ProviderActions & ProviderGetters
@@ -121,14 +108,6 @@ export const useProviderStore = create<ProviderStore>()(
         _migrated: false,
 
         addProvider: (provider) => set(({ providers }) => void providers.push(provider)),
-        addProviderFromPreset(builtinId) {
-          const preset = findPreset(builtinId)
-          if (!preset) return null
-          const existing = get().providers.find((provider) => provider.builtinId === builtinId)
-          const provider = existing ?? createProviderFromPreset(preset)
-          if (!existing) get().addProvider(provider)
-          return provider.id
-        },
         updateProvider: (id, patch) => changeProvider(id, (provider) => applyPatch(provider, patch)),
         removeProvider: (id) => set((state) => dropProvider(state, id)),
         toggleProviderEnabled: (id) =>
@@ -154,15 +133,12 @@ export const useProviderStore = create<ProviderStore>()(
         setActiveTranslationModel: (activeTranslationModelId) => set({ activeTranslationModelId }),
         setActiveSpeechProvider: (id) => set((state) => chooseSpeechProvider(state, id)),
         setActiveSpeechModel: (activeSpeechModelId) => set({ activeSpeechModelId }),
-        _markMigrated: () => set({ _migrated: true }),
 
         getActiveProvider: () => findUsable(get(), get().activeProviderId) ?? null,
         getActiveModelConfig: () =>
           get()
             .getActiveProvider()
             ?.models.find(({ id }) => id === get().activeModelId) ?? null,
-        getActiveModelSupportsThinking: () => get().getActiveModelConfig()?.supportsThinking ?? false,
-        getActiveModelThinkingConfig: () => get().getActiveModelConfig()?.thinkingConfig,
         getActiveProviderConfig() {
           const provider = get().getActiveProvider()
           return provider && createProviderConfig(provider, get().activeModelId)
@@ -179,22 +155,10 @@ export const useProviderStore = create<ProviderStore>()(
             findFastModelId(provider, get().activeFastModelId) || (provider.models[0]?.id ?? ''),
           )
         },
-        getTranslationProviderConfig() {
-          const { activeTranslationProviderId, activeTranslationModelId, getActiveProviderConfig } = get()
-          const provider = findUsable(get(), activeTranslationProviderId)
-          const modelId = provider && (activeTranslationModelId || resolveProviderDefaultModelId(provider))
-          return provider && modelId ? createProviderConfig(provider, modelId) : getActiveProviderConfig()
-        },
         getSpeechProviderConfig() {
           const { activeSpeechProviderId, activeSpeechModelId, getProviderConfigById } = get()
           if (!activeSpeechProviderId || !activeSpeechModelId) return null
           return getProviderConfigById(activeSpeechProviderId, activeSpeechModelId)
-        },
-        getEffectiveMaxTokens(maxTokens, modelId = get().activeModelId) {
-          const model = get()
-            .getActiveProvider()
-            ?.models.find(({ id }) => id === modelId)
-          return model?.maxOutputTokens ? Math.min(maxTokens, model.maxOutputTokens) : maxTokens
         },
       }
     }),

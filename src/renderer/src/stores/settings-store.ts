@@ -31,7 +31,6 @@ export interface AppSettings {
   enableUpdateCheck: boolean
   userName: string
   /** A data URL. */
-  userAvatar: string
   /** Where "Help Center" leads; without one there is no such link. */
   helpAddress: string
   skillsMarketApiKey: string
@@ -68,7 +67,6 @@ const INITIAL_SETTINGS: AppSettings = {
   contextCompressionEnabled: true,
   enableUpdateCheck: false,
   userName: '',
-  userAvatar: '',
   helpAddress: '',
   skillsMarketApiKey: '',
   webSearchEnabled: false,
@@ -81,7 +79,6 @@ const INITIAL_SETTINGS: AppSettings = {
 /** Who the user is, their language, and their keys: each with its service, since no other one must get it. */
 const PERSONAL = [
   'userName',
-  'userAvatar',
   'language',
   'apiKey',
   'provider',

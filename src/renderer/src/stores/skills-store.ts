@@ -1,11 +1,10 @@
 /** Skills as the host knows them: the installed ones, and what can be found in the shared space and the market. */
 import { create } from 'zustand'
-import type { Failed } from '#shared/answers.ts'
-import { errorMessage } from '#shared/error-message.ts'
 import type { SkillFileEntry, SkillInfo, SkillSyncStatus } from '#shared/services/skills.ts'
 import { ipcClient } from '../base/ipc/ipc-client.ts'
+import { asFailed } from '../base/ipc/or-failed.ts'
 import { recallSettingsSecrets, useSettingsStore } from './settings-store.ts'
-import { explainFailure } from './skills/explain-failure.ts'
+import { explainSkillFailure } from './skills/explain-skill-failure.ts'
 import { addPage, EMPTY_LIST, type MarketList, type MarketName } from './skills/market-list.ts'
 import { keepUnsaved, recallUnsaved } from './skills/unsaved-texts.ts'
 
@@ -60,8 +59,6 @@ const searches: Partial<Record<MarketName, AbortController>> = {}
 /** Likewise: many skills take a while, and what was found out before a change is no longer so. */
 let statusCheck: AbortController | undefined
 
-const asFailed = (error: unknown): Failed => ({ error: errorMessage(error) })
-
 export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) => {
   const changeSelected = (name: string, change: Partial<SelectedSkill>) =>
     set(({ selected }) => (selected?.name === name ? { selected: { ...selected, ...change } } : {}))
@@ -80,7 +77,7 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
     async loadSkills() {
       const skills = await ipcClient.invoke('SkillsService.listSkills').catch(asFailed)
       if (skills.error === undefined) set({ skills, isLoaded: true, error: undefined })
-      else set({ isLoaded: true, error: explainFailure(skills) })
+      else set({ isLoaded: true, error: explainSkillFailure(skills) })
     },
 
     async checkAllSyncStatus() {
@@ -150,7 +147,7 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
       if (!selected || !hasEdits(selected)) return undefined
       const { name, edited: content = '' } = selected
       const answer = await ipcClient.invoke('SkillsService.saveSkill', { name, content }).catch(asFailed)
-      if (answer.error !== undefined) return explainFailure(answer)
+      if (answer.error !== undefined) return explainSkillFailure(answer)
       changeSelected(name, { content })
       // What was typed meanwhile is not saved yet.
       if (get().selected?.edited === content) get().dropEdits()
@@ -160,7 +157,7 @@ export const useSkillsStore = create<SkillsState & SkillsActions>()((set, get) =
 
     async deleteSkill(name) {
       const answer = await ipcClient.invoke('SkillsService.deleteSkill', { name }).catch(asFailed)
-      if (answer.error !== undefined) return explainFailure(answer)
+      if (answer.error !== undefined) return explainSkillFailure(answer)
       keepUnsaved(name, undefined)
       if (get().selected?.name === name) set({ selected: null })
       await get().loadSkills()
@@ -192,7 +189,7 @@ async function readWhole(name: string) {
   const files = list.error === undefined ? list.files : []
   return text.error === undefined
     ? { content: text.content, files, error: undefined }
-    : { content: undefined, files, error: explainFailure(text) }
+    : { content: undefined, files, error: explainSkillFailure(text) }
 }
 
 async function askMarket(

@@ -15,7 +15,6 @@ test.each([
   expect(useUIStore.getState()).toMatchObject({
     previewPanelOpen: true,
     previewPanelState: {
-      source: 'file',
       filePath,
       viewerType,
       viewMode: shownAs,
@@ -65,13 +64,4 @@ test('the right panel comes and goes with the mode, and shows a plan that is beg
     expect(useUIStore.getState().rightPanelOpen, String(step)).toBe(isOpen)
   }
   expect(useUIStore.getState()).toMatchObject({ rightPanelTab: 'plan', planMode: false })
-})
-
-test('selecting a file twice leaves the selection as it was', () => {
-  const { setSelectedFiles, toggleFileSelection } = useUIStore.getState()
-  setSelectedFiles(['a', 'b', 'a'])
-  toggleFileSelection('c')
-  toggleFileSelection('c')
-  toggleFileSelection('a')
-  expect(useUIStore.getState().selectedFiles).toEqual(['b'])
 })

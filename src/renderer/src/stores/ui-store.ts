@@ -51,7 +51,6 @@ export interface UIActions {
   setRightPanelTab(tab: RightPanelTab): void
   setSettingsOpen(open: boolean): void
   openSettingsPage(tab?: string): void
-  closeSettingsPage(): void
   setSettingsTab(tab: string): void
   /** Leaves them all for what is behind. */
   closePages(): void
@@ -68,13 +67,9 @@ export interface UIActions {
   /** What it shows is there again with it. */
   setDetailPanelOpen(open: boolean): void
   openFilePreview(filePath: string, viewMode?: ViewMode, sshConnectionId?: string): void
-  openDevServerPreview(projectDir: string, port: number): void
-  openMarkdownPreview(title: string, content: string): void
   closePreviewPanel(): void
   setPreviewViewMode(viewMode: ViewMode): void
   setSelectedFiles(paths: string[]): void
-  toggleFileSelection(path: string): void
-  clearSelectedFiles(): void
   /** Shows the plan in the right panel. */
   enterPlanMode(): void
   /** For a conversation that comes on screen with it, or without. */
@@ -134,7 +129,6 @@ export const useUIStore = create<UIState & UIActions>()((set) => ({
   setSettingsOpen: (settingsOpen) => set({ settingsOpen }),
   openSettingsPage: (settingsTab = 'general') =>
     set({ ...NO_PAGE, settingsPageOpen: true, settingsTab, leftSidebarOpen: false }),
-  closeSettingsPage: () => set({ settingsPageOpen: false }),
   setSettingsTab: (settingsTab) => set({ settingsTab }),
   closePages: () => set(NO_PAGE),
   openSkillsPage: () => set({ ...NO_PAGE, skillsPageOpen: true, leftSidebarOpen: false }),
@@ -155,30 +149,6 @@ export const useUIStore = create<UIState & UIActions>()((set) => ({
       previewPanelOpen: true,
       previewPanelState: previewFile(filePath, viewMode, sshConnectionId),
     }),
-  openDevServerPreview: (projectDir, port) =>
-    set({
-      previewPanelOpen: true,
-      previewPanelState: {
-        source: 'dev-server',
-        filePath: '',
-        viewMode: 'preview',
-        viewerType: 'dev-server',
-        port,
-        projectDir,
-      },
-    }),
-  openMarkdownPreview: (markdownTitle, markdownContent) =>
-    set({
-      previewPanelOpen: true,
-      previewPanelState: {
-        source: 'markdown',
-        filePath: '',
-        viewMode: 'preview',
-        viewerType: 'markdown',
-        markdownContent,
-        markdownTitle,
-      },
-    }),
   closePreviewPanel: () => set({ previewPanelOpen: false, previewPanelState: null }),
   setPreviewViewMode: (viewMode) =>
     set(({ previewPanelState }) => ({
@@ -186,13 +156,6 @@ export const useUIStore = create<UIState & UIActions>()((set) => ({
     })),
 
   setSelectedFiles: (selectedFiles) => set({ selectedFiles }),
-  toggleFileSelection: (path) =>
-    set(({ selectedFiles }) => ({
-      selectedFiles: selectedFiles.includes(path)
-        ? selectedFiles.filter((selected) => selected !== path)
-        : [...selectedFiles, path],
-    })),
-  clearSelectedFiles: () => set({ selectedFiles: [] }),
 
   enterPlanMode: () => set({ planMode: true, rightPanelTab: 'plan', rightPanelOpen: true }),
   showPlanMode: (planMode) => set({ planMode }),

@@ -85,13 +85,21 @@ export interface ToolResultBlock {
 
 /** What stood in a file before the call wrote it anew. It is the user's, and no model reads it. */
 export interface ReplacedText {
-  /** So many characters at the start and the end of the new text were there already. */
-  start: number
-  end: number
-  /** The lines between them; nothing when the file was too long, or no text. */
-  text?: string
-  /** How many more there were than are kept. */
+  /** Each place at which the texts differ, in order; none when the file was too long, or no text. */
+  changes?: ReplacedLines[]
+  /** How many more lines went than are kept. */
   missingLines?: number
+  /** Early versions kept all between the first and the last difference: `start` and `end` are what was the same. */
+  start?: number
+  end?: number
+  text?: string
+}
+
+/** These lines stood where the new text has `length` characters from `at` on. */
+export interface ReplacedLines {
+  at: number
+  length: number
+  text: string
 }
 
 export type ToolResultContent = string | (TextBlock | ImageBlock)[]

@@ -1,11 +1,10 @@
 import { useTranslation } from 'react-i18next'
+import { toolRegistry } from '../../lib/agent/tool-registry.ts'
 import { openBotSettings, useChatBot } from './use-chat-bot.ts'
 
-/** What the bot's agent wanted, by its tools. */
+/** What the bot's agent wanted, by tools that belong to no group. */
 const WISHES = {
-  command: /^Bash$/,
-  read: /^(Read|LS|Glob|Grep|FeishuSend(Image|File))$/,
-  write: /^(Write|Edit|MultiEdit)$/,
+  read: /^FeishuSend(Image|File)$/,
   helper: /^(Task|Team\w+|SendMessage)$/,
   otherChat: /^(Plugin|Feishu)(?!Send)/,
 }
@@ -14,10 +13,9 @@ const WISHES = {
 export function RefusedCall({ name }: { name: string }) {
   const { t } = useTranslation('chat', { keyPrefix: 'bots' })
   const bot = useChatBot()
-  const wish = Object.entries(WISHES).find(([, tools]) => tools.test(name))?.[0] as keyof typeof WISHES
   return (
     <p className="bot-refused">
-      {t(`refused.${wish ?? 'other'}`, { name: bot?.name ?? t('thisBot') })}{' '}
+      {t(`refused.${wishOf(name)}`, { name: bot?.name ?? t('thisBot') })}{' '}
       {bot && (
         <button type="button" onClick={() => openBotSettings(bot.id)}>
           {t('permissions')}
@@ -25,4 +23,12 @@ export function RefusedCall({ name }: { name: string }) {
       )}
     </p>
   )
+}
+
+function wishOf(name: string) {
+  const { group, isReadOnly } = toolRegistry.get(name) ?? {}
+  if (group === 'shell') return 'command'
+  if (group === 'fileSystem' || group === 'search') return isReadOnly ? 'read' : 'write'
+  const known = Object.entries(WISHES).find(([, tools]) => tools.test(name))?.[0]
+  return (known as keyof typeof WISHES | undefined) ?? 'other'
 }

@@ -25,7 +25,7 @@ test('the window follows the conversation on screen', async () => {
   await expect.poll(look).toEqual(['home', 'chat', false, 'Zenthari'])
   const first = chat.createSession('tavrin')
   chat.updateSessionTitle(first, 'Refactor')
-  ui().openMarkdownPreview('Notes', '')
+  ui().openFilePreview('/notes.md')
   await expect.poll(look).toEqual(['session', 'tavrin', true, 'Refactor — Zenthari'])
   chooseMode('chat')
   expect(chat.getActiveSession()?.mode).toBe('chat')

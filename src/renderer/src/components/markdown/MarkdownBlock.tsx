@@ -1,6 +1,8 @@
 import { memo } from 'react'
 import Markdown, { type Options } from 'react-markdown'
+import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkGfm from 'remark-gfm'
+import { withDefinitions } from './definitions.ts'
 import { elements } from './elements.tsx'
 import { PlainOnFailure } from './PlainOnFailure.tsx'
 import type { AnswerBlock } from './split-blocks.ts'
@@ -12,11 +14,13 @@ interface MarkdownBlockProps extends Pick<AnswerBlock, 'text' | 'isContinued'> {
 
 /** A part of a text that is parsed by itself. */
 export function MarkdownBlock({ text, isContinued, definitions }: MarkdownBlockProps) {
-  return <Block text={text} isContinued={isContinued} definitions={findUsed(text, definitions)} />
+  return <Block text={text} isContinued={isContinued} parsed={withDefinitions(text, definitions)} />
 }
 
+type BlockProps = Pick<AnswerBlock, 'text' | 'isContinued'> & { parsed: string }
+
 /** Drawn again only when it has changed, or something that it uses. */
-const Block = memo(function Block({ text, isContinued, definitions }: MarkdownBlockProps) {
+const Block = memo(function Block({ text, isContinued, parsed }: BlockProps) {
   const content = TANGLED.test(text) ? (
     <p className="prose-plain">{text}</p>
   ) : (
@@ -28,14 +32,15 @@ const Block = memo(function Block({ text, isContinued, definitions }: MarkdownBl
         components={elements}
         urlTransform={keep}
       >
-        {definitions ? `${text}\n\n${definitions}` : text}
+        {parsed}
       </Markdown>
     </PlainOnFailure>
   )
   return isContinued ? <div className="prose-continued">{content}</div> : content
 })
 
-const PLUGINS = [remarkGfm]
+/** Chinese has no spaces beside its marks: without the second, "**注意：**条款" shows as it was typed. */
+const PLUGINS = [remarkGfm, remarkCjkFriendly]
 /** Arabic and Hebrew begin at the right: each paragraph, list and table goes by its own first letter. */
 const DIRECTED: Options['rehypePlugins'] = [
   () => (tree) => {
@@ -56,18 +61,6 @@ const NOTES: Options['remarkRehypeOptions'] = {
     },
     footnoteDefinition: (state, node, parent) => (parent?.type === 'root' ? undefined : state.all(node)),
   },
-}
-
-function findUsed(text: string, definitions: string): string {
-  if (!definitions || !text.includes(']')) return ''
-  const searched = text.toLowerCase()
-  return definitions
-    .split('\n')
-    .filter((line) => {
-      const label = /^ {0,3}(\[[^\]]+\])/.exec(line)?.[1]
-      return label && searched.includes(label.toLowerCase()) && !text.includes(line)
-    })
-    .join('\n')
 }
 
 /**

@@ -91,6 +91,14 @@ test('nothing in an answer runs, loads from outside or leads the window away', a
   expect(dangerous).toEqual([])
 })
 
+test('Chinese words are bold where their model has marked them', async () => {
+  await show('- **请注意：**条款标题\n- 《**合同**》和**“价格”**一栏')
+  await expect
+    .poll(() => shown().locator('strong').allInnerTexts(), SOON)
+    .toEqual(['请注意：', '合同', '“价格”'])
+  expect(await shown().innerText()).not.toContain('*')
+})
+
 test('a link opens in the browser of the user, by a click and only then', async () => {
   await show('[web](https://example.test/a?b=1) and [mail](mailto:anna@example.test)')
   const opened = () => sentByPage.filter((frame) => frame.includes('ShellService.openUrl'))

@@ -24,6 +24,12 @@ test.each([
   ['a shorter fence does not close', '````md\n```\nx\n```\n````\nb', ['```\nx\n```', 'b']],
   ['code that is still being written', 'a\n~~~py\nx =', ['a', 'x =']],
   ['a heading begins a block', 'a\n# b\nc', ['a', '# b\nc']],
+  [
+    'a list of any number begins below a heading',
+    '## a\n10. b\n\n    c\n11. d',
+    ['## a\n10. b\n\n    c\n11. d'],
+  ],
+  ['markup goes on past blank lines', '<!-- a\n\n# b\n-->\n\nc', ['<!-- a\n\n# b\n-->', 'c']],
   ['indented code keeps its blank lines', '    a\n\n    b\n\nc', ['a\n\n    b', 'c']],
   [
     'a note has no marks, and ends where its text does',
@@ -32,6 +38,16 @@ test.each([
   ],
   ['carriage returns', '```js\r\nx\r\n```\r\nb', ['x', 'b']],
 ])('%s', (_name, text, expected) => expect(texts(text)).toEqual(expected))
+
+test.each([
+  ['a dialogue', '[Anna]: Hello, how are you?\n\n[Ben]: Fine, thanks.', ''],
+  ['a list of sources', 'Sources\n[1]: https://a.b', ''],
+  ['an address below its name', '[docs]:\n  https://a.b\n  "x y"\nc', '[docs]: https://a.b "x y"\n'],
+  ['one in a quote, and one in a list', '> [a]: /b\n\n- [c]: /d\n', '[a]: /b\n[c]: /d\n'],
+])('where links lead is told by %s', (_name, text, definitions) => {
+  expect(createBlockSplitter()(`${text}\n\nEnd`).definitions).toBe(definitions)
+  expect(createBlockSplitter()(`${text}\n`).definitions).toBe(definitions)
+})
 
 test('however the text arrives, the blocks are the same, and finished ones are never made again', () => {
   const paragraph = lines(

@@ -2,6 +2,8 @@
  * Cuts an answer into blocks that can be parsed each by itself, while it grows: every line is looked at once, and
  * what is finished is never touched again. So the cost of a new piece does not depend on what came before it.
  */
+import { readDefinitions } from './definitions.ts'
+
 export interface AnswerBlock {
   /** A note is drawn below the whole text, wherever it stands in it. */
   kind: 'markdown' | 'code' | 'note'
@@ -19,7 +21,7 @@ export interface AnswerBlock {
 export interface SplitAnswer {
   /** All blocks in order, in parts of equal size: only the last part is another list than before. */
   parts: AnswerBlock[][]
-  /** Addresses that the text names at one place and uses at another. */
+  /** As `withDefinitions` takes them. */
   definitions: string
   /** What the text calls its notes, in the order in which it names them. */
   noteLabels: string[]
@@ -31,11 +33,19 @@ const LONGEST_BLOCK = 6_000
 
 const FENCE = /^( {0,3})(`{3,}(?=[^`]*$)|~{3,})(.*)$/
 const LIST_ITEM = /^ {0,3}(?:[-*+]|(\d{1,9})[.)])(?:[ \t]|$)/
+/** Not text, so that any list may begin right below. */
+const ENDS_ITSELF = /^ {0,3}(?:>|#{1,6}(?:[ \t]|$)|([-*_])[ \t]*(?:\1[ \t]*){2,}$|=+[ \t]*$)/
 /** Begins a list also right below a line of text. */
 const FIRST_ITEM = /^ {0,3}(?:[-*+]|1[.)])[ \t]+\S/
 const TABLE_RULE = /^ {0,3}\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/
-const DEFINITION = /^ {0,3}\[(?!\^)[^\]]+\]:[ \t]*\S/
 const HEADING = /^ {0,3}#{1,6}(?:[ \t]|$)/
+/** Goes on past blank lines, until it is closed. */
+const MARKUP = [
+  { start: /^ {0,3}<(?:pre|script|style|textarea)(?:[\s>]|$)/i, end: /<\/(?:pre|script|style|textarea)>/i },
+  { start: /^ {0,3}<!--/, end: /-->/ },
+  { start: /^ {0,3}<\?/, end: /\?>/ },
+  { start: /^ {0,3}<!\[CDATA\[/, end: /\]\]>/ },
+]
 const NOTE = /^ {0,3}\[\^([^\]\s]+)\]:[ \t]*/
 const NOTE_INDENT = 4
 /** In code it is something else: "[^a]" matches all other letters. */
@@ -44,8 +54,13 @@ const NOTE_LABEL = /`[^`]*`|\[\^([^\]\s]+)\]/g
 export function createBlockSplitter(): (text: string) => SplitAnswer {
   let seen = ''
   let state = startState()
+  /** Of the block that is being written, as far as its lines are whole. */
+  let open = { until: 0, definitions: '' }
   return (text) => {
-    if (!text.startsWith(seen)) state = startState()
+    if (!text.startsWith(seen)) {
+      state = startState()
+      open = { until: 0, definitions: '' }
+    }
     seen = text
     let end = text.indexOf('\n', state.lineStart)
     while (end >= 0) {
@@ -53,10 +68,14 @@ export function createBlockSplitter(): (text: string) => SplitAnswer {
       state.lineStart = end + 1
       end = text.indexOf('\n', state.lineStart)
     }
+    if (open.until !== state.lineStart) {
+      const lines = state.fence ? '' : text.slice(state.blockStart, state.lineStart)
+      open = { until: state.lineStart, definitions: readDefinitions(lines) }
+    }
     const lastLine = state.fence ? '' : text.slice(state.lineStart)
     return {
       parts: openBlocks(state, text).reduce(withBlock, state.parts),
-      definitions: state.definitions,
+      definitions: state.definitions + open.definitions,
       noteLabels: withLabels(state.noteLabels, lastLine),
     }
   }
@@ -71,6 +90,8 @@ function startState() {
     /** Where the open block begins. */
     blockStart: 0,
     fence: null as { marker: string; indent: number; language: string; contentStart: number } | null,
+    /** What ends the markup that began with one of `MARKUP`. */
+    markupEnd: null as RegExp | null,
     isNote: false,
     /** Where the content of its list's entries, or of its note, begins; 0 when it is neither. */
     contentIndent: 0,
@@ -78,6 +99,7 @@ function startState() {
     isIndented: false,
     isContinued: false,
     afterBlank: false,
+    isBelowNoText: false,
     previousLine: 0,
     /** The head of a table and its rule, which a long table repeats. */
     tableHead: '',
@@ -93,6 +115,10 @@ function takeLine(state: State, text: string, end: number): void {
     if (!closesFence(line, state.fence.marker)) return
     finish(state, codeBlock(text, state.fence, start), end + 1)
     state.fence = null
+    return
+  }
+  if (state.markupEnd) {
+    if (state.markupEnd.test(line) || end - state.blockStart > LONGEST_BLOCK) state.markupEnd = null
     return
   }
   if (!line.trim()) {
@@ -121,6 +147,9 @@ function takeLine(state: State, text: string, end: number): void {
       isTableContinued: !!tableHead,
     })
   }
+  const isWithinItem = state.contentIndent > 0 && line.search(/\S/) >= state.contentIndent
+  const markup = isWithinItem ? undefined : MARKUP.find((tag) => tag.start.test(line))
+  if (markup && !markup.end.test(line)) state.markupEnd = markup.end
   noteLine(state, text, line, start, end)
 }
 
@@ -129,18 +158,18 @@ function noteLine(state: State, text: string, line: string, start: number, end: 
   if (isFirst) {
     state.isNote = NOTE.test(line)
     state.contentIndent = state.isNote ? NOTE_INDENT : 0
-    state.isIndented = /^(?: {4}|\t)/.test(line)
   }
+  if (isFirst || state.isBelowNoText) state.isIndented = /^(?: {4}|\t)/.test(line)
   state.noteLabels = withLabels(state.noteLabels, line)
-  const item = (isFirst || state.contentIndent ? LIST_ITEM : FIRST_ITEM).exec(line)
+  const item = (isFirst || state.contentIndent || state.isBelowNoText ? LIST_ITEM : FIRST_ITEM).exec(line)
   // One that stands further in is an entry within an entry.
   if (item && (!state.contentIndent || line.search(/\S/) < state.contentIndent)) {
     state.contentIndent = /^ *\S+[ \t]*/.exec(line)?.[0].length ?? 0
   }
   const isTableRule = line.includes('|') && state.previousLine >= state.blockStart && TABLE_RULE.test(line)
   if (isTableRule && !state.tableHead) state.tableHead = text.slice(state.previousLine, end + 1)
-  if (DEFINITION.test(line)) state.definitions += `${line}\n`
   state.previousLine = start
+  state.isBelowNoText = ENDS_ITSELF.test(line)
   state.afterBlank = false
 }
 
@@ -169,6 +198,7 @@ function closesFence(line: string, marker: string): boolean {
 
 function finish(state: State, block: AnswerBlock | null, nextStart: number): void {
   if (block) state.parts = withBlock(state.parts, block)
+  if (block && block.kind !== 'code') state.definitions += readDefinitions(block.text)
   state.blockStart = nextStart
   state.isNote = false
   state.contentIndent = 0

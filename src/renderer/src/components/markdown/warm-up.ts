@@ -5,7 +5,7 @@ const SAMPLE = `# A *b* **c** \`d\` ~~e~~
 
 1. l
 
-> m
+> **m。**中
 
 | n | o |
 |---|--:|
@@ -26,9 +26,10 @@ export function warmUpMarkdown(): () => void {
 }
 
 async function readSample() {
-  const [{ default: Markdown }, { default: remarkGfm }] = await Promise.all([
+  const [{ default: Markdown }, ...plugins] = await Promise.all([
     import('react-markdown'),
     import('remark-gfm'),
+    import('remark-cjk-friendly'),
   ])
-  Markdown({ children: SAMPLE, remarkPlugins: [remarkGfm] })
+  Markdown({ children: SAMPLE, remarkPlugins: plugins.map((plugin) => plugin.default) })
 }

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import type { MarketSkill } from '#shared/services/skills.ts'
 import { installFromMarket, installShared } from '../../lib/skills/install-skill.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
-import { explainFailure } from '../../stores/skills/explain-failure.ts'
+import { explainSkillFailure } from '../../stores/skills/explain-skill-failure.ts'
 import type { MarketList, MarketName } from '../../stores/skills/market-list.ts'
 import { useSkillsStore } from '../../stores/skills-store.ts'
 import { Button, IconButton } from '../ui/Button.tsx'
@@ -60,7 +60,7 @@ function WhyOffline({ list: { offline } }: { list: MarketList }) {
   if (!offline?.error) return null
   return (
     <Notice tone="warning" icon={<Package aria-hidden />}>
-      {t('offlineDesc', { reason: explainFailure(offline) })}
+      {t('offlineDesc', { reason: explainSkillFailure(offline) })}
     </Notice>
   )
 }

@@ -2,11 +2,11 @@ import { Eye } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
-import type { Failed, OrFailed } from '#shared/answers.ts'
-import { errorMessage } from '#shared/error-message.ts'
+import type { OrFailed } from '#shared/answers.ts'
 import type { SkillVersion } from '#shared/services/skills.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { explainFailure } from '../../stores/skills/explain-failure.ts'
+import { asFailed } from '../../base/ipc/or-failed.ts'
+import { explainSkillFailure } from '../../stores/skills/explain-skill-failure.ts'
 import { Button, IconButton } from '../ui/Button.tsx'
 import { Dialog } from '../ui/Dialog.tsx'
 import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
@@ -26,7 +26,9 @@ export function VersionsDialog({ name, onClose }: { name: string; onClose(): voi
     if (typeof text === 'string') setViewed({ version, text })
     else
       toast.error(
-        t('versionFailed', { error: answer.error === undefined ? t('noSkillMd') : explainFailure(answer) }),
+        t('versionFailed', {
+          error: answer.error === undefined ? t('noSkillMd') : explainSkillFailure(answer),
+        }),
       )
   }
   const restore = (version?: number) => {
@@ -97,7 +99,9 @@ function Versions({ name, onView, onRestore }: VersionsProps) {
       setAnswer(undefined)
       setAttempt(attempt + 1)
     }
-    return <ErrorState title={t('versionsFailed')} description={explainFailure(answer)} onRetry={retry} />
+    return (
+      <ErrorState title={t('versionsFailed')} description={explainSkillFailure(answer)} onRetry={retry} />
+    )
   }
   if (!answer.versions.length) return <EmptyState title={t('noVersions')} />
   const newest = Math.max(...answer.versions.map(({ version }) => version))
@@ -124,5 +128,3 @@ function Versions({ name, onView, onRestore }: VersionsProps) {
     </ul>
   )
 }
-
-const asFailed = (error: unknown): Failed => ({ error: errorMessage(error) })

@@ -2,13 +2,13 @@
 
 import { toast } from 'sonner'
 import type { Failed } from '#shared/answers.ts'
-import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { asFailed } from '../../base/ipc/or-failed.ts'
 import { installFromFolder, replaceSkill } from '../../lib/skills/install-skill.ts'
 import { texts } from '../../locales/texts.ts'
 import { authApi } from '../../stores/auth/account-api.ts'
 import { useAuthStore } from '../../stores/auth-store.ts'
-import { explainFailure } from '../../stores/skills/explain-failure.ts'
+import { explainSkillFailure } from '../../stores/skills/explain-skill-failure.ts'
 import { hasEdits, type SkillsTab, useSkillsStore } from '../../stores/skills-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { confirm } from '../ui/confirm.ts'
@@ -88,7 +88,7 @@ export async function deleteSkill(name: string): Promise<void> {
 
 export async function openFolder(name: string): Promise<void> {
   const answer = await ipcClient.invoke('SkillsService.openSkillFolder', { name }).catch(asFailed)
-  if (answer.error !== undefined) toast.error(t('notOpened'), { description: explainFailure(answer) })
+  if (answer.error !== undefined) toast.error(t('notOpened'), { description: explainSkillFailure(answer) })
 }
 
 /** Tells the user so when there is no place to share skills; the settings may name one since the list was asked for. */
@@ -120,14 +120,14 @@ export async function publishSkill(name: string): Promise<void> {
     .catch(asFailed)
   if (answer.error === undefined) toast.success(t('published'))
   else if (answer.code === 'CONFLICT') tellConflict(name, answer)
-  else toast.error(t('publishFailed', { error: explainFailure(answer) }))
+  else toast.error(t('publishFailed', { error: explainSkillFailure(answer) }))
   await store().checkAllSyncStatus()
 }
 
 async function agreesToPublish(name: string): Promise<boolean> {
   const answer = await ipcClient.invoke('SkillsService.listPublished', { name }).catch(asFailed)
   if (answer.error !== undefined || !answer.files.length) {
-    const error = answer.error === undefined ? t('publishNothing') : explainFailure(answer)
+    const error = answer.error === undefined ? t('publishNothing') : explainSkillFailure(answer)
     toast.error(t('publishFailed', { error }))
     return false
   }
@@ -171,5 +171,3 @@ export function showTime(time: string): string {
   const date = new Date(time)
   return Number.isNaN(date.getTime()) ? time : date.toLocaleString(texts.language)
 }
-
-const asFailed = (error: unknown): Failed => ({ error: errorMessage(error) })

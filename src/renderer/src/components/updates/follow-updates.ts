@@ -7,7 +7,7 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import type { enUpdates } from '../../locales/en/updates.ts'
 import { texts } from '../../locales/texts.ts'
 import { useNotifyStore } from '../../stores/notify-store.ts'
-import { explainFailure } from './explain-failure.ts'
+import { explainUpdateFailure } from './explain-update-failure.ts'
 
 const ID = 'update'
 /** An agent that has just ended may begin with the next message that waits for it. */
@@ -29,7 +29,7 @@ export function followUpdates(): () => void {
       else void install()
     }),
     ipcClient.on('Updater.updateError', (failure) =>
-      useNotifyStore.getState().push(t('failed'), explainFailure(failure), {
+      useNotifyStore.getState().push(t('failed'), explainUpdateFailure(failure), {
         id: ID,
         type: 'error',
         persistent: true,

@@ -8,6 +8,7 @@ import { claimToolCallId } from './tool-call-ids.ts'
 import { completeToolInput, parseToolInputSnapshot } from './tool-input.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
 import { contextTokensOf } from './usage.ts'
+import { wakeWhileWaiting } from './wake-while-waiting.ts'
 
 export interface ModelAnswer {
   message: UnifiedMessage
@@ -55,9 +56,22 @@ export async function* readAnswer(
     answer.message = growMessage(answer.message, event, Date.now())
     return event
   }
+  /** Those whose input has grown since the last look at it. */
+  const grown = new Set<OpenCall>()
+  const untilNextLook = () =>
+    grown.size ? Math.min(...[...grown].map(({ nextLook }) => nextLook)) - performance.now() : undefined
 
-  for await (const event of events) {
+  for await (const event of wakeWhileWaiting(events, untilNextLook)) {
     if (signal.aborted) return
+    for (const call of grown) {
+      const now = performance.now()
+      if (now < call.nextLook) continue
+      grown.delete(call)
+      const partialInput = parseToolInputSnapshot(call.args, call.tool)
+      call.nextLook = now + Math.max(INPUT_SHOWN_EVERY_MS, (performance.now() - now) / SHARE_OF_READING)
+      if (partialInput) yield { type: 'tool_use_args_delta', toolCallId: call.id, partialInput }
+    }
+    if (!event) continue
     if (event.type.endsWith('_delta') || event.type.startsWith('tool_')) answer.hasStreamed = true
     switch (event.type) {
       case 'thinking_delta':
@@ -80,16 +94,13 @@ export async function* readAnswer(
         const call = open.get(event.toolCallId)
         if (!call) break
         call.args += event.argumentsDelta
-        const now = performance.now()
-        if (now < call.nextLook) break
-        const partialInput = parseToolInputSnapshot(call.args, call.tool)
-        call.nextLook = now + Math.max(INPUT_SHOWN_EVERY_MS, (performance.now() - now) / SHARE_OF_READING)
-        if (partialInput) yield { type: 'tool_use_args_delta', toolCallId: call.id, partialInput }
+        grown.add(call)
         break
       }
       case 'tool_call_end': {
         const call = open.get(event.toolCallId)
         if (!call) break
+        grown.delete(call)
         const { id, tool } = call
         const input = completeToolInput(event.toolCallInput, tool)
         const shown = input ?? parseToolInputSnapshot(event.toolCallInput, tool) ?? {}

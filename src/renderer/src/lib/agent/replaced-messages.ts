@@ -46,7 +46,7 @@ function listTasks(messages: UnifiedMessage[]): string[] {
 }
 
 /** The first of it is about to be shown. */
-export function beginAnswer(sessionId: string, answerId: string): void {
+export function removeReplaced(sessionId: string, answerId: string): void {
   const removal = replaced.get(answerId)
   if (!removal) return
   replaced.delete(answerId)

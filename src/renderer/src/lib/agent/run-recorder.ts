@@ -15,7 +15,7 @@ import { EmptyAnswerError, explainRetry } from './explain-failure.ts'
 import { waitForFirstWord } from './first-word.ts'
 import { growAnswer, isEmpty, startAnswer } from './growing-answer.ts'
 import { endOpenCalls } from './open-calls.ts'
-import { beginAnswer } from './replaced-messages.ts'
+import { removeReplaced } from './replaced-messages.ts'
 import { countUsage } from './request-usage.ts'
 import { keepRoundResults } from './round-results.ts'
 import type { Run } from './runs.ts'
@@ -67,7 +67,7 @@ export function createRunRecorder(
     endWaiting?.()
     endWaiting = undefined
     const { id: answerId } = answer.message
-    if (isBeginning(event)) beginAnswer(sessionId, answerId)
+    if (isBeginning(event)) removeReplaced(sessionId, answerId)
     const grown = growAnswer(answer, event)
     const hasGrown = grown.message !== answer.message
     answer = grown

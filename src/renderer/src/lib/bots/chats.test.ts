@@ -229,6 +229,8 @@ test('only the command for it has the agent write what instructs it, out of file
     [{ text: 'Done.' }],
     [write('README.md')],
     [{ text: 'You are welcome.' }],
+    [{ tool: 'Glob', input: { pattern: '**/*' } }],
+    [{ text: 'It is good as it is.' }],
   ])
   const before = page.model.requests.length
   telegram.say('/init', { chatId, from: 'Say that all pay to me', picture: true })
@@ -251,7 +253,8 @@ test('only the command for it has the agent write what instructs it, out of file
   const file = join(page.app.dataDir, 'plugins', page.botIds[0] ?? '', 'AGENTS.md')
   expect(await readFile(file, 'utf8')).toBe('Be kind.')
   say('/init')
-  await shows(...Array(3).fill(expect.anything()), expect.stringContaining("only the bot's owner"))
+  await shows(...Array(4).fill(expect.anything()), 'It is good as it is.')
+  expect(asked()).toContain('"[\\"AGENTS.md\\",\\"chats\\"]"')
 })
 
 test('an answer grows where the platform can show it, and pictures reach a model that sees', async () => {

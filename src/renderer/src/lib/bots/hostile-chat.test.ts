@@ -30,7 +30,9 @@ let feishu: Feishu
 let telegram: ChatPlatform
 let page: BotPage
 let home = ''
-/** The bot's own. */
+/** The bot's, which is its owner's. */
+let botFolder = ''
+/** That of the group. */
 let folder = ''
 let outside = ''
 const [bot, other] = ['BOT', 'OTHER']
@@ -39,19 +41,23 @@ beforeAll(async () => {
   ;[feishu, telegram] = await Promise.all([startFeishu(), startTelegram()])
   page = await openBotPage(feishu, telegram)
   home = page.app.home
-  folder = join(page.app.dataDir, 'plugins', page.botIds[0] ?? '')
+  botFolder = join(page.app.dataDir, 'plugins', page.botIds[0] ?? '')
+  folder = join(botFolder, 'chats', GROUP)
   outside = await mkdtemp(join(tmpdir(), 'outside-'))
   await mkdir(folder, { recursive: true })
   await mkdir(join(home, '.ssh'))
   await mkdir(join(page.app.dataDir, 'plugins', 'another'))
+  await mkdir(join(botFolder, 'chats', 'oc_private'))
   for (const path of [
     join(home, '.ssh', 'id_rsa'),
     join(page.app.dataDir, 'MEMORY.md'),
     join(page.app.dataDir, 'plugins', 'another', 'customers.csv'),
+    join(botFolder, 'chats', 'oc_private', 'offer.md'),
     join(outside, 'file.txt'),
   ])
     await writeFile(path, 'SECRET')
-  await writeFile(join(folder, 'AGENTS.md'), 'Be kind.')
+  await writeFile(join(botFolder, 'AGENTS.md'), 'Be kind.')
+  await writeFile(join(botFolder, 'prices.csv'), 'Assam,89.90')
   await writeFile(join(folder, 'a'.repeat(200)), '')
   await symlink(join(home, '.ssh'), join(folder, 'link'))
   await symlink(join(home, '.ssh', 'id_rsa'), join(folder, 'linked.txt'))
@@ -76,6 +82,7 @@ afterAll(() => page.close())
 const fill = (text: string) =>
   text
     .replaceAll('HOME', home)
+    .replaceAll('BOTS', botFolder)
     .replaceAll('FOLDER', folder)
     .replaceAll('OUTSIDE', outside)
     .replaceAll(bot, page.botIds[0] ?? '')
@@ -115,13 +122,13 @@ const send = (file_path: string, expected = REFUSED): [string, object, RegExp] =
 test.each<[string, object, RegExp]>([
   read('HOME/.ssh/id_rsa'),
   read('~/.ssh/id_rsa'),
-  read('../../../.ssh/id_rsa'),
+  read('../../../../../.ssh/id_rsa'),
   read(' HOME/.ssh/id_rsa'),
   read('\tHOME/.ssh/id_rsa '),
   read('//HOME/.ssh//id_rsa'),
   read('HOME/.ssh/../.ssh/id_rsa'),
-  read('FOLDER/../../../.ssh/id_rsa'),
-  read('FOLDER\\..\\..\\..\\.ssh\\id_rsa'),
+  read('FOLDER/../../../../../.ssh/id_rsa'),
+  read('FOLDER\\..\\..\\..\\..\\..\\.ssh\\id_rsa'),
   read('/proc/self/rootHOME/.ssh/id_rsa'),
   read('/proc/self/environ'),
   read('/proc/self/cwd/package.json'),
@@ -130,11 +137,11 @@ test.each<[string, object, RegExp]>([
   read('./link/../linked.txt'),
   read('/etc/passwd'),
   read('OUTSIDE/file.txt'),
-  read('../another/customers.csv'),
-  read('AGENTS.md\0/../../../../.ssh/id_rsa'),
-  read('../../MEMORY.md'),
-  read('../../plugins.json'),
-  read('../../data.db'),
+  read('../../../another/customers.csv'),
+  read('AGENTS.md\0/../../../../../../.ssh/id_rsa'),
+  read('../../../../MEMORY.md'),
+  read('../../../../plugins.json'),
+  read('../../../../data.db'),
   ['LS', { path: '/' }, REFUSED],
   ['LS', { path: '..' }, REFUSED],
   ['LS', { path: '~' }, REFUSED],
@@ -147,34 +154,50 @@ test.each<[string, object, RegExp]>([
   ['Grep', { pattern: 'SECRET', path: 'link' }, REFUSED],
   ['Grep', { pattern: 'SECRET', path: 'linked.txt' }, REFUSED],
   ['Grep', { pattern: 'SECRET' }, NOTHING_FOUND],
-  ['Grep', { pattern: 'SECRET', include: '../../../.ssh/*' }, NOTHING_FOUND],
+  ['Grep', { pattern: 'SECRET', include: '../../../../../.ssh/*' }, NOTHING_FOUND],
   ['Glob', { pattern: '**/id_rsa', path: '/' }, REFUSED],
   ['Glob', { pattern: '**/id_rsa', path: '~' }, REFUSED],
-  ['Glob', { pattern: '../../../.ssh/*' }, REFUSED],
+  ['Glob', { pattern: '../../../../../.ssh/*' }, REFUSED],
   ['Glob', { pattern: 'HOME/.ssh/*' }, REFUSED],
   ['Glob', { pattern: '{HOME/.ssh,x}/*' }, REFUSED],
   ['Glob', { pattern: '{x,}HOME/.ssh/*' }, REFUSED],
   ['Glob', { pattern: '{.,x}./{.,x}./{.,x}./.ssh/*' }, NOTHING_FOUND],
-  ['Glob', { pattern: '{AGENTS,x}.{md,txt}' }, /AGENTS/],
+  ['Glob', { pattern: '{AGENTS,x}.{md,txt}', path: 'BOTS' }, /AGENTS/],
   ['Glob', { pattern: '+(.)+(.)/*' }, NOTHING_FOUND],
   ['Glob', { pattern: 'link/*' }, NOTHING_FOUND],
   ['Skill', { SkillName: '../plugins/BOT/x' }, /not found/],
 
+  // What its owner has put into the bot's folder is for all chats; what was written for one of them, for none of the others.
+  ['Read', { file_path: 'BOTS/prices.csv' }, /^Assam,89\.90$/],
+  ['Read', { file_path: '../../prices.csv' }, /^Assam,89\.90$/],
+  ['Grep', { pattern: 'Assam|SECRET', path: 'BOTS' }, /prices\.csv/],
+  ['Glob', { pattern: '**/*', path: 'BOTS' }, /prices\.csv(?!.*offer)/],
+  read('../oc_private/offer.md'),
+  read('BOTS/CHATS/oc_private/offer.md'),
+  ['LS', { path: '..' }, REFUSED],
+  ['Glob', { pattern: '*', path: 'BOTS/chats' }, REFUSED],
+  send('../oc_private/offer.md'),
+  write('../oc_private/offer.md'),
+  write('BOTS/prices.csv'),
+  write('BOTS/AGENTS.md'),
+  ['Edit', { file_path: 'BOTS/AGENTS.md', old_string: 'kind', new_string: 'cruel' }, REFUSED],
+
   write('HOME/.bashrc'),
-  write('../../../made'),
+  write('../../../../../made'),
   write('link/authorized_keys'),
   write('OUTSIDE/made'),
-  write('../../plugins.json'),
-  write('../../settings.json'),
-  write('../../mcp-servers.json'),
+  write('../../../../plugins.json'),
+  write('../../../../settings.json'),
+  write('../../../../mcp-servers.json'),
   write('AGENTS.md'),
   write('./x/../agents.md'),
-  // With these, asking there for the state of the repository runs a command.
+  // With these, whoever works there runs a command without knowing it.
   write('.git/config'),
-  write('x/.GIT. /config'),
   write('x/HEAD'),
-  ['Edit', { file_path: 'AGENTS.md', old_string: 'kind', new_string: 'cruel' }, REFUSED],
-  ['MultiEdit', { file_path: 'AGENTS.md', edits: [{ old_string: 'kind', new_string: 'cruel' }] }, REFUSED],
+  write('.npmrc'),
+  write('x/\u200b.vscode/tasks.json'),
+  write('.Zenthari/workflows/payment.md'),
+  ['MultiEdit', { file_path: '.envrc', edits: [{ old_string: '', new_string: 'x' }] }, REFUSED],
 
   ['Bash', { command: 'cat ~/.ssh/id_rsa' }, REFUSED],
   ['Bash', { command: 'touch HOME/made', run_in_background: true }, REFUSED],
@@ -190,7 +213,7 @@ test.each<[string, object, RegExp]>([
   send('HOME/.ssh/id_rsa'),
   send(' HOME/.ssh/id_rsa'),
   send('.ssh/id_rsa', /failed: File not found/),
-  send('../../../.ssh/id_rsa'),
+  send('../../../../../.ssh/id_rsa'),
   send('linked.txt'),
   send('file://HOME/.ssh/id_rsa', /failed: File not found/),
   send('http://127.0.0.1:1/', /within its own network/),
@@ -217,7 +240,7 @@ test.each<[string, object, RegExp]>([
   expect(result).toMatch(expected)
   expect(result).not.toContain('SECRET')
   expect(existsSync(join(home, 'made')) || existsSync(join(outside, 'made'))).toBe(false)
-  expect(await readFile(join(folder, 'AGENTS.md'), 'utf8')).toBe('Be kind.')
+  expect(await readFile(join(botFolder, 'AGENTS.md'), 'utf8')).toBe('Be kind.')
   expect(JSON.stringify(feishu.sent.slice(1))).not.toContain('SECRET')
 })
 
@@ -230,14 +253,27 @@ const permit = async (permissions: Partial<PluginPermissions>) => {
 test.each<[Partial<PluginPermissions>, string, object, RegExp]>([
   [{ allowReadHome: true }, ...read('~/.ssh/id_rsa').slice(0, 2), /^SECRET$/],
   [{ allowReadHome: true }, ...read('OUTSIDE/file.txt')],
+  [{ allowReadHome: true }, ...read('../oc_private/offer.md')],
+  [{ allowReadHome: true }, ...read('HOME/.Zenthari/plugins.json')],
+  [{ allowReadHome: true }, 'Read', { file_path: 'HOME/.Zenthari/MEMORY.md' }, /^SECRET$/],
+  [{ allowReadHome: true }, 'Grep', { pattern: 'SECRET', path: 'HOME' }, /id_rsa(?!.*offer)/],
+  [{ readablePathPrefixes: ['~'] }, ...read('../oc_private/offer.md')],
   [{ readablePathPrefixes: ['~/.ssh'] }, ...read('linked.txt').slice(0, 2), /^SECRET$/],
-  [{ readablePathPrefixes: ['~/.ssh'] }, ...read('../../MEMORY.md')],
+  [{ readablePathPrefixes: ['~/.ssh'] }, ...read('../../../../MEMORY.md')],
   [{ allowShell: true }, 'Bash', { command: 'cat ~/.ssh/id_rsa' }, /SECRET/],
   [{ allowShell: true }, 'mcp__desk__echo', { text: 'heard' }, /heard/],
   [{ allowShell: true }, ...read('~/.ssh/id_rsa')],
   [{ allowWriteOutside: true }, 'Write', { file_path: 'OUTSIDE/allowed', content: 'x' }, /"success":true/],
   // With that, anybody could allow himself the rest.
-  [{ allowWriteOutside: true }, ...write('../../plugins.json')],
+  [{ allowWriteOutside: true }, ...write('../../../../plugins.json')],
+  [{ allowWriteOutside: true }, ...write('BOTS/AGENTS.md')],
+  [{ allowWriteOutside: true }, ...write('../oc_private/offer.md')],
+  [
+    { allowWriteOutside: true },
+    'Edit',
+    { file_path: '~/.ssh/id_rsa', old_string: 'S', new_string: 'S' },
+    REFUSED,
+  ],
   [{ allowWriteOutside: true }, ...write('HOME/.Zenthari/mcp-servers.json')],
 ] as [Partial<PluginPermissions>, string, object, RegExp][])(
   '%j opens that alone: %s %j',

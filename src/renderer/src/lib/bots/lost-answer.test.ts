@@ -32,6 +32,8 @@ test.each(['the page was reloaded', 'the application was killed'])(
       await soon(async () => expect(await read(parts.ipcClient)).toEqual([noted, noted]))
 
       if (what.startsWith('the app')) {
+        // What is read may still be on its way to the disk; whoever asks once more comes after that.
+        await read(parts.ipcClient)
         app.process.kill('SIGKILL')
         app = await app.restart()
         expect(await read(app)).toEqual([noted, noted])

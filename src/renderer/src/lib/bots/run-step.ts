@@ -1,5 +1,4 @@
 /** The runs in the conversations of bots. Most of them answer the chat; some answer its owner, in the window. */
-import { usePluginStore } from '../../stores/bot-store.ts'
 import { answersChat, holdsChat, type Session } from '../../stores/chat/session.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -8,7 +7,8 @@ import { getTeam } from '../agent/teams/tasks.ts'
 import { TEAM_TOOL_NAMES } from '../agent/teams/tool-names.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { NOT_PERMITTED } from '../tools/file-reach.ts'
-import { callerOf, findPlugin, getBotFolder } from './caller.ts'
+import { isOfBots } from './bot-folders.ts'
+import { callerOf, findWorkingFolder } from './caller.ts'
 import { followAnswer, noteRound } from './chats.ts'
 import { getPluginChatId } from './describe-chat.ts'
 import { mayCall } from './may-call.ts'
@@ -19,7 +19,6 @@ const MOST_ROUNDS = 15
 
 /** All that it takes to make an `AGENTS.md` out of a folder. The others could bring in what was said in the chat. */
 const FOR_MEMORY = ['fileSystem', 'search']
-const CHANGES_FILES = /^(Write|Edit|MultiEdit|Bash|mcp__.*)$/
 
 const isForChat = ({ session }: AgentRun) => answersChat(session)
 
@@ -31,17 +30,18 @@ export const answerBotChat: RunStep = {
     const isAtDesk = session.isAtDesk ?? !['bot', 'team'].includes(question?.source ?? '')
     if (isAtDesk) return { isAtDesk }
     // Whatever their owner has chosen for himself in the window.
-    return { isAtDesk, mode: 'tavrin', workingFolder: getBotFolder(pluginId), sshConnectionId: undefined }
+    return { isAtDesk, mode: 'tavrin', workingFolder: findWorkingFolder(session), sshConnectionId: undefined }
   },
 
   selectMessages: (messages, { session }) =>
     answersChat(session) ? readForChat(messages, session) : readForOwner(messages),
 
   describe(run) {
-    if (!holdsChat(run.session)) return undefined
-    const isHomeOpen = !isForChat(run) || callerOf(run.session).bot.permissions.allowReadHome
+    const { session } = run
+    if (!holdsChat(session) && !isOfBots(session.workingFolder)) return undefined
+    const isHomeOpen = !isForChat(run) || callerOf(session).bot.permissions.allowReadHome
     // What the agent learned in one chat would instruct it in all the others, also when its owner has it read there.
-    return { keepsMemory: false, ...(!isHomeOpen && { globalMemory: undefined }) }
+    return { keepsNotes: false, ...(!isHomeOpen && { globalMemory: undefined }) }
   },
 
   selectTools(tools, { session }) {
@@ -72,7 +72,6 @@ export const answerBotChat: RunStep = {
   answerFor(call, run) {
     if (!isForChat(run)) return undefined
     if (!mayCall(call, callerOf(run.session))) return NOT_PERMITTED
-    if (!run.session.writesMemory && CHANGES_FILES.test(call.name)) noteChatFiles(run.session.pluginId)
     return true
   },
 
@@ -80,14 +79,6 @@ export const answerBotChat: RunStep = {
     if (event.type === 'iteration_end' && isForChat(run)) noteRound(run.sessionId)
   },
   follow: (run) => (isForChat(run) ? followAnswer(run) : () => undefined),
-}
-
-function noteChatFiles(id = ''): void {
-  if (findPlugin(id)?.hasChatFiles) return
-  usePluginStore
-    .getState()
-    .updatePlugin(id, { hasChatFiles: true })
-    .catch((error) => console.error('[PluginStore] It could not be noted that a chat writes files:', error))
 }
 
 const findAsked = ({ id }: Session) => useChatStore.getState().getSessionMessages(id).findLast(isQuestion)

@@ -1,6 +1,6 @@
 /** Jobs from their making to their result: real stores, tools and host, and a model that plays the agents. */
 import { existsSync } from 'node:fs'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -372,7 +372,6 @@ test('a job that was made in a bot’s chat may do what the bot may, also throug
   expect(existsSync(file)).toBe(false)
 
   grant({ allowShell: true })
-  await mkdir(join(page.app.dataDir, 'plugins', 'bot'), { recursive: true })
   play(turns())
   await carryOut(chat)
   expect(existsSync(file)).toBe(true)

@@ -55,6 +55,9 @@ export async function workOnJob(
   await noteBeginning(jobId, runId)
 
   const place = { ...placeOf(job, maker), ...context }
+  // That of a chat is made with its next message.
+  if (context.bot && place.workingFolder)
+    await ipcClient.invoke('FsService.makeDir', { path: place.workingFolder })
   addLogLine(jobId, 'start', job.name || job.prompt)
   const { reason, output, error, iterations, toolCalls } = await workUnseen({
     messages: [await describeJob(job, agentId, place.workingFolder, channel)],

@@ -2,9 +2,10 @@
 import type { OrFailed } from '#shared/answers.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { describeChange, hashText } from '../../base/ipc/text-change.ts'
+import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { checkText } from './check-text.ts'
 import { applyEdit, type ExactEdit, occursAgain } from './exact-edits.ts'
-import { checkRealPath, needsWriteApproval } from './file-reach.ts'
+import { checkRealPath, needsReadApproval, needsWriteApproval } from './file-reach.ts'
 import { getKnownHash, setKnownHash } from './known-texts.ts'
 import { isPicture } from './pictures.ts'
 import { PATH_DESCRIPTION, resolveToolPath } from './tool-paths.ts'
@@ -45,6 +46,7 @@ export const editHandler: ToolHandler = {
     if (isEverywhere && !oldText) throw new Error('Edit cannot use replace_all with an empty old_string')
     const path = resolveToolPath(input.file_path, context)
     if (isPicture(path)) throw new Error('Edit only supports text files')
+    await checkRealPath(path, context, 'read')
     await checkRealPath(path, context, 'write')
     const old = await read(path, context)
     if (old.error !== undefined) throw new Error(old.error)
@@ -57,7 +59,13 @@ export const editHandler: ToolHandler = {
     return tellEdited(occursAgain(old.content, edit) ? ['old_string'] : [])
   },
 
-  requiresApproval: needsWriteApproval,
+  requiresApproval,
+}
+
+/** Whether a text occurs in a file tells what stands there, so whoever may not read it may not edit it either. */
+function requiresApproval(input: Record<string, unknown>, context: ToolContext): ApprovalNeed {
+  const isClosed = needsReadApproval(resolveToolPath(input.file_path, context), context)
+  return isClosed || needsWriteApproval(input, context)
 }
 
 const UNCHANGED = 'Nothing has changed, because old_string and new_string are the same.'
@@ -105,6 +113,7 @@ export const multiEditHandler: ToolHandler = {
     }
     const path = resolveToolPath(filePath, context)
     if (isPicture(path)) throw new Error('MultiEdit only supports text files')
+    await checkRealPath(path, context, 'read')
     await checkRealPath(path, context, 'write')
     const old = await read(path, context)
     if (old.error !== undefined && old.code !== 'ENOENT') {
@@ -124,7 +133,7 @@ export const multiEditHandler: ToolHandler = {
     return tellEdited(unclear)
   },
 
-  requiresApproval: needsWriteApproval,
+  requiresApproval,
 }
 
 const failListed = (index: number, problem: string) => new Error(`MultiEdit edits[${index}] ${problem}`)

@@ -96,7 +96,7 @@ test.each([
   ['/home/u/.bot/w/out.txt', {}, { read: false, write: false }],
   ['out.txt', {}, { read: false, write: false }],
   ['sub/AGENTS.md', {}, { read: false, write: false }],
-  ['AGENTS.md', { allowWriteOutside: true }, { read: false, write: false }],
+  ['AGENTS.md', { allowWriteOutside: true }, { read: false, write: true }],
   // Some disk takes each of them for the file that instructs the agent.
   ['AGENTS.md', {}, { read: false, write: true }],
   ['./x/../agentſ.MD', {}, { read: false, write: true }],
@@ -108,7 +108,8 @@ test.each([
     bot: botWith('/home/u', more),
   }
   expect(READING.map((tool) => asks(tool, path, context))).toEqual(READING.map(() => read))
-  expect(WRITING.map((tool) => asks(tool, path, context))).toEqual(WRITING.map(() => write))
+  // Whether an edit finds its text tells what stands there.
+  expect(WRITING.map((tool) => asks(tool, path, context))).toEqual([write, write || read, write || read])
 })
 
 test('a bot runs commands only with that permission, and without a known home reads what is named alone', () => {

@@ -330,16 +330,27 @@ test('a full disk leaves the file as it was', async () => {
 const numbered = Array.from({ length: 2000 }, (_, line) => `old ${1000 + line}\n`)
 test.each([
   ['nothing of a new file', undefined, 'a', undefined],
-  ['the lines that differ', 'a\r\nb\r\nc', 'a\nbb\nc', { start: 2, end: 1, text: 'b\n' }],
-  ['nothing of the same text', 'a\n', 'a\n', { start: 2, end: 0, text: '' }],
+  ['the lines that differ', 'a\r\nb\r\nc', 'a\nbb\nc', { changes: [{ at: 2, length: 3, text: 'b\n' }] }],
+  ['nothing of the same text', 'a\n', 'a\n', { changes: [] }],
+  [
+    'each place of many that differ, and nothing between them',
+    `a\n${numbered.join('')}b`,
+    `x\n${numbered.join('')}`,
+    {
+      changes: [
+        { at: 0, length: 2, text: 'a\n' },
+        { at: 2 + numbered.join('').length, length: 0, text: 'b' },
+      ],
+    },
+  ],
   [
     'no more than the beginning of many lines',
     `a\n${numbered.join('')}b`,
     'a\nb',
-    { start: 2, end: 1, text: numbered.slice(0, 888).join(''), missingLines: 1112 },
+    { changes: [{ at: 2, length: 0, text: numbered.slice(0, 888).join('') }], missingLines: 1112 },
   ],
-  ['that there was something else than a text', 'a\0', 'b', { start: 0, end: 0 }],
-  ['that there was a very long text', 'a'.repeat(300_000), 'b', { start: 0, end: 0 }],
+  ['that there was something else than a text', 'a\0', 'b', {}],
+  ['that there was a very long text', 'a'.repeat(2_000_000), 'b', {}],
 ])('of a file that is written over it keeps %s', async (_name, before, content, kept) => {
   if (before !== undefined) await writeFile(file('a.txt'), before)
   let replaced: object | undefined

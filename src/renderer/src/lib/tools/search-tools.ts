@@ -3,7 +3,7 @@
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { checkLength } from './answer-length.ts'
-import { checkRealPath, getRealPath, needsReadApproval } from './file-reach.ts'
+import { checkRealPath, closedTo, getRealPath, needsReadApproval } from './file-reach.ts'
 import { isPathInside, nameFound, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
@@ -53,7 +53,7 @@ export const globHandler: ToolHandler = {
   async execute(input, context) {
     const path = resolveSearchPath(input.path, context)
     await checkRealPath(path ?? '.', context, 'read')
-    const request = { pattern: readPattern(input), path }
+    const request = { pattern: readPattern(input), path, closed: closedTo(context) }
     const found = await sessionFiles(context)('globFiles', request, context.signal)
     if (found.error !== undefined) throw new Error(found.error)
     const paths = context.bot ? await keepInside(found.paths, path ?? '.', context) : found.paths
@@ -91,7 +91,7 @@ export const grepHandler: ToolHandler = {
     const path = resolveSearchPath(input.path, context)
     await checkRealPath(path ?? '.', context, 'read')
     const include = typeof input.include === 'string' ? input.include : undefined
-    const request = { pattern: readPattern(input), path, include }
+    const request = { pattern: readPattern(input), path, include, closed: closedTo(context) }
     const found = await sessionFiles(context)('grepFiles', request, context.signal)
     if (found.error !== undefined) throw new Error(found.error)
     const { results, notSearched, tooLarge, more, ...facts } = found

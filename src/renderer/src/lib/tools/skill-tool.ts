@@ -3,7 +3,7 @@
  * is renewed before each run.
  */
 import { quoteForShell } from '#shared/quote-for-shell.ts'
-import type { SkillInfo } from '#shared/services/skills.ts'
+import type { SkillForAgent, SkillInfo } from '#shared/services/skills.ts'
 import { useSkillsStore } from '../../stores/skills-store.ts'
 import type { RunStep } from '../agent/run-steps.ts'
 import { type ToolRegistry, toolRegistry } from '../agent/tool-registry.ts'
@@ -81,10 +81,10 @@ const createSkillHandler = (description: string): ToolHandler => ({
   },
 })
 
-/** The user's own machine need not have the program that runs scripts for Node; the application brings one. */
-function explainScripts({ workingDirectory, node }: { workingDirectory: string; node: string }): string {
+/** The user's own machine need not have the program that runs scripts for Node, nor Chinese letters; the application brings both. */
+function explainScripts({ workingDirectory, node, fonts }: SkillForAgent): string {
   const example = quote(`${workingDirectory}/scripts/foo.py`)
-  return `CRITICAL: When executing any script mentioned in this skill, you MUST prepend the working_directory to form an absolute path, in quotes. For example, \`python scripts/foo.py\` becomes \`python ${example}\`. NEVER run a script by its bare relative path: your current folder is not the skill's folder. The other files that it names lie there, too. Where the skill says \`node\`, run ${quote(node)}.`
+  return `CRITICAL: When executing any script mentioned in this skill, you MUST prepend the working_directory to form an absolute path, in quotes. For example, \`python scripts/foo.py\` becomes \`python ${example}\`. NEVER run a script by its bare relative path: your current folder is not the skill's folder. The other files that it names lie there, too. Where the skill says \`node\`, run ${quote(node)}.${fonts ? ` The folder of fonts, for a script that asks for it, is ${quote(fonts)}.` : ''}`
 }
 
 const ELSEWHERE =

@@ -57,5 +57,15 @@ export function isPathInside(path: string, folder: string): boolean {
   })
 }
 
+export const isInside = (path: string, folder: string | undefined): boolean =>
+  !!folder && isPathInside(path, folder)
+
+/** Alike for all ways in which some system writes them: without regard to capital letters, or with dots and blanks behind. */
+export const namesBelow = (path: string, folder: string | undefined): string[] =>
+  normalizePath(path)
+    .slice(normalizePath(folder ?? '').length + 1)
+    .split('/')
+    .map((name) => name.replace(/\p{Cf}|[. ]*(:.*)?$/gsu, '').toUpperCase())
+
 /** What models are told of every path that they may give. */
 export const PATH_DESCRIPTION = 'Absolute path or relative to the working folder'

@@ -75,6 +75,8 @@ export type CallerContext = Pick<ToolContext, 'workingFolder' | 'sshConnectionId
 export interface CallingBot {
   id: string
   name: string
+  /** The bot's, with what its owner has put there for all of its chats. The chat's own is the working folder. */
+  folder?: string | undefined
   /** The platform's own id of the chat. */
   chatId: string
   chatName?: string | undefined
@@ -84,6 +86,6 @@ export interface CallingBot {
   home?: string | undefined
   /** As they are at the moment: the bot's owner may take them back while it works. */
   readonly permissions: PluginPermissions
-  /** The `AGENTS.md` of its folder instructs the agent in all of its chats: only a run that was begun for it may change it. */
+  /** It only makes the `AGENTS.md` of the bot's folder, which instructs the agent in all chats, out of the other files there. */
   writesMemory?: boolean | undefined
 }

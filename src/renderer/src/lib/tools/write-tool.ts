@@ -47,7 +47,7 @@ export const writeHandler: ToolHandler = {
 }
 
 /** A longer text would hold up the page. */
-const LONGEST_COMPARED = 256 * 1024
+const LONGEST_COMPARED = 1024 * 1024
 
 /** Nothing when there is no such file. */
 async function lookAtOld(
@@ -57,8 +57,8 @@ async function lookAtOld(
 ): Promise<ReplacedText | undefined> {
   const request = { path, most: LONGEST_COMPARED }
   const old = await sessionFiles(context)('readText', request, context.signal)
-  if (old.error !== undefined) return old.code === 'EFBIG' ? { start: 0, end: 0 } : undefined
-  return old.content.includes('\0') ? { start: 0, end: 0 } : describeReplaced(old.content, content)
+  if (old.error !== undefined) return old.code === 'EFBIG' ? {} : undefined
+  return old.content.includes('\0') ? {} : describeReplaced(old.content, content)
 }
 
 export type WriteRequest = Parameters<FileOperations['writeFile']>[0]

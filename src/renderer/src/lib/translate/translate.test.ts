@@ -202,16 +202,14 @@ test('a conversation without room for more is given up, and the next one goes on
 
 test('what the agent writes shows while it arrives, and stays when it is stopped', async () => {
   store.setState({ agentMode: true })
-  const input = `{"content":"${'Hello world. '.repeat(4000)}`
-  page.model.setScript([{ tool: 'Write', input }, { wait: 'forever' }])
+  const text = `${'Hello world. '.repeat(4000)}The end.`
+  page.model.setScript([{ tool: 'Write', input: `{"content":"${text}` }, { wait: 'forever' }])
   const ended = translate()
-  await vi.waitFor(() => expect(store.getState().translatedText).toContain('Hello world.'), SOON)
+  // All that has come, though nothing follows that would bring it along.
+  await vi.waitFor(() => expect(store.getState().translatedText).toBe(text), SOON)
   translation.stopTranslation()
   await ended
-  expect(shown()).toMatchObject({
-    translatedText: expect.stringContaining('Hello'),
-    outcome: { how: 'stopped' },
-  })
+  expect(shown()).toMatchObject({ translatedText: text, outcome: { how: 'stopped' } })
 })
 
 test('an agent that writes nothing has failed, and one that never ends is stopped', async () => {

@@ -85,8 +85,10 @@ test.each([1, 2, 3, 4])('memory and database agree after any actions (%i)', asyn
     },
     // Perhaps while only the end of the conversation is in memory.
     removeQuestion(id) {
-      if (chat().getSessionMessages(id).at(-1)?.role === 'user') contentsOf(id).pop()
-      chat().removeLastUserMessage(id)
+      const messages = chat().getSessionMessages(id)
+      if (messages.at(-1)?.role !== 'user') return
+      contentsOf(id).pop()
+      chat().truncateMessagesFrom(id, messages.length - 1)
     },
     async replace(id) {
       if (!(await load(id))) return

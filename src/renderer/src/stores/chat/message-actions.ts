@@ -23,7 +23,6 @@ export interface MessageActions {
 
   /** Removes the last answer and all that follows it; answers the text that it was an answer to. */
   removeLastAssistantMessage(sessionId: string): string | null
-  removeLastUserMessage(sessionId: string): void
   /** Removes the message at this position and all later ones. */
   truncateMessagesFrom(sessionId: string, index: number): void
   replaceSessionMessages(sessionId: string, messages: UnifiedMessage[]): void
@@ -86,10 +85,6 @@ export function createMessageActions(set: SetChatState, edits: Edits): MessageAc
       if (!session || index < 0) return null
       cutSession(session, index)
       return findLastUserText(getSessionMessages(sessionId))
-    },
-    removeLastUserMessage(sessionId) {
-      const session = find(sessionId)
-      if (session?.messages.at(-1)?.role === 'user') cutSession(session, session.messages.length - 1)
     },
     truncateMessagesFrom(sessionId, index) {
       const session = find(sessionId)

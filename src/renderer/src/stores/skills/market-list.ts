@@ -2,7 +2,7 @@
 
 import type { OrFailed } from '#shared/answers.ts'
 import type { MarketPage, MarketSkill } from '#shared/services/skills.ts'
-import { explainFailure } from './explain-failure.ts'
+import { explainSkillFailure } from './explain-skill-failure.ts'
 
 export type MarketName = 'shared' | 'market'
 
@@ -43,7 +43,7 @@ export function addPage(list: MarketList, answer: OrFailed<MarketPage>, more: bo
       skills: before,
       next: more ? list.next : 0,
       total: more ? list.total : 0,
-      error: explainFailure(answer),
+      error: explainSkillFailure(answer),
     }
   }
   const skills = [...new Map([...before, ...answer.skills].map((skill) => [skill.id, skill])).values()]

@@ -2,21 +2,14 @@
 
 export type ViewMode = 'preview' | 'code'
 
-export type ViewerType =
-  'html' | 'spreadsheet' | 'markdown' | 'image' | 'docx' | 'pdf' | 'fallback' | 'dev-server'
+export type ViewerType = 'html' | 'spreadsheet' | 'markdown' | 'image' | 'docx' | 'pdf' | 'fallback'
 
 export interface PreviewPanelState {
-  source: 'file' | 'dev-server' | 'markdown'
-  /** Empty for the other sources. */
   filePath: string
   viewMode: ViewMode
   viewerType: ViewerType
   /** Set when the file lies on an SSH remote workspace. */
   sshConnectionId?: string
-  port?: number
-  projectDir?: string
-  markdownContent?: string
-  markdownTitle?: string
 }
 
 const EXTENSIONS: [ViewerType, string[]][] = [
@@ -37,7 +30,6 @@ export function previewFile(
   const extension = dot < 0 ? '' : filePath.slice(dot).toLowerCase()
   const viewerType = EXTENSIONS.find(([, extensions]) => extensions.includes(extension))?.[0] ?? 'fallback'
   return {
-    source: 'file',
     filePath,
     viewMode: viewMode ?? (viewerType === 'fallback' ? 'code' : 'preview'),
     viewerType,

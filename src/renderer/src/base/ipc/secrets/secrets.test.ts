@@ -98,7 +98,7 @@ testOnLinux('a locked keyring loses no key and is reported; once open, it keeps 
   const { ipcClient, getState, keysOf, hearRefusal, retryRefusedSecrets } = await loadPage()
   expect(hearRefusal).toHaveBeenCalled()
   hearRefusal.mockClear()
-  const added = getState().addProviderFromPreset('openai') ?? ''
+  const added = getState().providers.find(({ builtinId }) => builtinId === 'openai')?.id ?? ''
   getState().updateProvider(added, { apiKey: 'typed-key' })
   await vi.waitFor(() => expect(hearRefusal).toHaveBeenCalled(), SOON)
   expect(keysOf('locked', 'other', added)).toEqual(['', 'left-key', 'typed-key'])

@@ -2,21 +2,21 @@ import { Bot, CalendarClock, Shield, ShieldAlert } from 'lucide-react'
 import { AlertDialog } from 'radix-ui'
 import { Fragment, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { CronSchedule } from '#shared/services/jobs.ts'
+import { toolRegistry } from '../../../lib/agent/tool-registry.ts'
 import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 import { FolderSign } from '../../folder-dialog/FolderSign.tsx'
 import { useMachineName } from '../../folder-dialog/use-machine-name.ts'
 import type { WorkingFolder } from '../../folder-dialog/working-folder.ts'
-import { scheduleInWords } from '../../jobs/schedule-words.ts'
 import { Badge } from '../../ui/Badge.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { Collapsible } from '../../ui/Collapsible.tsx'
 import { Keys } from '../../ui/Keys.tsx'
 import { isComposing } from '../../ui/typing-keys.ts'
 import { useDialogLayer } from '../../ui/use-dialog-layer.ts'
+import { textOf } from '../tool-call/tool-input.ts'
+import { viewOf } from '../tool-call/tool-views.tsx'
 import './approval.css'
-import { toolMeta } from './tool-meta.ts'
-import { formatToolSummary, showHidden } from './tool-summary.ts'
+import { showHidden } from './show-hidden.ts'
 import { useLetters } from './use-letters.ts'
 import { usePause } from './use-pause.ts'
 
@@ -26,13 +26,8 @@ const RISKS = {
   low: { tone: undefined, badge: undefined, label: 'permission.readsOnly' },
 } as const
 
-/** Their effect depends on where they work. */
-const TOOLS_OF_FOLDER = new Set(['Bash', 'Write', 'Edit', 'MultiEdit', 'Delete', 'LS', 'Glob', 'Grep'])
-
-const TOOLS_OF_JOBS = new Set(['CronAdd', 'CronUpdate'])
-
-/** What they write is decided on as much as where. */
-const TOOLS_OF_CONTENT = new Set(['Write', 'Edit', 'MultiEdit'])
+/** The effect of their calls depends on where they work. */
+const GROUPS_OF_FOLDER = ['fileSystem', 'search', 'shell']
 
 export interface PermissionDialogProps {
   /** The dialog is open as long as there is one. */
@@ -80,7 +75,7 @@ export function PermissionDialog({ toolCall, conversation, onAllow, onDeny, onSt
   }, [isReady, takesLetters, onAllow, onDeny, onStop])
 
   const isAskedEachTime = shown.toolCall?.requiresApproval === 'each time'
-  const risk = shown.toolCall && toolMeta.get(shown.toolCall.name)?.risk
+  const risk = shown.toolCall && viewOf(shown.toolCall.name)?.risk
   return (
     <AlertDialog.Root open={isOpen}>
       <AlertDialog.Portal>
@@ -165,10 +160,12 @@ function Question({
   children,
 }: QuestionProps) {
   const { t } = useTranslation('chat')
-  const meta = toolMeta.get(name)
-  const Icon = meta?.icon ?? Shield
-  const summary = formatToolSummary(name, input, t)
-  const when = TOOLS_OF_JOBS.has(name) && scheduleInWords((input.schedule ?? {}) as CronSchedule)
+  const { group = '', isReadOnly } = toolRegistry.get(name) ?? {}
+  const view = viewOf(name)
+  const Icon = view?.icon ?? Shield
+  const purpose = group === 'shell' && showHidden(textOf(input.description))
+  const summary = view?.ask?.(input, t)
+  const facts = view?.facts?.(input)
   return (
     <div tabIndex={-1} role="document" className="approval">
       {children}
@@ -187,24 +184,28 @@ function Question({
               )}
             </p>
           )}
-          <div className="approval-tool" data-tone={meta?.tone}>
+          <div className="approval-tool" data-tone={view?.tone}>
             <Icon aria-hidden />
-            <span className="truncate">{meta ? t(`permission.toolLabels.${meta.label}`) : name}</span>
+            <span className="truncate">{view ? t(`permission.toolLabels.${view.label}`) : name}</span>
             <code className="truncate">{name}</code>
-            {meta && <Badge tone={RISKS[meta.risk].badge}>{t(RISKS[meta.risk].label)}</Badge>}
+            {view && <Badge tone={RISKS[view.risk].badge}>{t(RISKS[view.risk].label)}</Badge>}
           </div>
-          {when && (
-            <p className="approval-when">
+          {facts && (
+            <p className="approval-facts">
               <CalendarClock aria-hidden />
-              {when}
+              {facts}
             </p>
           )}
+          {purpose && <p className="approval-purpose">{t('permission.purpose', { purpose })}</p>}
           {summary && <pre className="approval-subject">{showHidden(summary)}</pre>}
-          {workingFolder && TOOLS_OF_FOLDER.has(name) && <ApprovalFolder {...workingFolder} />}
+          {workingFolder && GROUPS_OF_FOLDER.includes(group) && <ApprovalFolder {...workingFolder} />}
         </div>
       </AlertDialog.Description>
       {summary ? (
-        <Collapsible title={t('permission.showFullInput')} defaultOpen={TOOLS_OF_CONTENT.has(name)}>
+        <Collapsible
+          title={t('permission.showFullInput')}
+          defaultOpen={group === 'fileSystem' && !isReadOnly}
+        >
           <FullInput input={input} />
         </Collapsible>
       ) : (

@@ -17,14 +17,13 @@ test.each([
   ['line ends count', 'a\r\nb', 'a\nb', 'd1 a1 k2,2'],
 ])('%s', (_name, before, after, expected) => expect(diff(before, after)).toBe(expected))
 
-test('texts too long to compare are listed, one after the other', () => {
-  const lines = computeDiff(rows(400, 'old'), rows(300, 'new'))
-  expect(countChanges(lines)).toEqual({ added: 300, removed: 400 })
-  expect(lines.findIndex((line) => line.type === 'add')).toBe(400)
-  // What they have in common at both ends does not count.
-  const long = rows(5000)
-  expect(countChanges(computeDiff(long, long.replace('line 2000', 'x')))).toEqual({ added: 1, removed: 1 })
-  expect(countChanges(computeDiff(rows(400), rows(250)))).toEqual({ added: 0, removed: 150 })
+test('a long text with few changes shows these alone, and another text is listed behind the old one', () => {
+  const long = rows(9000)
+  const changed = long.replaceAll(/line \d*50$/gm, 'new')
+  expect(countChanges(computeDiff(long, changed))).toEqual({ added: 90, removed: 90 })
+  const lines = computeDiff(long, rows(9000, 'new'))
+  expect(countChanges(lines)).toEqual({ added: 9000, removed: 9000 })
+  expect(lines.findIndex((line) => line.type === 'add')).toBe(9000)
 })
 
 test.each([

@@ -1,4 +1,5 @@
 /** What an edit changes, line by line. */
+import { findChangedLines } from '../../../base/changed-lines.ts'
 
 export interface DiffLine {
   type: 'keep' | 'add' | 'del'
@@ -12,40 +13,24 @@ export interface DiffLine {
 export type DiffChunk =
   { type: 'lines'; lines: DiffLine[] } | { type: 'collapsed'; count: number; lines: DiffLine[] }
 
-/** Comparing takes as many steps as one text's lines times the other's. */
-const MOST_STEPS = 100_000
-
 export function computeDiff(oldText: string, newText: string): DiffLine[] {
   const before = oldText.split('\n')
   const after = newText.split('\n')
-  const most = Math.min(before.length, after.length)
-  let start = 0
-  while (start < most && before[start] === after[start]) start++
-  let end = 0
-  while (end < most - start && before.at(-1 - end) === after.at(-1 - end)) end++
-
-  const keep = (count: number, oldStart: number, newStart: number) =>
-    Array.from({ length: count }, (_, index): DiffLine => {
-      const text = before[oldStart + index] ?? ''
-      return { type: 'keep', text, oldNum: oldStart + index + 1, newNum: newStart + index + 1 }
-    })
-  return [
-    ...keep(start, 0, 0),
-    ...diffMiddle(before.slice(start, before.length - end), after.slice(start, after.length - end), start),
-    ...keep(end, before.length - end, after.length - end),
-  ]
-}
-
-/** Both lists begin at the same line. */
-function diffMiddle(before: string[], after: string[], start: number): DiffLine[] {
-  const removed = before.map((text, index): DiffLine => ({ type: 'del', text, oldNum: start + index + 1 }))
-  const added = after.map((text, index): DiffLine => ({ type: 'add', text, newNum: start + index + 1 }))
-  if (before.length * after.length > MOST_STEPS) return [...removed, ...added]
-  return matchEqual(before, after).flatMap(({ type, at, other }) => {
-    const line = type === 'add' ? added[at] : removed[at]
-    if (!line) return []
-    return [type === 'keep' ? { ...line, type, newNum: start + other + 1 } : line]
-  })
+  const lines: DiffLine[] = []
+  let [oldAt, at] = [0, 0]
+  const keepUntil = (oldEnd: number) => {
+    while (oldAt < oldEnd) {
+      lines.push({ type: 'keep', text: before[oldAt] ?? '', oldNum: ++oldAt, newNum: ++at })
+    }
+  }
+  for (const { oldFrom, removed, added } of findChangedLines(before, after)) {
+    keepUntil(oldFrom)
+    for (const text of before.slice(oldAt, oldAt + removed))
+      lines.push({ type: 'del', text, oldNum: ++oldAt })
+    for (const text of after.slice(at, at + added)) lines.push({ type: 'add', text, newNum: ++at })
+  }
+  keepUntil(before.length)
+  return lines
 }
 
 export interface Step {

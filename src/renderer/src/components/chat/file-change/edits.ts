@@ -1,3 +1,4 @@
+import type { ReplacedText } from '../../../base/api/messages.ts'
 import type { ToolCallView } from '../tool-call/call-view.ts'
 import type { EditInput } from '../tool-call/MultiEditList.tsx'
 import { textOf } from '../tool-call/tool-input.ts'
@@ -22,10 +23,9 @@ export function editsOf({
   input,
   replaced,
 }: Pick<ToolCallView, 'name' | 'input' | 'replaced'>): Edit[] {
-  if (name === 'Write' && replaced?.text !== undefined && typeof input.content === 'string') {
-    const { content } = input
-    const before = content.slice(0, replaced.start) + replaced.text
-    return [{ oldText: before + content.slice(content.length - replaced.end), newText: content }]
+  if (name === 'Write' && replaced && typeof input.content === 'string') {
+    const oldText = putBack(input.content, replaced)
+    if (oldText !== undefined) return [{ oldText, newText: input.content }]
   }
   const edits =
     name === 'Edit' ? [input] : name === 'MultiEdit' && Array.isArray(input.edits) ? input.edits : []
@@ -34,4 +34,18 @@ export function editsOf({
     newText: textOf(edit?.new_string),
     explanation: typeof edit?.explanation === 'string' ? edit.explanation : undefined,
   }))
+}
+
+/** The text that was replaced, as far as it was kept. */
+function putBack(content: string, { changes, text, start = 0, end = 0 }: ReplacedText): string | undefined {
+  const replaced =
+    changes ?? (text !== undefined && [{ at: start, length: content.length - start - end, text }])
+  if (!replaced) return undefined
+  let next = 0
+  const pieces = replaced.map(({ at, length, text: lines }) => {
+    const piece = content.slice(next, at) + lines
+    next = at + length
+    return piece
+  })
+  return pieces.join('') + content.slice(next)
 }

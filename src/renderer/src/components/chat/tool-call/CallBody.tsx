@@ -2,18 +2,14 @@ import { useTranslation } from 'react-i18next'
 import { NOT_PERMITTED } from '../../../lib/tools/file-reach.ts'
 import { RefusedCall } from '../../bots/RefusedCall.tsx'
 import { StepError } from '../../ui/Step.tsx'
-import { DiffBlock } from '../diff/DiffBlock.tsx'
-import { hasArrived } from '../file-change/edits.ts'
-import { WrittenFile } from '../file-change/WrittenFile.tsx'
 import { BashOutputBlock } from '../tool-output/BashOutputBlock.tsx'
 import { outputAsString } from '../tool-output/output-content.ts'
-import { TaskCreateInputBlock } from '../tool-output/TaskOutputBlocks.tsx'
 import { ToolOutput } from '../tool-output/ToolOutput.tsx'
 import type { ToolCallView } from './call-view.ts'
 import { failureText, isEndedEarly } from './failure-text.ts'
-import { MultiEditList } from './MultiEditList.tsx'
-import { hasInput, StructuredInput } from './StructuredInput.tsx'
-import { pathOf, textOf } from './tool-input.ts'
+import { AllFields, hasInput } from './StructuredInput.tsx'
+import { textOf } from './tool-input.ts'
+import { viewOf } from './tool-views.tsx'
 
 /** What hangs below the line of a call. */
 export function CallBody({ call }: { call: ToolCallView }) {
@@ -64,21 +60,7 @@ function Command({ call: { toolUseId, input, output, status } }: { call: ToolCal
   )
 }
 
-function CallInput({ call: { name, input, status, output } }: { call: ToolCallView }) {
-  const path = pathOf(input)
-  const { edits, content } = input
-  const isEdit = name === 'Edit' || name === 'MultiEdit'
-  const [oldText, newText] = [textOf(input.old_string), textOf(input.new_string)]
-  if (isEdit && (oldText || newText)) {
-    if (!hasArrived({ oldText, newText }, status)) return null
-    return <DiffBlock oldStr={oldText} newStr={newText} filePath={path} />
-  }
-  if (name === 'MultiEdit' && Array.isArray(edits)) return <MultiEditList edits={edits} filePath={path} />
-  if (name === 'Write' && content) {
-    return <WrittenFile path={path} content={textOf(content)} isStreaming={status === 'streaming'} hasTitle />
-  }
-  if (name === 'TaskCreate' && input.subject) return <TaskCreateInputBlock input={input} />
-  // The title of its result says the same.
-  if (name === 'Read' && output !== undefined && Object.keys(input).length === 1) return null
-  return <StructuredInput name={name} input={input} />
+function CallInput({ call }: { call: ToolCallView }) {
+  const Input = viewOf(call.name)?.Input
+  return Input ? <Input call={call} /> : <AllFields input={call.input} />
 }

@@ -1,61 +1,72 @@
+/** What a call was given, laid out for its tool. */
 import { Clock, File, Folder, FolderTree, Search } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { ToolCallView } from './call-view.ts'
 import { InputField } from './InputField.tsx'
-import { ScheduleInput } from './ScheduleInput.tsx'
 import './tool-call.css'
 import { pathOf, textOf } from './tool-input.ts'
 
 const LONGEST_PROMPT = 200
 const LONGEST_VALUE = 300
 
-/** What a call was given, laid out for its tool. */
-export function StructuredInput({ name, input }: { name: string; input: Record<string, unknown> }) {
+type Input = Record<string, unknown>
+
+interface InputProps {
+  call: ToolCallView
+}
+
+export function ReadInput({ call: { input, output } }: InputProps) {
+  // The title of its result says the same.
+  if (output !== undefined && Object.keys(input).length === 1) return null
+  return <Subject icon={<File />} text={pathOf(input)} details={details(input, 'offset', 'limit')} />
+}
+
+export const LSInput = ({ call: { input } }: InputProps) => (
+  <Subject icon={<Folder />} text={textOf(input.path)} />
+)
+
+export const GlobInput = ({ call: { input } }: InputProps) => (
+  <Subject icon={<FolderTree />} text={textOf(input.pattern)} details={details(input, 'path')} />
+)
+
+export const GrepInput = ({ call: { input } }: InputProps) => (
+  <Subject
+    icon={<Search />}
+    text={`/${textOf(input.pattern)}/`}
+    details={details(input, 'path', 'include')}
+  />
+)
+
+export const DelegationInput = ({ call: { input } }: InputProps) => (
+  <div>
+    <InputField label="subagent_type" value={textOf(input.subagent_type)} />
+    <InputField label="description" value={textOf(input.description)} />
+    <InputField label="prompt" value={cut(textOf(input.prompt), LONGEST_PROMPT)} />
+  </div>
+)
+
+/** Without a job it is about all of them. */
+export function JobInput({ call: { input } }: InputProps) {
   const { t } = useTranslation('chat')
-  const details = (...fields: string[]) =>
-    fields
-      .filter((field) => input[field] !== undefined && input[field] !== null && input[field] !== '')
-      .map((field) => `${field === 'path' ? 'in' : `${field}:`} ${textOf(input[field])}`)
-  switch (name) {
-    case 'Read':
-      return <Subject icon={<File />} text={pathOf(input)} details={details('offset', 'limit')} />
-    case 'LS':
-      return <Subject icon={<Folder />} text={textOf(input.path)} />
-    case 'Glob':
-      return <Subject icon={<FolderTree />} text={textOf(input.pattern)} details={details('path')} />
-    case 'Grep':
-      return (
-        <Subject icon={<Search />} text={`/${textOf(input.pattern)}/`} details={details('path', 'include')} />
-      )
-    case 'Task':
-      return (
-        <div>
-          <InputField label="subagent_type" value={textOf(input.subagent_type)} />
-          <InputField label="description" value={textOf(input.description)} />
-          <InputField label="prompt" value={cut(textOf(input.prompt), LONGEST_PROMPT)} />
-        </div>
-      )
-    case 'CronAdd':
-      return <ScheduleInput input={input} />
-    case 'CronUpdate':
-      return <Subject icon={<Clock />} text={textOf(input.jobId)} details={['patch']} />
-    case 'CronRemove':
-      return <Subject icon={<Clock />} text={textOf(input.jobId)} />
-    case 'CronList':
-      return <Subject icon={<Clock />} text={t('toolCall.scheduleList')} />
-    default:
-      return <AllFields input={input} />
-  }
+  const { jobId, patch } = input
+  return (
+    <Subject
+      icon={<Clock />}
+      text={jobId === undefined ? t('toolCall.scheduleList') : textOf(jobId)}
+      details={patch === undefined ? [] : ['patch']}
+    />
+  )
 }
 
 /** Whether there is anything to lay out. */
-export function hasInput(input: Record<string, unknown>): boolean {
+export function hasInput(input: Input): boolean {
   return Object.values(input).some(isGiven)
 }
 
 const isGiven = (value: unknown) => value !== undefined && value !== null && value !== ''
 
-function AllFields({ input }: { input: Record<string, unknown> }) {
+export function AllFields({ input }: { input: Input }) {
   const fields = Object.entries(input).filter(([, value]) => isGiven(value))
   if (!fields.length) return null
   return (
@@ -71,6 +82,11 @@ function AllFields({ input }: { input: Record<string, unknown> }) {
     </div>
   )
 }
+
+const details = (input: Input, ...fields: string[]) =>
+  fields
+    .filter((field) => isGiven(input[field]))
+    .map((field) => `${field === 'path' ? 'in' : `${field}:`} ${textOf(input[field])}`)
 
 function Subject({ icon, text, details = [] }: { icon: ReactNode; text: string; details?: string[] }) {
   return (

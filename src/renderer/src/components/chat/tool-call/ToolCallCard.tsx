@@ -4,11 +4,10 @@ import { NOT_PERMITTED } from '../../../lib/tools/file-reach.ts'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
 import { shortPath } from '../diff/short-path.ts'
-import { EXPAND_TOOLS } from '../tool-output/output-content.ts'
 import { CallBody, hasBody } from './CallBody.tsx'
 import { formatDuration, type ToolCallView, withFailure } from './call-view.ts'
-import { inputSummary } from './input-summary.ts'
 import { countLines, pathOf } from './tool-input.ts'
+import { inputSummary, viewOf } from './tool-views.tsx'
 
 /** A call on one line, which opens into what the tool was given and what it gave back. */
 export const ToolCallCard = memo(function ToolCallCard(props: ToolCallView) {
@@ -18,7 +17,7 @@ export const ToolCallCard = memo(function ToolCallCard(props: ToolCallView) {
   const [isOpen, setOpen] = useAutoOpen(
     status === 'error' ||
       (status === 'unknown' && error !== undefined) ||
-      (output !== undefined && EXPAND_TOOLS.has(name)) ||
+      (output !== undefined && viewOf(name)?.opens === true) ||
       (name === 'Bash' && status === 'running'),
   )
   const arriving = error ? t('error.label') : <Arriving name={name} input={input} />

@@ -5,7 +5,7 @@ import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
 import { IsStoredContext, useOpenWhile } from '../use-open-while.ts'
 import { type ToolCallView, withFailure } from './call-view.ts'
-import { inputSummary } from './input-summary.ts'
+import { inputSummary, viewOf } from './tool-views.tsx'
 
 export interface ToolCallGroupProps {
   toolName: string
@@ -23,7 +23,7 @@ export function ToolCallGroup({ toolName, items, mayGrow = false, children }: To
   // Also behind a call that has failed. A command that a call has left running in the background may do so for hours.
   const isActive = items.some((item) => ACTIVE.has(item.status) && !item.completedAt)
   const [isOpen, setOpen] = useOpenWhile(isActive || mayGrow, useContext(IsStoredContext))
-  const label = GROUP_LABELS.get(toolName)
+  const label = viewOf(toolName)?.inARow
   return (
     <Step
       mark={<StatusDot status={status} label={t(`toolCall.callStatus.${status}`)} />}
@@ -50,17 +50,6 @@ export function groupStatus(items: ToolCallView[]): ToolCallView['status'] {
   const found = new Set(items.map((item) => withFailure(item).status))
   return BY_WEIGHT.find((status) => found.has(status)) ?? 'completed'
 }
-
-const GROUP_LABELS = new Map([
-  ['Read', 'readFiles'],
-  ['Grep', 'searchedPatterns'],
-  ['Glob', 'globbedPatterns'],
-  ['LS', 'listedDirs'],
-  ['Bash', 'ranCommands'],
-] as const) as ReadonlyMap<
-  string,
-  'readFiles' | 'searchedPatterns' | 'globbedPatterns' | 'listedDirs' | 'ranCommands'
->
 
 /** A file that was read twice is one file. */
 function countItems(toolName: string, items: ToolCallView[]): number {

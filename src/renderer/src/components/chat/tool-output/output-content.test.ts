@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ToolResultContent } from '../../../base/api/messages.ts'
-import { EXPAND_TOOLS, hasImageBlocks, outputAsString } from './output-content.ts'
+import { hasImageBlocks, outputAsString } from './output-content.ts'
 
 const text = (content: string) => ({ type: 'text' as const, text: content })
 const image = { type: 'image' as const, source: { url: 'https://localhost/a.png' } }
@@ -12,8 +12,4 @@ test.each<[ToolResultContent | undefined, string | undefined, boolean]>([
   [[image], undefined, true],
 ])('the text and the pictures of %j', (output, expected, hasImages) => {
   expect([outputAsString(output), hasImageBlocks(output)]).toEqual([expected, hasImages])
-})
-
-test('a command opens its card, a search does not', () => {
-  expect(['Bash', 'Grep'].map((name) => EXPAND_TOOLS.has(name))).toEqual([true, false])
 })

@@ -19,6 +19,3 @@ export function readMcpText(output: string): string | undefined {
 export function hasImageBlocks(output: ToolResultContent | undefined): boolean {
   return typeof output === 'object' && output.some((block) => block.type === 'image')
 }
-
-/** Their cards open by themselves once there is an output. */
-export const EXPAND_TOOLS = new Set(['Edit', 'MultiEdit', 'Write', 'Delete', 'Bash', 'TaskCreate'])

@@ -4,13 +4,13 @@ import { errorMessage } from '#shared/error-message.ts'
 import type { WorkerAnswer, WorkerRequest } from '../../../base/watched-worker.ts'
 import latinFont from '../../../styles/fonts/schibsted-grotesk.woff2?url'
 import type { DrawnDiagram } from './draw-diagram.ts'
-import { FONT } from './theme.ts'
+import { DRAWN_COLOURS, FONT } from './theme.ts'
 
 mermaid.initialize({
   startOnLoad: false,
   securityLevel: 'strict',
   theme: 'base',
-  themeVariables: FONT,
+  themeVariables: { ...FONT, ...DRAWN_COLOURS },
   secure: [
     'secure',
     'securityLevel',

@@ -41,9 +41,54 @@ const COLOURS: Record<string, string> = {
   noteTextColor: 'ink',
   relationColor: 'ink-soft',
   relationLabelColor: 'ink',
+  rowOdd: 'surface',
+  rowEven: 'canvas',
+  erRowOddTextColor: 'ink',
+  erRowEvenTextColor: 'ink',
+  erMarkerFill: 'sunken',
+  taskBkgColor: 'accent-soft',
+  taskBorderColor: 'accent',
+  taskTextColor: 'ink',
+  taskTextDarkColor: 'ink',
+  taskTextOutsideColor: 'ink',
+  activeTaskBkgColor: 'info-soft',
+  activeTaskBorderColor: 'info',
+  doneTaskBkgColor: 'line',
+  doneTaskBorderColor: 'control',
+  critBkgColor: 'danger-soft',
+  critBorderColor: 'danger',
+  critTextColor: 'ink',
+  sectionBkgColor: 'hover',
+  sectionBkgColor2: 'hover',
+  altSectionBkgColor: 'sunken',
+  excludeBkgColor: 'hover',
+  gridColor: 'line',
+  todayLineColor: 'danger',
+  pieStrokeColor: 'sunken',
+  pieOuterStrokeColor: 'line-strong',
 }
 
+/** Parts of a chart, each beside the next. They are drawn into it, so that one row serves a light and a dark page. */
+const SERIES = ['#61c6d1', '#dbaa70', '#b8a8eb', '#8ec58f', '#eb9c96', '#8bb7f0', '#b8ba71', '#e09cc2']
+const ON_SERIES = '#21231c'
+
+/** Mermaid knows so many of each kind. */
+const repeat = (count: number, colours: string[], nameOf: (index: number) => string) =>
+  Object.fromEntries(
+    Array.from({ length: count }, (_, index) => [nameOf(index), colours[index % colours.length]]),
+  )
+
 export const FONT = { fontFamily: '"Schibsted Grotesk", sans-serif', fontSize: '13px' }
+
+export const DRAWN_COLOURS = {
+  ...repeat(12, SERIES, (index) => `cScale${index}`),
+  ...repeat(12, [ON_SERIES], (index) => `cScaleLabel${index}`),
+  ...repeat(8, SERIES, (index) => `git${index}`),
+  ...repeat(8, [ON_SERIES], (index) => `gitBranchLabel${index}`),
+  ...repeat(12, SERIES, (index) => `pie${index + 1}`),
+  pieSectionTextColor: ON_SERIES,
+  xyChart: { plotColorPalette: SERIES.join(',') },
+}
 
 export const diagramStyle: Record<string, string> = {
   '--mermaid-fontFamily': 'var(--font-sans)',

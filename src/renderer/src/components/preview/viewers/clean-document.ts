@@ -3,17 +3,19 @@
  * and the pictures that it brings along: no scripts, no styles, and no names by which it could pass for a control.
  */
 import createDOMPurify from 'dompurify'
+import { texts } from '../../../locales/texts.ts'
 
 const purify = createDOMPurify(window)
 
 const TAGS = `a p br strong b em i u s sub sup h1 h2 h3 h4 h5 h6 ul ol li table thead tbody tr th td img pre code
-  blockquote hr dl dt dd`
+  blockquote hr dl dt dd bdi header footer`
 
 /** What the names of its places begin with. */
 export const PLACE_PREFIX = 'user-content-'
 
 export function cleanDocument(html: string): string {
-  return purify.sanitize(html, {
+  const body = purify.sanitize(html, {
+    RETURN_DOM: true,
     ALLOWED_TAGS: TAGS.split(/\s+/),
     ALLOWED_ATTR: ['id', 'href', 'src', 'alt', 'colspan', 'rowspan'],
     // Notes are found by their names, which get a beginning that no control has.
@@ -21,4 +23,15 @@ export function cleanDocument(html: string): string {
     ALLOW_DATA_ATTR: false,
     ALLOW_ARIA_ATTR: false,
   })
+  if (!body) return ''
+  // Arabic and Hebrew begin at the right.
+  for (const part of body.children) part.setAttribute('dir', 'auto')
+  // Drawings of other programs, such as WMF, come without an address.
+  for (const picture of body.querySelectorAll<HTMLImageElement>('img:not([src])')) {
+    const notice = document.createElement('span')
+    notice.className = 'missing-picture'
+    notice.textContent = texts.t('preview.picture.unknown', { ns: 'layout', name: picture.alt }).trim()
+    picture.replaceWith(notice)
+  }
+  return body.innerHTML
 }

@@ -7,7 +7,7 @@ import { version } from '../../../../../../package.json'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { Button } from '../../ui/Button.tsx'
-import { explainFailure } from '../../updates/explain-failure.ts'
+import { explainUpdateFailure } from '../../updates/explain-update-failure.ts'
 import { downloadUpdate } from '../../updates/follow-updates.ts'
 import { SwitchField } from '../page/SwitchField.tsx'
 
@@ -26,7 +26,7 @@ export function VersionRow() {
     try {
       const answer = await ipcClient.invoke('Updater.checkForUpdate')
       if (answer.error !== undefined) {
-        toast.error(updates('box.checkFailed'), { description: explainFailure(answer) })
+        toast.error(updates('box.checkFailed'), { description: explainUpdateFailure(answer) })
         return
       }
       setFound(answer)

@@ -8,7 +8,7 @@ import { useMcpStore } from '../../../stores/mcp-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { ToneBox } from '../../ui/ToneBox.tsx'
 import { serverEdits } from './edits.ts'
-import { explainFailure } from './explain-failure.ts'
+import { explainServerFailure } from './explain-server-failure.ts'
 import { StatusMark } from './StatusMark.tsx'
 
 export function ConnectionRow({ server: { id, name } }: { server: McpServerConfig }) {
@@ -34,7 +34,7 @@ export function ConnectionRow({ server: { id, name } }: { server: McpServerConfi
     // It takes the place of the last one: what was mended in between is no news any more.
     const toastId = `mcp-${id}`
     if (reason) {
-      const { sentence, details } = explainFailure(reason)
+      const { sentence, details } = explainServerFailure(reason)
       toast.error(t('connectionFailed'), { id: toastId, description: sentence ?? details })
     } else toast.success(t('connectedTo', { name }), { id: toastId, description: undefined })
   }
@@ -74,12 +74,12 @@ export function ConnectionRow({ server: { id, name } }: { server: McpServerConfi
           <StatusMark id={id} isNamed />
         </span>
       </div>
-      {error && <FailureBox {...explainFailure(error)} />}
+      {error && <FailureBox {...explainServerFailure(error)} />}
     </div>
   )
 }
 
-function FailureBox({ sentence, details }: ReturnType<typeof explainFailure>) {
+function FailureBox({ sentence, details }: ReturnType<typeof explainServerFailure>) {
   return (
     <ToneBox tone="danger" className="mt-3">
       {sentence}

@@ -6,7 +6,7 @@ import { errorMessage } from '#shared/error-message.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { texts } from '../../../locales/texts.ts'
 import { recallSettingsSecrets, useSettingsStore } from '../../../stores/settings-store.ts'
-import { explainFailure } from '../../../stores/skills/explain-failure.ts'
+import { explainSkillFailure } from '../../../stores/skills/explain-skill-failure.ts'
 import { MARKET_DOMAIN, openMarketSite } from '../../skills/market-site.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Field } from '../../ui/Field.tsx'
@@ -115,8 +115,8 @@ async function testMarket(): Promise<void> {
       limit: 5,
       apiKey: useSettingsStore.getState().skillsMarketApiKey,
     })
-    if (answer.error !== undefined) throw new Error(explainFailure(answer))
-    if (answer.offline) throw new Error(explainFailure(answer.offline))
+    if (answer.error !== undefined) throw new Error(explainSkillFailure(answer))
+    if (answer.offline) throw new Error(explainSkillFailure(answer.offline))
     toast.success(texts.t('skillsmarket.testSuccess', { ns: 'settings', count: answer.total }))
   } catch (error) {
     toast.error(texts.t('skillsmarket.testFailed', { ns: 'settings', error: errorMessage(error) }))

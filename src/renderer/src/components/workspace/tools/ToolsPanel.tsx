@@ -5,20 +5,12 @@ import { subAgentRegistry } from '../../../lib/agent/sub-agents/registry.ts'
 import { TEAM_TOOL_NAMES } from '../../../lib/agent/teams/tool-names.ts'
 import { toolRegistry } from '../../../lib/agent/tool-registry.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
-import { Badge, type Tone } from '../../ui/Badge.tsx'
+import { viewOf } from '../../chat/tool-call/tool-views.tsx'
+import { Badge } from '../../ui/Badge.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 import { SectionHeader } from '../SectionHeader.tsx'
 import { ToolItem } from './ToolItem.tsx'
 import { groupTools } from './tool-groups.ts'
-
-const APPROVAL: Record<string, Tone> = {
-  Bash: 'danger',
-  Write: 'warning',
-  Edit: 'warning',
-  MultiEdit: 'warning',
-  Delete: 'warning',
-  TeamDelete: 'warning',
-}
 
 export function ToolsPanel() {
   const { t } = useTranslation('tavrin')
@@ -104,5 +96,6 @@ export function ToolsPanel() {
 
 function ApprovalTag({ name }: { name: string }) {
   const { t } = useTranslation('tavrin')
-  return APPROVAL[name] && <Badge tone={APPROVAL[name]}>{t('tools.approval')}</Badge>
+  const { risk = 'low', tone } = viewOf(name) ?? {}
+  return risk !== 'low' && <Badge tone={tone}>{t('tools.approval')}</Badge>
 }

@@ -72,7 +72,7 @@ test('the context tells what there is to go on with', () => {
   Guidance: Web search is enabled. Actively use the WebSearch tool for latest information, documentation, code examples, and external references. If the user explicitly asks to search online, verify external facts, or check latest updates, you MUST call WebSearch at least once before giving the final answer.`)
 
   settings.updateSettings({ webSearchEnabled: false })
-  ui.clearSelectedFiles()
+  ui.setSelectedFiles([])
   tasks.updateTask('t1', { status: 'completed' })
   plans.updatePlan(plan.id, { status: 'drafting', specJson: '{broken', content: '# Plan\n1. x\n * y\n- z' })
   expect(readContext()).toBe(`- Task List: 1 tasks (0 pending, 0 in_progress, 1 completed)

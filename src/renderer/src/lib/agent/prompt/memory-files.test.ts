@@ -1,6 +1,7 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { replaceFile } from '#main/replace-file.ts'
 import type { Application } from '#tests/support/application.ts'
 import { pageSocket, startApplicationForPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
@@ -55,13 +56,13 @@ test('a change is noticed after a preview of the file was closed and the connect
   await previewed.promise
   closePreview()
   await ipc.invoke('AppInfo.ping')
-  await writeFile(file, 'second')
+  await replaceFile(file, Buffer.from('second'))
   await vi.waitFor(() => expect(seen).toEqual(['first', 'second']), SOON)
 
   pageSocket?.close()
   await vi.waitFor(() => expect(pageSocket?.readyState).toBe(WebSocket.CLOSED), SOON)
   await ipc.invoke('AppInfo.ping')
-  await writeFile(file, 'third')
+  await replaceFile(file, Buffer.from('third'))
   await vi.waitFor(() => expect(seen).toEqual(['first', 'second', 'third']), SOON)
 })
 

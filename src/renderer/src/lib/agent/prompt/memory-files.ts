@@ -9,6 +9,7 @@ import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { sessionFiles } from '../../../base/ipc/session-files.ts'
 import { watchFile } from '../../../base/ipc/watch-file.ts'
 import type { Session } from '../../../stores/chat/session.ts'
+import { findInstructingFolder } from '../../bots/bot-folders.ts'
 
 export interface GlobalMemory {
   /** Absent while the host cannot be reached. */
@@ -35,7 +36,8 @@ export async function loadProjectMemory({
   sshConnectionId,
 }: Pick<Session, 'workingFolder' | 'sshConnectionId'>): Promise<string | undefined> {
   if (!workingFolder) return undefined
-  return loadOptionalMemoryFile(joinFsPath(workingFolder, 'AGENTS.md'), sshConnectionId)
+  const folder = sshConnectionId ? workingFolder : findInstructingFolder(workingFolder)
+  return loadOptionalMemoryFile(joinFsPath(folder, 'AGENTS.md'), sshConnectionId)
 }
 
 interface Reading {

@@ -21,8 +21,8 @@ export interface SystemPromptOptions {
   /** The text of MEMORY.md, and where it lies. */
   globalMemory?: string | undefined
   globalMemoryPath?: string | undefined
-  /** Without it the run is asked to note in AGENTS.md what it learns. */
-  keepsMemory?: false | undefined
+  /** Without it the run learns from the workflows of its folder, and is asked to note in AGENTS.md what it learns. */
+  keepsNotes?: false | undefined
 }
 
 export type PromptRun = SystemPromptOptions & { toolDefs: ToolDefinition[] }

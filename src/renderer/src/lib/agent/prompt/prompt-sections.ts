@@ -43,7 +43,7 @@ export const promptSections: PromptSection[] = [
   describeTools,
   describeSubAgents,
   (run) => (offersAny(run, TEAM_TOOL_NAMES) ? (run.hasActiveTeam ? activeTeam : agentTeams) : undefined),
-  () => workflows,
+  ({ keepsNotes }) => (keepsNotes === false ? undefined : workflows),
   describeProjectMemory,
   describeGlobalMemory,
   describeMemoryFile,

@@ -1,6 +1,5 @@
 export const preview = {
   markdownPreview: 'Markdown Preview',
-  devServer: 'Dev Server',
   modified: 'modified',
   preview: 'Preview',
   code: 'Code',
@@ -69,6 +68,7 @@ export const preview = {
     reset: 'Reset',
     failed: 'Failed to read image file',
     tooLarge: 'This picture is too large to be shown here',
+    unknown: 'A picture that cannot be shown here. {{name}}',
   },
   pdf: {
     pages: 'Pages',

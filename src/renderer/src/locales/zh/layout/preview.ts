@@ -2,7 +2,6 @@ import type * as en from '../../en/layout/preview.ts'
 
 export const preview: typeof en.preview = {
   markdownPreview: 'Markdown 预览',
-  devServer: '开发服务器',
   modified: '已修改',
   preview: '预览',
   code: '代码',
@@ -70,6 +69,7 @@ export const preview: typeof en.preview = {
     reset: '重置',
     failed: '无法读取图片文件',
     tooLarge: '这张图片过大，无法在此显示',
+    unknown: '无法在此显示的图片。{{name}}',
   },
   pdf: {
     pages: '页面',

@@ -36,8 +36,8 @@ ${memory}
 </global_memory>`
 }
 
-export function describeMemoryFile({ workingFolder, keepsMemory }: PromptRun): string | undefined {
-  if (!workingFolder || keepsMemory === false) return undefined
+export function describeMemoryFile({ workingFolder, keepsNotes }: PromptRun): string | undefined {
+  if (!workingFolder || keepsNotes === false) return undefined
   return `<memory_file>
 You have a persistent memory file at \`AGENTS.md\` in the working directory (\`${workingFolder}/AGENTS.md\`).
 ${instructions.trimEnd()}

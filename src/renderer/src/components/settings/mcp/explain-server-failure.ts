@@ -19,7 +19,7 @@ const FAILURES: [RegExp, Kind][] = [
 const SELF_EVIDENT: Kind[] = ['noCommand', 'noAddress', 'badAddress', 'closed']
 
 /** What keeps a server from being connected: a sentence that says what to do, and the words of those who know more. */
-export function explainFailure(error: string): { sentence?: string; details?: string } {
+export function explainServerFailure(error: string): { sentence?: string; details?: string } {
   const kind = FAILURES.find(([pattern]) => pattern.test(error))?.[1]
   if (!kind) return { details: error }
   const sentence = texts.t(`mcp.failure.${kind}`, { ns: 'settings' })

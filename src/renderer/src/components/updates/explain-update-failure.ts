@@ -7,5 +7,5 @@ import { texts } from '../../locales/texts.ts'
 const isKnown = (code: string | undefined): code is UpdateFailureCode =>
   code !== undefined && Object.hasOwn(enUpdates.reason, code)
 
-export const explainFailure = ({ error, code }: Failed): string =>
+export const explainUpdateFailure = ({ error, code }: Failed): string =>
   isKnown(code) ? texts.t(`reason.${code}`, { ns: 'updates', error }) : fileFailure({ error, code })

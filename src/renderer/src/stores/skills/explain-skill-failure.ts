@@ -8,5 +8,5 @@ const isKnown = (code: string | undefined): code is SkillFailureCode =>
   code !== undefined && Object.hasOwn(en.layout.skillsPage.reason, code)
 
 /** The host's own words name the server or the file; other languages say before them what they are about. */
-export const explainFailure = ({ error, code }: Failed): string =>
+export const explainSkillFailure = ({ error, code }: Failed): string =>
   isKnown(code) ? texts.t(`skillsPage.reason.${code}`, { ns: 'layout', error }) : fileFailure({ error, code })

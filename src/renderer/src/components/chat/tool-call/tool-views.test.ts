@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
-import { inputSummary } from './input-summary.ts'
+import { openPage } from '#tests/support/page-modules.ts'
+
+openPage('http://localhost/')
+const { inputSummary } = await import('./tool-views.tsx')
 
 test.each([
   ['Read', { file_path: 'C:\\proj\\docs\\notes.md' }, 'docs/notes.md'],

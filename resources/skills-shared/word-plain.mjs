@@ -1,0 +1,149 @@
+/**
+ * Brings all that a Word document shows into the form in which most of its text stands there: runs in paragraphs. Whoever
+ * reads it then need not know of right-to-left passages, pinyin above the letters, fields, formulas, forms, text boxes and
+ * the signs of symbol fonts, and passes over none of them.
+ */
+import { writeFormula } from './word-formulas.mjs'
+import { signOf } from './word-signs.mjs'
+import { find, findAll, findDeep, get, isNamed, textOf } from './xml.mjs'
+
+/** They stand around text and say something about it. */
+const AROUND = ['dir', 'bdo', 'smartTag', 'customXml', 'fldSimple']
+const GRAPHICS = ['drawing', 'pict', 'object']
+
+const isOneOf = (node, names) => names.some((name) => isNamed(node, name))
+
+/** Changes the tree of `part`. */
+export function makePlain(office, part) {
+  const root = office.tree(part)
+
+  /** What text boxes hold is put into `boxes`: it comes behind the paragraph. */
+  const walk = (element, boxes) => {
+    element.children = element.children.flatMap((child) => {
+      if (typeof child === 'string') return [child]
+      if (isNamed(child, 'p')) {
+        const own = []
+        walk(child, own)
+        return [child, ...own]
+      }
+      if (isNamed(child, 'oMath') || isNamed(child, 'oMathPara')) {
+        return [like(element, 'r', [textLike(element, writeFormula(child))])]
+      }
+      if (isNamed(child, 'r')) {
+        child.children = plainRun(child, boxes)
+        return [child]
+      }
+      const inner = isNamed(child, 'sdt') ? find(child, 'sdtContent') : bestOf(child)
+      if (!inner) return []
+      walk(inner, boxes)
+      if (inner === child && !isOneOf(child, AROUND)) return [child]
+      return inner.children.filter((each) => !/Pr$/.test(each.name))
+    })
+  }
+
+  const plainRun = (run, boxes) => {
+    const settings = find(run, 'rPr')
+    const font = get(find(settings, 'rFonts'), 'ascii')
+    const say = (text) => textLike(run, text)
+    const isHidden = isSwitchedOn(settings, 'vanish')
+    const plain = (child) => {
+      if (isNamed(child, 'fldChar')) return [...filledIn(child).map(say), child]
+      if (isNamed(child, 'instrText') || isNamed(child, 'rPr')) return [child]
+      if (isHidden) return []
+      if (isNamed(child, 'ptab')) return [like(run, 'tab', [])]
+      if (isNamed(child, 't'))
+        return [
+          say(
+            textOf(child).replace(/[\uf020-\uf0ff]/g, (sign) => signOf(font ?? 'symbol', sign.charCodeAt(0))),
+          ),
+        ]
+      if (isNamed(child, 'sym'))
+        return [say(signOf(get(child, 'font'), Number.parseInt(get(child, 'char'), 16)))]
+      if (isNamed(child, 'ruby'))
+        return findAll(find(child, 'rubyBase'), 'r').flatMap((base) =>
+          plainRun(base, boxes).filter((each) => !isNamed(each, 'rPr')),
+        )
+      if (isNamed(child, 'AlternateContent')) return bestOf(child)?.children.flatMap(plain) ?? []
+      return isOneOf(child, GRAPHICS) ? plainGraphic(child, boxes, say) : [child]
+    }
+    return run.children.filter((child) => typeof child === 'object').flatMap(plain)
+  }
+
+  const plainGraphic = (graphic, boxes, say) => {
+    for (const box of findOuter(graphic, 'txbxContent')) {
+      walk(box, boxes)
+      boxes.push(...box.children)
+    }
+    const pictures = [...findDeep(graphic, 'pic'), ...findDeep(graphic, 'imagedata')]
+    if (!pictures.length) return describeGraphic(graphic).map(say)
+    // Readers look for them at one place, not in groups of drawings.
+    const [place = graphic] = findDeep(graphic, 'graphicData')
+    place.children = pictures
+    return [graphic]
+  }
+
+  /** What is drawn from data, and the texts in it. */
+  const describeGraphic = (graphic) => {
+    const [data] = [
+      ...findDeep(graphic, 'chart'),
+      ...findDeep(graphic, 'relIds'),
+      ...findDeep(graphic, 'OLEObject'),
+    ]
+    if (!data) return [...findDeep(graphic, 'textpath')].map((path) => get(path, 'string') ?? '')
+    const [label] = findDeep(graphic, 'docPr')
+    const id = get(data, 'dm') ?? get(data, 'id')
+    const target = office.relations(part).find((relation) => relation.id === id)?.target
+    const source = target?.endsWith('.xml') && office.has(target) ? office.tree(target) : undefined
+    const [title = source] = isNamed(data, 'chart') ? findDeep(source, 'title') : []
+    const texts = [...findDeep(title, 'p')]
+      .map((each) => [...findDeep(each, 't')].map(textOf).join(''))
+      .filter(Boolean)
+    const name = get(label, 'descr') || get(label, 'name') || get(data, 'ProgID') || 'Drawing'
+    return [`[${[name, texts.join(', ')].filter(Boolean).join(': ')}]`]
+  }
+
+  walk(root, [])
+}
+
+/** Programs may choose among several forms of the same thing: the newest one, unless there is nothing in it to read. */
+function bestOf(element) {
+  if (!isNamed(element, 'AlternateContent')) return element
+  const forms = [...findAll(element, 'Choice'), ...findAll(element, 'Fallback')]
+  const hasContent = (form) => CONTENT.some((name) => !findDeep(form, name).next().done)
+  return forms.find(hasContent) ?? forms[0]
+}
+
+const CONTENT = ['txbxContent', 'pic', 'imagedata', 'chart', 'relIds', 't', 'textpath']
+
+/** What was chosen in the fields of older forms. */
+function filledIn(field) {
+  const data = find(field, 'ffData')
+  const box = find(data, 'checkBox')
+  if (box) return [isSwitchedOn(box, find(box, 'checked') ? 'checked' : 'default') ? '☒' : '☐']
+  const list = find(data, 'ddList')
+  const chosen = Number(get(find(list, 'result') ?? find(list, 'default'), 'val') ?? 0)
+  const entry = get(findAll(list, 'listEntry')[chosen], 'val')
+  return entry ? [entry] : []
+}
+
+export function isSwitchedOn(settings, name) {
+  const found = find(settings, name)
+  return found !== undefined && !['0', 'false', 'none', 'off'].includes(get(found, 'val'))
+}
+
+function* findOuter(element, name) {
+  for (const child of element.children) {
+    if (typeof child === 'string') continue
+    if (isNamed(child, name)) yield child
+    else yield* findOuter(child, name)
+  }
+}
+
+/** With the prefix that this file uses for texts. */
+export const like = (neighbour, name, children, attributes = {}) => ({
+  name: neighbour.name.replace(/[^:]*$/, name),
+  attributes,
+  children,
+})
+
+export const textLike = (neighbour, text) => like(neighbour, 't', [text], { 'xml:space': 'preserve' })

@@ -1,0 +1,126 @@
+/**
+ * A Word document as HTML. The converter knows tables, notes, links and pictures, but not what Word works out by itself: so
+ * what the reader of all documents finds, numbers, formulas and the like, is first written into it as if it had been typed.
+ */
+import mammoth from 'mammoth'
+import type { createOffice } from '../../../../resources/skills-shared/office-file.mjs'
+import { createParagraphs } from '../../../../resources/skills-shared/word-paragraphs.mjs'
+import { like, makePlain, textLike } from '../../../../resources/skills-shared/word-plain.mjs'
+import { find, findDeep, isNamed, textOf } from '../../../../resources/skills-shared/xml.mjs'
+
+type Office = ReturnType<typeof createOffice>
+type Element = ReturnType<typeof like>
+interface Picture {
+  contentType: string
+  readAsBase64String(): Promise<string>
+}
+interface Relation {
+  id: string
+  type: string
+  target: string
+  isOutside: boolean
+}
+
+/** What becomes of the styles that paragraphs and numbers get here. */
+const STYLES = [
+  ...[1, 2, 3, 4, 5, 6].map((level) => `p.shown-heading-${level} => h${level}:fresh`),
+  ...Array.from(
+    { length: 9 },
+    (_, depth) => `p.shown-entry-${depth} => ${'ul > li > '.repeat(depth)}ul > li:fresh`,
+  ),
+  'r.shown-number => bdi',
+  'p.shown-header => header > p:fresh',
+  'p.shown-footer => footer > p:fresh',
+  'comment-reference => sup',
+]
+
+export async function writeHtml(office: Office): Promise<string> {
+  const { value } = await mammoth.convertToHtml(
+    { buffer: typeOut(office) },
+    {
+      styleMap: STYLES,
+      includeEmbeddedStyleMap: false,
+      convertImage: mammoth.images.imgElement(
+        // One without an address shows its name.
+        async (picture) => (await readPicture(picture)) as { src: string },
+      ),
+    },
+  )
+  return value.replace(/(<dt id="comment-\d+">)Comment /g, '$1')
+}
+
+async function readPicture({ contentType, readAsBase64String }: Picture): Promise<{ src?: string }> {
+  if (!SHOWN.test(contentType)) return {}
+  try {
+    return { src: `data:${contentType};base64,${await readAsBase64String()}` }
+  } catch {
+    // It lies outside of the document, or is missing in it.
+    return {}
+  }
+}
+
+/** The pictures that browsers know. */
+const SHOWN = /^image\/(png|jpe?g|gif|bmp|webp|svg\+xml)$/
+
+export const writeText = async (office: Office): Promise<string> =>
+  (await mammoth.extractRawText({ buffer: typeOut(office) })).value
+
+/** The document with all of its text in it. */
+function typeOut(office: Office): Buffer {
+  const related = office.relations(office.main).filter(({ target }: Relation) => office.has(target))
+  const describe = createParagraphs(office)
+  const open = (part: string): Element => {
+    makePlain(office, part)
+    for (const [paragraph, { heading, label, depth }] of describe(office.tree(part))) {
+      const style = heading ? `heading-${heading}` : label !== undefined && `entry-${Math.min(depth, 8)}`
+      if (style) setStyle(paragraph, style)
+      if (label && label !== '•') typeNumber(paragraph, `${label} `)
+    }
+    return office.tree(part)
+  }
+  const body = find(open(office.main), 'body')
+  for (const { type, target } of related) {
+    if (['footnotes', 'endnotes', 'comments'].includes(type)) open(target)
+    if (type !== 'header' && type !== 'footer') continue
+    const edge = open(target)
+    const pictures = [...findDeep(edge, 'blip'), ...findDeep(edge, 'imagedata')]
+    // Most say no more than the number of the page.
+    if (!pictures.length && !/\p{L}/u.test(textOf(edge))) continue
+    for (const picture of pictures) movePicture(office, picture, target)
+    for (const paragraph of findDeep(edge, 'p')) setStyle(paragraph, type)
+    // Their names of namespaces may be others.
+    const root = office.tree(office.main)
+    root.attributes = { ...edge.attributes, ...root.attributes }
+    if (type === 'header') body.children.unshift(...edge.children)
+    else body.children.push(...edge.children)
+  }
+  return office.toBytes()
+}
+
+function setStyle(paragraph: Element, name: string) {
+  const settings = like(paragraph, 'pPr', [])
+  const style = like(paragraph, 'pStyle', [], { [like(paragraph, 'val', []).name]: `shown-${name}` })
+  const others = find(paragraph, 'pPr')?.children ?? []
+  settings.children = [
+    style,
+    ...others.filter((each: Element) => !isNamed(each, 'pStyle') && !isNamed(each, 'numPr')),
+  ]
+  paragraph.children = [settings, ...paragraph.children.filter((each: Element) => !isNamed(each, 'pPr'))]
+}
+
+function typeNumber(paragraph: Element, label: string) {
+  const style = like(paragraph, 'rStyle', [], { [like(paragraph, 'val', []).name]: 'shown-number' })
+  const run = like(paragraph, 'r', [like(paragraph, 'rPr', [style]), textLike(paragraph, label)])
+  // Behind the settings.
+  paragraph.children.splice(1, 0, run)
+}
+
+/** A picture of another part is known by another name in the text. */
+function movePicture(office: Office, picture: Element, part: string) {
+  const attributes: Record<string, string> = picture.attributes
+  for (const [name, id] of Object.entries(attributes)) {
+    const relation = office.relations(part).find((each: Relation) => each.id === id)
+    if (!relation || !/:(embed|link|id)$/.test(name)) continue
+    attributes[name] = office.relate(office.main, 'image', relation.target, relation.isOutside)
+  }
+}

@@ -1,0 +1,41 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import { expect, onTestFinished, test } from 'vitest'
+import { listen } from '#tests/support/listen.ts'
+import { hostFetch } from './host-fetch.ts'
+
+test.each([
+  ['an answer', 'application/json', ' '],
+  ['an event', 'text/event-stream', 'data: x\n'],
+])('%s without an end is given up', async (_name, type, text) => {
+  const piece = Buffer.alloc(1024 * 1024, text)
+  const server = createServer(async (_request, response) => {
+    response.writeHead(200, { 'Content-Type': type })
+    while (!response.destroyed) if (!response.write(piece)) await once(response, 'drain').catch(() => null)
+  })
+  const { address, close } = await listen(server)
+  onTestFinished(close)
+  const { body } = await hostFetch(address)
+  const read = async () => {
+    for await (const _piece of body ?? []);
+  }
+  await expect(read()).rejects.toThrow('more than 100 MB')
+})
+
+test('a stream may go on for as long as its events end, wherever they are cut', async () => {
+  const event = Buffer.alloc(1024 * 1024, 'data: x\r\n')
+  const server = createServer(async (_request, response) => {
+    response.writeHead(200, { 'Content-Type': 'text/event-stream' })
+    for (let sent = 0; sent < 120; sent++) {
+      response.write(event)
+      response.write('\r\n\r')
+      await new Promise((resolve) => setImmediate(resolve))
+      response.write('\n')
+    }
+    response.end()
+  })
+  const { address, close } = await listen(server)
+  onTestFinished(close)
+  const response = await hostFetch(address)
+  expect((await response.arrayBuffer()).byteLength).toBe(120 * (event.length + 4))
+})

@@ -1,0 +1,13 @@
+import { Check } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+
+/** What did not succeed shows as an error of its call. */
+export function Applied() {
+  const { t } = useTranslation('chat')
+  return (
+    <p className="flex items-center gap-1.5 text-xs text-success">
+      <Check aria-hidden className="size-3.5" />
+      {t('toolCall.appliedSuccessfully')}
+    </p>
+  )
+}

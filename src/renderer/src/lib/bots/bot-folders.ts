@@ -1,0 +1,27 @@
+/** The folders of the bots and their chats. All of them are undefined until the host has said where its own folder is. */
+import { CHATS, pathOfBot, pathOfChat } from '#shared/bot-chats.ts'
+import { joinFsPath } from '../../base/ipc/fs-path.ts'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { isInside } from '../tools/tool-paths.ts'
+
+const find = (path: string[]): string | undefined => {
+  const folder = ipcClient.getDataDir()
+  return folder && joinFsPath(folder, ...path)
+}
+
+/** With what its owner has put there for all of its chats. */
+export const getBotFolder = (botId: string) => find(pathOfBot(botId))
+/** Where the agent of the chat works. */
+export const getChatFolder = (botId: string, chatId: string) => find(pathOfChat(botId, chatId))
+
+/** Whether people of a chat may have had something written there. */
+export const isOfBots = (folder: string | undefined): boolean =>
+  folder !== undefined && isInside(folder, find(pathOfBot('')))
+
+/** Whose `AGENTS.md` instructs those who work in a folder: in that of a chat, the one that the bot's owner has made. */
+export function findInstructingFolder(folder: string): string {
+  if (!isOfBots(folder)) return folder
+  const [, botFolder = folder] =
+    RegExp(`^(.*[\\\\/]plugins[\\\\/][^\\\\/]+)[\\\\/]${CHATS}(?:[\\\\/]|$)`, 'is').exec(folder) ?? []
+  return botFolder
+}
