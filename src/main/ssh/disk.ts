@@ -36,6 +36,8 @@ export class Disk {
   #home: Promise<string> | undefined
   /** How much of a file goes with one request. */
   readonly pieceBytes: number
+  /** Files that were there when they were last looked at over this line, with where their names led then. */
+  readonly seenFiles = new Map<string, string>()
 
   constructor(line: Line, sftp: SFTPWrapper) {
     this.#line = line
@@ -64,19 +66,13 @@ export class Disk {
   /** Fails when something of the new name exists. */
   rename = (from: string, to: string) =>
     this.#ask<void>('rename', `${from}' -> '${to}`, (done) => this.#sftp.rename(from, to, done))
-  /** Puts a file in the place of another one. */
-  async replace(from: string, to: string): Promise<void> {
-    const verb = `${from}' -> '${to}`
-    try {
-      await this.#ask<void>('rename', verb, (done) => this.#sftp.ext_openssh_rename(from, to, done))
-    } catch (error) {
-      if (!isUnknownToServer(error)) throw error
-      const aside = `${from}-old`
-      await this.rename(to, aside)
-      await this.rename(from, to)
-      await this.unlink(aside)
-    }
-  }
+  /** Puts a file in the place of another one. False when the server cannot do that. */
+  replace = (from: string, to: string): Promise<boolean> =>
+    unlessUnknown(
+      this.#ask<void>('rename', `${from}' -> '${to}`, (done) =>
+        this.#sftp.ext_openssh_rename(from, to, done),
+      ),
+    )
 
   open = (path: string, flags: 'r' | 'r+' | 'wx', mode?: number) =>
     this.#ask<Buffer>('open', path, (done) =>
@@ -84,32 +80,28 @@ export class Disk {
     )
   opendir = (path: string) => this.#ask<Buffer>('scandir', path, (done) => this.#sftp.opendir(path, done))
   close = (handle: Buffer) => this.#ask<void>('close', '', (done) => this.#sftp.close(handle, done))
-  /** Waits until the disk has it, where the server can say that. */
-  async flush(handle: Buffer): Promise<void> {
-    try {
-      await this.#ask<void>('fsync', '', (done) => this.#sftp.ext_openssh_fsync(handle, done))
-    } catch (error) {
-      if (!isUnknownToServer(error)) throw error
-    }
+  /** Waits until the disk has it. False when the server cannot say that. */
+  flush = (handle: Buffer): Promise<boolean> =>
+    unlessUnknown(this.#ask<void>('fsync', '', (done) => this.#sftp.ext_openssh_fsync(handle, done)))
+  write = (handle: Buffer, piece: Buffer, position: number) =>
+    this.#ask<void>('write', '', (done) =>
+      this.#sftp.write(handle, piece, 0, piece.length, position, done as never),
+    )
+
+  /** Why something could not be written to a folder: most servers do not say that a disk is full. */
+  async explain(error: unknown, folder: string): Promise<unknown> {
+    const { code, syscall } = error as NodeJS.ErrnoException
+    if (code !== 'EIO' || syscall !== 'write' || !(await this.#isFull(folder))) return error
+    const full = new Error('ENOSPC: no space left on device, write', { cause: error })
+    return Object.assign(full, { code: 'ENOSPC' })
   }
-  async write(handle: Buffer, piece: Buffer, position: number): Promise<void> {
-    try {
-      await this.#ask<void>('write', '', (done) =>
-        this.#sftp.write(handle, piece, 0, piece.length, position, done as never),
-      )
-    } catch (error) {
-      // The server does not say why.
-      if (!(await this.#isFull(handle))) throw error
-      const full = new Error('ENOSPC: no space left on device, write', { cause: error })
-      throw Object.assign(full, { code: 'ENOSPC' })
-    }
-  }
-  async #isFull(handle: Buffer): Promise<boolean> {
+
+  async #isFull(folder: string): Promise<boolean> {
     try {
       const { f_bavail: blocks, f_frsize: size } = await this.#ask<Record<string, number | bigint>>(
         'statvfs',
         '',
-        (done) => this.#sftp.ext_openssh_fstatvfs(handle, done),
+        (done) => this.#sftp.ext_openssh_statvfs(folder, done),
       )
       return Number(blocks) * Number(size) < FULL_BYTES
     } catch {
@@ -162,15 +154,21 @@ export class Disk {
 
 const codeOf = (error: Error | null | undefined) => (error as { code?: unknown } | null)?.code
 
-/** Its client knows what a server has said that it can do beyond the usual, and does not even ask then. */
-const isUnknownToServer = (error: unknown) => {
-  const { code, cause } = error as NodeJS.ErrnoException
-  return code === 'ENOSYS' || (code === 'EIO' && typeof codeOf(cause as Error) !== 'number')
+/** For what goes beyond the usual. Its client knows what a server has said that it can do, and does not even ask then. */
+async function unlessUnknown(answer: Promise<void>): Promise<boolean> {
+  try {
+    await answer
+    return true
+  } catch (error) {
+    const { code, cause } = error as NodeJS.ErrnoException
+    if (code === 'ENOSYS' || (code === 'EIO' && typeof codeOf(cause as Error) !== 'number')) return false
+    throw error
+  }
 }
 
 function describe(error: Error, verb: string, path: string): Error {
   const where = path ? `, ${verb} '${path}'` : `, ${verb}`
   // Most servers give no reason for all the rest: a full disk, a folder that is not empty.
   const [code, text] = REASONS[Number(codeOf(error))] ?? ['EIO', `the server refused it (${error.message})`]
-  return Object.assign(new Error(`${code}: ${text}${where}`, { cause: error }), { code })
+  return Object.assign(new Error(`${code}: ${text}${where}`, { cause: error }), { code, syscall: verb })
 }

@@ -19,9 +19,10 @@ import { unlessMissing } from '../unless-missing.ts'
 import type { Disk } from './disk.ts'
 import { createFolderLists } from './folder-parts.ts'
 import type { Lines } from './lines.ts'
+import { lookAt } from './look-at.ts'
 import { makeFolder } from './make-folder.ts'
 import { cutIntoPieces } from './pieces.ts'
-import { putFile } from './put-file.ts'
+import { changeText, putFile } from './put-file.ts'
 import { readFile, readRange } from './read-file.ts'
 import { runScript } from './run-script.ts'
 import { globFiles, grepFiles } from './search.ts'
@@ -111,17 +112,21 @@ export function createServerFiles(lines: Lines): Operations {
 
 function createTools(server: Server) {
   const realPath = (path: string) =>
-    server.reading(async (disk) => followLinks(await disk.find(path), disk, posix))
+    server.reading(async (disk) => (await lookAt(disk, await disk.find(path))).real)
   return {
     server,
     realPath,
     find: async (path: string) => (await server.disk()).find(path),
     listDir: createFolderLists(server),
     writeText: createTextWriter({
-      realPath,
+      // To tell which texts wait for each other, the last answer will do.
+      realPath: async (path) => (await server.disk()).seenFiles.get(path) ?? realPath(path),
       read: (path) => readBytes(server, path),
       create: (path, content) => putFile(server, path, cutIntoPieces(Buffer.from(content)), { isNew: true }),
-      replace: (path, content) => putFile(server, path, cutIntoPieces(content)),
+      async replace(path, content) {
+        const isChanged = await changeText(server, path, content)
+        if (!isChanged) await putFile(server, path, cutIntoPieces(await content))
+      },
     }),
   }
 }

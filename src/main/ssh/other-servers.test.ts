@@ -135,3 +135,24 @@ test('a distant folder is whole for everybody who asks for it at the same time',
   const answers = Array.from({ length: 8 }, (_, index) => sleep(index * 40).then(list))
   expect(await Promise.all(answers)).toEqual(answers.map(() => names.length))
 })
+
+test('a line that is cut in the middle of a save leaves the old text or the new one, at whatever moment', async () => {
+  const server = await startOtherSshServer()
+  onTestFinished(server.close)
+  await save('cut', server.connection)
+  const folder = join(server.home, 'app')
+  await mkdir(folder)
+  const place = { connectionId: 'cut', path: '~/app/notes' }
+  for (let steps = 1; steps <= 20; steps++) {
+    await writeFile(join(folder, 'notes'), 'old', { mode: 0o640 })
+    server.cutAfter(steps)
+    const answer = await app.invoke('SshService.writeFile', { ...place, content: 'new' })
+    server.cutAfter(Number.POSITIVE_INFINITY)
+    if (answer.error !== undefined) expect(answer).toMatchObject({ code: 'CONNECTION_LOST' })
+    // With the next line, what the last one has left is put in order.
+    await app.invoke('SshService.readText', place)
+    await expect.poll(() => readdir(folder), `after ${steps} steps`).toEqual(['notes'])
+    const text = await readFile(join(folder, 'notes'), 'utf8')
+    expect(answer.error === undefined ? ['new'] : ['old', 'new']).toContain(text)
+  }
+})

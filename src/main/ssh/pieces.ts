@@ -41,12 +41,13 @@ export async function* readPieces(
 /** Pieces of at most so many bytes. The memory of each is free again once as many have followed as `countAtOnce` says. */
 export type Content = (pieceBytes: number) => AsyncIterable<Buffer> | Iterable<Buffer>
 
-export async function writePieces(
+/** Answers once all is on its way, with what the server has still to confirm. */
+export async function sendPieces(
   disk: Disk,
   handle: Buffer,
   content: Content,
   onWritten: (length: number) => void = () => undefined,
-): Promise<void> {
+): Promise<Promise<void>[]> {
   const underWay: Promise<void>[] = []
   let position = 0
   for await (const piece of content(disk.pieceBytes)) {
@@ -56,7 +57,7 @@ export async function writePieces(
     position += piece.length
     if (underWay.length >= countAtOnce(disk.pieceBytes)) await underWay.shift()
   }
-  await Promise.all(underWay)
+  return underWay
 }
 
 export const cutIntoPieces = (whole: Buffer): Content =>

@@ -9,8 +9,10 @@ import { quoteForShell } from '#shared/quote-for-shell.ts'
 import { followLinks } from '../real-path.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Disk } from './disk.ts'
+import { isLost } from './failure.ts'
+import { lookAt } from './look-at.ts'
 import { makeFolder } from './make-folder.ts'
-import { type Content, writePieces } from './pieces.ts'
+import { type Content, cutIntoPieces, sendPieces } from './pieces.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
 
@@ -35,19 +37,20 @@ export async function putFile(
   options: PutOptions = {},
 ): Promise<void> {
   const disk = options.disk ?? (await server.disk())
-  const target = options.isNew ? path : await followLinks(path, disk, posix)
-  const old = options.isNew ? null : await disk.stat(target).catch(unlessMissing)
+  const { real: target, found: old } = options.isNew ? { real: path, found: null } : await lookAt(disk, path)
   if (old && !old.isFile()) throw new Error(`${path} is not a file.`)
-  // What this user may not write must not be replaced either.
-  if (old) await disk.close(await disk.open(target, 'r+'))
-  const folder = posix.dirname(target)
-  if (!options.isNew && !old) await makeFolder(disk, folder)
-  const draft = posix.join(folder, DRAFT_PREFIX + randomBytes(6).toString('hex'))
+  if (old) await checkWritable(disk, target)
+  if (!options.isNew && !old) await makeFolder(disk, posix.dirname(target))
+  const draft = draftBeside(target)
   try {
-    await writeDraft(disk, draft, content, old, options)
-    if (old) await disk.replace(draft, target)
+    const handle = await disk.open(draft, 'wx', old ? ONLY_FOR_THE_USER : options.mode)
+    // The server may refuse it, and then nothing was sent in vain.
+    if (old) await disk.setstat(draft, ownerOf(old))
+    await fillDraft(disk, { handle, draft, old }, content, options.onWritten)
+    if (old) await replaceOld(server, disk, draft, target)
     else await putNew(disk, draft, target)
-  } catch (error) {
+  } catch (refusal) {
+    const error = await disk.explain(refusal, posix.dirname(target))
     await removeDraft(server, draft, error)
     if (old && isRefused(error)) return overwrite(server, target, content, options)
     // Whoever asked knows nothing of the draft.
@@ -56,23 +59,91 @@ export async function putFile(
   }
 }
 
-async function writeDraft(
-  disk: Disk,
-  draft: string,
-  content: Content,
-  old: Stats | null,
-  { mode, onWritten }: PutOptions,
-): Promise<void> {
-  const handle = await disk.open(draft, 'wx', old ? 0o600 : mode)
+const ONLY_FOR_THE_USER = 0o600
+const ownerOf = ({ uid, gid }: Stats) => ({ uid, gid })
+const draftBeside = (target: string) =>
+  posix.join(posix.dirname(target), DRAFT_PREFIX + randomBytes(6).toString('hex'))
+
+/** What this user may not write must not be replaced either. */
+const checkWritable = async (disk: Disk, target: string) => disk.close(await disk.open(target, 'r+'))
+
+/**
+ * The same for a text that takes the place of one that this disk has read, in as few questions after each other as can
+ * be: each answer of a distant server takes its time. False when anything is not as it was; then nothing has changed.
+ */
+export async function changeText(server: Server, path: string, text: Promise<Buffer>): Promise<boolean> {
+  const disk = await server.disk()
+  const target = disk.seenFiles.get(path)
+  if (!target) return false
+  const draft = draftBeside(target)
+  const opening = disk.open(draft, 'wx', ONLY_FOR_THE_USER)
+  let isUnused = true
   try {
-    // The server may refuse it, and then nothing was sent in vain.
-    if (old) await disk.setstat(draft, { uid: old.uid, gid: old.gid })
-    await writePieces(disk, handle, content, onWritten)
-    if (old) await disk.setstat(draft, { mode: old.mode & 0o7777 })
+    const [old, handle, content] = await Promise.all([disk.stat(target), opening, text])
+    isUnused = false
+    const [now] = await Promise.all([
+      followLinks(path, disk, posix),
+      checkWritable(disk, target),
+      disk.setstat(draft, ownerOf(old)),
+      fillDraft(disk, { handle, draft, old }, cutIntoPieces(content)),
+    ])
+    if (now !== target || !old.isFile()) throw new Error(`${path} leads elsewhere by now.`)
+    await replaceOld(server, disk, draft, target)
+    return true
+  } catch (error) {
+    disk.seenFiles.delete(path)
+    if (isUnused) opening.then(disk.close).catch(() => undefined)
+    await removeDraft(server, draft, error)
+    if (isLost(error)) throw error
+    // Why the text could not be made is for whoever asked; all else is tried again, one step after the other.
+    await text
+    return false
+  }
+}
+
+interface Draft {
+  handle: Buffer
+  draft: string
+  old: Stats | null
+}
+
+/** Asked for in one go, and done in this order. */
+async function fillDraft(
+  disk: Disk,
+  { handle, draft, old }: Draft,
+  content: Content,
+  onWritten?: (length: number) => void,
+): Promise<void> {
+  const answers: Promise<unknown>[] = []
+  try {
+    answers.push(...(await sendPieces(disk, handle, content, onWritten)))
+    if (old) answers.push(disk.setstat(draft, { mode: old.mode & 0o7777 }))
     // A copy can be made again, if the server loses its power in this moment.
-    if (!onWritten) await disk.flush(handle)
+    if (!onWritten) answers.push(disk.flush(handle))
   } finally {
-    await disk.close(handle)
+    const closing = disk.close(handle)
+    closing.catch(() => undefined)
+    answers.push(closing)
+  }
+  await Promise.all(answers)
+}
+
+/** Puts a file in the place of another one. */
+async function replaceOld(server: Server, disk: Disk, draft: string, target: string): Promise<void> {
+  if (await disk.replace(draft, target)) return
+  // The server can only give free names. Whatever goes wrong between the two steps, the old file comes back.
+  const aside = `${draft}-old`
+  try {
+    await disk.rename(target, aside)
+    await disk.rename(draft, target)
+    await disk.unlink(aside)
+  } catch (error) {
+    await server.cleanUp(error, async () => {
+      const disk = await server.disk()
+      if (await disk.lstat(target).catch(unlessMissing)) await disk.unlink(aside).catch(unlessMissing)
+      else await disk.rename(aside, target)
+    })
+    throw error
   }
 }
 
@@ -89,8 +160,11 @@ async function putNew(disk: Disk, draft: string, target: string): Promise<void> 
 const removeDraft = (server: Server, draft: string, error: unknown) =>
   server.cleanUp(error, async () => (await server.disk()).unlink(draft).catch(unlessMissing))
 
-/** The folder takes no new files, or the file belongs to somebody else. */
-const isRefused = (error: unknown) => (error as NodeJS.ErrnoException).code === 'EACCES'
+/** The folder takes no new files, the file belongs to somebody else, or nothing can take its place, as when it is mounted. */
+function isRefused(error: unknown): boolean {
+  const { code, syscall } = error as NodeJS.ErrnoException
+  return code === 'EACCES' || (code === 'EIO' && syscall === 'rename')
+}
 
 /**
  * For a file that has to stay the same one. All of it is on the server before the first byte of the old one goes, and
@@ -105,7 +179,8 @@ async function overwrite(
   const disk = options.disk ?? (await server.disk())
   const draft = `/tmp/${DRAFT_PREFIX}${randomBytes(6).toString('hex')}`
   try {
-    await writeDraft(disk, draft, content, null, { mode: 0o600, onWritten })
+    const handle = await disk.open(draft, 'wx', ONLY_FOR_THE_USER)
+    await fillDraft(disk, { handle, draft, old: null }, content, onWritten)
     const [from, to, old] = [draft, target, `${draft}-old`].map(quoteForShell)
     await runScript(
       server,

@@ -1,6 +1,7 @@
 import { takeAtMost } from '../at-most.ts'
 import { mostToExpect, tooLarge } from '../ipc/fs/read-bytes.ts'
 import type { Disk } from './disk.ts'
+import { lookAt } from './look-at.ts'
 import { readPieces } from './pieces.ts'
 
 /** Refuses named pipes: reading one may never end, and would hold up all other files. */
@@ -9,11 +10,23 @@ export async function* readFile(
   path: string,
   { most, ...range }: { most?: number; atOnce?: number } = {},
 ): AsyncGenerator<Buffer> {
-  const found = await disk.stat(path)
-  if (!found.isFile()) throw new Error(`${path} is not a file.`)
-  if (most !== undefined && found.size > most) throw tooLarge(path, most)
-  const limit = mostToExpect(found.size)
-  yield* takeAtMost(readRange(disk, path, range), limit, () => tooLarge(path, limit))
+  // A distant server answers late: what was a file before is opened while it is looked at again.
+  let opening = disk.seenFiles.has(path) ? disk.open(path, 'r') : undefined
+  opening?.catch(() => undefined)
+  try {
+    const { found } = await lookAt(disk, path)
+    if (!found) {
+      const missing = new Error(`ENOENT: no such file or directory, stat '${path}'`)
+      throw Object.assign(missing, { code: 'ENOENT' })
+    }
+    if (!found.isFile()) throw new Error(`${path} is not a file.`)
+    if (most !== undefined && found.size > most) throw tooLarge(path, most)
+    const limit = mostToExpect(found.size)
+    opening ??= disk.open(path, 'r')
+    yield* takeAtMost(readPieces(disk, await opening, range), limit, () => tooLarge(path, limit))
+  } finally {
+    opening?.then(disk.close).catch(() => undefined)
+  }
 }
 
 export async function* readRange(disk: Disk, path: string, range: Parameters<typeof readPieces>[2]) {

@@ -37,6 +37,7 @@ export async function startOtherSshServer(): Promise<OtherSshServer> {
   const serveFiles = (channel: ServerChannel) => {
     const service = spawn(FILE_SERVICE, ['-d', home, '-P', BEYOND_THE_USUAL], { stdio: 'pipe' })
     channel.pipe(service.stdin)
+    channel.once('close', () => service.stdin.end())
     service.stdin.on('error', () => undefined)
     let waiting = Buffer.alloc(0)
     service.stdout.on('data', (piece: Buffer) => {

@@ -24,7 +24,7 @@ const writeText = createTextWriter({
   realPath,
   read: readBytes,
   create: (path, content) => writeFile(path, content, { flag: 'wx' }),
-  replace: replaceFile,
+  replace: async (path, content) => replaceFile(path, await content),
 })
 
 export function registerFsHandlers({ channel, desktop }: Host): void {

@@ -18,8 +18,8 @@ interface TextDisk {
   read(path: string): Promise<Buffer>
   /** Makes the file that nobody may have made before. */
   create(path: string, content: string): Promise<void>
-  /** Puts the whole file in the place of the old one, if there is any. */
-  replace(path: string, content: Buffer): Promise<void>
+  /** Puts the whole file in the place of the old one, if there is any. A distant disk gets ready while the text is made. */
+  replace(path: string, content: Promise<Buffer>): Promise<void>
 }
 
 export function createTextWriter(disk: TextDisk): (request: WriteRequest) => Promise<void> {
@@ -34,11 +34,15 @@ export function createTextWriter(disk: TextDisk): (request: WriteRequest) => Pro
     )
 }
 
-async function writeNow(
-  { path, content, replaces, keeps, isNew }: WriteRequest,
-  disk: TextDisk,
-): Promise<void> {
-  if (isNew) return disk.create(path, content)
+function writeNow(request: WriteRequest, disk: TextDisk): Promise<void> {
+  if (request.isNew) return disk.create(request.path, request.content)
+  const text = makeText(request, disk)
+  // Whoever gets ready first hears of it later.
+  text.catch(() => undefined)
+  return disk.replace(request.path, text)
+}
+
+async function makeText({ path, content, replaces, keeps }: WriteRequest, disk: TextDisk): Promise<Buffer> {
   const isCompared = content.includes('\ufffd') || replaces !== undefined || keeps !== undefined
   const old = isCompared ? await disk.read(path).catch(keeps ? undefined : unlessMissing) : null
   const oldText = old?.toString() ?? ''
@@ -48,7 +52,7 @@ async function writeNow(
   const text = keeps
     ? oldText.slice(0, keeps.start) + content + oldText.slice(oldText.length - keeps.end)
     : content
-  await disk.replace(path, old && text.includes('\ufffd') ? keepUnreadable(text, old) : Buffer.from(text))
+  return old && text.includes('\ufffd') ? keepUnreadable(text, old) : Buffer.from(text)
 }
 
 const hashText = (text: string) =>
