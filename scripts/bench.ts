@@ -16,6 +16,7 @@ import { composerOf, openWindow, startBrowser } from '../tests/support/browser.t
 import { startDisplay } from '../tests/support/display.ts'
 import { endProcess } from '../tests/support/end-process.ts'
 import { openPage } from '../tests/support/page-modules.ts'
+import { measureFarServer } from './measure-far-server.ts'
 import { measureSsh } from './measure-ssh.ts'
 import { measureEmptyWindow, measureStart } from './measure-start.ts'
 import { measureTerminal } from './measure-terminal.ts'
@@ -36,6 +37,10 @@ const ssh = await measureSsh()
 report('uploading 500 MB to a server, beside `sftp`', ssh.upload, 1.2, '×')
 report('the first 200 entries of 50,000 on a server', ssh.folder, 300, 'ms')
 report('a letter to its echo from a server', ssh.letter, 10, 'ms')
+const far = await measureFarServer()
+report('saving a text on a server 200 ms away', far.save, 1000, 'ms')
+report("an agent's change of one there", far.edit, 1600, 'ms')
+report('uploading 800 MB of pictures, beside one such file', far.pictures, 2.5, '×')
 const terminal = await measureTerminal()
 report('a letter typed into a terminal on a server', terminal.letter, 25, 'ms')
 report('longest frame while 100 MB are printed there', terminal.longestFrame, 50, 'ms')

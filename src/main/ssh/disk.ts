@@ -110,11 +110,11 @@ export class Disk {
     }
   }
 
-  /** Less than the wanted length only at the end of the file. */
-  async read(handle: Buffer, position: number, length: number): Promise<Buffer> {
+  /** Less than the wanted length only at the end of the file. Where that is known, nobody has to ask once more. */
+  async read(handle: Buffer, position: number, length: number, fileEnd?: number): Promise<Buffer> {
     const piece = Buffer.allocUnsafe(length)
     let filled = 0
-    while (filled < length) {
+    while (filled < length && (!filled || position + filled !== fileEnd)) {
       const count = await this.#askUntilEnd<number>((done) =>
         this.#sftp.read(handle, piece, filled, length - filled, position + filled, done),
       )

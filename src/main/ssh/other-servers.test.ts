@@ -88,7 +88,7 @@ test.each([
 
   await rm(here('项目'), { recursive: true, force: true })
   await mkdir(here('项目/private/deep'), { recursive: true })
-  await writeFile(here('项目/private/deep/two\nlines'), randomBytes(1_000_000))
+  await writeFile(here('项目/private/deep/two\nlines'), randomBytes(2_000_000))
   await writeFile(here('项目/运行.sh'), 'echo', { mode: 0o750 })
   await symlink('运行.sh', here('项目/link'))
   await chmod(here('项目/private'), 0o700)
@@ -151,7 +151,7 @@ test('a line that is cut in the middle of a save leaves the old text or the new 
     if (answer.error !== undefined) expect(answer).toMatchObject({ code: 'CONNECTION_LOST' })
     // With the next line, what the last one has left is put in order.
     await app.invoke('SshService.readText', place)
-    await expect.poll(() => readdir(folder), `after ${steps} steps`).toEqual(['notes'])
+    await expect.poll(() => readdir(folder), { message: `after ${steps} steps` }).toEqual(['notes'])
     const text = await readFile(join(folder, 'notes'), 'utf8')
     expect(answer.error === undefined ? ['new'] : ['old', 'new']).toContain(text)
   }

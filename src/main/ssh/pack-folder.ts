@@ -15,10 +15,22 @@ interface PackOptions {
 }
 
 export interface PackedFolder {
-  /** How many files and folders it holds. */
+  /** How many files and folders are in the archive. */
   count: number
+  /** What is large and cannot be made smaller: it goes by itself, since to pack and unpack it takes longer than to send it. */
+  apart: LargeFile[]
   /** Those that their owner may not change, by their names. They are packed open, or nothing could be put into them. */
   closed: { name: string; mode: number }[]
+}
+
+export interface LargeFile {
+  /** On this machine. */
+  path: string
+  /** In the folder. */
+  name: string
+  size: number
+  mode: number
+  mtime: Date
 }
 
 const LINK = 0o120777
@@ -40,7 +52,7 @@ export async function packFolder(
     throw either.reason
   }
   zip.on('error', (error) => failed.abort(error))
-  const packed: PackedFolder = { count: 0, closed: [] }
+  const packed: PackedFolder = { count: 0, apart: [], closed: [] }
 
   const pack = async () => {
     const entries = await readdir(folder, { recursive: true, withFileTypes: true })
@@ -56,7 +68,7 @@ export async function packFolder(
       } else if (entry.isSymbolicLink()) {
         zip.addBuffer(Buffer.from(await readlink(path)), name, { mode: LINK })
         packed.count++
-      } else if (entry.isFile()) packed.count += await packFile(zip, path, name, either)
+      } else if (entry.isFile()) await packFile(zip, { path, name }, packed, either)
       onPacked(1, entries.length)
     }
     zip.end()
@@ -70,23 +82,32 @@ export async function packFolder(
 export const rightsOf = async (folder: string): Promise<number> =>
   process.platform === 'win32' ? 0o755 : (await stat(folder)).mode & 0o777
 
-/** Answers how many were packed. */
-async function packFile(zip: ZipFile, path: string, name: string, signal: AbortSignal): Promise<number> {
+async function packFile(
+  zip: ZipFile,
+  { path, name }: Pick<LargeFile, 'path' | 'name'>,
+  packed: PackedFolder,
+  signal: AbortSignal,
+): Promise<void> {
   const file = await open(path).catch(unlessMissing)
-  if (!file) return 0
+  if (!file) return
   const { mode, mtime, size } = await file.stat()
   const compress = size < SAMPLE_BYTES || (await canShrink(file, size))
+  if (size >= LARGE_BYTES && !compress) {
+    packed.apart.push({ path, name, size, mode: mode & 0o777, mtime })
+    return file.close()
+  }
   const content = file.createReadStream({ start: 0, signal })
   zip.addReadStream(content, name, { mode, mtime, compress })
+  packed.count++
   // One after the other, or a large folder would need more open files than there are.
   await once(content, 'close')
-  return 1
 }
 
+const LARGE_BYTES = 1024 * 1024
 const SAMPLE_BYTES = 64 * 1024
 const deflate = promisify(deflateRaw)
 
-/** Pictures, films and archives are packed already: to try it again takes ten times as long as to send them. */
+/** Pictures, films and archives are packed already. */
 async function canShrink(file: FileHandle, size: number): Promise<boolean> {
   const sample = Buffer.allocUnsafe(SAMPLE_BYTES)
   // Many begin with a list of what is in them.

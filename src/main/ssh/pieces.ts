@@ -12,18 +12,18 @@ const FIRST_ASKED = 16
 /** How many pieces of this size are on their way at the same time. */
 export const countAtOnce = (pieceBytes: number) => Math.floor(MOST_UNDER_WAY / pieceBytes)
 
-/** `end` is not part of the range. Goes on to the end of the file, which may tell no size. */
+/** `end` is not part of the range. Goes on to the end of the file: `size` is what it tells, which may be none or outdated. */
 export async function* readPieces(
   disk: Disk,
   handle: Buffer,
-  { start = 0, end = Number.POSITIVE_INFINITY, atOnce = FIRST_ASKED } = {},
+  { start = 0, end = Number.POSITIVE_INFINITY, size = 0, atOnce = FIRST_ASKED } = {},
 ): AsyncGenerator<Buffer> {
   const asked: { length: number; piece: Promise<Buffer> }[] = []
   let [position, room] = [start, atOnce]
   while (true) {
-    while (asked.length < room && position < end) {
+    while (asked.length < room && position < end && (!asked.length || !size || position <= size)) {
       const length = Math.min(disk.pieceBytes, end - position)
-      const piece = disk.read(handle, position, length)
+      const piece = disk.read(handle, position, length, size)
       // Whoever stops at a failure never comes to the ones behind it.
       piece.catch(() => undefined)
       asked.push({ length, piece })

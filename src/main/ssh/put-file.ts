@@ -4,7 +4,7 @@
  */
 import { randomBytes } from 'node:crypto'
 import { posix } from 'node:path'
-import type { Stats } from 'ssh2'
+import type { InputAttributes, Stats } from 'ssh2'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import { followLinks } from '../real-path.ts'
 import { unlessMissing } from '../unless-missing.ts'
@@ -46,7 +46,12 @@ export async function putFile(
     const handle = await disk.open(draft, 'wx', old ? ONLY_FOR_THE_USER : options.mode)
     // The server may refuse it, and then nothing was sent in vain.
     if (old) await disk.setstat(draft, ownerOf(old))
-    await fillDraft(disk, { handle, draft, old }, content, options.onWritten)
+    await fillFile(
+      disk,
+      { handle, path: draft, attributes: old && rightsOf(old) },
+      content,
+      options.onWritten,
+    )
     if (old) await replaceOld(server, disk, draft, target)
     else await putNew(disk, draft, target)
   } catch (refusal) {
@@ -59,13 +64,17 @@ export async function putFile(
   }
 }
 
-const ONLY_FOR_THE_USER = 0o600
+export const ONLY_FOR_THE_USER = 0o600
 const ownerOf = ({ uid, gid }: Stats) => ({ uid, gid })
+const rightsOf = ({ mode }: Stats) => ({ mode: mode & 0o7777 })
 const draftBeside = (target: string) =>
   posix.join(posix.dirname(target), DRAFT_PREFIX + randomBytes(6).toString('hex'))
 
 /** What this user may not write must not be replaced either. */
-const checkWritable = async (disk: Disk, target: string) => disk.close(await disk.open(target, 'r+'))
+async function checkWritable(disk: Disk, target: string): Promise<void> {
+  const handle = await disk.open(target, 'r+')
+  disk.close(handle).catch(() => undefined)
+}
 
 /**
  * The same for a text that takes the place of one that this disk has read, in as few questions after each other as can
@@ -85,7 +94,7 @@ export async function changeText(server: Server, path: string, text: Promise<Buf
       followLinks(path, disk, posix),
       checkWritable(disk, target),
       disk.setstat(draft, ownerOf(old)),
-      fillDraft(disk, { handle, draft, old }, cutIntoPieces(content)),
+      fillFile(disk, { handle, path: draft, attributes: rightsOf(old) }, cutIntoPieces(content)),
     ])
     if (now !== target || !old.isFile()) throw new Error(`${path} leads elsewhere by now.`)
     await replaceOld(server, disk, draft, target)
@@ -101,23 +110,24 @@ export async function changeText(server: Server, path: string, text: Promise<Buf
   }
 }
 
-interface Draft {
+interface OpenedFile {
   handle: Buffer
-  draft: string
-  old: Stats | null
+  path: string
+  /** Which it gets in the end. */
+  attributes?: InputAttributes | false | null | undefined
 }
 
 /** Asked for in one go, and done in this order. */
-async function fillDraft(
+export async function fillFile(
   disk: Disk,
-  { handle, draft, old }: Draft,
+  { handle, path, attributes }: OpenedFile,
   content: Content,
   onWritten?: (length: number) => void,
 ): Promise<void> {
   const answers: Promise<unknown>[] = []
   try {
     answers.push(...(await sendPieces(disk, handle, content, onWritten)))
-    if (old) answers.push(disk.setstat(draft, { mode: old.mode & 0o7777 }))
+    if (attributes) answers.push(disk.setstat(path, attributes))
     // A copy can be made again, if the server loses its power in this moment.
     if (!onWritten) answers.push(disk.flush(handle))
   } finally {
@@ -180,7 +190,7 @@ async function overwrite(
   const draft = `/tmp/${DRAFT_PREFIX}${randomBytes(6).toString('hex')}`
   try {
     const handle = await disk.open(draft, 'wx', ONLY_FOR_THE_USER)
-    await fillDraft(disk, { handle, draft, old: null }, content, onWritten)
+    await fillFile(disk, { handle, path: draft }, content, onWritten)
     const [from, to, old] = [draft, target, `${draft}-old`].map(quoteForShell)
     await runScript(
       server,

@@ -23,7 +23,9 @@ export async function* readFile(
     if (most !== undefined && found.size > most) throw tooLarge(path, most)
     const limit = mostToExpect(found.size)
     opening ??= disk.open(path, 'r')
-    yield* takeAtMost(readPieces(disk, await opening, range), limit, () => tooLarge(path, limit))
+    yield* takeAtMost(readPieces(disk, await opening, { ...range, size: found.size }), limit, () =>
+      tooLarge(path, limit),
+    )
   } finally {
     opening?.then(disk.close).catch(() => undefined)
   }

@@ -62,8 +62,11 @@ export async function checkRealPath(path: string, context: ToolContext, mode: Mo
     const own = getOwnFolder(context)
     // For these the user was asked by their names.
     if (isOwnFile(path, workingFolder, own)) return
-    const [target, realOwn] = [await real(path), own && (await real(own))]
-    const realFolder = workingFolder && (await real(workingFolder))
+    const [target, realOwn, realFolder] = await Promise.all([
+      real(path),
+      own && real(own),
+      workingFolder && real(workingFolder),
+    ])
     const leadsToOwn = isOwnFile(target, realFolder, realOwn)
     if (leadsToOwn || (isInside(path, workingFolder) && !isInside(target, realFolder))) {
       const asked = leadsToOwn ? `${own}${target.slice(realOwn?.length)}` : target

@@ -1,0 +1,73 @@
+/** What a server does with a folder that has arrived there in pieces. */
+import { posix } from 'node:path'
+import { quoteForShell } from '#shared/quote-for-shell.ts'
+import type { PackedFolder } from './pack-folder.ts'
+
+const NO_UNZIP =
+  'Remote unzip not found. Please install unzip (e.g. sudo apt-get install unzip / yum install unzip).'
+
+export const CHECK_UNZIP = `command -v unzip >/dev/null || { echo ${quoteForShell(NO_UNZIP)} >&2; exit 1; }`
+
+interface Arrived {
+  archive: string
+  /** The files that came by themselves lie here, with their numbers for names. */
+  apart: string
+  draft: string
+}
+
+/**
+ * The names are taken as they are, letter by letter, where the program can do that: it would else write those that the
+ * server's language does not have in another way. Of what it leaves out it only warns.
+ */
+export function unpack({ archive, apart, draft }: Arrived, packed: PackedFolder): string {
+  const folder = quoteForShell(draft)
+  const moves = packed.apart.map(
+    ({ name }, index) =>
+      `mv ${quoteForShell(posix.join(apart, String(index)))} ${quoteForShell(posix.join(draft, name))} || exit`,
+  )
+  return `
+    mkdir ${folder} || exit
+    case $(unzip -v 2>&1) in *UNICODE_SUPPORT*) names='-UU -^';; esac
+    ${packed.count ? `unzip -qo $names ${quoteForShell(archive)} -d ${folder} || [ $? = 1 ] || exit` : ''}
+    ${moves.join('\n')}
+    [ $(find ${folder} -print0 | tr -dc '\\000' | wc -c) = ${packed.count + moves.length + 1} ] && exit
+    echo 'Not all that is in the folder could be unpacked on the server.' >&2
+    exit 1`
+}
+
+/**
+ * All at once, or into the folder that is there: file by file, each of them whole, while whatever it has beyond this one
+ * stays, and the rights of its folders.
+ */
+export function putInPlace(
+  draft: string,
+  target: string,
+  isNew: boolean,
+  rights: PackedFolder['closed'],
+): string {
+  const [from, to] = [draft, target].map(quoteForShell)
+  const folders = rights.map(({ name, mode }, index) => ({
+    path: quoteForShell(posix.join(target, name)),
+    mode: mode.toString(8),
+    isOld: `old${index}`,
+  }))
+  // From the inside out: behind a closed folder nothing can be changed any more. Some disks know no rights at all.
+  return `
+    trap '' HUP
+    merge() {
+      find "$1" -maxdepth 1 ! -type d -exec sh -c 'exec mv -f -- "$@" "$0"' "$2/" {} + || exit
+      for folder in "$1"/*/ "$1"/.[!.]*/ "$1"/..?*/; do
+        [ -d "$folder" ] || continue
+        folder=\${folder%/}
+        if [ -d "$2/\${folder##*/}" ]; then merge "$folder" "$2/\${folder##*/}"
+        else mv -- "$folder" "$2/" || exit
+        fi
+      done
+    }
+    ${folders.map(({ path, isOld }) => `[ -e ${path} ] && ${isOld}=1`).join('\n')}
+    if ! [ -e ${to} ]; then mv ${from} ${to} || exit
+    ${isNew ? `else echo ${quoteForShell(`${target} exists already.`)} >&2; exit 1` : `else merge ${from} ${to}`}
+    fi
+    ${folders.map(({ path, mode, isOld }) => `[ "$${isOld}" ] || chmod ${mode} ${path} 2>/dev/null`).join('\n')}
+    :`
+}
