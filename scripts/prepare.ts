@@ -2,6 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { findBrowser } from '../src/main/desktop/browser/find-browser.ts'
 
 const purpose = process.argv[2]
@@ -22,14 +23,14 @@ const TEST_PROGRAMS = [
   ['unzip', 'unzip'],
 ] as const
 
-if (purpose !== 'check') installMissing()
+if (purpose !== 'check') await installMissing()
 if (purpose === 'start' || purpose === 'test' || purpose === 'build-win') {
   console.log('Building the window…')
   const { build } = await import('vite')
   await build({ logLevel: 'warn' })
 }
 
-function installMissing() {
+async function installMissing() {
   // A path that the user has set is theirs to mend; the start says when it leads nowhere.
   const missing: string[] =
     purpose === 'build-win' || process.env.CHROMIUM_PATH || findBrowser() ? [] : ['chromium']
@@ -46,18 +47,31 @@ function installMissing() {
   const install = ['install', '-y', '--no-install-recommends', ...missing]
   if (existsSync('/usr/bin/apt-get') && process.getuid?.() === 0) {
     console.log(`Installing ${missing.join(', ')}…`)
-    if (runAptGet('update', '-qq') && runAptGet(...install)) return
+    if ((await runAptGet('update', '-qq')) && (await runAptGet(...install))) return
   }
+  // A system that has just been set up knows no package before the first command, and may have no sudo.
+  const asRoot = isOnPath('sudo') ? 'sudo sh' : 'su'
   console.warn(
-    `Zenthari needs ${missing.join(', ')}. On Debian or Ubuntu, type:\n  sudo apt-get ${install.join(' ')}`,
+    `Zenthari needs ${missing.join(', ')}. On Debian or Ubuntu, type:\n  ${asRoot} -c 'apt-get update && apt-get ${install.join(' ')}'`,
   )
   // The application can say by itself that it finds no browser, and needs none without a display.
   if (purpose === 'test' || purpose === 'build-win') process.exit(1)
 }
 
-function runAptGet(...args: string[]): boolean {
-  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-  return spawnSync('apt-get', args, { stdio: 'inherit', env }).status === 0
+/** Another installation, such as the updates that a system makes by itself, has to end first. */
+async function runAptGet(...args: string[]): Promise<boolean> {
+  // In this language it says what is in its way.
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive', LC_ALL: 'C' }
+  for (let isWaiting = false; ; isWaiting = true) {
+    const { status, stderr } = spawnSync('apt-get', args, { stdio: ['inherit', 'inherit', 'pipe'], env })
+    if (status === 0) return true
+    if (!String(stderr).includes('Could not get lock')) {
+      process.stderr.write(stderr)
+      return false
+    }
+    if (!isWaiting) console.log('Another installation is under way. Waiting for it…')
+    await setTimeout(2000)
+  }
 }
 
 function isOnPath(name: string): boolean {

@@ -16,20 +16,31 @@ const prepared = join(root, `node_modules/.prepared-${purpose}`)
 const page = join(root, 'build/page/index.html')
 
 const lock = read(join(root, 'package-lock.json'))
-if (read(installed) !== lock) {
-  const { installPackages } = await import('./install-packages.mjs')
-  endUnlessDone(await installPackages(root, lock))
-  writeFileSync(installed, lock)
-}
-
 const wanted = lock + read(join(root, 'scripts/prepare.ts'))
 const needsPage = ['start', 'test', 'build-win'].includes(purpose)
-if (read(prepared) !== wanted || (needsPage && isPageStale())) {
-  const node = join(root, 'node_modules/node/bin/node')
-  const { status, error } = spawnSync(node, ['scripts/prepare.ts', purpose], { cwd: root, stdio: 'inherit' })
-  if (error) console.error(error.message)
-  endUnlessDone(status)
-  writeFileSync(prepared, wanted)
+const isInstalled = () => read(installed) === lock
+const isPrepared = () => read(prepared) === wanted && !(needsPage && isPageStale())
+
+if (!isInstalled() || !isPrepared()) {
+  const { takeTurn } = await import('./take-turn.mjs')
+  const endTurn = await takeTurn(root)
+  // Asked again: the set-up before may have done all of it.
+  if (!isInstalled()) {
+    const { installPackages } = await import('./install-packages.mjs')
+    endUnlessDone(await installPackages(root, lock))
+    writeFileSync(installed, lock)
+  }
+  if (!isPrepared()) {
+    const node = join(root, 'node_modules/node/bin/node')
+    const { status, error } = spawnSync(node, ['scripts/prepare.ts', purpose], {
+      cwd: root,
+      stdio: 'inherit',
+    })
+    if (error) console.error(error.message)
+    endUnlessDone(status)
+    writeFileSync(prepared, wanted)
+  }
+  endTurn()
 }
 
 function read(file) {
