@@ -1,4 +1,4 @@
-import { readlink, realpath } from 'node:fs/promises'
+import { type FileHandle, open, readlink, realpath } from 'node:fs/promises'
 import nodePath, { type PlatformPath } from 'node:path'
 
 interface Links {
@@ -11,6 +11,45 @@ const MOST_LINKS = 40
 
 /** Where a path leads once all links are followed, also when nothing exists there yet. */
 export const realPath = (path: string): Promise<string> => followLinks(path, { realpath, readlink }, nodePath)
+
+/**
+ * For a path that was checked, and where links led then: fails unless the file that was opened lies exactly there. By
+ * now, a folder on the way may have become a link.
+ */
+export async function checkPlace(file: FileHandle, real: string): Promise<void> {
+  // Only Linux tells where an open file lies. Elsewhere its path is followed once more.
+  const place = await readlink(`/proc/self/fd/${file.fd}`).catch(() => realPath(real))
+  // Who has replaced the file meanwhile has not moved it.
+  if (place !== real && place !== `${real} (deleted)`) throw movedAway(real)
+}
+
+/** Node has no name for it: the folder is only found, and need not be readable. */
+const O_PATH = 0o10000000
+
+/**
+ * Gives `work` a path for the folder that leads nowhere else, whatever becomes meanwhile of the folders on the way there.
+ * Only Linux has such paths.
+ */
+export async function inFolder(real: string, work: (folder: string) => Promise<void>): Promise<void> {
+  if (process.platform !== 'linux') {
+    if ((await realPath(real)) !== real) throw movedAway(real)
+    return work(real)
+  }
+  const folder = await open(real, O_PATH)
+  const path = `/proc/self/fd/${folder.fd}`
+  try {
+    await checkPlace(folder, real)
+    await work(path)
+  } catch (error) {
+    if (error instanceof Error) error.message = error.message.replaceAll(path, real)
+    throw error
+  } finally {
+    await folder.close()
+  }
+}
+
+export const movedAway = (path: string): Error =>
+  Object.assign(new Error(`${path} leads elsewhere than a moment ago.`), { code: 'MOVED' })
 
 /** The same on another disk, with the form that paths have there. */
 export async function followLinks(

@@ -5,30 +5,39 @@
 import { randomBytes } from 'node:crypto'
 import {
   access,
-  appendFile,
   chmod,
   chown,
   constants,
+  type FileHandle,
+  lstat,
   mkdir,
   open,
   rename,
   rm,
-  stat,
-  truncate,
   writeFile,
 } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
-import { realPath } from './real-path.ts'
+import { basename, dirname, join } from 'node:path'
+import { inFolder, realPath } from './real-path.ts'
+import { unlessMissing } from './unless-missing.ts'
 
-export async function replaceFile(path: string, content: Buffer, mode?: number): Promise<void> {
-  const target = await realPath(path)
-  const old = await stat(target).catch(() => undefined)
-  if (old && !old.isFile()) throw new Error(`${path} is not a file.`)
+const { O_RDWR, O_NOFOLLOW = 0 } = constants
+
+export const replaceFile = async (path: string, content: Buffer, mode?: number): Promise<void> =>
+  replaceAt(await realPath(path), content, mode)
+
+/** Follows no links, also none that have come since somebody looked where a path leads. */
+export async function replaceAt(realPath: string, content: Buffer, mode?: number): Promise<void> {
+  const folder = dirname(realPath)
+  await mkdir(folder, { recursive: true })
+  await inFolder(folder, (folder) => replaceNow(join(folder, basename(realPath)), content, mode))
+}
+
+async function replaceNow(target: string, content: Buffer, mode: number | undefined): Promise<void> {
+  const old = await lstat(target).catch(unlessMissing)
+  if (old && !old.isFile()) throw new Error(`${target} is not a file.`)
   if (old && old.nlink > 1) return overwrite(target, content, old.size)
 
-  const folder = dirname(target)
-  await mkdir(folder, { recursive: true })
-  const draft = join(folder, `.zenthari-${randomBytes(6).toString('hex')}`)
+  const draft = join(dirname(target), `.zenthari-${randomBytes(6).toString('hex')}`)
   try {
     if (old) await access(target, constants.W_OK)
     await writeFile(draft, content, { flag: 'wx', mode: mode ?? old?.mode ?? 0o666, flush: true })
@@ -55,17 +64,22 @@ function isRefused(error: unknown): boolean {
  * its old end is written first: where the disk is full, that fails before anything is lost.
  */
 async function overwrite(path: string, content: Buffer, size: number): Promise<void> {
+  const file = await open(path, O_RDWR | O_NOFOLLOW)
   try {
-    await appendFile(path, content.subarray(size))
-  } catch (error) {
-    await truncate(path, size)
-    throw error
-  }
-  const file = await open(path, 'r+')
-  try {
-    await file.writeFile(content.subarray(0, size))
+    await writeAt(file, content.subarray(size), size).catch(async (error) => {
+      await file.truncate(size)
+      throw error
+    })
+    await writeAt(file, content.subarray(0, size), 0)
     await file.truncate(content.length)
   } finally {
     await file.close()
+  }
+}
+
+async function writeAt(file: FileHandle, content: Buffer, start: number): Promise<void> {
+  for (let written = 0; written < content.length; ) {
+    const left = content.subarray(written)
+    written += (await file.write(left, 0, left.length, start + written)).bytesWritten
   }
 }

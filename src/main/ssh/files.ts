@@ -40,14 +40,15 @@ export function createServerFiles(lines: Lines): Operations {
   }
 
   return {
-    readText: answering(async ({ path, connectionId, ...window }) => {
+    readText: answering(async ({ path: named, realPath, connectionId, ...window }) => {
       const { server } = at({ connectionId })
+      const path = realPath ?? named
       const isWhole = window.offset === undefined && window.limit === undefined
       if (isWhole) return { content: (await readBytes(server, path, window.most)).toString() }
       return { content: await server.reading((disk) => readLines(disk, path, window)) }
     }),
-    readFileBinary: answering(async ({ path, ...place }) => ({
-      data: (await readBytes(at(place).server, path)).toString('base64'),
+    readFileBinary: answering(async ({ path, realPath, ...place }) => ({
+      data: (await readBytes(at(place).server, realPath ?? path)).toString('base64'),
     })),
     readDocument: answering(async ({ path, as: form, ...place }, signal) => {
       const name = posix.basename(path)

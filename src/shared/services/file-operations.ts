@@ -9,9 +9,12 @@ export interface FileOperations<Place = unknown> {
    * The whole text; with `offset` (from 1) or `limit` those lines, each behind its number and a tab. Only this one
    * tells a failure from a file that holds the same words. Fails with the code EFBIG when that would be more bytes
    * than `most`.
+   *
+   * Whoever has checked where the path leads hands that on as `realPath`, here and below: what is read or written is
+   * the file there, or this fails with the code MOVED, whatever has become of the links meanwhile.
    */
   readText(
-    args: Place & { path: string; offset?: number; limit?: number; most?: number },
+    args: Place & { path: string; realPath?: string; offset?: number; limit?: number; most?: number },
   ): OrFailed<{ content: string }>
   /**
    * With `replaces`, the SHA-256 of a text in hexadecimal digits (of a long one those of its pieces, one behind the
@@ -22,6 +25,7 @@ export interface FileOperations<Place = unknown> {
   writeFile(
     args: Place & {
       path: string
+      realPath?: string
       content: string
       replaces?: string
       keeps?: { start: number; end: number }
@@ -29,7 +33,7 @@ export interface FileOperations<Place = unknown> {
     },
   ): Done | Failed
   /** Base64, here and below. */
-  readFileBinary(args: Place & { path: string }): OrFailed<{ data: string }>
+  readFileBinary(args: Place & { path: string; realPath?: string }): OrFailed<{ data: string }>
   writeFileBinary(args: Place & { path: string; data: string }): Done | Failed
   /**
    * The text of a document, be it a Word file or text already; anything else fails with the code NOT_TEXT. A Word file

@@ -8,7 +8,7 @@ import { answerWith } from './run-program.ts'
 const LARGEST_DOCUMENT = 512 * 1024 * 1024
 
 await answerWith(async ([path = '', form]) => {
-  const bytes = await readBytes(path, LARGEST_DOCUMENT)
+  const bytes = await readBytes(path, { most: LARGEST_DOCUMENT })
   // Its macros do not matter to whoever reads it.
   const office = readOffice(bytes, 'This file', 'docx', { isTemplate: true })
   if (form === 'markdown') return readWord(office)

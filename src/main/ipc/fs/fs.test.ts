@@ -237,6 +237,23 @@ describe('writing', () => {
     })
   })
 
+  test('what was checked is read and written, or nothing is, whatever has become of its folder', async () => {
+    await writeTree({ 'inside/a.txt': 'inside', 'outside/a.txt': 'outside' })
+    const path = file('inside/a.txt')
+    const checked = await app.invoke('FsService.realPath', { path })
+    if (checked.error !== undefined) throw new Error(checked.error)
+    const request = { path, realPath: checked.path }
+    expect(await app.invoke('FsService.readText', request)).toEqual({ content: 'inside' })
+    await rename(file('inside'), file('moved'))
+    await symlink('outside', file('inside'))
+    const moved = { error: expect.any(String), code: 'MOVED' }
+    expect(await app.invoke('FsService.readText', request)).toEqual(moved)
+    expect(await app.invoke('FsService.readText', { ...request, offset: 1 })).toEqual(moved)
+    expect(await app.invoke('FsService.readFileBinary', request)).toEqual(moved)
+    expect(await app.invoke('FsService.writeFile', { ...request, content: 'x' })).toEqual(moved)
+    expect(await readFile(file('outside/a.txt'), 'utf8')).toBe('outside')
+  })
+
   test('a write that breaks off leaves the old content', async () => {
     await writeTree({ 'a.txt': 'old' })
     const module = new URL('../../replace-file.ts', import.meta.url)

@@ -4,7 +4,7 @@ import type { FileFilter, Picked } from '#shared/services/fs.ts'
 import { answering, doing } from '../../answering.ts'
 import type { Host } from '../../host.ts'
 import { realPath } from '../../real-path.ts'
-import { replaceFile } from '../../replace-file.ts'
+import { replaceAt, replaceFile } from '../../replace-file.ts'
 import { listDesktopDirectories } from './desktop-folder.ts'
 import { listDir } from './list-dir.ts'
 import { movePath } from './move-path.ts'
@@ -24,7 +24,7 @@ const writeText = createTextWriter({
   realPath,
   read: readBytes,
   create: (path, content) => writeFile(path, content, { flag: 'wx' }),
-  replace: async (path, content) => replaceFile(path, await content),
+  replace: async (path, content) => replaceAt(path, await content),
 })
 
 export function registerFsHandlers({ channel, desktop }: Host): void {
@@ -37,7 +37,9 @@ export function registerFsHandlers({ channel, desktop }: Host): void {
   channel.serve('FsService', {
     readFile,
     readText: answering(async (request, signal) => ({ content: await readText(request, signal) })),
-    readFileBinary: answering(async ({ path }) => ({ data: (await readBytes(path)).toString('base64') })),
+    readFileBinary: answering(async ({ path, realPath }) => ({
+      data: (await readBytes(path, { realPath })).toString('base64'),
+    })),
     readDocument: answering(readDocument),
     writeFile: doing(writeText),
     writeFileBinary: doing(({ path, data }) => replaceFile(path, Buffer.from(data, 'base64'))),

@@ -1,6 +1,7 @@
 import { constants, type Stats } from 'node:fs'
 import { open, stat } from 'node:fs/promises'
 import { readAtMost, takeAtMost } from '../../at-most.ts'
+import { checkPlace } from '../../real-path.ts'
 
 const MB = 1024 * 1024
 /** On its way to the page a file stands several times in the memory of both sides. */
@@ -9,24 +10,34 @@ const PIECE_BYTES = 256 * 1024
 
 const { O_RDONLY, O_NONBLOCK = 0 } = constants
 
+interface ReadOptions {
+  /** Where links led when the path was checked. What is read is the file there, or nothing. */
+  realPath?: string | undefined
+  signal?: AbortSignal
+}
+
 /** All of a file that has no more bytes than these. */
-export const readBytes = (path: string, most = LARGEST_READ): Promise<Buffer<ArrayBuffer>> =>
-  readAtMost(readFile(path, { most }), most, () => tooLarge(path, most))
+export const readBytes = (
+  path: string,
+  { most = LARGEST_READ, ...options }: ReadOptions & { most?: number | undefined } = {},
+): Promise<Buffer<ArrayBuffer>> =>
+  readAtMost(readPieces(path, { most, ...options }), most, () => tooLarge(path, most))
 
 /**
  * A file of any length, piece by piece. Named pipes and devices are refused: reading one may never end, and each would
  * hold up one of the four threads that serve all files.
  */
-export async function* readFile(
+export async function* readPieces(
   path: string,
-  { most, signal }: { most?: number; signal?: AbortSignal } = {},
+  { most, realPath, signal }: ReadOptions & { most?: number } = {},
 ): AsyncGenerator<Buffer> {
   // Whoever writes into a pipe notices that it was opened.
-  await checkFile(path)
-  const file = await open(path, O_RDONLY | O_NONBLOCK)
+  await checkFile(realPath ?? path)
+  const file = await open(realPath ?? path, O_RDONLY | O_NONBLOCK)
   try {
     // By now the path may have led to something else.
     const size = sizeOf(path, await file.stat())
+    if (realPath !== undefined) await checkPlace(file, realPath)
     if (most !== undefined && size > most) throw tooLarge(path, most)
     const pieces = file.createReadStream({ highWaterMark: PIECE_BYTES, ...(signal && { signal }) })
     const limit = mostToExpect(size)

@@ -1,7 +1,7 @@
 import { extname } from 'node:path'
 import type { ImageFile } from '#shared/services/fs.ts'
-import { readBytes } from './read-bytes.ts'
-import { type LineWindow, readLines } from './read-lines.ts'
+import { readBytes, readPieces } from './read-bytes.ts'
+import { type LineWindow, takeLines } from './read-lines.ts'
 
 const IMAGE_MIME_TYPES: Record<string, string> = {
   '.png': 'image/png',
@@ -17,7 +17,7 @@ const IMAGE_MIME_TYPES: Record<string, string> = {
   '.heif': 'image/heif',
 }
 
-type ReadRequest = { path: string } & LineWindow
+type ReadRequest = { path: string; realPath?: string | undefined } & LineWindow
 
 /** A failure is a text as well, and every reader of text files knows its form: `{"error": …}`. */
 export async function readFile(request: ReadRequest, signal: AbortSignal): Promise<string | ImageFile> {
@@ -30,7 +30,9 @@ export async function readFile(request: ReadRequest, signal: AbortSignal): Promi
   }
 }
 
-export async function readText({ path, ...window }: ReadRequest, signal: AbortSignal): Promise<string> {
+export async function readText(request: ReadRequest, signal: AbortSignal): Promise<string> {
+  const { path, realPath, ...window } = request
   const isWhole = window.offset === undefined && window.limit === undefined
-  return isWhole ? (await readBytes(path, window.most)).toString() : readLines(path, window, signal)
+  if (isWhole) return (await readBytes(path, { realPath, most: window.most })).toString()
+  return takeLines(path, readPieces(path, { realPath, signal }), window)
 }

@@ -1,4 +1,4 @@
-import { LARGEST_READ, readFile, tooLarge } from './read-bytes.ts'
+import { LARGEST_READ, tooLarge } from './read-bytes.ts'
 
 export interface LineWindow {
   /** Counted from 1. */
@@ -10,9 +10,6 @@ export interface LineWindow {
 }
 
 const LINE_FEED = 10
-
-export const readLines = (path: string, window: LineWindow, signal: AbortSignal): Promise<string> =>
-  takeLines(path, readFile(path, { signal }), window)
 
 /** The lines of a window, each behind its number and a tab. Of a file of any length no more than these are kept. */
 export async function takeLines(

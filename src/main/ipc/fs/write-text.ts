@@ -1,25 +1,30 @@
 import { createHash } from 'node:crypto'
 import { createTurns } from '#shared/in-turn.ts'
 import { cutIntoPieces, HASHED_LENGTH } from '#shared/text-pieces.ts'
+import { movedAway } from '../../real-path.ts'
 import { unlessMissing } from '../../unless-missing.ts'
 import { keepUnreadable } from './keep-unreadable.ts'
 
 interface WriteRequest {
   path: string
+  realPath?: string | undefined
   content: string
   replaces?: string | undefined
   keeps?: { start: number; end: number } | undefined
   isNew?: boolean | undefined
 }
 
-/** Where the texts are written: a disk of this machine or of another one. Failures have the codes of the system. */
+/**
+ * Where the texts are written: a disk of this machine or of another one. Failures have the codes of the system. A real
+ * path is one without links.
+ */
 interface TextDisk {
   realPath(path: string): Promise<string>
-  read(path: string): Promise<Buffer>
+  read(realPath: string): Promise<Buffer>
   /** Makes the file that nobody may have made before. */
   create(path: string, content: string): Promise<void>
   /** Puts the whole file in the place of the old one, if there is any. A distant disk gets ready while the text is made. */
-  replace(path: string, content: Promise<Buffer>): Promise<void>
+  replace(realPath: string, content: Promise<Buffer>): Promise<void>
 }
 
 export function createTextWriter(disk: TextDisk): (request: WriteRequest) => Promise<void> {
@@ -29,22 +34,28 @@ export function createTextWriter(disk: TextDisk): (request: WriteRequest) => Pro
   const inTurnOfName = createTurns()
 
   return (request) =>
-    inTurnOfName(request.path, async () =>
-      inTurnOfFile(await disk.realPath(request.path), () => writeNow(request, disk)),
-    )
+    inTurnOfName(request.path, async () => {
+      const place = await disk.realPath(request.path)
+      if (request.realPath !== undefined && request.realPath !== place) throw movedAway(request.path)
+      return inTurnOfFile(place, () => writeNow(place, request, disk))
+    })
 }
 
-function writeNow(request: WriteRequest, disk: TextDisk): Promise<void> {
+function writeNow(place: string, request: WriteRequest, disk: TextDisk): Promise<void> {
   if (request.isNew) return disk.create(request.path, request.content)
-  const text = makeText(request, disk)
+  const text = makeText(place, request, disk)
   // Whoever gets ready first hears of it later.
   text.catch(() => undefined)
-  return disk.replace(request.path, text)
+  return disk.replace(place, text)
 }
 
-async function makeText({ path, content, replaces, keeps }: WriteRequest, disk: TextDisk): Promise<Buffer> {
+async function makeText(
+  place: string,
+  { path, content, replaces, keeps }: WriteRequest,
+  disk: TextDisk,
+): Promise<Buffer> {
   const isCompared = content.includes('\ufffd') || replaces !== undefined || keeps !== undefined
-  const old = isCompared ? await disk.read(path).catch(keeps ? undefined : unlessMissing) : null
+  const old = isCompared ? await disk.read(place).catch(keeps ? undefined : unlessMissing) : null
   const oldText = old?.toString() ?? ''
   if (old && replaces && replaces !== hashText(oldText)) {
     throw Object.assign(new Error(`${path} has changed since it was read.`), { code: 'CHANGED' })

@@ -11,7 +11,7 @@ import { isPicture } from './pictures.ts'
 import { PATH_DESCRIPTION, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 import { EDIT_DESCRIPTION, MULTI_EDIT_DESCRIPTION } from './write-descriptions.ts'
-import { type WriteRequest, write } from './write-tool.ts'
+import { type CheckedFile, type WriteRequest, write } from './write-tool.ts'
 
 export const editHandler: ToolHandler = {
   forStrangers: 'unasked',
@@ -46,16 +46,15 @@ export const editHandler: ToolHandler = {
     if (isEverywhere && !oldText) throw new Error('Edit cannot use replace_all with an empty old_string')
     const path = resolveToolPath(input.file_path, context)
     if (isPicture(path)) throw new Error('Edit only supports text files')
-    await checkRealPath(path, context, 'read')
-    await checkRealPath(path, context, 'write')
-    const old = await read(path, context)
+    const file = await checkEdited(path, context)
+    const old = await read(file, context)
     if (old.error !== undefined) throw new Error(old.error)
 
     const edit = { oldText, newText, isEverywhere }
     const changed = applyEdit(old.content, edit)
     if (changed === undefined) throw new Error('old_string not found in file')
     if (oldText === newText) return JSON.stringify({ success: true, note: UNCHANGED })
-    await save(path, old.content, changed, context)
+    await save(file, old.content, changed, context)
     return tellEdited(occursAgain(old.content, edit) ? ['old_string'] : [])
   },
 
@@ -113,9 +112,8 @@ export const multiEditHandler: ToolHandler = {
     }
     const path = resolveToolPath(filePath, context)
     if (isPicture(path)) throw new Error('MultiEdit only supports text files')
-    await checkRealPath(path, context, 'read')
-    await checkRealPath(path, context, 'write')
-    const old = await read(path, context)
+    const file = await checkEdited(path, context)
+    const old = await read(file, context)
     if (old.error !== undefined && old.code !== 'ENOENT') {
       throw new Error(`MultiEdit read failed: ${old.error}`)
     }
@@ -129,7 +127,7 @@ export const multiEditHandler: ToolHandler = {
       if (occursAgain(content, edit)) unclear.push(`edits[${index}]`)
       content = changed
     }
-    await save(path, before, content, context)
+    await save(file, before, content, context)
     return tellEdited(unclear)
   },
 
@@ -159,22 +157,29 @@ function tellEdited(unclear: string[]): string {
   return JSON.stringify({ success: true, ...(unclear.length && { note }) })
 }
 
-async function read(path: string, context: ToolContext): Promise<OrFailed<{ content: string }>> {
-  const answer = await sessionFiles(context)('readText', { path }, context.signal)
-  if (answer.error === undefined) checkText(path, answer.content)
+/** Who edits a file learns what stands there. */
+async function checkEdited(path: string, context: ToolContext): Promise<CheckedFile> {
+  await checkRealPath(path, context, 'read')
+  return { path, realPath: await checkRealPath(path, context, 'write') }
+}
+
+async function read(file: CheckedFile, context: ToolContext): Promise<OrFailed<{ content: string }>> {
+  const answer = await sessionFiles(context)('readText', file, context.signal)
+  if (answer.error === undefined) checkText(file.path, answer.content)
   return answer
 }
 
 async function save(
-  path: string,
+  file: CheckedFile,
   before: string | undefined,
   after: string,
   context: ToolContext,
 ): Promise<void> {
-  const change: Omit<WriteRequest, 'path'> =
+  const change: Omit<WriteRequest, keyof CheckedFile> =
     before === undefined ? { content: after } : await describeChange(before, after)
-  const { error } = await write({ path, ...change }, context)
+  const { error } = await write({ ...file, ...change }, context)
   if (error !== undefined) throw new Error(error)
   // What somebody else had changed before is still unknown to the agent.
-  if (getKnownHash(context, path) === change.replaces) setKnownHash(context, path, await hashText(after))
+  if (getKnownHash(context, file.path) === change.replaces)
+    setKnownHash(context, file.path, await hashText(after))
 }

@@ -7,8 +7,8 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { type ChatReach, closedToSearch, isInstruction, isOpenToChat } from './chat-reach.ts'
-import { beginsAtHome, isInside, isPathInside, resolveToolPath } from './tool-paths.ts'
-import type { ToolContext } from './tool-types.ts'
+import { beginsAtHome, isInside, isPathInside, namesBelow, resolveToolPath } from './tool-paths.ts'
+import type { CallingBot, ToolContext } from './tool-types.ts'
 
 type Mode = 'read' | 'write'
 
@@ -39,42 +39,71 @@ export function needsReadApproval(
 
 /**
  * Fails when a link leads the call to where it may not go, or not unasked: whoever has made the files of a folder
- * could else take an agent out of it.
+ * could else take an agent out of it. Answers where links led, for whoever then touches the file.
  */
-export async function checkRealPath(path: string, context: ToolContext, mode: Mode): Promise<void> {
-  const { workingFolder, bot } = context
+export async function checkRealPath(
+  path: string,
+  context: ToolContext,
+  mode: Mode,
+): Promise<string | undefined> {
   if (beginsAtHome(path)) throw new Error(`The home folder is not known there. Name ${path} from the root.`)
+  if (context.bot) return checkForBot(path, context, context.bot, mode)
+  return mode === 'write' ? checkForWriting(path, context) : checkForReading(path, context)
+}
+
+async function checkForBot(path: string, context: ToolContext, bot: CallingBot, mode: Mode): Promise<string> {
+  const { permissions, writesMemory } = bot
   const real = (path: string) => getRealPath(path, context)
-  if (bot) {
-    const { permissions, writesMemory } = bot
-    const named = [path, workingFolder, getOwnFolder(context), bot.folder, bot.home]
-    const [realPath, chatFolder, ownFolder, folder, home, ...prefixes] = await Promise.all(
-      [...named, ...permissions.readablePathPrefixes].map((each) => each && real(each)),
-    )
-    const readablePathPrefixes = prefixes.filter((prefix) => prefix !== undefined)
-    const reach: ChatReach = {
-      workingFolder: chatFolder,
-      ownFolder,
-      bot: { folder, home, permissions: { ...permissions, readablePathPrefixes }, writesMemory },
-    }
-    if (!isOpenToChat(realPath, reach, mode)) throw new Error(NOT_PERMITTED)
-  } else if (mode === 'write') {
-    const own = getOwnFolder(context)
-    // For these the user was asked by their names.
-    if (isOwnFile(path, workingFolder, own)) return
-    const [target, realOwn, realFolder] = await Promise.all([
-      real(path),
-      own && real(own),
-      workingFolder && real(workingFolder),
-    ])
-    const leadsToOwn = isOwnFile(target, realFolder, realOwn)
-    if (leadsToOwn || (isInside(path, workingFolder) && !isInside(target, realFolder))) {
-      const asked = leadsToOwn ? `${own}${target.slice(realOwn?.length)}` : target
-      throw new Error(
-        `${path} leads through a link to ${asked}, outside the working folder. To write there, use that path: the user is then asked.`,
-      )
-    }
+  const named = [context.workingFolder, getOwnFolder(context), bot.folder, bot.home]
+  const [realPath, workingFolder, ownFolder, folder, home, ...prefixes] = await Promise.all([
+    real(path),
+    ...[...named, ...permissions.readablePathPrefixes].map((each) => each && real(each)),
+  ])
+  const readablePathPrefixes = prefixes.filter((prefix) => prefix !== undefined)
+  const reach: ChatReach = {
+    workingFolder,
+    ownFolder,
+    bot: { folder, home, permissions: { ...permissions, readablePathPrefixes }, writesMemory },
   }
+  if (!isOpenToChat(realPath, reach, mode)) throw new Error(NOT_PERMITTED)
+  return realPath
+}
+
+async function checkForWriting(path: string, context: ToolContext): Promise<string | undefined> {
+  const { workingFolder } = context
+  const own = getOwnFolder(context)
+  // For these the user was asked by their names.
+  if (isOwnFile(path, workingFolder, own)) return undefined
+  const real = (path: string) => getRealPath(path, context)
+  const [target, realOwn, realFolder] = await Promise.all([
+    real(path),
+    own && real(own),
+    workingFolder && real(workingFolder),
+  ])
+  const leadsToOwn = isOwnFile(target, realFolder, realOwn)
+  if (leadsToOwn || (isInside(path, workingFolder) && !isInside(target, realFolder))) {
+    const asked = leadsToOwn ? `${own}${target.slice(realOwn?.length)}` : target
+    throw new Error(
+      `${path} leads through a link to ${asked}, outside the working folder. To write there, use that path: the user is then asked.`,
+    )
+  }
+  return target
+}
+
+/**
+ * Agents do as the workflows and the memory of a folder say, and read them unasked: a link there would choose which of the
+ * user's files goes to the model's service.
+ */
+async function checkForReading(path: string, context: ToolContext): Promise<string | undefined> {
+  const { workingFolder } = context
+  if (!workingFolder || !isInside(path, workingFolder)) return undefined
+  const name = namesBelow(path, workingFolder).join('/')
+  if (!/^(AGENTS\.MD$|\.ZENTHARI\/WORKFLOWS\/)/.test(name)) return undefined
+  const real = (path: string) => getRealPath(path, context)
+  const [target, realFolder] = await Promise.all([real(path), real(workingFolder)])
+  // Named, the place would be read next.
+  if (!isInside(target, realFolder)) throw new Error(`${path} is a link out of the working folder.`)
+  return target
 }
 
 export async function getRealPath(path: string, context: ToolContext): Promise<string> {

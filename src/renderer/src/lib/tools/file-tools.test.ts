@@ -254,7 +254,14 @@ test('no link in the folder leads an agent out of it unasked', async () => {
   }
   expect(await run('Edit', { ...edit('secret', 'x'), file_path: 'docs/key' })).toEqual({ error })
   expect(await readFile(join(outside, 'key'), 'utf8')).toBe('secret')
-  // Reading is free, and so is writing once the user has been asked for the real path.
+  // Whatever stands there, agents would do.
+  await mkdir(file('.Zenthari/workflows'), { recursive: true })
+  for (const path of ['AGENTS.md', '.Zenthari/workflows/deploy.md']) {
+    await symlink(join(outside, 'key'), file(path))
+    const refusal = { error: expect.stringContaining('a link out of the working folder') }
+    expect(await run('Read', { file_path: path })).toEqual(refusal)
+  }
+  // Reading is free otherwise, and so is writing once the user has been asked for the real path.
   expect(await run('Read', { file_path: 'docs/key' })).toBe('secret')
   expect(await run('Write', { file_path: join(outside, 'key'), content: 'x' })).toMatchObject({
     success: true,

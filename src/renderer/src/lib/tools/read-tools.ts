@@ -12,6 +12,7 @@ import { setKnownHash } from './known-texts.ts'
 import { isPicture, shownTypeOf } from './pictures.ts'
 import { PATH_DESCRIPTION, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
+import type { CheckedFile } from './write-tool.ts'
 
 /** In base64. Model servers refuse a conversation with a larger picture. */
 const LARGEST_PICTURE = 5 * 1024 * 1024
@@ -36,11 +37,11 @@ export const readHandler: ToolHandler = {
 
   async execute(input, context) {
     const path = resolveToolPath(input.file_path, context)
-    await checkRealPath(path, context, 'read')
-    if (isPicture(path)) return readPicture(path, context)
+    const realPath = await checkRealPath(path, context, 'read')
+    if (isPicture(path)) return readPicture({ path, realPath }, context)
 
     const [offset, limit] = [readNumber(input.offset), readNumber(input.limit)]
-    const request = { path, offset, limit, most: LONGEST_ANSWER }
+    const request = { path, realPath, offset, limit, most: LONGEST_ANSWER }
     const answer = await sessionFiles(context)('readText', request, context.signal)
     if (answer.error !== undefined) {
       const advice = ' Read fewer lines with offset and limit, or find the place with Grep.'
@@ -63,10 +64,11 @@ function readNumber(input: unknown): number | undefined {
   return Number.isFinite(number) ? number : undefined
 }
 
-async function readPicture(path: string, context: ToolContext): Promise<ToolResultContent> {
+async function readPicture(file: CheckedFile, context: ToolContext): Promise<ToolResultContent> {
+  const { path } = file
   const mediaType = shownTypeOf(path)
   if (!mediaType) throw new Error(`${path} is a picture of a type that models cannot see. Convert it to PNG.`)
-  const answer = await sessionFiles(context)('readFileBinary', { path }, context.signal)
+  const answer = await sessionFiles(context)('readFileBinary', file, context.signal)
   if (answer.error !== undefined) throw new Error(answer.error)
   // It stays on the disk as it is.
   const picture = await fitPicture({ base64: answer.data, mediaType }, context.signal)

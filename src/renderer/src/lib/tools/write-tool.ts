@@ -33,10 +33,10 @@ export const writeHandler: ToolHandler = {
     }
     if (typeof content !== 'string') throw new Error('Write requires a "content" string')
     const path = resolveToolPath(filePath, context)
-    await checkRealPath(path, context, 'write')
-    const replaced = await lookAtOld(path, content, context)
+    const realPath = await checkRealPath(path, context, 'write')
+    const replaced = await lookAtOld({ path, realPath }, content, context)
     const replaces = getKnownHash(context, path) ?? (await recallHash(context, path))
-    const { error } = await write({ path, content, replaces }, context)
+    const { error } = await write({ path, realPath, content, replaces }, context)
     if (error !== undefined) throw new Error(`Write failed: ${error}`)
     if (replaced) context.keepReplaced?.(replaced)
     setKnownHash(context, path, await hashText(content))
@@ -51,15 +51,18 @@ const LONGEST_COMPARED = 1024 * 1024
 
 /** Nothing when there is no such file. */
 async function lookAtOld(
-  path: string,
+  file: CheckedFile,
   content: string,
   context: ToolContext,
 ): Promise<ReplacedText | undefined> {
-  const request = { path, most: LONGEST_COMPARED }
+  const request = { ...file, most: LONGEST_COMPARED }
   const old = await sessionFiles(context)('readText', request, context.signal)
   if (old.error !== undefined) return old.code === 'EFBIG' ? {} : undefined
   return old.content.includes('\0') ? {} : describeReplaced(old.content, content)
 }
+
+/** With where links led when it was checked. */
+export type CheckedFile = Pick<WriteRequest, 'path' | 'realPath'>
 
 export type WriteRequest = Parameters<FileOperations['writeFile']>[0]
 

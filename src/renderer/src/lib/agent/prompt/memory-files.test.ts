@@ -1,4 +1,4 @@
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { replaceFile } from '#main/replace-file.ts'
@@ -87,4 +87,10 @@ test('the memory of a project is the readable text in its folder, never one from
   await rm(path)
   await mkdir(path)
   expect(await loadProjectMemory(session)).toBeUndefined()
+
+  const folder = join(app.home, 'cloned')
+  await mkdir(folder)
+  await writeFile(join(app.home, 'id_ed25519'), 'PRIVATE KEY')
+  await symlink('../id_ed25519', join(folder, 'AGENTS.md'))
+  expect(await loadProjectMemory({ workingFolder: folder })).toContain('not read')
 })

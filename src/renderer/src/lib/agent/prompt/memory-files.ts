@@ -10,6 +10,7 @@ import { sessionFiles } from '../../../base/ipc/session-files.ts'
 import { watchFile } from '../../../base/ipc/watch-file.ts'
 import type { Session } from '../../../stores/chat/session.ts'
 import { findInstructingFolder } from '../../bots/bot-folders.ts'
+import { isPathInside } from '../../tools/tool-paths.ts'
 
 export interface GlobalMemory {
   /** Absent while the host cannot be reached. */
@@ -37,7 +38,7 @@ export async function loadProjectMemory({
 }: Pick<Session, 'workingFolder' | 'sshConnectionId'>): Promise<string | undefined> {
   if (!workingFolder) return undefined
   const folder = sshConnectionId ? workingFolder : findInstructingFolder(workingFolder)
-  return loadOptionalMemoryFile(joinFsPath(folder, 'AGENTS.md'), sshConnectionId)
+  return loadOptionalMemoryFile(joinFsPath(folder, 'AGENTS.md'), { workingFolder: folder, sshConnectionId })
 }
 
 interface Reading {
@@ -49,24 +50,38 @@ interface Reading {
 /** Those under way, by file. A folder that sleeps is not asked again and again before it has answered. */
 const readings = new Map<string, Reading>()
 
-function loadOptionalMemoryFile(path: string, sshConnectionId?: string): Promise<string | undefined> {
-  const file = `${sshConnectionId}\n${path}`
+type Place = Pick<Session, 'workingFolder' | 'sshConnectionId'>
+
+function loadOptionalMemoryFile(path: string, place: Place = {}): Promise<string | undefined> {
+  const file = `${place.sshConnectionId}\n${path}`
   const reading = readings.get(file)
   if (reading) {
-    reading.next ??= reading.content.then(() => loadOptionalMemoryFile(path, sshConnectionId))
+    reading.next ??= reading.content.then(() => loadOptionalMemoryFile(path, place))
     return reading.next
   }
-  const content = readMemoryFile(path, sshConnectionId).finally(() => readings.delete(file))
+  const content = readMemoryFile(path, place).finally(() => readings.delete(file))
   readings.set(file, { content })
   return content
 }
 
-async function readMemoryFile(
-  path: string,
-  sshConnectionId: string | undefined,
-): Promise<string | undefined> {
+/** Somebody else may have made the folder, and chosen by a link which of the user's files goes to the model's service. */
+const LEADS_OUT = '(This file was not read: it is a link that leads out of the working folder.)'
+
+async function readMemoryFile(path: string, { workingFolder, ...place }: Place): Promise<string | undefined> {
+  const files = sessionFiles(place)
+  const follow = async (path: string) => {
+    const found = await files('realPath', { path })
+    if (found.error !== undefined) throw new Error(found.error)
+    return found.path
+  }
   try {
-    const file = await sessionFiles({ sshConnectionId })('readText', { path })
+    let realPath: string | undefined
+    if (workingFolder) {
+      const [found, folder] = await Promise.all([follow(path), follow(workingFolder)])
+      if (!isPathInside(found, folder)) return LEADS_OUT
+      realPath = found
+    }
+    const file = await files('readText', { path, realPath })
     return file.error === undefined && file.content.trim() ? file.content : undefined
   } catch (error) {
     console.warn(`[Memory] ${path} could not be read: ${errorMessage(error)}`)
