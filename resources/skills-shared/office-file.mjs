@@ -14,7 +14,7 @@ export const openOffice = async (path, kind, options) => readOffice(await readFi
 
 /** `path` is what refusals call it. */
 export function readOffice(bytes, path, kind, { isTemplate = false } = {}) {
-  if (bytes.readUInt32BE?.(0) === 0xd0cf11e0) {
+  if (bytes.toString('latin1', 0, 4) === '\xd0\xcf\x11\xe0') {
     throw new Refusal(
       `${path} has a password or is in the format from before 2007. It has to be saved as .${kind} without a password first, by the program that made it.`,
     )

@@ -9,6 +9,9 @@ const TAG = /<([^\s/>]+)((?:\s+[^\s=]+\s*=\s*(?:"[^"]*"|'[^']*'))*)\s*(\/?)>/y
 const ATTRIBUTE = /([^\s=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 const SIGNS = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" }
 
+/** Far more than any program writes; whoever walks through the tree calls itself for each level. */
+const DEEPEST = 2000
+
 /** Answers the outermost element. */
 export function parseXml(text) {
   const top = { name: '', attributes: {}, children: [] }
@@ -42,6 +45,7 @@ export function parseXml(text) {
         element.attributes[name] = decode(one ?? other)
       parent.children.push(element)
       if (!tag[3]) open.push(element)
+      if (open.length > DEEPEST) throw new Refusal('This file is damaged: a part of it has no end.')
       place = TAG.lastIndex
     }
     if (place < 3 || open.length === 0) throw new Refusal('This file is damaged: a part of it breaks off.')

@@ -157,6 +157,11 @@ test('a file that cannot be read or saved as text is left alone', async () => {
   await work.page.keyboard.type('x')
   expect(await button('Save').count()).toBe(0)
 
+  await writeFile(inFolder('deck.pptx'), Buffer.from('504b0304ff0061', 'hex'))
+  await open('deck.pptx')
+  await work.page.getByText('It is no text').waitFor()
+  expect(await editor().count()).toBe(0)
+
   await open('missing.txt')
   await work.page.getByText('There is no file').waitFor()
   expect(await editor().count()).toBe(0)

@@ -3,7 +3,7 @@ import { connectionFailure } from './connection-failure.ts'
 import type { preview } from './en/layout/preview.ts'
 import { texts } from './texts.ts'
 
-/** The system's codes that the user is told in words. */
+/** The codes that the user is told in words. */
 const REASONS: Record<string, keyof typeof preview.reason> = {
   ENOENT: 'notThere',
   EACCES: 'notAllowed',
@@ -12,6 +12,7 @@ const REASONS: Record<string, keyof typeof preview.reason> = {
   ENOSPC: 'diskFull',
   EBUSY: 'inUse',
   EFBIG: 'tooMuch',
+  NOT_TEXT: 'notText',
 }
 
 /** Why a file cannot be read or written. */

@@ -51,7 +51,7 @@ function FileView({ state, file }: { state: PreviewPanelState; file: OpenFile | 
       <ErrorState
         className="h-full"
         title={t('preview.readFailed')}
-        description={<span className="break-all">{file.error}</span>}
+        description={<span className="wrap-anywhere">{file.error}</span>}
         onRetry={() => void reloadFile(file)}
       />
     )

@@ -12,6 +12,8 @@ test.each([
     'utf-16be',
   ],
   ['Chinese of 1995', '你好, a\n世界', Buffer.from('c4e3bac32c20610acac0bde7', 'hex'), 'gb18030'],
+  // Names have signs that came later, whose second byte may be that of a letter.
+  ['Chinese of 2000', '姓名\n张喆\n李玥', Buffer.from('d0d5c3fb0ad5c586b40ac0eeab68', 'hex'), 'gb18030'],
   ['German of 1995', 'Grüße aus Köln', Buffer.from('Grüße aus Köln', 'latin1'), 'windows-1252'],
 ])('%s is read, and written back as it was', (_name, text, bytes, encoding) => {
   expect(decodeText(Uint8Array.from(bytes).buffer)).toEqual({ text, isReadOnly: false, encoding })
@@ -19,11 +21,17 @@ test.each([
 })
 
 test.each([
-  ['no text', '\ufffd\0a', Buffer.from('ff0061', 'hex')],
   ['UTF-8 that no editor can keep', 'a\0b', Buffer.from('a\0b')],
   ['UTF-16 that breaks off', 'a\ufffd', Buffer.from('fffe610062', 'hex')],
 ])('%s can only be read', (_name, text, bytes) => {
   expect(decodeText(Uint8Array.from(bytes).buffer)).toEqual({ text, isReadOnly: true })
+})
+
+test('a picture or a program is no text, and a long text takes no more than a moment', () => {
+  expect(decodeText(Uint8Array.of(0xff, 0, 0x61).buffer)).toBe(undefined)
+  const log = new Uint8Array(20_000_000).fill(0x61)
+  log[9] = 0xe9
+  expect(decodeText(log.buffer)?.text.slice(8, 11)).toBe('aéa')
 })
 
 test('a sign that the encoding lacks is not written as another one', () => {

@@ -4,9 +4,6 @@ const UTF_16 = new Map([
   [0xfffe, 'utf-16le'],
   [0xfeff, 'utf-16be'],
 ])
-/** Chinese texts from before Unicode: two bytes for each sign, both beyond those of English letters. */
-const CHINESE = /^(?:[\t-\x7f]|[\xa1-\xf7][\xa1-\xfe])*$/
-
 /** It takes a moment to find out whether a text in another encoding can be written back. */
 const LONGEST_ENCODED = 4 * 1024 * 1024
 
@@ -17,14 +14,16 @@ interface DecodedText {
   encoding?: string
 }
 
-export function decodeText(bytes: ArrayBuffer): DecodedText {
+/** Nothing for what is no text at all. */
+export function decodeText(bytes: ArrayBuffer): DecodedText | undefined {
   try {
     const text = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes)
     return { text, isReadOnly: text.includes('\0') }
   } catch {
-    const encoding = findEncoding(bytes)
+    const encoding = findEncoding(new Uint8Array(bytes))
+    if (!encoding) return undefined
     const text = new TextDecoder(encoding).decode(bytes)
-    const canBeSaved = encoding !== 'utf-8' && !text.includes('\0') && isEncodedAs(text, encoding, bytes)
+    const canBeSaved = !text.includes('\0') && isEncodedAs(text, encoding, bytes)
     return canBeSaved ? { text, isReadOnly: false, encoding } : { text, isReadOnly: true }
   }
 }
@@ -60,11 +59,27 @@ export async function decodePieces(
   return { text, isReadOnly: text.includes('\0') }
 }
 
-function findEncoding(bytes: ArrayBuffer): string {
-  const marked = bytes.byteLength > 1 && UTF_16.get(new DataView(bytes).getUint16(0))
+function findEncoding(bytes: Uint8Array): string | undefined {
+  const marked = UTF_16.get(((bytes[0] ?? 0) << 8) | (bytes[1] ?? 0))
   if (marked) return marked
-  const letters = new TextDecoder('latin1').decode(bytes)
-  // No text at all: signs that stand for nothing show it best.
-  if (letters.includes('\0')) return 'utf-8'
-  return CHINESE.test(letters) ? 'gb18030' : 'windows-1252'
+  if (bytes.includes(0)) return undefined
+  return isChinese(bytes) ? 'gb18030' : 'windows-1252'
+}
+
+/**
+ * Chinese texts from before Unicode have two bytes for each sign, of which the second may be a letter. So may be what
+ * follows an umlaut, but then hardly any pair is one of the usual signs.
+ */
+function isChinese(bytes: Uint8Array): boolean {
+  let usual = 0
+  let rare = 0
+  for (let at = 0; at < bytes.length; at++) {
+    const first = bytes[at] ?? 0
+    if (first < 0x80) continue
+    const second = bytes[++at] ?? 0
+    if (first === 0x80 || first === 0xff || second < 0x40 || second === 0x7f || second === 0xff) return false
+    if (first > 0xa0 && first < 0xd8 && second > 0xa0) usual++
+    else rare++
+  }
+  return usual > rare
 }

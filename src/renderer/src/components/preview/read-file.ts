@@ -48,7 +48,9 @@ async function readText(name: FileName, { isWanted = false }: Reading): Promise<
     : undefined
   if (long) return { type: 'read', ...long, isWanted }
   const file = await fetchBytes(name, LARGEST_TEXT)
-  return file.error === undefined ? { type: 'read', ...decodeText(file.bytes), isWanted } : file
+  if (file.error !== undefined) return file
+  const text = decodeText(file.bytes)
+  return text ? { type: 'read', ...text, isWanted } : { error: 'It is no text.', code: 'NOT_TEXT' }
 }
 
 /** The viewer reads them; here it only matters that they are there, and that they are others than before. */

@@ -57,7 +57,7 @@ async function writeEncoded(name: FileName, saved: string, text: string, encodin
   const bytes = encodeText(text, encoding)
   if (!bytes) return { error: texts.t('preview.notInEncoding', { ns: 'layout', encoding }) }
   const now = await fetchBytes(name, LARGEST_TEXT)
-  const isSame = now.error !== undefined || decodeText(now.bytes).text === saved
+  const isSame = now.error !== undefined || decodeText(now.bytes)?.text === saved
   if (!isSame) return { error: 'The file has changed.', code: 'CHANGED' }
   const data = await toBase64(new Blob([bytes]))
   return sessionFiles(name)('writeFileBinary', { path: name.filePath, data })

@@ -29,6 +29,8 @@ export const preview = {
     diskFull: 'The disk is full.',
     inUse: 'Another program is using it.',
     tooMuch: 'It is too large to be shown here.',
+    notText:
+      'It is no text, and files of its kind cannot be shown here. Open it in the program that made it.',
     unreadable: 'It is damaged, protected by a password, or something else than its name says.',
   },
   readOnly: 'This is not UTF-8 text, so it can only be read here.',

@@ -30,6 +30,7 @@ export const preview: typeof en.preview = {
     diskFull: '磁盘已满。',
     inUse: '另一个程序正在使用它。',
     tooMuch: '文件过大，无法在此显示。',
+    notText: '它不是文本，这类文件无法在此显示。请用创建它的程序打开。',
     unreadable: '文件已损坏、受密码保护，或类型与名称不符。',
   },
   readOnly: '该文件不是 UTF-8 文本，只能在此查看。',

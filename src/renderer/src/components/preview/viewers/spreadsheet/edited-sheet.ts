@@ -62,11 +62,13 @@ export function deleteRow(sheet: EditedSheet, row: number): EditedSheet {
 
 function withGrid(sheet: EditedSheet): EditedSheet {
   const { read, untouched, values, rows } = sheet
+  // The grid must not hold on to the sheet, which has the grid before this one, and so on to the first.
+  const formats = { read, untouched }
   const write = (row: number, column: number, way: 'show' | 'write') => {
     const id = rows[row] ?? -1
     const value = values.get(id)?.get(column)
     if (value !== undefined && typeof value !== 'string') {
-      return formatOf(sheet, id, column, value)[way](typeof value === 'number' ? value : value.value)
+      return formatOf(formats, id, column, value)[way](typeof value === 'number' ? value : value.value)
     }
     return value ?? (way === 'show' ? untouched.cell(id, column) : untouched.entry(id, column))
   }
@@ -83,7 +85,7 @@ function withGrid(sheet: EditedSheet): EditedSheet {
 const hasPattern = ({ rowCount }: PackedSheet) => rowCount > 1
 
 function formatOf(
-  { read, untouched }: EditedSheet,
+  { read, untouched }: Pick<EditedSheet, 'read' | 'untouched'>,
   id: number,
   column: number,
   value?: CellValue,

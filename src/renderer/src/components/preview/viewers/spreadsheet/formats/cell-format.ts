@@ -28,8 +28,11 @@ const BUILT_IN = new Map([
 /** No program writes longer ones. */
 const LONGEST_CODE = 255
 
+/** All programs calculate with a digit or two more than they show: 3.4 is stored as 3.4000000000000004. */
+const writeNumber = (value: number) => String(Number(value.toPrecision(15))).toUpperCase()
+
 /** Numbers as they are. */
-export const GENERAL: CellFormat = { show: String, write: String, read: readNumber }
+export const GENERAL: CellFormat = { show: writeNumber, write: writeNumber, read: readNumber }
 const TEXT: CellFormat = { ...GENERAL, read: (typed) => typed }
 
 /** By its code or the number of a built-in one. */

@@ -65,7 +65,7 @@ export async function readSheet(
     const type = /\st="(\w+)"/.exec(tag)?.[1]
     if (type === 'inlineStr') return { text: packer.addText(readText(content)), isText: true }
     const value = /<(?:\w+:)?v[^>]*>([^<]*)</.exec(content)?.[1]
-    if (value === undefined) return { isText: false }
+    if (!value) return { isText: false }
     if (type === 's') return { text: sharedText(Number(value)), isText: true }
     const number = type && type !== 'n' ? Number.NaN : Number(value)
     const isText = Number.isNaN(number)

@@ -85,6 +85,16 @@ test('the others keep the formula of a cell that is changed', async () => {
   expect(Object.values(saved).join()).not.toContain('calcChain')
 })
 
+test('a formula that stands for several cells is not replaced in one of them', async () => {
+  const [, second = ''] = SALES_ROWS
+  const many = second.replace('t="shared" ref="C2:C4" si="0"', 't="array" ref="C2:C4"')
+  const sheet = (await readParts(await makeWorkbook()))[SHEET]?.replace(second, many) ?? ''
+  const file = bytesOf(await makeWorkbook({ [SHEET]: sheet }))
+  const save = (row: number) => saveXlsx(file, [{ index: 0, values: valuesOf([row, 2, 5]), deletedRows: [] }])
+  await expect(save(3)).rejects.toThrow('row 4 stands for several cells')
+  await save(4)
+})
+
 test('the name of a table column follows its cell', async () => {
   const formula = '<row r="9"><c r="A9"><f>SUM(Sales[Amount])</f><v>1</v></c></row></sheetData>'
   const file = await makeWorkbook()
@@ -161,9 +171,35 @@ describe('the older format', () => {
     expect(readXlsSheet(bytes, 1).rowCount).toBe(0)
   })
 
-  test('what only has its ending can be read', () => {
-    const table = bytesOf(Buffer.from('<html><table><tr><td>a</td><td>1</td></tr></table></html>'))
-    const { editing, firstSheet } = readXls(table)
+  test('a sheet of any length can be saved', () => {
+    const book = utils.book_new()
+    utils.book_append_sheet(
+      book,
+      utils.aoa_to_sheet(Array.from({ length: 60_000 }, (_, row) => [row, 'a', row])),
+    )
+    const file = write(book, { type: 'array', bookType: 'biff8' }) as ArrayBuffer
+    const saved = saveXls(file, [{ index: 0, values: valuesOf([59_999, 1, 'b']), deletedRows: [] }])
+    const { firstSheet } = readXls(bytesOf(Buffer.from(saved, 'base64')))
+    expect(cellsOf(firstSheet).at(-1)).toEqual(['59999', 'b', '59999'])
+  })
+
+  const chinese = Buffer.from('d0d5c3fb', 'hex')
+  test.each([
+    ['a table', Buffer.from('<html><table><tr><td>姓名</td><td>1</td></tr></table></html>')],
+    [
+      'a table of 1995',
+      Buffer.concat([Buffer.from('<table><tr><td>'), chinese, Buffer.from('</td><td>1</td></table>')]),
+    ],
+    ['a text with tabs', Buffer.concat([chinese, Buffer.from('\t1\n')])],
+  ])('%s that only has its ending can be read', (_kind, file) => {
+    const { editing, firstSheet } = readXls(bytesOf(file))
+    expect([editing, cellsOf(firstSheet)]).toEqual(['none', [['姓名', '1']]])
+  })
+
+  test('a workbook of before 1993, which is no container, can be read', () => {
+    const book = utils.book_new()
+    utils.book_append_sheet(book, utils.aoa_to_sheet([['a', 1]]))
+    const { editing, firstSheet } = readXls(write(book, { type: 'array', bookType: 'biff2' }) as ArrayBuffer)
     expect([editing, cellsOf(firstSheet)]).toEqual(['none', [['a', '1']]])
   })
 })

@@ -1,11 +1,11 @@
 /** Writes values into the cells of a sheet and leaves everything else of it as it stands, byte by byte. */
 import { type CellPlace, cellName, readCellName } from './cell-name.ts'
-import { type CellValues, plainValue } from './cell-values.ts'
+import { type CellValues, plainValue, refuseFormulaOfMany } from './cell-values.ts'
 import { cellsOf, columnStylesOf } from './read-xlsx.ts'
 import { moveFormula } from './references.ts'
 import type { Styles } from './styles.ts'
 import type { ChangedSheet } from './workbook-request.ts'
-import { attribute, decodeXml, encodeCellText, encodeXml, prefixOf, withoutAttribute } from './xml.ts'
+import { attribute, decodeXml, encodeCellText, encodeXml, prefixOf, tagsOf, withoutAttribute } from './xml.ts'
 
 export const elements = (name: string) =>
   new RegExp(`<${name}(?=[\\s/>])([^>]*?)(?:/>|>([\\s\\S]*?)</${name}>)`, 'g')
@@ -17,6 +17,11 @@ export function writeCells(
   styles: Styles,
 ): string {
   const prefix = prefixOf(sheet, 'worksheet')
+  for (const area of formulasOfMany(sheet)) {
+    const [row] =
+      [...values].find(([row, cells]) => [...cells.keys()].some((column) => isIn(area, row, column))) ?? []
+    if (row !== undefined) throw refuseFormulaOfMany(row)
+  }
   const { before, rows, after } = splitSheet(
     unshareFormulas(sheet, ({ row, column }) => values.get(row)?.has(column) ?? false),
   )
@@ -37,6 +42,20 @@ export function writeCells(
     return `<${prefix}row${widenRow(tag, cells)}>${merged}</${prefix}row>`
   })
   return widen(before, values) + written + after
+}
+
+/** The cells from the first to the last. */
+type Area = [CellPlace, CellPlace]
+
+const isIn = ([first, last]: Area, row: number, column: number) =>
+  row >= first.row && row <= last.row && column >= first.column && column <= last.column
+
+function formulasOfMany(sheet: string): Area[] {
+  if (!/\st="(?:array|dataTable)"/.test(sheet)) return []
+  return tagsOf(sheet, 'f').flatMap((tag) => {
+    const [first, last] = attribute(tag, 'ref')?.split(':').map(readCellName) ?? []
+    return first && last && attribute(tag, 't') !== 'shared' ? [[first, last] satisfies Area] : []
+  })
 }
 
 function createStyleFinder(sheet: string, values: CellValues, patternRow = Number.POSITIVE_INFINITY) {

@@ -3,7 +3,7 @@
  * package keeps what it does not know.
  */
 import type { CellPlace } from './cell-name.ts'
-import { type CellValues, plainValue } from './cell-values.ts'
+import { type CellValues, plainValue, refuseFormulaOfMany } from './cell-values.ts'
 import type { ChangedSheet } from './workbook-request.ts'
 
 const BEGIN = 0x809
@@ -64,16 +64,16 @@ export function writeXlsCells(stream: Uint8Array, changed: ChangedSheet[]): Uint
   const records = readRecords(stream)
   const places = records.filter(({ type }) => type === SHEET)
   const texts: string[] = []
-  const written: Record[] = []
+  const written: Record[][] = []
   for (let at = 0; at < records.length; ) {
     const end = findEnd(records, at)
     const part = records.slice(at, end)
     const index = places.findIndex(({ data }) => data.getUint32(0, true) === records[at]?.offset)
     const change = changed.find((sheet) => sheet.index === index)
-    written.push(...(change ? writeSheet(part, change, texts) : part))
+    written.push(change ? writeSheet(part, change, texts) : part)
     at = end
   }
-  return joinRecords(addTexts(written, texts))
+  return joinRecords(addTexts(written.flat(), texts))
 }
 
 function readRecords(stream: Uint8Array): Record[] {
@@ -143,7 +143,7 @@ function writeSheet(records: Record[], { values, patternRow }: ChangedSheet, tex
 function replaceCell(cell: Cell, change: ChangedCell, texts: string[]): Record {
   const { row, records } = cell
   if (records.some(({ type }) => FORMULA_OF_MANY.has(type))) {
-    throw new Error(`The formula in row ${row + 1} stands for several cells and cannot be replaced here.`)
+    throw refuseFormulaOfMany(row)
   }
   return createCell(change, formatOf(cell), texts)
 }
@@ -229,14 +229,14 @@ function addTexts(records: Record[], texts: string[]): Record[] {
   const at = found < 0 ? records.findIndex(({ type }) => type === END) : found
   const old = found < 0 ? undefined : records[found]
   const strings = new DataView(old ? copyOf(old.data) : new ArrayBuffer(8))
-  const count = strings.getUint32(4, true)
+  let end = at + (old ? 1 : 0)
+  while (old && records[end]?.type === CONTINUE) end++
+  const count = old ? countTexts(records.slice(at, end).map(({ data }) => data)) : 0
   strings.setUint32(0, strings.getUint32(0, true) + texts.length, true)
   strings.setUint32(4, count + texts.length, true)
   for (const { offset, data } of records) {
     if (offset === NEW_TEXT) data.setUint32(6, data.getUint32(6, true) + count, true)
   }
-  let end = at + (old ? 1 : 0)
-  while (old && records[end]?.type === CONTINUE) end++
   return [
     ...records.slice(0, at),
     { type: STRINGS, data: strings, offset: NEW },
@@ -244,6 +244,40 @@ function addTexts(records: Record[], texts: string[]): Record[] {
     ...texts.flatMap(writeText),
     ...records.slice(end),
   ]
+}
+
+/** Files may claim another number of texts than they have, and the new ones are found by their places. */
+function countTexts(parts: DataView[]): number {
+  let count = 0
+  let at = 8
+  let [part, ...others] = parts
+  const goOn = (bytes: number) => {
+    at += bytes
+    while (part && at >= part.byteLength) {
+      at -= part.byteLength
+      ;[part, ...others] = others
+    }
+  }
+  for (goOn(0); part && at + 3 <= part.byteLength; count++) {
+    let length = part.getUint16(at, true)
+    let marks = part.getUint8(at + 2)
+    const looks = marks & 8 ? part.getUint16(at + 3, true) * 4 : 0
+    const sounds = marks & 4 ? part.getUint32(at + (marks & 8 ? 5 : 3), true) : 0
+    let known = part
+    goOn(3 + (marks & 8 ? 2 : 0) + (marks & 4 ? 4 : 0))
+    while (part && length) {
+      // Each record says anew how wide its characters are.
+      if (part !== known) marks = part.getUint8(at++)
+      known = part
+      const width = marks & 1 ? 2 : 1
+      const here = Math.min(length, Math.floor((part.byteLength - at) / width))
+      if (!here) return count
+      length -= here
+      goOn(here * width)
+    }
+    goOn(looks + sounds)
+  }
+  return count
 }
 
 const copyOf = ({ buffer, byteOffset, byteLength }: DataView) =>

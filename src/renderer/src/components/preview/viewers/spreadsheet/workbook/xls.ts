@@ -1,6 +1,7 @@
 /** Workbooks of the older kind, and whatever else programs give their ending to: tables of HTML, plain text. */
 import { CFB, read, set_cptable, type WorkBook } from '@e965/xlsx'
 import * as codePages from '@e965/xlsx/dist/cpexcel.full.mjs'
+import { decodeText } from '../../../decode-text.ts'
 import { createPacker, type PackedSheet } from './packed-sheet.ts'
 import type { ChangedSheet, OpenedWorkbook } from './workbook-request.ts'
 import { canWrite, writeXlsCells } from './xls-records.ts'
@@ -20,8 +21,8 @@ const ERRORS: Record<number, string> = {
 
 export function readXls(bytes: ArrayBuffer): OpenedWorkbook {
   const book = readBook(bytes, 0)
-  const stream = book.cfb && CFB.find(book.cfb, 'Workbook')?.content
-  const canBeWritten = stream !== undefined && canWrite(Uint8Array.from(stream.slice(0, 1024)))
+  const stream = findStream(bytes)?.content
+  const canBeWritten = stream !== undefined && canWrite(stream.subarray(0, 1024))
   return {
     sheetNames: book.SheetNames,
     editing: canBeWritten ? 'cells' : 'none',
@@ -32,12 +33,13 @@ export function readXls(bytes: ArrayBuffer): OpenedWorkbook {
 export const readXlsSheet = (bytes: ArrayBuffer, index: number) => packSheet(readBook(bytes, index), index)
 
 /** With the cells of one sheet. */
-function readBook(bytes: ArrayBuffer, index: number): WorkBook & { cfb?: ReturnType<typeof CFB.read> } {
-  return read(bytes, {
-    type: 'array',
+function readBook(bytes: ArrayBuffer, index: number): WorkBook {
+  // Tables that web systems give this ending to, in the encoding of their country.
+  const text = decodeText(bytes)?.text
+  return read(text ?? bytes, {
+    type: text === undefined ? 'array' : 'string',
     dense: true,
     sheets: index,
-    bookFiles: true,
     cellText: false,
     cellNF: true,
     cellHTML: false,
