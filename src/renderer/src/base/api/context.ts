@@ -11,7 +11,8 @@ import { type ContentBlock, isReport, textsOf, type UnifiedMessage } from './mes
 const LONGEST_TASK = 10_000
 
 /** From the last summary on, with what the user asked first, and last if the agent was still at it. */
-export function contextOf(messages: UnifiedMessage[]): UnifiedMessage[] {
+export function contextOf(all: UnifiedMessage[]): UnifiedMessage[] {
+  const messages = all.some(isReplaced) ? all.filter((message) => !isReplaced(message)) : all
   const start = messages.findLastIndex(({ source }) => source === 'summary')
   if (start < 0) return messages
   const tasks = messages.slice(0, start).filter(isTask)
@@ -24,6 +25,8 @@ export function contextOf(messages: UnifiedMessage[]): UnifiedMessage[] {
     ...messages.slice(start + 1),
   ]
 }
+
+export const isReplaced = ({ state }: UnifiedMessage): boolean => state === 'replaced'
 
 /** A message of the user's own, and neither a tool's result, a report nor a summary. */
 export function isTask(message: UnifiedMessage): boolean {

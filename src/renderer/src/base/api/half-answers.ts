@@ -1,22 +1,23 @@
 /**
- * Why an answer has broken off stands in a block that no model reads. Without a word on it a model would take the half
- * text for all that it had to say, so whatever was said next begins with one.
+ * Why an answer has not come to its end stands in a block that no model reads. Without a word on it a model would take the
+ * half text, or half the work, for all that it had to say and do, so whatever was said next begins with one.
  */
 import { blocksOf, type UnifiedMessage } from './messages.ts'
 
-const BROKE_OFF = `<system-reminder>
-Your answer before this message broke off: its text is not whole.
-</system-reminder>`
+const BROKE_OFF = 'Your answer before this message broke off: its text is not whole.'
+const STOPPED = 'The user stopped your answer before this message: its text is not whole.'
+const STOPPED_WORK = 'The user stopped your work before this message; it was not finished.'
 
 export function tellHalfAnswers(messages: UnifiedMessage[]): UnifiedMessage[] {
-  let isHalf = false
+  let ending: string | undefined
   return messages.map((message) => {
     const { role } = message
-    if (role === 'assistant') isHalf = isHalfAnswer(message)
-    const isTold = isHalf && role === 'user' && !blocksOf(message).some(({ type }) => type === 'tool_result')
+    if (role === 'assistant') ending = describeEnding(message)
+    const isTold = ending && role === 'user' && !blocksOf(message).some(({ type }) => type === 'tool_result')
     if (!isTold) return message
-    isHalf = false
-    return beginWith(BROKE_OFF, message)
+    const reminder = `<system-reminder>\n${ending}\n</system-reminder>`
+    ending = undefined
+    return beginWith(reminder, message)
   })
 }
 
@@ -28,13 +29,18 @@ export function beginWith(reminder: string | undefined, message: UnifiedMessage)
     : { ...message, content: [{ type: 'text', text: reminder }, ...content] }
 }
 
-/** A call says by itself what has become of it. In the chat of a bot a failure may also be that of the delivery. */
-function isHalfAnswer(answer: UnifiedMessage): boolean {
+/** Nothing where it was whole. A call says by itself what has become of it. */
+function describeEnding(answer: UnifiedMessage): string | undefined {
   const blocks = blocksOf(answer)
   const end = blocks.findLastIndex(({ type }) => type !== 'failure' && type !== 'cut_off')
   const said = blocks[end]
-  const hasBrokenOff = blocks
-    .slice(end + 1)
-    .some((remark) => (remark.type === 'cut_off' ? remark.reason === 'interrupted' : answer.source !== 'bot'))
-  return hasBrokenOff && said?.type === 'text' && said.text.trim() !== ''
+  const isText = said?.type === 'text' && said.text.trim() !== ''
+  const remarks = blocks.slice(end + 1)
+  if (remarks.some((remark) => remark.type === 'cut_off' && remark.reason === 'stopped'))
+    return isText ? STOPPED : STOPPED_WORK
+  // In the chat of a bot a failure may also be that of the delivery.
+  const hasBrokenOff = remarks.some((remark) =>
+    remark.type === 'cut_off' ? remark.reason === 'interrupted' : answer.source !== 'bot',
+  )
+  return hasBrokenOff && isText ? BROKE_OFF : undefined
 }

@@ -15,8 +15,11 @@ export interface UnifiedMessage {
   /** Of an answer: the model that wrote it. */
   providerId?: string
   modelId?: string
-  /** Of an answer: it is being written. One that is read so from the database or a file was interrupted. */
-  state?: 'open'
+  /**
+   * "open": the answer is being written. One that is read so from the database or a file was interrupted. "replaced": the
+   * user has put it in other words, or it answers what he has; it goes with the next answer that begins, and no model reads it.
+   */
+  state?: 'open' | 'replaced'
 }
 
 /** Reports of others, which the user neither wrote nor can word differently. */
@@ -121,8 +124,8 @@ export type CutOff = 'length' | 'filter'
 /** Stands at the end of such an answer. No model reads it. */
 export interface CutOffBlock {
   type: 'cut_off'
-  /** Also that the run may take no more rounds, or that the application ended meanwhile. */
-  reason: CutOff | 'rounds' | 'interrupted'
+  /** Also that the run may take no more rounds, that its user has stopped it, or that the application ended meanwhile. */
+  reason: CutOff | 'rounds' | 'stopped' | 'interrupted'
   /** In the service's own words. */
   explanation?: string
 }

@@ -1,5 +1,5 @@
 /** What the user does to the end of the conversation on screen: have it answered anew, or word it differently. */
-import { isQuestion, isRealUserMessage } from '../../stores/chat/transcript.ts'
+import { endsInReport, isQuestion, isRealUserMessage } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { removalBehindSteps, removalOf } from './removal.ts'
 import { abortSession } from './run-control.ts'
@@ -15,7 +15,7 @@ export async function retryLastMessage(): Promise<void> {
   if (!turn || hasActiveSessionRun(activeSessionId)) return
   const messages = getSessionMessages(activeSessionId)
   const asked = messages.findLastIndex(isQuestion)
-  if (asked < 0) return
+  if (asked < 0 || endsInReport(messages)) return
   noteUser(activeSessionId)
   beginTurn(turn, undefined, removalBehindSteps(messages.slice(asked + 1)))
 }
@@ -37,5 +37,6 @@ export async function editAndResend(text: string, messageId?: string): Promise<v
   const [asked] = replaced
   if (!asked) return
   noteUser(activeSessionId)
-  beginTurn(turn, wordDifferently(asked, text), removalOf(replaced))
+  useChatStore.getState().markReplaced(activeSessionId, removalOf(replaced).keys())
+  beginTurn(turn, wordDifferently(asked, text), new Map())
 }

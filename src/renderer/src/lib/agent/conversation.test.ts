@@ -78,6 +78,15 @@ const open = () => parts.useChatStore.getState().createSession('tavrin')
 const send = (text: string, sessionId?: string) => parts.sendMessage(text, [], undefined, sessionId)
 const ended = (id: string) => vi.waitUntil(() => !parts.hasActiveSessionRun(id), SOON)
 
+/** The model has been sent this, and is still at its answer. */
+const isAsked = (text: string) =>
+  page.model.requests.some(({ body, answeredAt }) => !answeredAt && JSON.stringify(body).includes(text))
+
+const isCalled = (tool: string) =>
+  parts.useAgentStore
+    .getState()
+    .executedToolCalls.some(({ name, status }) => name === tool && status === 'running')
+
 /** What was said, by whom: text, calls and results in short. */
 function tell(messages: Pick<UnifiedMessage, 'role' | 'content'>[]): string[] {
   return messages.map(({ role, content }) => {
@@ -117,9 +126,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
       await vi.waitUntil(() => agent.getState().pendingToolCalls.length, SOON)
       agent.getState().resolveApproval(agent.getState().pendingToolCalls[0]?.id ?? '', isAllowed)
     }
-    const isWaiting = ({ name, status }: { name: string; status: string }) =>
-      name === 'Wait' && status === 'running'
-    await vi.waitUntil(() => agent.getState().executedToolCalls.some(isWaiting), SOON)
+    await vi.waitUntil(() => isCalled('Wait'), SOON)
     const answer = 'assistant: First  Break() Change(1) Change(2) then  Look(3) Wait() Change(2)'
     const first = 'user: ={"error":"It is stuck"} =Permission denied by user =changed 2'
     expect(await stored(id)).toEqual(['user: Go', answer, first, 'user: =seen 3'])
@@ -586,6 +593,91 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
     await ended(id)
     expect(await stored(id)).toEqual(['user: Go', 'assistant: Otherwise'])
     expect(used()).toBe(100)
+  },
+)
+
+test.each<[string, Step[]]>([
+  ['the user in the middle of a call', [{ text: 'then ' }, { tool: 'Wait' }]],
+  ['the user in the middle of a text', [{ text: 'then ' }, { wait: 'forever' }]],
+  ['its limit', [{ text: 'then ' }, { stop: 'length' }]],
+  ['a filter', [{ text: 'then ' }, { stop: 'content_filter' }]],
+])('an answer that was ended by %s keeps its steps when the user asks again', async (_name, rest) => {
+  const hasCall = rest.some((step) => 'tool' in step)
+  const id = open()
+  page.model.setScript([[{ text: 'First ' }, { tool: 'Look', input: { at: 1 } }], rest, [{ text: 'Done' }]])
+  await send('Go')
+  await vi.waitFor(() => expect(transcript(id).join()).toContain('then '), SOON)
+  if (hasCall) await vi.waitUntil(() => isCalled('Wait'), SOON)
+  if (!rest.some((step) => 'stop' in step)) parts.stopStreaming()
+  await ended(id)
+  await parts.retryLastMessage()
+  await ended(id)
+  const steps = hasCall
+    ? ['assistant: First  Look(1) then  Wait()', 'user: =seen 1', `user: =${callEndings.stopped}`]
+    : ['assistant: First  Look(1)', 'user: =seen 1']
+  expect(await stored(id)).toEqual(['user: Go', ...steps, 'assistant: Done'])
+  const [request] = page.model.requests.slice(-1)
+  expect(JSON.stringify(request?.body)).toMatch(hasCall ? /seen 1.*Stopped by the user/ : /seen 1/)
+})
+
+test('the model learns that its text or its work was stopped', async () => {
+  const id = open()
+  page.model.setScript([
+    [{ text: 'I write c.txt and then del' }, { wait: 'forever' }],
+    [{ tool: 'Look', input: { at: 1 } }],
+    [{ wait: 'forever' }],
+    [{ text: 'Sorry' }],
+  ])
+  await send('Go')
+  await vi.waitFor(() => expect(transcript(id).at(-1)).toContain('del'), SOON)
+  parts.stopStreaming()
+  await send('Not so')
+  await vi.waitUntil(() => isAsked('seen 1'), SOON)
+  parts.stopStreaming()
+  await send('What now?')
+  await ended(id)
+  expect(await stored(id)).toEqual([
+    'user: Go',
+    'assistant: I write c.txt and then del <cut_off>',
+    'user: Not so',
+    'assistant:  Look(1) <cut_off>',
+    'user: =seen 1',
+    'user: What now?',
+    'assistant: Sorry',
+  ])
+  expect(JSON.stringify(page.model.requests.at(-1)?.body)).toMatch(
+    /then del.*its text is not whole.*Not so.*seen 1.*it was not finished.*What now/,
+  )
+})
+
+test.each<[string, Step[]]>([
+  ['is refused', [{ status: 402, body: { error: { message: 'No balance' } } }]],
+  ['was stopped before its first word', [{ wait: 'forever' }]],
+])(
+  'what was put in other words is gone for every model, also when the answer to these %s',
+  async (_name, second) => {
+    const id = open()
+    page.model.setScript([[{ text: 'HUNTER2 is weak' }], second, [{ text: 'Twelve letters' }]])
+    await send('Is HUNTER2 strong?')
+    await ended(id)
+    await parts.editAndResend('How long should it be?')
+    if (second.some((step) => 'wait' in step)) {
+      await vi.waitUntil(() => isAsked('How long'), SOON)
+      parts.stopStreaming()
+    }
+    await ended(id)
+    expect((await stored(id)).slice(0, 3)).toEqual([
+      'user: Is HUNTER2 strong?',
+      'assistant: HUNTER2 is weak',
+      'user: How long should it be?',
+    ])
+    // A restart knows it, too.
+    await parts.useChatStore.getState().loadSessionMessages(id, true)
+    await send('And with digits?')
+    await ended(id)
+    expect(JSON.stringify(page.model.requests.at(-1)?.body)).not.toContain('HUNTER2')
+    expect((await stored(id)).join()).not.toContain('HUNTER2')
+    expect(transcript(id).at(-1)).toBe('assistant: Twelve letters')
   },
 )
 

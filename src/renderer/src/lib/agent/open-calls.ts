@@ -20,8 +20,9 @@ export function endOpenCalls(sessionId: string, answerId: string, isStopped: boo
   const calls = new Map(executed.map((call) => [call.id, call]))
   return (answer ? blocksOf(answer) : []).flatMap((block) => {
     if (block.type !== 'tool_use' || answered.has(block.id)) return []
-    const { startedAt, output = tellSubAgent(block.id, calls) } = calls.get(block.id) ?? {}
-    const ending = startedAt ? (isStopped ? 'stopped' : 'interrupted') : isStopped ? 'notBegun' : 'brokenOff'
+    const { startedAt, status, output = tellSubAgent(block.id, calls) } = calls.get(block.id) ?? {}
+    const untold = status === 'streaming' ? 'notWhole' : 'notBegun'
+    const ending = startedAt ? (isStopped ? 'stopped' : 'interrupted') : isStopped ? untold : 'brokenOff'
     const ended = { status: 'error', error: callEndings[ending], completedAt: Date.now() } as const
     useAgentStore.getState().updateToolCall(sessionId, block.id, ended)
     return endingResult(block.id, ending, output)

@@ -1,5 +1,6 @@
 /** What leaves a conversation for the sake of another answer, and what remains of it. */
 import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../base/api/messages.ts'
+import { saysNotRun } from '../../stores/chat/call-endings.ts'
 import { isToolResults } from '../../stores/chat/transcript.ts'
 
 /** Messages by their ids, each with what remains of it. */
@@ -10,30 +11,29 @@ export const removalOf = (messages: UnifiedMessage[]): Removal =>
   new Map(messages.flatMap(({ id, source }) => (source === 'job' ? [] : [[id, undefined]])))
 
 /**
- * Of what followed a question. The steps of an answer that did not come to its end stay done, so the next one goes on
- * from the last of them; where it did, or has done nothing, another answer is wanted.
+ * Of what followed a question. Whatever has ended an answer before its time, its steps stay done, and the next one goes on
+ * from the last of them; where it came to its end, or has done nothing, another answer is wanted.
  */
 export function removalBehindSteps(messages: UnifiedMessage[]): Removal {
-  const at = messages.findLastIndex((message) => findLastCall(message) >= 0)
+  const notRun = new Set(
+    messages.flatMap(blocksOf).flatMap((block) => (saysNotRun(block) ? block.toolUseId : [])),
+  )
+  const findLastStep = (message: UnifiedMessage) =>
+    blocksOf(message).findLastIndex((block) => block.type === 'tool_use' && !notRun.has(block.id))
+  const at = messages.findLastIndex((message) => findLastStep(message) >= 0)
   const stepped = messages[at]
-  if (!stepped || !hasFailed(messages)) return removalOf(messages)
-  const remaining = { ...stepped, content: blocksOf(stepped).slice(0, findLastCall(stepped) + 1) }
+  if (!stepped || hasEnded(messages)) return removalOf(messages)
+  const remaining = { ...stepped, content: blocksOf(stepped).slice(0, findLastStep(stepped) + 1) }
   const behind = messages.slice(at + 1).filter((message) => !isToolResults(message))
   return new Map([...removalOf(behind), [stepped.id, remaining]])
 }
 
-const findLastCall = (message: UnifiedMessage) =>
-  blocksOf(message).findLastIndex(({ type }) => type === 'tool_use')
-
-/** Also when the application ended in the middle of a call. */
-function hasFailed(messages: UnifiedMessage[]): boolean {
+/** The answer came to its own end: nothing stands behind its last words. */
+function hasEnded(messages: UnifiedMessage[]): boolean {
   const answer = messages.findLast((message) => message.role === 'assistant' && hasBegun(message))
-  const last = answer && blocksOf(answer).at(-1)
-  if (last?.type === 'cut_off') return last.reason === 'rounds' || last.reason === 'interrupted'
-  if (last?.type !== 'tool_use') return last?.type === 'failure'
-  return !messages
-    .flatMap(blocksOf)
-    .some((block) => block.type === 'tool_result' && block.toolUseId === last.id)
+  return (
+    answer !== undefined && (typeof answer.content === 'string' || answer.content.at(-1)?.type === 'text')
+  )
 }
 
 /** Of an answer: it has more than a remark on why there is none. */

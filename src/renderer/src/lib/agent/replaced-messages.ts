@@ -2,6 +2,7 @@
  * What an answer to come takes the place of: an earlier answer to the same question, or a question in other words with
  * all that followed it. It stays, on the screen and on disk, until the new answer begins, and no model gets to read it.
  */
+import { isReplaced } from '../../base/api/context.ts'
 import { blocksOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -9,7 +10,10 @@ import { useTaskStore } from '../../stores/task-store.ts'
 import { hasBegun, listRemoved, type Removal, removalOf, without } from './removal.ts'
 import { mergeUsage } from './usage.ts'
 
-/** By the answer to come. In memory only: after a restart both are there. */
+/**
+ * What is only to be answered anew, by the answer to come. In memory only: where that never begins, the earlier answer holds.
+ * A question in other words holds at once, so what it replaces says so itself, also after a restart.
+ */
 const replaced = new Map<string, Removal>()
 
 export function replaceOnceBegun(sessionId: string, answerId: string, removal: Removal): void {
@@ -24,13 +28,16 @@ export function replaceOnceBegun(sessionId: string, answerId: string, removal: R
 /** What the model answers: all but the answer itself and what that replaces. */
 export function readConversation(sessionId: string, answerId: string): UnifiedMessage[] {
   const messages = useChatStore.getState().getSessionMessages(sessionId)
-  return without(messages, new Map([...(replaced.get(answerId) ?? []), [answerId, undefined]]))
+  return without(messages, new Map([...findReplaced(messages, answerId), [answerId, undefined]]))
 }
+
+const findReplaced = (messages: UnifiedMessage[], answerId: string): Removal =>
+  new Map([...(replaced.get(answerId) ?? []), ...removalOf(messages.filter(isReplaced))])
 
 /** The tasks that go with what the answer replaces: it is to make its own. */
 export function listReplacedTasks(sessionId: string, answerId: string): string[] {
   const messages = useChatStore.getState().getSessionMessages(sessionId)
-  return listTasks(listRemoved(messages, replaced.get(answerId) ?? new Map()))
+  return listTasks(listRemoved(messages, findReplaced(messages, answerId)))
 }
 
 /** Those that were made in these messages. */
@@ -47,8 +54,7 @@ function listTasks(messages: UnifiedMessage[]): string[] {
 
 /** The first of it is about to be shown. */
 export function removeReplaced(sessionId: string, answerId: string): void {
-  const removal = replaced.get(answerId)
-  if (!removal) return
+  const removal = findReplaced(useChatStore.getState().getSessionMessages(sessionId), answerId)
   replaced.delete(answerId)
   remove(sessionId, removal)
 }

@@ -67,7 +67,7 @@ export function createRunRecorder(
     endWaiting?.()
     endWaiting = undefined
     const { id: answerId } = answer.message
-    if (isBeginning(event)) removeReplaced(sessionId, answerId)
+    if (isBeginning(event) && !answer.message.content.length) removeReplaced(sessionId, answerId)
     const grown = growAnswer(answer, event)
     const hasGrown = grown.message !== answer.message
     answer = grown

@@ -27,6 +27,7 @@ export const readTexts = (answers: UnifiedMessage[]): string =>
 /** Those who read it may not speak the owner's language. */
 const ENDINGS = {
   interrupted: '⚠️ 回复已中断。\nInterrupted.',
+  stopped: '⚠️ 回复已停止。\nStopped.',
   length: '⚠️ 回复已达到长度上限，可能不完整。\nThis answer was cut off by its length limit.',
   filter: '⚠️ 回复被服务的内容过滤终止。\nThis answer was ended by the filter of its service.',
   rounds:

@@ -66,6 +66,7 @@ const CUT_OFFS: Record<CutOffBlock['reason'], string> = {
   length: 'length limit',
   filter: 'content filter',
   rounds: 'as many rounds as allowed',
+  stopped: 'stopped by the user',
   interrupted: 'the application was closed',
 }
 

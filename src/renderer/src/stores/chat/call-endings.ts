@@ -2,11 +2,12 @@
  * What the record says of a tool call that has no result of its own, so that whoever goes on knows what was done. Models
  * read it as it stands here; the cards say it in the user's language.
  */
-import type { ToolResultBlock, ToolResultContent } from '../../base/api/messages.ts'
+import type { ContentBlock, ToolResultBlock, ToolResultContent } from '../../base/api/messages.ts'
 
 export const callEndings = {
   stopped: 'Stopped by the user while it ran. What it had done by then stays done.',
   notBegun: 'Not run: the work was ended before this call had its turn.',
+  notWhole: 'Not run: the user stopped you while you were writing this call, so its input is not whole.',
   brokenOff: 'Not run: the answer that called it broke off.',
   interrupted: 'Interrupted, and nobody knows how far it came: it may have run in part or as a whole.',
 } as const
@@ -34,3 +35,7 @@ export function readEnding({
   const error = Object.values(callEndings).find((sentence) => content.startsWith(sentence))
   return error && { error, output: content.slice(error.length + OUTPUT.length) || undefined }
 }
+
+/** The call has done nothing, for want of its turn or its end. */
+export const saysNotRun = (block: ContentBlock): block is ToolResultBlock =>
+  block.type === 'tool_result' && /^Not run: /.test(readEnding(block)?.error ?? '')

@@ -79,8 +79,9 @@ export function appendCutOff(
 }
 
 /** Nobody writes it any more: the application ended before the answer did. */
-export function endInterrupted({ state, ...message }: UnifiedMessage): UnifiedMessage {
-  return state === 'open' ? appendCutOff(message, 'interrupted') : message
+export function endInterrupted(message: UnifiedMessage): UnifiedMessage {
+  const { state, ...ended } = message
+  return state === 'open' ? appendCutOff(ended, 'interrupted') : message
 }
 
 function appendBlock(message: UnifiedMessage, block: ContentBlock): UnifiedMessage {

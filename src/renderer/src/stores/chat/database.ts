@@ -91,8 +91,8 @@ export function createChatDatabase(findSession: (id: string) => Session | undefi
         ipcClient.invoke('DbService.addMessage', messageToRow(sessionId, message, sortOrder)),
       ),
 
-    closeMessage: (sessionId: string, id: string) =>
-      write(sessionId, () => ipcClient.invoke('DbService.updateMessage', { id, patch: { state: null } })),
+    setMessageState: (sessionId: string, id: string, state: UnifiedMessage['state'] | null) =>
+      write(sessionId, () => ipcClient.invoke('DbService.updateMessage', { id, patch: { state } })),
     updateMessage: messageWrites.updateNow,
     updateMessageSoon: messageWrites.updateSoon,
 

@@ -26,6 +26,8 @@ export interface MessageActions {
   /** Removes the message at this position and all later ones. */
   truncateMessagesFrom(sessionId: string, index: number): void
   replaceSessionMessages(sessionId: string, messages: UnifiedMessage[]): void
+  /** They stay until the next answer begins, and nobody answers them any more. */
+  markReplaced(sessionId: string, messageIds: Iterable<string>): void
   /** What stands before `next`, the first round behind it, has been summed up. It stays. */
   addSummary(sessionId: string, summary: UnifiedMessage, next: UnifiedMessage): void
   /** Gives every tool call that has no result one that says so. */
@@ -56,10 +58,19 @@ export function createMessageActions(set: SetChatState, edits: Edits): MessageAc
 
     setStreamingMessageId(sessionId, messageId) {
       set((state) => setStreamingMessage(state, sessionId, messageId))
-      const open = messageId ? undefined : getSessionMessages(sessionId).findLast(({ state }) => state)
+      const open = messageId
+        ? undefined
+        : getSessionMessages(sessionId).findLast(({ state }) => state === 'open')
       if (!open) return
       set((state) => changeMessage(state, sessionId, open.id, ({ state: _open, ...message }) => message))
-      database.closeMessage(sessionId, open.id)
+      database.setMessageState(sessionId, open.id, null)
+    },
+
+    markReplaced(sessionId, messageIds) {
+      for (const id of messageIds) {
+        set((state) => changeMessage(state, sessionId, id, (message) => ({ ...message, state: 'replaced' })))
+        database.setMessageState(sessionId, id, 'replaced')
+      }
     },
 
     addMessage(sessionId, message) {

@@ -130,7 +130,7 @@ export function rowToMessage(row: MessageRow): UnifiedMessage {
     ...(row.source && { source: row.source as NonNullable<UnifiedMessage['source']> }),
     ...(row.provider_id && { providerId: row.provider_id }),
     ...(row.model_id && { modelId: row.model_id }),
-    ...(row.state === 'open' && { state: row.state }),
+    ...((row.state === 'open' || row.state === 'replaced') && { state: row.state }),
   })
 }
 

@@ -53,6 +53,10 @@ export function isToolResults({ role, content }: UnifiedMessage): boolean {
 export const isQuestion = (message: UnifiedMessage) =>
   message.role === 'user' && message.source !== 'job' && !isToolResults(message) && !isSummary(message)
 
+/** What a scheduled job has brought answers nothing, so there is no other answer to have. */
+export const endsInReport = (messages: UnifiedMessage[]): boolean =>
+  messages.findLast(({ role }) => role !== 'system')?.source === 'job'
+
 /** Written by the user, at once or while an agent worked, and not in the chat of a bot: one that can be worded differently. */
 export function isRealUserMessage(message: UnifiedMessage): boolean {
   const { role, content } = message

@@ -1,8 +1,9 @@
 import { ArrowDown, RefreshCw } from 'lucide-react'
 import { useEffect, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
+import { isReplaced } from '../../../base/api/context.ts'
 import { useChatActions } from '../../../hooks/use-chat-actions.ts'
-import { isToolResults } from '../../../stores/chat/transcript.ts'
+import { endsInReport, isToolResults } from '../../../stores/chat/transcript.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
@@ -87,7 +88,11 @@ function Messages({ sessionId }: { sessionId: string }) {
                 const message = messages[messageIndex]
                 if (!message || message.role === 'system') return null
                 return (
-                  <li key={message.id} data-searched={item === searched?.item || undefined}>
+                  <li
+                    key={message.id}
+                    data-searched={item === searched?.item || undefined}
+                    data-replaced={isReplaced(message) || undefined}
+                  >
                     <MessageItem
                       message={message}
                       isStreaming={message.id === streamingMessageId}
@@ -100,7 +105,7 @@ function Messages({ sessionId }: { sessionId: string }) {
             </ol>
           </FollowsEndContext>
           <footer>
-            {!streamingMessageId && hasAssistantMessages && (
+            {!streamingMessageId && hasAssistantMessages && !endsInReport(messages) && (
               <Button
                 variant="ghost"
                 size="sm"

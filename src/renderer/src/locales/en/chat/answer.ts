@@ -9,6 +9,7 @@ export const answer = {
       'The service’s filter has ended the answer{{why}}. Your message and this answer are left out from now on: ask in other words.',
     filtered: 'The service’s filter has ended the answer. Ask in other words, or choose another model.',
     rounds: 'It was stopped after as many rounds as it may take, perhaps unfinished.',
+    stopped: 'Stopped',
     interrupted:
       'The application was closed or reloaded before the answer was finished. Write “Go on” for the rest.',
   },

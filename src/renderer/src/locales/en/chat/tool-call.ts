@@ -59,6 +59,7 @@ export const toolCall = {
     notPermitted: 'The bot’s permissions do not allow it.',
     stopped: 'Stopped',
     notBegun: 'Not run: the work was ended before',
+    notWhole: 'Not run: stopped while it was being written',
     brokenOff: 'Not run: the answer broke off',
     interrupted: 'Interrupted: it may have run in part',
   },
