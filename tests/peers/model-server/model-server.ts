@@ -9,6 +9,7 @@ import { listen, type OpenServer } from '../../support/listen.ts'
 import { findFault } from './find-fault.ts'
 import type { NewId, ReceivedRequest, Script, Speaker, Step, Usage, WireFormat } from './script.ts'
 import { rememberThoughts, type SentThoughts } from './sent-thoughts.ts'
+import { type Dialect, SERVICES } from './services.ts'
 import { speakAnthropic } from './speak-anthropic.ts'
 import { speakOpenAIChat } from './speak-openai-chat.ts'
 import { speakOpenAIResponses } from './speak-openai-responses.ts'
@@ -25,7 +26,10 @@ export interface ModelServer extends OpenServer {
   nameConversations(title: string): void
 }
 
-const FORMATS: Record<string, { format: WireFormat; speak(model: string, newId: NewId): Speaker }> = {
+const FORMATS: Record<
+  string,
+  { format: WireFormat; speak(model: string, newId: NewId, dialect?: Dialect): Speaker }
+> = {
   messages: { format: 'anthropic', speak: speakAnthropic },
   completions: { format: 'openai-chat', speak: speakOpenAIChat },
   responses: { format: 'openai-responses', speak: speakOpenAIResponses },
@@ -70,13 +74,18 @@ export async function startModelServer(script: Script = [], port = 0): Promise<M
     arrived = Promise.withResolvers()
 
     if (!known) return answerJson(response, 404, { error: { message: `No such path: ${path}` } })
+    const service = SERVICES[path.match(/\/as\/(\w+)\//)?.[1] ?? (path.startsWith('/openai/') ? 'azure' : '')]
     const fault = findFault(request) ?? thoughts.findFault(request)
-    if (fault) return answerJson(response, 400, { error: { type: 'invalid_request_error', message: fault } })
+    const refusal = fault ? { status: 400, message: fault } : service?.refuse(request)
+    if (refusal) {
+      const { status, message } = refusal
+      return answerJson(response, status, { error: { type: 'invalid_request_error', message } })
+    }
     const steps = chooseSteps(current, request, requests.length - 1 - firstOfScript)
     if (!steps) return answerJson(response, 500, { error: { message: 'The script has ended' } })
     const { model, stream } = request.body as { model: string; stream?: boolean }
     if (stream || steps.some((step) => 'status' in step)) {
-      await answer(response, steps, known.speak(model, newId), newId, text, thoughts)
+      await answer(response, steps, known.speak(model, newId, service?.dialect), newId, text, thoughts)
       request.answeredAt = performance.timeOrigin + performance.now()
     }
     // The application asks so only to see whether an answer comes.

@@ -37,7 +37,7 @@ export function readConversation({ body, format }: ReceivedRequest): Conversatio
       .map(readText)
       .join('\n'),
     asked: asked ?? '',
-    result: readResult(entries.at(-1) ?? {}),
+    result: readResult(entries.findLast((entry) => !isPictures(entry)) ?? {}),
     tools: ((request.tools ?? []) as Json[]).map((tool) => {
       const definition = (tool.function ?? tool) as Json
       const schema = definition.parameters ?? definition.input_schema ?? {}
@@ -48,6 +48,12 @@ export function readConversation({ body, format }: ReceivedRequest): Conversatio
       Boolean(request.reasoning_effort ?? request.enable_thinking ?? request.reasoning),
   }
 }
+
+/** Some formats have those of a result in a message of their own behind it. */
+const isPictures = ({ content }: Json) =>
+  Array.isArray(content) &&
+  content.length > 0 &&
+  content.every(({ type }) => /^(input_image|image_url)$/.test(type))
 
 function readResult(last: Json): string | undefined {
   if (last.role === 'tool') return readText(last.content)

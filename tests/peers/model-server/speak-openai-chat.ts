@@ -1,7 +1,8 @@
 import { cutArguments, type NewId, type Speaker, type Usage } from './script.ts'
+import { type Dialect, SIGNATURE } from './services.ts'
 
 /** The Chat Completions format: unnamed chunks, each with what has been added. */
-export function speakOpenAIChat(model: string, newId: NewId): Speaker {
+export function speakOpenAIChat(model: string, newId: NewId, dialect?: Dialect): Speaker {
   const id = newId('chatcmpl-')
   let calls = 0
 
@@ -13,14 +14,24 @@ export function speakOpenAIChat(model: string, newId: NewId): Speaker {
   return {
     begin: () => [chunk({ role: 'assistant', content: '' })],
     text: (content) => [chunk({ content })],
-    thinking: (reasoning_content) => [chunk({ reasoning_content })],
+    thinking(text) {
+      if (dialect === 'parts')
+        return [chunk({ content: [{ type: 'thinking', thinking: [{ type: 'text', text }] }] })]
+      const detail = { type: 'reasoning.text', text, format: 'google-gemini-v1', index: 0 }
+      if (dialect === 'details') return [chunk({ reasoning: text, reasoning_details: [detail] })]
+      return [chunk({ reasoning_content: text })]
+    },
     hiddenThinking: () => [],
     tool({ id, name, args }) {
       const index = calls++
       const call = (fields: object) => chunk({ tool_calls: [{ index, ...fields }] })
+      const signature = { extra_content: { google: { thought_signature: SIGNATURE } } }
+      const begun = { id, type: 'function', function: { name, arguments: '' } }
+      const detail = { type: 'reasoning.encrypted', data: SIGNATURE, id, index: 1 }
       return [
-        call({ id, type: 'function', function: { name, arguments: '' } }),
+        call({ ...begun, ...(dialect === 'signed calls' && signature) }),
         ...cutArguments(args).map((piece) => call({ function: { arguments: piece } })),
+        ...(dialect === 'details' ? [chunk({ reasoning_details: [detail] })] : []),
       ]
     },
     error: (error) => [`data: ${JSON.stringify({ error })}\n\n`],

@@ -158,6 +158,32 @@ test("OpenAI's own servers get their models' requests as they want them", async 
   ])
 })
 
+test.each([
+  ['/', 'openai-chat', '/openai/v1/chat/completions'],
+  ['/', 'openai-responses', '/openai/v1/responses'],
+  ['/openai/v1/', 'openai-responses', '/openai/v1/responses'],
+  [
+    '/openai/deployments/mine/chat/completions?api-version=2025-01-01-preview',
+    'openai-chat',
+    '/openai/deployments/mine/chat/completions?api-version=2025-01-01-preview',
+  ],
+  [
+    '/openai/deployments/mine',
+    'openai-chat',
+    '/openai/deployments/mine/chat/completions?api-version=2024-10-21',
+  ],
+  [
+    '/openai/deployments/mine/chat/completions?api-version=2025-01-01-preview',
+    'openai-responses',
+    '/openai/v1/responses',
+  ],
+  ['/openai/responses?api-version=2025-04-01-preview', 'openai-responses', '/openai/v1/responses'],
+] as const)("Azure's address %s works as its user copies it (%s)", async (address, type, path) => {
+  const baseUrl = page.model.address.replace('//', '//mine.openai.azure.com@') + address
+  // The scripted service refuses another path, and a key in the wrong header.
+  expect((await receive(type, { baseUrl })).path).toBe(path)
+})
+
 test("Google's own server gets a signature with every call of Gemini 3", async () => {
   const messages = [
     userSays('Look'),
