@@ -155,21 +155,26 @@ test('keys and tokens live in the protected storage, not in the file, and go wit
   }, SOON)
 })
 
-test('side requests fall back to the active provider', async () => {
+test('side requests go to the fast model of the provider that answers', async () => {
   const { store, recallProviderSecrets } = await loadPage()
   await recallProviderSecrets()
   const state = store.getState()
   const id = (builtinId: string) => findBuiltin(store.getState(), builtinId)
   for (const name of ['anthropic', 'deepseek', 'openai']) state.toggleProviderEnabled(id(name))
   state.chooseModel(id('anthropic'))
+  const { findFastModel } = await import('../lib/agent/fast-model.ts')
+  const fastModel = () => {
+    const answering = state.getActiveProviderConfig()
+    return answering && findFastModel(answering)?.model
+  }
   expect(state.getActiveProviderConfig()).toMatchObject({ model: 'claude-opus-4-6', type: 'anthropic' })
   // The one chosen so far is another provider's, and is there again with it.
-  expect(state.getFastProviderConfig()).toMatchObject({ model: 'claude-haiku-4-5-20251001' })
+  expect(fastModel()).toBe('claude-haiku-4-5-20251001')
   expect(store.getState().activeFastModelId).toBe('mimo-v2-flash')
   state.setActiveFastModel('claude-opus-4-6')
-  expect(state.getFastProviderConfig()).toMatchObject({ model: 'claude-opus-4-6' })
+  expect(fastModel()).toBe('claude-opus-4-6')
   state.toggleModelEnabled(id('anthropic'), 'claude-opus-4-6')
-  expect(state.getFastProviderConfig()).toMatchObject({ model: 'claude-haiku-4-5-20251001' })
+  expect(fastModel()).toBe('claude-haiku-4-5-20251001')
   state.toggleModelEnabled(id('anthropic'), 'claude-opus-4-6')
 
   expect(state.getSpeechProviderConfig()).toBeNull()
@@ -178,7 +183,7 @@ test('side requests fall back to the active provider', async () => {
 
   state.setActiveFastModel('')
   state.updateProvider(id('anthropic'), { models: [{ id: 'off', name: '', enabled: false }] })
-  expect(state.getFastProviderConfig()).toMatchObject({ model: 'off' })
+  expect(fastModel()).toBe('off')
   state.removeProvider(id('anthropic'))
   expect(store.getState()).toMatchObject({ activeProviderId: null, activeModelId: 'claude-opus-4-6' })
   expect(state.getActiveProviderConfig()).toBeNull()

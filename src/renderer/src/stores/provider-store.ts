@@ -22,7 +22,7 @@ import { editModel, newModel, noteRemovedModels } from './provider/model-edits.t
 import { mergeBuiltinPresets } from './provider/preset-merge.ts'
 import { builtinProviderPresets } from './provider/presets.ts'
 import type { ModelFields, ModelRecord, ProviderRecord } from './provider/records.ts'
-import { createProviderConfig, findFastModelId } from './provider/request-config.ts'
+import { createProviderConfig } from './provider/request-config.ts'
 import { checkStoredState } from './provider/stored-state.ts'
 
 interface ProviderActions {
@@ -55,7 +55,6 @@ interface ProviderGetters {
   getActiveModelConfig(): ModelRecord | null
   getActiveProviderConfig(): ProviderConfig | null
   getProviderConfigById(providerId: string, modelId: string): ProviderConfig | null
-  getFastProviderConfig(): ProviderConfig | null
   getSpeechProviderConfig(): ProviderConfig | null
 }
 
@@ -146,14 +145,6 @@ export const useProviderStore = create<ProviderStore>()(
         getProviderConfigById(providerId, modelId) {
           const provider = findUsable(get(), providerId)
           return provider ? createProviderConfig(provider, modelId) : null
-        },
-        getFastProviderConfig() {
-          const provider = get().getActiveProvider()
-          if (!provider) return null
-          return createProviderConfig(
-            provider,
-            findFastModelId(provider, get().activeFastModelId) || (provider.models[0]?.id ?? ''),
-          )
         },
         getSpeechProviderConfig() {
           const { activeSpeechProviderId, activeSpeechModelId, getProviderConfigById } = get()

@@ -3,12 +3,10 @@
  * checks that can refuse it, then the transcript changes and the run begins, without a pause in between.
  */
 import { nanoid } from 'nanoid'
-import { textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
-import { stripSystemReminders } from '../../stores/chat/clean-up.ts'
 import { answersChat } from '../../stores/chat/session.ts'
-import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { runAgent } from './agent-run.ts'
@@ -20,7 +18,7 @@ import {
 } from './pending-messages.ts'
 import { buildChatPrompt } from './prompt/system-prompt.ts'
 import type { Removal } from './removal.ts'
-import { readConversation, replaceOnceBegun } from './replaced-messages.ts'
+import { replaceOnceBegun } from './replaced-messages.ts'
 import { getRunSteps, joinSteps } from './run-steps.ts'
 import { endRun, hasActiveSessionRun, type Run, startRun } from './runs.ts'
 import { nameBesideAnswer } from './session-title.ts'
@@ -96,9 +94,7 @@ export function beginTurn(
       ? runSimpleChat(run, answerId, withChatPrompt(config))
       : runAgent(run, answerId, { session, config })
   void work.finally(() => endRun(run))
-  const last = readConversation(sessionId, answerId).findLast(isQuestion)
-  const text = last ? textsOf(stripSystemReminders(last).content).join('\n') : ''
-  nameBesideAnswer(run, answerId, text)
+  nameBesideAnswer(run, answerId, config)
 }
 
 const withChatPrompt = (config: ProviderConfig): ProviderConfig => ({

@@ -1,8 +1,10 @@
 import { iconNames } from 'lucide-react/dynamic'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { startModelServer } from '#tests/peers/model-server/model-server.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
+import type { ProviderConfig } from '../../base/api/provider.ts'
 import { appendText } from '../../stores/chat/content.ts'
 import { SESSION_ICONS } from './session-icons.ts'
 
@@ -20,6 +22,7 @@ beforeAll(async () => {
   const thinkingConfig = { bodyParams: {}, disabledBodyParams: { thinking: { type: 'disabled' } } }
   const models = [{ id: 'small', name: 'Small', enabled: true, thinkingConfig }]
   const provider = { id: 'ours', name: 'Ours', enabled: true, createdAt: 0, models }
+  answering = { ...connection, providerId: 'ours', model: 'large' }
   useProviderStore.setState({
     providers: [{ ...provider, ...connection }],
     activeProviderId: 'ours',
@@ -31,6 +34,8 @@ afterAll(() => page.close())
 beforeEach(() => void page.model.requests.splice(0))
 
 const { signal } = new AbortController()
+let answering: ProviderConfig
+const wish = (message: string) => ({ message, answering, signal })
 
 const WEEKLY = { title: 'Weekly sales report', icon: 'chart-bar' }
 
@@ -51,12 +56,12 @@ test.each([
   ['thoughts that break off', '<think>The user wants', undefined],
 ])('%s as the answer of the model', async (_name, text, title) => {
   page.model.setScript([{ text }])
-  expect(await titles.generateSessionTitle('Numbers, please', signal)).toEqual(title)
+  expect(await titles.generateSessionTitle(wish('Numbers, please'))).toEqual(title)
 })
 
 test('the fast model gets the beginning of the message to name without thinking, and nothing when there is no text', async () => {
   page.model.setScript([{ text: 'Long' }])
-  await titles.generateSessionTitle('x'.repeat(600), signal)
+  await titles.generateSessionTitle(wish('x'.repeat(600)))
   expect(page.model.requests[0]?.body).toMatchObject({
     model: 'small',
     temperature: 0.3,
@@ -66,7 +71,7 @@ test('the fast model gets the beginning of the message to name without thinking,
       { role: 'user', content: 'x'.repeat(500) },
     ],
   })
-  expect(await titles.generateSessionTitle(' ', signal)).toBeUndefined()
+  expect(await titles.generateSessionTitle(wish(' '))).toBeUndefined()
   expect(page.model.requests).toHaveLength(1)
 })
 
@@ -75,16 +80,16 @@ test('a name that the user typed meanwhile stays', async () => {
   const sessionId = createSession('chat')
   const titleOf = () => chat.getState().sessions.find(({ id }) => id === sessionId)?.title
   page.model.setScript([{ status: 500, body: 'broken' }])
-  await titles.nameSession(sessionId, 'Hello', signal)
+  await titles.nameSession(sessionId, wish('Hello'))
   expect(titleOf()).toBe('New Conversation')
 
   page.model.setScript([{ text: 'Named' }])
-  await titles.nameSession(sessionId, 'Hello', signal)
+  await titles.nameSession(sessionId, wish('Hello'))
   expect(titleOf()).toBe('Named')
 
   updateSessionTitle(sessionId, 'New Conversation')
   page.model.setScript([{ delay: 300 }, { text: 'Too late' }])
-  const naming = titles.nameSession(sessionId, 'Hello', signal)
+  const naming = titles.nameSession(sessionId, wish('Hello'))
   await vi.waitFor(() => expect(page.model.requests).toHaveLength(3), SOON)
   updateSessionTitle(sessionId, 'Mine')
   await naming
@@ -94,7 +99,10 @@ test('a name that the user typed meanwhile stays', async () => {
 test('who stops the answer stops the search for a name too', async () => {
   const stop = new AbortController()
   page.model.setScript([{ wait: 'forever' }])
-  const naming = titles.nameSession(chat.getState().createSession('chat'), 'Hello', stop.signal)
+  const naming = titles.nameSession(chat.getState().createSession('chat'), {
+    ...wish('Hello'),
+    signal: stop.signal,
+  })
   const [request] = await page.model.received(1)
   stop.abort()
   await Promise.all([request?.hungUp, naming])
@@ -102,10 +110,11 @@ test('who stops the answer stops the search for a name too', async () => {
 
 function beginAnswer() {
   const sessionId = chat.getState().createSession('chat')
+  chat.getState().addMessage(sessionId, { id: 'question', role: 'user', content: 'Hello', createdAt: 1 })
   chat.getState().addMessage(sessionId, { id: sessionId, role: 'assistant', content: '', createdAt: 1 })
   const ended = Promise.withResolvers<void>()
   const run = { sessionId, signal, whenEnded: (task: () => void) => void ended.promise.then(task) }
-  titles.nameBesideAnswer(run, sessionId, 'Hello')
+  titles.nameBesideAnswer(run, sessionId, answering)
   return { sessionId, end: ended.resolve }
 }
 
@@ -125,6 +134,7 @@ test('elsewhere it comes as soon as the answer has begun, or with its end', asyn
   // The same machine by a name that does not say so.
   const baseUrl = `${page.model.address.replace('127.0.0.1', '[::ffff:127.0.0.1]')}/v1`
   useProviderStore.getState().updateProvider('ours', { baseUrl })
+  answering = { ...answering, baseUrl }
   page.model.setScript([[{ status: 429, body: 'One at a time' }], [{ text: 'Named' }]])
   const { sessionId, end } = beginAnswer()
   expect(page.model.requests).toEqual([])
@@ -133,6 +143,30 @@ test('elsewhere it comes as soon as the answer has begun, or with its end', asyn
   end()
   const titleOf = () => chat.getState().sessions.find(({ id }) => id === sessionId)?.title
   await vi.waitFor(() => expect(titleOf()).toBe('Named'), SOON)
+})
+
+test('a first message goes to nobody but the service that answers it, wherever its user looks meanwhile', async () => {
+  const { useProviderStore } = await import('../../stores/provider-store.ts')
+  const far = await startModelServer()
+  const { providers } = useProviderStore.getState()
+  const [ours] = providers
+  if (!ours) throw new Error('There is no provider.')
+  useProviderStore.setState({ providers: [ours, { ...ours, id: 'far', baseUrl: `${far.address}/v1` }] })
+  page.model.setScript([{ text: 'Named' }])
+  const { sessionId, end } = beginAnswer()
+  useProviderStore.getState().chooseModel('far')
+  end()
+  const titleOf = () => chat.getState().sessions.find(({ id }) => id === sessionId)?.title
+  await vi.waitFor(() => expect(titleOf()).toBe('Named'), SOON)
+  expect(far.requests).toEqual([])
+
+  // Nobody takes the place of one that has gone.
+  const other = beginAnswer()
+  useProviderStore.getState().removeProvider('ours')
+  other.end()
+  await titles.nameSession(other.sessionId, wish('Hello'))
+  expect([...far.requests, ...page.model.requests.slice(1)]).toEqual([])
+  await far.close()
 })
 
 test('every icon that a conversation can get can be drawn', () => {

@@ -1,20 +1,31 @@
 /** Names a new conversation by its first message, in the background: the answer never waits for its name. */
 
+import { textsOf } from '../../base/api/messages.ts'
 import { isOnOwnNetwork } from '../../base/api/own-network.ts'
 import type { ProviderConfig, ProviderType } from '../../base/api/provider.ts'
+import { stripSystemReminders } from '../../stores/chat/clean-up.ts'
 import { UNTITLED } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
+import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
 import { askModel } from './ask-model.ts'
+import { findFastModel } from './fast-model.ts'
+import { readConversation } from './replaced-messages.ts'
 import type { Run } from './runs.ts'
 import { SESSION_ICONS } from './session-icons.ts'
 
 export interface SessionTitle {
   title: string
   icon: string
+}
+
+interface TitleWish {
+  message: string
+  /** Whoever answers the conversation names it, or nobody: others were not told what it says. */
+  answering: ProviderConfig
+  signal: AbortSignal
 }
 
 const LONGEST_MESSAGE = 500
@@ -39,33 +50,35 @@ let naming: AbortController | undefined
  * The answer comes first: such a machine, and many a small account, takes one request at a time. Elsewhere the name comes
  * while the answer is being written, since an agent may be at it for an hour.
  */
-export function nameBesideAnswer(run: Run, answerId: string, message: string): void {
+export function nameBesideAnswer(run: Run, answerId: string, answering: ProviderConfig): void {
   naming?.abort()
   const { sessionId, signal } = run
   if (!isUnnamed(sessionId)) return
-  const isNear = isOnOwnNetwork(useProviderStore.getState().getFastProviderConfig()?.baseUrl)
+  const isNear = isOnOwnNetwork(answering.baseUrl)
+  const first = readConversation(sessionId, answerId).find(isQuestion)
+  const message = first ? textsOf(stripSystemReminders(first).content).join('\n') : ''
   let firstAttempt: Promise<void> | undefined
   const stopWaiting = useChatStore.subscribe(({ getSessionMessages }) => {
     const answer = getSessionMessages(sessionId).findLast(({ id }) => id === answerId)
     if (isNear || !answer?.content.length) return
     stopWaiting()
-    firstAttempt = nameSession(sessionId, message, signal)
+    firstAttempt = nameSession(sessionId, { message, answering, signal })
   })
   run.whenEnded(async () => {
     stopWaiting()
     await firstAttempt
     const giveWay = new AbortController()
     if (isNear) naming = giveWay
-    await nameSession(sessionId, message, AbortSignal.any([signal, giveWay.signal]))
+    await nameSession(sessionId, { message, answering, signal: AbortSignal.any([signal, giveWay.signal]) })
   })
 }
 
 const isUnnamed = (sessionId: string) => findSession(useChatStore.getState(), sessionId)?.title === UNTITLED
 
 /** The user may have typed a name of his own before the answer comes, and that one stays. */
-export async function nameSession(sessionId: string, message: string, signal: AbortSignal): Promise<void> {
+export async function nameSession(sessionId: string, wish: TitleWish): Promise<void> {
   if (!isUnnamed(sessionId)) return
-  const named = await generateSessionTitle(message, signal)
+  const named = await generateSessionTitle(wish)
   if (!named || !isUnnamed(sessionId)) return
   const { updateSessionTitle, updateSessionIcon } = useChatStore.getState()
   updateSessionTitle(sessionId, named.title)
@@ -73,14 +86,15 @@ export async function nameSession(sessionId: string, message: string, signal: Ab
 }
 
 /** Answers nothing when the model cannot be asked or gives no usable answer; the next message tries again. */
-export async function generateSessionTitle(
-  message: string,
-  signal: AbortSignal,
-): Promise<SessionTitle | undefined> {
+export async function generateSessionTitle({
+  message,
+  answering,
+  signal,
+}: TitleWish): Promise<SessionTitle | undefined> {
   const text = cut(message, LONGEST_MESSAGE)
   if (!text.trim()) return undefined
   try {
-    const config = await findFastConfig()
+    const config = await findConfig(answering)
     const limit = AbortSignal.any([AbortSignal.timeout(TIME_LIMIT_MS), signal])
     return (
       config &&
@@ -94,10 +108,10 @@ export async function generateSessionTitle(
   }
 }
 
-async function findFastConfig(): Promise<ProviderConfig | undefined> {
-  const { activeProviderId } = useProviderStore.getState()
-  if (activeProviderId && !(await ensureProviderAuthReady(activeProviderId))) return undefined
-  const connection = useProviderStore.getState().getFastProviderConfig() ?? getFallbackConnection()
+async function findConfig(answering: ProviderConfig): Promise<ProviderConfig | undefined> {
+  const { providerId } = answering
+  if (providerId && !(await ensureProviderAuthReady(providerId))) return undefined
+  const connection = providerId ? findFastModel(answering) : getFallbackConnection()
   if (!connection || (!connection.apiKey && connection.requiresApiKey !== false)) return undefined
   return { ...connection, maxTokens: LONGEST_ANSWER, temperature: 0.3 }
 }
