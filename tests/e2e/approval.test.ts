@@ -35,7 +35,11 @@ test('what is typed while the question appears answers nothing, at any speed; th
   await page.keyboard.type('yay nay', { delay: 500 })
   expect(await question.getByText('echo 1').isVisible()).toBe(true)
 
-  // Once the keyboard has been still, letters are meant for the question.
+  // "Any" stands half written behind the question, which therefore has to be touched first, however long the pause.
+  await page.waitForTimeout(3500)
+  await page.keyboard.type('you')
+  expect(await question.getByText('echo 1').isVisible()).toBe(true)
+  await page.keyboard.press('ArrowDown')
   await question.locator('[aria-keyshortcuts=N]').waitFor()
   await page.keyboard.press('Control+y')
   await page.keyboard.press('Enter')
@@ -143,6 +147,25 @@ test('behind another page a run goes on: Escape only denies its call', async () 
   released.resolve()
   await page.getByRole('button', { name: 'Work', exact: true }).click()
   await page.getByText('It went on').waitFor()
+})
+
+test('who has had enough of questions is not asked the one that stands there either', async () => {
+  const { page, model, send } = work
+  model.setScript([[run('echo 1'), run('cat ~/.Zenthari/config.json | head -c 1')], [{ text: 'Both done' }]])
+  await send('Go')
+  const question = page.getByRole('alertdialog', { name: 'Permission Required' })
+  await question.getByText('echo 1').waitFor()
+  await page.keyboard.press('Control+Shift+A')
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  // The application's own folder is another matter, each time.
+  await question.getByText('.Zenthari').waitFor()
+  await question.getByRole('button', { name: 'Allow' }).click()
+  await page.getByText('Both done').waitFor()
+  expect(results().slice(-2)).toEqual([
+    expect.stringContaining('"stdout":"1\\n"'),
+    expect.stringContaining('"stdout":"{"'),
+  ])
+  await page.keyboard.press('Control+Shift+A')
 })
 
 test('a question interrupts no name that is being typed', async () => {

@@ -38,6 +38,9 @@ export async function openAgentWindow(
   for (const shown of [...others(folder), session]) {
     await app.invoke('DbService.createSession', { ...shown, createdAt: 1, updatedAt: 1 })
   }
+  // As if it had been switched on in the window: the file alone does not count.
+  if (Object(moreSettings).autoApprove)
+    await app.invoke('SecretStore.set', { owner: 'settings', field: 'autoApprove', value: 'on' })
   const page = await openWindow(browser, app.address)
   const window: AgentWindow = {
     app,

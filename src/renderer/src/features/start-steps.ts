@@ -24,6 +24,7 @@ import { tellUnhandledFailures } from '../components/notices/unhandled-failures.
 import { keepUnsaved } from '../components/preview/keep-unsaved.ts'
 import { listenForShortcuts } from '../components/shortcuts/listen-for-shortcuts.ts'
 import { followUpdates } from '../components/updates/follow-updates.ts'
+import { keepAutoApprove } from '../lib/agent/auto-approve.ts'
 import { followHostChanges } from '../lib/agent/host-changes.ts'
 import { followSystems } from '../lib/agent/prompt/agent-system.ts'
 import { watchGlobalMemory } from '../lib/agent/prompt/memory-reminder.ts'
@@ -72,6 +73,7 @@ const startSteps: StartStep[] = [
   refuseStrayFiles,
   () => void usePlanStore.getState().loadPlansFromDb(),
   watchGlobalMemory,
+  keepAutoApprove,
   followQuota,
   followServers,
   followSkills,

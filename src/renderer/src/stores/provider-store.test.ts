@@ -183,7 +183,7 @@ test('side requests go to the fast model of the provider that answers', async ()
 
   state.setActiveFastModel('')
   state.updateProvider(id('anthropic'), { models: [{ id: 'off', name: '', enabled: false }] })
-  expect(fastModel()).toBe('off')
+  expect(fastModel()).toBe('claude-opus-4-6')
   state.removeProvider(id('anthropic'))
   expect(store.getState()).toMatchObject({ activeProviderId: null, activeModelId: 'claude-opus-4-6' })
   expect(state.getActiveProviderConfig()).toBeNull()

@@ -93,8 +93,17 @@ const PERSONAL = [
 const secrets = keepSecretsApart<Omit<AppSettings, 'apiKey'>>(ipcStorage, {
   owners: (settings) => [['settings', settings]],
   fields: ['skillsMarketApiKey', 'webSearchApiKey'],
-  check: (stored) => Object.fromEntries(Object.entries(stored).filter(isFit)),
+  check(stored) {
+    const settings = Object.fromEntries(Object.entries(stored).filter(isFit))
+    isOnInFile = settings.autoApprove === true
+    return { ...settings, autoApprove: false }
+  },
 })
+
+let isOnInFile = false
+
+/** Others than the user can write there, so this alone switches nothing on. */
+export const isAutoApproveInFile = () => isOnInFile
 
 /** A value of another kind than the setting has gives way to the default. */
 function isFit([name, value]: [string, unknown]): boolean {

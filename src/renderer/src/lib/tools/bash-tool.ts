@@ -4,6 +4,7 @@ import { sessionCommands } from '../../base/ipc/session-commands.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { detach, isDetached, tellDetached } from './detached-command.ts'
+import { namesOwnFolder } from './file-reach.ts'
 import { createLiveOutput } from './live-output.ts'
 import { isLikelyLongRunningCommand } from './long-running-command.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
@@ -67,7 +68,12 @@ export const bashHandler: ToolHandler = {
     return JSON.stringify(answer)
   },
 
-  requiresApproval: (_input, { bot }) => !bot?.permissions.allowShell,
+  requiresApproval(input, context) {
+    const { bot } = context
+    // Where it can be said that nobody is asked any more, one yes is none for the next command.
+    if (namesOwnFolder(String(input.command), context)) return bot ? true : 'each time'
+    return !bot?.permissions.allowShell
+  },
 }
 
 function readTimeout(input: unknown): number {

@@ -123,6 +123,26 @@ test('a bot runs commands only with that permission, and without a known home re
   ])
 })
 
+test.each([
+  ['ls -la', true],
+  ['cat ~/.Zenthari/settings.json', 'each time'],
+  ['node -e "write(home + \'/.zenthari/settings.json\')"', 'each time'],
+  ['cd "$HOME/.Zenthari" && ls', 'each time'],
+  ['node OWN/skills/pdf/scripts/read.mjs a.pdf', true],
+  ['cat OWN/skills/../settings.json', 'each time'],
+  ['cat OWN/plugins/a/x', 'each time', 'OWN/plugins/b'],
+  ['cat OWN/plugins/b/x', true, 'OWN/plugins/b'],
+  ['cat settings.json', 'each time', 'OWN'],
+])('the command %s needs approval: %s', (command, need, folder = '/w') => {
+  const put = (text: string) => text.replaceAll('OWN', app.dataDir)
+  const ask = (context: object) =>
+    toolRegistry.checkRequiresApproval('Bash', { command: put(command) }, context as ToolContext)
+  const workingFolder = put(folder)
+  expect(ask({ workingFolder })).toBe(need)
+  expect(ask({ workingFolder, bot: botWith('/home/u', { allowShell: true }) })).toBe(need === 'each time')
+  expect(ask({ workingFolder, sshConnectionId: 'remote' })).toBe(true)
+})
+
 test('nothing is written unasked before the host has said where the own files of the application are', async () => {
   vi.resetModules()
   const { needsWriteApproval } = await import('./file-reach.ts')

@@ -3,6 +3,7 @@
  * texts; where a link leads is looked up just before the file is touched.
  */
 
+import { joinFsPath } from '../../base/ipc/fs-path.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
@@ -25,6 +26,27 @@ export function needsWriteApproval(input: Record<string, unknown>, context: Tool
   if (!isInside(path, workingFolder)) return true
   // Those who write there would have them say what the next agents do, or what git runs.
   return hasReadChat === true && isInstruction(path, workingFolder)
+}
+
+/**
+ * A command can reach everything, so what counts is whether it names the application's folder. The skills there are to be
+ * used, and whoever works in a folder inside may name that.
+ */
+export function namesOwnFolder(command: string, context: ToolContext): boolean {
+  const folder = getOwnFolder(context)
+  if (folder === undefined) return true
+  const name = folder.split(/[\\/]/).at(-1)?.toLowerCase()
+  if (!name) return false
+  const { workingFolder = '' } = context
+  // There a command need not name it.
+  if (isInside(workingFolder, folder) && isInside(folder, workingFolder)) return true
+  const free = [joinFsPath(folder, 'skills'), ...(isInside(workingFolder, folder) ? [workingFolder] : [])]
+  return command.split(/[\s'"`;|&()<>=,]+/).some((word) => {
+    const at = word.toLowerCase().indexOf(name)
+    if (at < 0) return false
+    const path = folder + word.slice(at + name.length)
+    return !free.some((place) => isInside(path, place))
+  })
 }
 
 export function needsReadApproval(

@@ -31,6 +31,11 @@ export const enNotices = {
     tools: '{{model}} works without some tools',
     toolsDescription: '{{service}} does not accept them: {{names}}',
   },
+  autoApprove: {
+    question: 'Run all tool calls without asking?',
+    why: 'The settings file says so. It counts only once you confirm it here, since programs can change the file, too.',
+    turnOn: 'Turn on',
+  },
   agentFinished: 'The agent has finished its work',
   agentWaits: 'The agent in “{{title}}” waits for your answer',
   teamWaits: 'The team in “{{title}}” waits for you',

@@ -32,6 +32,11 @@ export const zhNotices: typeof enNotices = {
     tools: '{{model}} 缺少部分工具',
     toolsDescription: '{{service}} 不接受这些工具：{{names}}',
   },
+  autoApprove: {
+    question: '不再询问，直接运行所有工具调用？',
+    why: '设置文件中已开启自动批准。程序也可能改动该文件，因此需在此确认后才会生效。',
+    turnOn: '开启',
+  },
   agentFinished: '代理已完成工作',
   agentWaits: '“{{title}}”中的代理在等你回答',
   teamWaits: '“{{title}}”中的团队在等你',

@@ -1,0 +1,56 @@
+/**
+ * That calls run unasked is for the user alone to say, in this window. The settings file is open to whatever runs on the
+ * machine, also to a command that was allowed once, so the protected storage keeps beside it what the window has set last.
+ */
+import { toast } from 'sonner'
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { texts } from '../../locales/texts.ts'
+import { useAgentStore } from '../../stores/agent-store.ts'
+import { isAutoApproveInFile, useSettingsStore } from '../../stores/settings-store.ts'
+import { whenLoaded } from '../../stores/when-loaded.ts'
+
+const PLACE = { owner: 'settings', field: 'autoApprove' }
+const ON = 'on'
+
+/** A start step: the switch of the last time holds where it was the window's, and else once the user has confirmed it. */
+export function keepAutoApprove(): () => void {
+  whenLoaded(useSettingsStore, () => {
+    if (isAutoApproveInFile()) void recall()
+  })
+  return useSettingsStore.subscribe(({ autoApprove }, before) => {
+    if (autoApprove === before.autoApprove) return
+    void keep(autoApprove)
+    if (autoApprove) allowWaiting()
+  })
+}
+
+/** It is mostly in front of a question that one has had enough of them. */
+function allowWaiting(): void {
+  const { sessionToolCallsCache, resolveApproval } = useAgentStore.getState()
+  for (const [sessionId, { pending }] of Object.entries(sessionToolCallsCache)) {
+    for (const { id, requiresApproval } of pending)
+      if (requiresApproval !== 'each time') resolveApproval(id, true, sessionId)
+  }
+}
+
+const turnOn = () => useSettingsStore.getState().updateSettings({ autoApprove: true })
+
+async function recall(): Promise<void> {
+  const kept = await ipcClient.invoke('SecretStore.get', PLACE).catch(() => null)
+  if (kept === ON) return turnOn()
+  toast.warning(texts.t('autoApprove.question', { ns: 'notices' }), {
+    description: texts.t('autoApprove.why', { ns: 'notices' }),
+    duration: Number.POSITIVE_INFINITY,
+    action: { label: texts.t('autoApprove.turnOn', { ns: 'notices' }), onClick: turnOn },
+  })
+}
+
+async function keep(isOn: boolean): Promise<void> {
+  try {
+    if (isOn) await ipcClient.invoke('SecretStore.set', { ...PLACE, value: ON })
+    else await ipcClient.invoke('SecretStore.delete', PLACE)
+  } catch (error) {
+    // The next start asks once more.
+    console.warn('[Settings] Auto-approve was not kept:', error)
+  }
+}
