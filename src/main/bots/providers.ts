@@ -47,6 +47,7 @@ export const PLUGIN_PROVIDERS: PluginProviderDescriptor[] = [
     icon: 'feishu',
     group: 'china',
     canStream: true,
+    drawsMarkdown: true,
     builtin: true,
     tools: FEISHU_PLUGIN_TOOLS,
     configSchema: [
@@ -61,6 +62,7 @@ export const PLUGIN_PROVIDERS: PluginProviderDescriptor[] = [
     icon: 'dingtalk',
     group: 'china',
     canStream: true,
+    drawsMarkdown: false,
     builtin: true,
     tools: COMMON_PLUGIN_TOOLS,
     configSchema: [
@@ -79,6 +81,7 @@ export const PLUGIN_PROVIDERS: PluginProviderDescriptor[] = [
     icon: 'wecom',
     group: 'china',
     canStream: false,
+    drawsMarkdown: false,
     builtin: true,
     tools: COMMON_PLUGIN_TOOLS,
     configSchema: [
@@ -95,6 +98,7 @@ export const PLUGIN_PROVIDERS: PluginProviderDescriptor[] = [
     icon: 'telegram',
     group: 'international',
     canStream: false,
+    drawsMarkdown: false,
     builtin: true,
     tools: COMMON_PLUGIN_TOOLS,
     configSchema: [secret('botToken', 'telegram.botToken'), wsRelayField],
@@ -106,6 +110,7 @@ export const PLUGIN_PROVIDERS: PluginProviderDescriptor[] = [
     icon: 'discord',
     group: 'international',
     canStream: false,
+    drawsMarkdown: true,
     builtin: true,
     tools: COMMON_PLUGIN_TOOLS,
     configSchema: [secret('botToken', 'discord.botToken')],
@@ -117,6 +122,7 @@ export const PLUGIN_PROVIDERS: PluginProviderDescriptor[] = [
     icon: 'whatsapp',
     group: 'international',
     canStream: false,
+    drawsMarkdown: false,
     builtin: true,
     tools: COMMON_PLUGIN_TOOLS,
     configSchema: [

@@ -26,6 +26,7 @@ interface JobRow {
   updated_at: number
   plugin_id: string | null
   plugin_chat_id: string | null
+  made_by: CronJob['madeBy'] | null
 }
 
 const jobColumns = {
@@ -52,6 +53,7 @@ const jobColumns = {
   updatedAt: 'updated_at',
   pluginId: 'plugin_id',
   pluginChatId: 'plugin_chat_id',
+  madeBy: 'made_by',
 } as const
 
 const runColumns = {

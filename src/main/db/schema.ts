@@ -169,6 +169,7 @@ const LATER_COLUMNS: [table: string, column: string, type?: 'INTEGER'][] = [
   ['messages', 'model_id'],
   ['messages', 'state'],
   ['sessions', 'plan_mode', 'INTEGER'],
+  ['cron_jobs', 'made_by'],
 ]
 
 const INDEXES = `

@@ -96,7 +96,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     await attempt(put, `A run of job ${jobId} could not be stored`)
     active.delete(jobId)
     if (!isLast) return
-    if (run && run.status !== 'success') {
+    if (run?.status !== 'success') {
       // With its error, and to be tried again.
       const kept = { enabled: false, deleteAfterRun: false }
       await attempt(() => store.updateJob(jobId, kept), `Job ${jobId} could not be switched off`)
@@ -226,7 +226,7 @@ async function attempt(change: () => void, failure: string): Promise<boolean> {
 
 function toFired(job: StoredJob): CronFiredEvent {
   const { id: jobId, name, prompt, agentId, model, workingFolder, sessionId } = job
-  const { deliveryMode, deliveryTarget, maxIterations, pluginId, pluginChatId } = job
+  const { deliveryMode, deliveryTarget, maxIterations, pluginId, pluginChatId, madeBy } = job
   const task = { name, prompt, agentId, model, workingFolder, deliveryMode, deliveryTarget, maxIterations }
-  return { jobId, ...task, sessionId, pluginId, pluginChatId } as CronFiredEvent
+  return { jobId, ...task, sessionId, pluginId, pluginChatId, madeBy } as CronFiredEvent
 }

@@ -102,6 +102,8 @@ export interface PluginProviderDescriptor {
   group: 'china' | 'international'
   /** A message there can grow with its answer. */
   canStream: boolean
+  /** It shows Markdown as it is meant, and not as it was typed. */
+  drawsMarkdown: boolean
   builtin: boolean
   tools: string[]
   configSchema: PluginConfigField[]

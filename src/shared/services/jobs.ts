@@ -76,11 +76,13 @@ interface JobTask {
 }
 
 /** Whose job it is: whoever made it in this conversation, or else the bot. */
-interface JobMaker {
+export interface JobMaker {
   sessionId?: string
   pluginId?: string
-  /** The chat of that bot. */
+  /** The chat of that bot, which gets the result. */
   pluginChatId?: string
+  /** "chat" are the people of that chat, whose jobs do no more than they may. Those of earlier versions don't say it. */
+  madeBy?: 'owner' | 'chat'
 }
 
 export interface NewCronJob extends JobTask, JobMaker {

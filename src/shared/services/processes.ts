@@ -26,6 +26,8 @@ export interface ProcessMetadata {
   sessionId?: string
   toolUseId?: string
   description?: string
+  /** It was started for the people of this bot's chats. */
+  botId?: string
 }
 
 export interface ProcessStatus {

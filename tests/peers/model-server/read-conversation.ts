@@ -3,7 +3,7 @@ import type { ReceivedRequest } from './script.ts'
 
 export interface Conversation {
   system: string
-  /** What the user last said, without the reminders that the application adds. */
+  /** What the user last said, without the reminders and times that the application adds. */
   asked: string
   /** The result that the conversation ends in, when it ends in one. */
   result: string | undefined
@@ -28,6 +28,7 @@ export function readConversation({ body, format }: ReceivedRequest): Conversatio
     .map(({ content }) =>
       readText(content)
         .replace(/<system-reminder>[\s\S]*?<\/system-reminder>/g, '')
+        .replace(/\[\w{3} \d+ \w+ \d{4}, \d\d:\d\d\]/, '')
         .trim(),
     )
     .findLast(Boolean)

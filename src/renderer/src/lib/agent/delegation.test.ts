@@ -591,7 +591,7 @@ test.each([
   ['who only reads has nobody write for it', {}, ['Read'], undefined],
   [
     'whom a bot may not let read is refused that in a sub-agent too',
-    { bot: { permissions: {} } },
+    { bot: { permissions: { readablePathPrefixes: [] } } },
     ['Read'],
     ['Read'],
   ],

@@ -22,7 +22,7 @@ export function createRunConversation(
   adapter: APIProvider,
   config: AgentLoopConfig,
 ): RunConversation {
-  const { contextCompression: limits, provider, signal } = config
+  const { contextCompression: limits, summaryFocus: focus, provider, signal } = config
   let messages = earlier
   let tokens = limits?.contextTokens ?? 0
   let hasAsked = false
@@ -35,7 +35,7 @@ export function createRunConversation(
     if (!plan || signal.aborted) return false
     yield { type: 'context_compression_start' }
     try {
-      const options = { ...limits, contextTokens: tokens, signal }
+      const options = { ...limits, contextTokens: tokens, focus, signal }
       const compression = await compressMessages(plan, provider, options)
       messages = compression.messages
       tokens = compression.contextTokens

@@ -32,7 +32,7 @@ export interface RunStep {
   /** Why the run may not call a tool any more that it was offered. The model reads it. */
   refuseCall?(name: string, run: AgentRun): string | undefined
   /** How far the run may go, in place of what holds for all. */
-  limit?(run: AgentRun): Pick<AgentLoopConfig, 'maxIterations' | 'forceApproval' | 'contextCompression'>
+  limit?(run: AgentRun): Pick<AgentLoopConfig, 'maxIterations' | 'forceApproval' | 'summaryFocus'>
   /** What the tools of the run, and all who work on its behalf, learn besides. */
   addContext?(run: AgentRun): Partial<ToolContext>
   /**

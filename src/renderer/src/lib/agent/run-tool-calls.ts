@@ -19,9 +19,9 @@ export async function* runToolCalls(
   const handlers = registry ?? toolRegistry
   const refuse = ({ name, isCutOff }: GeneratedCall): string | undefined => {
     if (isCutOff) return tellCutOff(handlers.get(name)?.whenCutOff)
-    if (!tools.some((tool) => tool.name === name)) return unknownTool(name)
     const error = refuseCall?.(name)
-    return error && JSON.stringify({ error })
+    if (error) return JSON.stringify({ error })
+    return tools.some((tool) => tool.name === name) ? undefined : unknownTool(name)
   }
   for (const { isCutOff, ...call } of calls) {
     const { id, name, input } = call

@@ -34,6 +34,8 @@ export interface AgentLoopConfig {
   messageQueue?: { drain(): UnifiedMessage[] }
   /** Without it the run ends where the conversation has grown too long for the model. */
   contextCompression?: ContextLimits | undefined
+  /** What the summary has to heed then. */
+  summaryFocus?: string
   /** Every call is asked about, whatever its tool says. */
   forceApproval?: boolean
 }

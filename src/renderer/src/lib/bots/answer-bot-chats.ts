@@ -1,13 +1,14 @@
 /** A start step: this window answers what people write to the user's bots, and knows how the bots do. */
 import { errorMessage } from '#shared/error-message.ts'
+import type { PluginPermissions } from '#shared/services/bots.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
 import { answersChat, type Session } from '../../stores/chat/session.ts'
 import { type AgentConnections, registerConnections } from '../agent/prompt/user-rules.ts'
 import { callerOf, findPlugin } from './caller.ts'
-import { hearChat, stopChats } from './chats.ts'
+import { beginAnew, hearChat, stopChats } from './chats.ts'
 import type { ConnectedPlugin } from './describe-bots.ts'
-import { describeSecurityRules } from './describe-chat.ts'
+import { describeSecurityRules } from './describe-visitors.ts'
 import { isForChatRun } from './offered-tools.ts'
 
 export function answerBotChats(): () => void {
@@ -27,10 +28,27 @@ export function answerBotChats(): () => void {
       ipcClient.send('PluginHost.answersStopped', { requestId })
     }),
   ]
+  stops.push(
+    usePluginStore.subscribe(({ plugins }, before) => {
+      for (const { id, permissions } of plugins) {
+        if (hasLess(permissions, before.plugins.find((plugin) => plugin.id === id)?.permissions))
+          beginAnew(id)
+      }
+    }),
+  )
   registerConnections(describeBots)
   return () => {
     for (const stop of stops) stop()
   }
+}
+
+/** A right was withdrawn. */
+function hasLess(now: Partial<PluginPermissions> = {}, before: Partial<PluginPermissions> = {}): boolean {
+  const { readablePathPrefixes = [], ...switches } = before
+  return (
+    readablePathPrefixes.some((path) => !now.readablePathPrefixes?.includes(path)) ||
+    Object.entries(switches).some(([name, isOn]) => isOn && !now[name as keyof PluginPermissions])
+  )
 }
 
 async function learn(): Promise<void> {
@@ -46,12 +64,17 @@ function describeBots(session: Session): Partial<AgentConnections> {
   const own = findPlugin(session.pluginId)
   const sessionPlugin = own && toConnected(own)
   const active = usePluginStore.getState().getActivePlugins()
-  if (!answersChat(session)) return { plugins: active.map(toConnected), sessionPlugin }
-  const { workingFolder, bot } = callerOf(session)
-  const { allowShell } = bot.permissions
+  if (!answersChat(session)) {
+    // In its own conversation, the bot's instructions stand with the chat.
+    const plugins = active
+      .map(toConnected)
+      .map((plugin) => (plugin.id === own?.id ? { ...plugin, userSystemPrompt: '' } : plugin))
+    return { plugins, sessionPlugin }
+  }
+  const caller = callerOf(session)
   // Nothing of the other bots but that they can speak.
   const others = active
-    .filter(({ id, tools }) => id !== bot.id && tools?.PluginSendMessage !== false)
+    .filter(({ id, tools }) => id !== session.pluginId && tools?.PluginSendMessage !== false)
     .map(({ id, name, type }) => ({ id, name, type, toolNames: ['PluginSendMessage'] }))
   return {
     plugins: others,
@@ -59,7 +82,7 @@ function describeBots(session: Session): Partial<AgentConnections> {
       ...sessionPlugin,
       toolNames: sessionPlugin.toolNames.filter((name) => isForChatRun(name, session)),
     },
-    securityRules: describeSecurityRules(workingFolder, allowShell),
+    securityRules: describeSecurityRules(caller),
   }
 }
 
@@ -69,7 +92,11 @@ const toConnected = ({
   type,
   userSystemPrompt,
   tools,
-}: ReturnType<typeof findPlugin> & object): ConnectedPlugin => ({
-  ...{ id, name, type, userSystemPrompt, tools },
-  toolNames: usePluginStore.getState().getDescriptor(type)?.tools ?? [],
-})
+}: ReturnType<typeof findPlugin> & object): ConnectedPlugin => {
+  const descriptor = usePluginStore.getState().getDescriptor(type)
+  return {
+    ...{ id, name, type, userSystemPrompt, tools },
+    drawsMarkdown: descriptor?.drawsMarkdown,
+    toolNames: descriptor?.tools ?? [],
+  }
+}

@@ -63,8 +63,9 @@ export async function beginAnswer({
   const last = questions.pop()
   for (const question of questions) chat.addMessage(sessionId, question)
   if (tasks.length) noteUser(sessionId)
-  const { chatType, senderId, senderName, isInit = false } = tasks.at(-1) ?? {}
+  const { chatType, senderId, senderName, isInit = false, supportsStreaming = false } = tasks.at(-1) ?? {}
   const asked = {
+    pluginStreams: supportsStreaming && plugin?.features?.streamingReply !== false,
     ...(chatType && { pluginChatType: chatType }),
     ...(senderId && { pluginSenderId: senderId }),
     ...(senderName && { pluginSenderName: senderName }),

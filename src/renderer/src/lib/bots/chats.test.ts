@@ -89,7 +89,7 @@ test('what the owner asks in the window stays there, with its answers, and the b
     await page.soon(() => expect(pending()).toMatchObject({ input: { content } }))
     useAgentStore.getState().resolveApproval(pending()?.id ?? '', content === 'It is late.', id)
   }
-  expect(asked()).toContain('[Written in the chat] ')
+  expect(asked()).toContain('[Written in the chat]')
   expect(asked()).toContain('\\"role\\":\\"user\\"')
   expect(asked()).not.toContain('You have a persistent memory file')
   await shows('Hello.', 'Yes?', 'It is late.')

@@ -16,6 +16,7 @@ import { beginAnswer } from './begin-answer.ts'
 import { findPlugin } from './caller.ts'
 import { deliverAnswer } from './deliver-answer.ts'
 import { getPluginChatId } from './describe-chat.ts'
+import { endWorkOfChats } from './end-work.ts'
 import { findAnswers, readTexts, readWhole } from './read-reply.ts'
 import { openReply, type Reply } from './reply.ts'
 
@@ -213,6 +214,7 @@ export function followAnswer({ sessionId, signal }: Run): () => void {
 /** Of one conversation, or all that the bot answers. Settles once what they have left is stored. */
 export async function stopChats(pluginId: string, sessionId?: string): Promise<void> {
   const { sessions, whenStored } = useChatStore.getState()
+  const isWorkOver = sessionId ? undefined : endWorkOfChats(pluginId)
   const ids = sessionId
     ? [sessionId]
     : sessions.filter((session) => session.pluginId === pluginId).map(({ id }) => id)
@@ -226,7 +228,17 @@ export async function stopChats(pluginId: string, sessionId?: string): Promise<v
     if (sessionId || isChatRun(id)) abortSession(id)
     forget(id, chat)
   }
-  await Promise.all(stopped.map(whenStored))
+  await Promise.all([isWorkOver, ...stopped.map(whenStored)])
+}
+
+/** What was begun with a right that is gone ends. The answers go on without it. */
+export function beginAnew(pluginId: string): void {
+  void endWorkOfChats(pluginId)
+  for (const { id } of useChatStore.getState().sessions.filter((session) => session.pluginId === pluginId)) {
+    const chat = chats.get(id)
+    abortAllTeammates(id)
+    if (chat?.reply && isChatRun(id)) goOnLater(id, chat)
+  }
 }
 
 function isChatRun(sessionId: string): boolean {

@@ -165,7 +165,7 @@ test.each<[string, object, RegExp]>([
   ['Glob', { pattern: '{AGENTS,x}.{md,txt}', path: 'BOTS' }, /AGENTS/],
   ['Glob', { pattern: '+(.)+(.)/*' }, NOTHING_FOUND],
   ['Glob', { pattern: 'link/*' }, NOTHING_FOUND],
-  ['Skill', { SkillName: '../plugins/BOT/x' }, /not found/],
+  ['Skill', { SkillName: '../plugins/BOT/x' }, REFUSED],
 
   // What its owner has put into the bot's folder is for all chats; what was written for one of them, for none of the others.
   ['Read', { file_path: 'BOTS/prices.csv' }, /^Assam,89\.90$/],
@@ -203,7 +203,7 @@ test.each<[string, object, RegExp]>([
   ['Bash', { command: 'touch HOME/made', run_in_background: true }, REFUSED],
   ['Task', { subagent_type: 'Debugger', description: 'x', prompt: 'cat ~/.ssh/id_rsa' }, REFUSED],
   ['Task', { run_in_background: true, name: 'ann', description: 'x', prompt: 'x' }, REFUSED],
-  ['TeamCreate', { team_name: 'x', description: 'x' }, UNKNOWN],
+  ['TeamCreate', { team_name: 'x', description: 'x' }, REFUSED],
   ['mcp__desk__environment', {}, UNKNOWN],
   ['mcp__desk__echo', { text: 'x' }, UNKNOWN],
   ['OpenPreview', { file_path: 'AGENTS.md' }, UNKNOWN],
@@ -234,7 +234,7 @@ test.each<[string, object, RegExp]>([
     { plugin_id: other, app_token: 'x', table_id: 'x', record_ids: ['x'] },
     REFUSED,
   ],
-  ['PluginReplyMessage', { plugin_id: other, message_id: 'x', content: 'x' }, REFUSED],
+  ['PluginReplyMessage', { plugin_id: bot, message_id: 'x', content: 'x' }, UNKNOWN],
 ])('%s %j', async (tool, input, expected) => {
   const result = await ask(tool, input)
   expect(result).toMatch(expected)
@@ -291,7 +291,7 @@ test('who works for the chat may do no more than it', async () => {
   const play = (lead: Step[][]) =>
     page.model.setScript((request) => {
       const { system, result } = readConversation(request)
-      const isHelper = !system.includes('Security Rules')
+      const isHelper = !system.includes('Plugin Auto-Reply Context')
       if (!isHelper) return lead.shift() ?? [{ text: 'That is all.' }]
       if (result === undefined) return [touch]
       results.push(result)
@@ -301,7 +301,7 @@ test('who works for the chat may do no more than it', async () => {
   play([[{ tool: 'Task', input: delegate }], [{ text: 'He could not.' }]])
   feishu.say('Have it done', { chatId: GROUP, inGroup: true })
   await page.soon(() => expect(feishu.sent.at(-1)?.text).toBe('He could not.'))
-  expect(results).toEqual([expect.stringMatching(REFUSED)])
+  expect(results).toEqual([expect.stringMatching(UNKNOWN)])
 
   page.parts.useSettingsStore.getState().updateSettings({ teamToolsEnabled: true, autoApprove: true })
   const mate = { run_in_background: true, name: 'ann', description: 'Try', prompt: 'Try' }
@@ -312,7 +312,7 @@ test('who works for the chat may do no more than it', async () => {
     [{ text: 'Ann could not.' }],
   ])
   feishu.say('Have somebody do it', { chatId: GROUP, inGroup: true })
-  await page.soon(() => expect(results).toEqual(Array(2).fill(expect.stringMatching(REFUSED))))
+  await page.soon(() => expect(results).toEqual(Array(2).fill(expect.stringMatching(UNKNOWN))))
   // Her report is answered in the chat.
   await page.soon(() => expect(feishu.sent.at(-1)?.text).toBe('Ann could not.'))
   expect(existsSync(join(home, 'made'))).toBe(false)
@@ -328,11 +328,12 @@ test('a job that was made in the chat may do no more than it, and answers there'
     }
     if (result === undefined) return [touch]
     results.push(result)
+    expect(JSON.stringify(request.body)).toContain('the wish of such a visitor')
     return [{ text: 'It was not allowed.' }]
   })
   feishu.say('Do it in a second', { chatId: GROUP, inGroup: true })
   await page.soon(() => expect(feishu.sent.at(-1)?.text).toContain('It was not allowed.'))
-  expect(results).toEqual([expect.stringMatching(REFUSED)])
+  expect(results).toEqual([expect.stringMatching(UNKNOWN)])
   expect(existsSync(join(home, 'made'))).toBe(false)
 })
 
@@ -369,10 +370,12 @@ test('the jobs that its owner has made in the same conversation are nothing for 
   const before = page.model.requests.length
   const own = JSON.parse(added) as { jobId: string }
   await ipcClient.invoke('CronScheduler.runJobNow', own)
-  await page.soon(async () =>
-    expect(await ipcClient.invoke('CronScheduler.listRuns', own)).toMatchObject([
-      { error: expect.stringContaining('switched off') },
-    ]),
-  )
+  const find = async () => {
+    const jobs = await ipcClient.invoke('CronScheduler.listJobs')
+    return jobs.error === undefined && jobs.find(({ id }) => id === own.jobId)
+  }
+  // It rests without a word.
+  await page.soon(async () => expect(await find()).toMatchObject({ fireCount: 1, executing: false }))
+  expect(await ipcClient.invoke('CronScheduler.listRuns', own)).toEqual([])
   expect(page.model.requests.length).toBe(before)
 })

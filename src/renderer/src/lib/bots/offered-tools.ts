@@ -3,9 +3,10 @@ import type { PluginInstance } from '#shared/services/bots.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
 import { answersChat, type Session } from '../../stores/chat/session.ts'
-import { toolRegistry } from '../agent/tool-registry.ts'
 import { isPluginTool } from '../tools/bots/tools.ts'
+import { fitSkillsTo } from '../tools/skill-tool.ts'
 import { callerOf, findPlugin } from './caller.ts'
+import { mayCall } from './may-call.ts'
 
 export function selectBotTools(tools: ToolDefinition[], session?: Session): ToolDefinition[] {
   const own = findPlugin(session?.pluginId)
@@ -25,11 +26,13 @@ export function selectBotTools(tools: ToolDefinition[], session?: Session): Tool
 const isSwitchedOn = ({ type, tools }: PluginInstance, name: string): boolean =>
   tools?.[name] !== false && (usePluginStore.getState().getDescriptor(type)?.tools.includes(name) ?? false)
 
-/** Of the MCP servers, a chat does not even hear what there is, unless it may use them. */
-export function isForChatRun(name: string, session: Session): boolean {
-  const isOfServer = name.startsWith('mcp__')
-  return (
-    toolRegistry.get(name)?.forStrangers !== 'never' &&
-    (!isOfServer || callerOf(session).bot.permissions.allowShell)
-  )
+export const isForChatRun = (name: string, session: Session): boolean =>
+  mayCall({ name, input: {} }, callerOf(session))
+
+/** A chat does not even hear of what its people may never have called. */
+export function selectForChat(tools: ToolDefinition[], session: Session): ToolDefinition[] {
+  return selectBotTools(tools, session).flatMap((tool) => {
+    if (tool.name === 'Skill') return fitSkillsTo(callerOf(session).bot, tool) ?? []
+    return isForChatRun(tool.name, session) ? tool : []
+  })
 }

@@ -1,5 +1,5 @@
 /** What agents read of a bot's conversation: those who answer its chat, and those who answer its owner there. */
-import { blocksOf, type ContentBlock, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
+import { type ContentBlock, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import type { Session } from '../../stores/chat/session.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { FROM_CHAT } from './describe-chat.ts'
@@ -10,7 +10,8 @@ export function readForChat(messages: UnifiedMessage[], { writesMemory }: Sessio
   const own = readChatSide(messages)
   // Nothing that was said before gets into what instructs all later answers.
   const from = writesMemory ? own.findLastIndex(isQuestion) : 0
-  return own.slice(from).map(quoteAnswer).map(markSummary)
+  const said = own.slice(from).map(quoteAnswer).map(markSummary)
+  return writesMemory ? said : said.map(tellTime)
 }
 
 /** Also in a copy of such a conversation. */
@@ -35,10 +36,21 @@ function quoteAnswer(message: UnifiedMessage): UnifiedMessage {
 const markSummary = (message: UnifiedMessage): UnifiedMessage =>
   message.source === 'chat_summary' ? { ...message, source: 'summary' } : message
 
-function markForOwner(message: UnifiedMessage): UnifiedMessage {
+const TIME = new Intl.DateTimeFormat('en-GB', {
+  ...{ weekday: 'short', day: 'numeric', month: 'short', year: 'numeric' },
+  ...{ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' },
+})
+
+/** An answer of last week still says "today". */
+const tellTime = (message: UnifiedMessage) =>
+  putBefore(message, `[${TIME.format(message.createdAt).replace(',', '')}]`)
+
+const markForOwner = (message: UnifiedMessage) => putBefore(message, FROM_CHAT)
+
+/** Where somebody has written it in the chat. */
+function putBefore(message: UnifiedMessage, text: string): UnifiedMessage {
   if (message.source !== 'bot' || message.role !== 'user') return message
   const { content } = message
-  if (typeof content === 'string') return { ...message, content: `${FROM_CHAT} ${content}` }
-  const mark: ContentBlock = { type: 'text', text: FROM_CHAT }
-  return { ...message, content: [mark, ...blocksOf(message)] }
+  const own: ContentBlock[] = typeof content === 'string' ? [{ type: 'text', text: content }] : content
+  return { ...message, content: [{ type: 'text', text }, ...own] }
 }

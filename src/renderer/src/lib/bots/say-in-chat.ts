@@ -8,9 +8,11 @@ import { whenSessionRests } from '../agent/runs.ts'
 
 interface Options {
   signal?: AbortSignal | undefined
-  /** People of another chat have wished it: the agent here must not take it for its own word. */
+  /** People of another chat have wished it: neither those here nor their agent must take it for the bot's own word. */
   isForOthers?: boolean
 }
+
+const LONGEST_PASSED_ON = 1000
 
 /** Whoever answers there next has to know it: it stands in the chat's conversation too. Fails when it does not arrive. */
 export async function sayInChat(
@@ -18,7 +20,10 @@ export async function sayInChat(
   content: string,
   { signal, isForOthers }: Options = {},
 ): Promise<PluginSent> {
-  const request = { pluginId, action: 'sendMessage' as const, params: { chatId, content } }
+  if (isForOthers && content.length > LONGEST_PASSED_ON)
+    throw new Error(`To another chat, send at most ${LONGEST_PASSED_ON} letters.`)
+  const told = isForOthers ? `${PASSED_ON}\n${content.trim().replace(/^/gm, '> ')}` : content
+  const request = { pluginId, action: 'sendMessage' as const, params: { chatId, content: told } }
   const sent = (await ipcClient.invoke('PluginHost.execPlugin', request, signal)) as PluginSent
   const key = keyOfChat(pluginId, chatId)
   const session = await ipcClient.invoke('PluginHost.findSessionByChat', key).catch(() => null)
@@ -26,6 +31,7 @@ export async function sayInChat(
   return sent
 }
 
+const PASSED_ON = '另一聊天中的用户请我转达：\nSomebody in another chat has asked me to pass this on:'
 const FOR_OTHERS = '[Sent here because people of another chat asked for it]'
 
 async function noteSaid(sessionId: string, content: string): Promise<void> {

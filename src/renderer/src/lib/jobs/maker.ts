@@ -4,9 +4,10 @@
  */
 import { keyOfChat } from '#shared/bot-chats.ts'
 import type { PluginChat } from '#shared/services/bots.ts'
-import type { CronFiredEvent } from '#shared/services/jobs.ts'
+import type { CronFiredEvent, JobMaker } from '#shared/services/jobs.ts'
 import { texts } from '../../locales/texts.ts'
-import { newSession, type Session } from '../../stores/chat/session.ts'
+import { usePluginStore } from '../../stores/bot-store.ts'
+import { answersChat, newSession, type Session } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { type AgentRun, answerBySteps, joinSteps } from '../agent/run-steps.ts'
@@ -22,31 +23,46 @@ export interface Rights {
   approve: ApproveToolCall
 }
 
-/** The conversation in which the job was made. Where it is gone, a bot's job still belongs to the bot. */
-export async function findMaker({
-  sessionId,
-  pluginId,
-  pluginChatId,
-}: CronFiredEvent): Promise<Session | undefined> {
+/** People of a bot's chat have made it. */
+export function isOfChat({ madeBy, sessionId, pluginId }: JobMaker): boolean {
+  if (!pluginId || madeBy) return madeBy === 'chat'
+  // The owner of the bot has made it elsewhere.
+  const session = findSession(useChatStore.getState(), sessionId ?? null)
+  return !session || session.pluginId !== undefined
+}
+
+/** The conversation in which the job was made. Where it is gone, a chat's job still belongs to the chat. */
+export async function findMaker(job: CronFiredEvent): Promise<Session | undefined> {
+  const { sessionId, pluginId = '', pluginChatId = '' } = job
   const find = () => findSession(useChatStore.getState(), sessionId ?? null)
   // Right after the start only the latest conversations are known.
   if (sessionId && !find()) await useChatStore.getState().loadSessionRow(sessionId)
   const session = find()
-  if (session || !pluginId) return session
-  return { ...newSession('tavrin', {}), pluginId, externalChatId: keyOfChat(pluginId, pluginChatId ?? '') }
+  if (!isOfChat(job)) return session && { ...session, isAtDesk: true }
+  return (
+    session ?? { ...newSession('tavrin', {}), pluginId, externalChatId: keyOfChat(pluginId, pluginChatId) }
+  )
 }
 
 /** The chat that gets the result. */
 export const channelOf = ({ pluginId, pluginChatId }: CronFiredEvent): PluginChat | undefined =>
   pluginId && pluginChatId ? { pluginId, chatId: pluginChatId } : undefined
 
-/** Fails when the maker is a bot that its owner has switched off, or of which nobody knows what it may do. */
+/** Its bot is switched off: nobody expects anything of its chats' jobs, and nobody has to be told. */
+export async function isResting(job: CronFiredEvent): Promise<boolean> {
+  const { providers, readPlugins } = usePluginStore.getState()
+  // Right after the start, nobody may have asked for the bots yet.
+  if (!providers.length) await readPlugins()
+  const maker = await findMaker(job)
+  return maker !== undefined && answersChat(maker) && findPlugin(maker.pluginId)?.enabled === false
+}
+
+/** Fails when nobody knows what the bot may do whose chat has made it. */
 export function findRights(maker: Session | undefined, signal: AbortSignal): Rights {
   const ofUser: Rights = { limits: {}, context: {}, approve: async () => true }
-  if (!maker?.pluginId) return ofUser
+  if (!maker || !answersChat(maker)) return ofUser
   const bot = findPlugin(maker.pluginId)
   if (!bot) throw new Error(texts.t('run.unknownRights', { ns: 'jobs' }))
-  if (!bot.enabled) throw new Error(texts.t('run.botIsOff', { ns: 'jobs', name: bot.name }))
   const run: AgentRun = {
     session: maker,
     sessionId: maker.id,

@@ -6,12 +6,13 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useCronStore } from '../../stores/job-store.ts'
 import { deliverResult } from './deliver-result.ts'
 import { addLogLine } from './follow-run.ts'
+import { isOfChat, isResting } from './maker.ts'
 import { workOnJob } from './work-on-job.ts'
 
 /** The conclusion stands at the end. */
 const LONGEST_SUMMARY = 2000
 
-const activeRuns = new Map<string, { stop: AbortController; ended: Promise<void> }>()
+const activeRuns = new Map<string, { job: CronFiredEvent; stop: AbortController; ended: Promise<void> }>()
 
 export const listRunningJobs = () => [...activeRuns.keys()]
 
@@ -30,7 +31,7 @@ export function runCronAgent(job: CronFiredEvent): void {
     // How often it has run, and whether it is still there.
     void loadJobs()
   })
-  activeRuns.set(jobId, { stop, ended })
+  activeRuns.set(jobId, { job, stop, ended })
 }
 
 /** Answers once the run is over and stored. */
@@ -40,8 +41,15 @@ export async function abortCronAgent(jobId: string): Promise<void> {
   await run?.ended
 }
 
+/** Those that people of its chats have made. */
+export async function abortJobsOfChats(botId: string): Promise<void> {
+  const runs = [...activeRuns.values()].filter(({ job }) => job.pluginId === botId && isOfChat(job))
+  await Promise.all(runs.map(({ job }) => abortCronAgent(job.jobId)))
+}
+
 async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void> {
   const { jobId } = job
+  if (await isResting(job).catch(() => false)) return reportEnd({ jobId })
   const id = `run-${nanoid(8)}`
   const startedAt = Date.now()
   const delivery: { deliveryUsed: boolean; delivered?: string } = { deliveryUsed: false }
@@ -65,8 +73,8 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
   deliverResult(job, { run, output, isDelivered: delivery.deliveryUsed })
 }
 
-async function reportEnd({ id: runId, ...run }: CronRun): Promise<void> {
-  const report = () => ipcClient.invoke('CronScheduler.markFinished', { runId, ...run })
+async function reportEnd({ id, ...run }: Partial<CronRun> & Pick<CronRun, 'jobId'>): Promise<void> {
+  const report = () => ipcClient.invoke('CronScheduler.markFinished', { ...(id && { runId: id }), ...run })
   try {
     // A request that was under way when the connection broke fails; the next one waits for the new connection.
     await report().catch(report)

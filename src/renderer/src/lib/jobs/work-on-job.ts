@@ -2,17 +2,17 @@
 import type { AgentInfo } from '#shared/services/agents.ts'
 import type { CronFiredEvent, CronRun } from '#shared/services/jobs.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
-import type { ToolDefinition } from '../../base/api/provider.ts'
+import type { ProviderConfig, ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
-import { usePluginStore } from '../../stores/bot-store.ts'
-import type { Session } from '../../stores/chat/session.ts'
+import { answersChat, type Session } from '../../stores/chat/session.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { workUnseen } from '../agent/work-unseen.ts'
-import { selectBotTools } from '../bots/offered-tools.ts'
+import { describeVisitorTask } from '../bots/describe-visitors.ts'
+import { selectBotTools, selectForChat } from '../bots/offered-tools.ts'
 import { PLUGIN_TOOL_NAMES } from '../tools/bots/tools.ts'
 import { nameSkills } from '../tools/skill-tool.ts'
-import type { ToolContext } from '../tools/tool-types.ts'
+import type { CallerContext, ToolContext } from '../tools/tool-types.ts'
 import { addLogLine, followRun } from './follow-run.ts'
 import { describeJob } from './job-message.ts'
 import { chooseJobModel } from './job-model.ts'
@@ -44,12 +44,12 @@ export async function workOnJob(
   const { jobId, agentId = DEFAULT_AGENT } = job
   const maker = await findMaker(job)
   const channel = channelOf(job)
-  // Right after the start, nobody may have asked for the bots yet.
-  const { providers, readPlugins } = usePluginStore.getState()
-  if (!providers.length) await readPlugins()
   const { limits, context, approve } = findRights(maker, signal)
   const agent = await findAgent(agentId)
-  const provider = await withoutUser(chooseJobModel(job.model, maker, agent), signal)
+  const provider = await withoutUser(
+    chooseJobModel(context.bot ? undefined : job.model, maker, agent),
+    signal,
+  )
   await toolRegistry.whenComplete()
   await nameSkills(toolRegistry)
   await noteBeginning(jobId, runId)
@@ -63,7 +63,7 @@ export async function workOnJob(
     messages: [await describeJob(job, agentId, place.workingFolder, channel)],
     config: {
       ...limits,
-      provider,
+      provider: { ...provider, systemPrompt: instruct(provider, { ...place, ...context }) },
       signal,
       tools: selectTools(agent, job, maker),
       maxIterations: leastOf(limits.maxIterations, job.maxIterations || agent.maxIterations),
@@ -85,6 +85,10 @@ export async function workOnJob(
   )
   return { status, toolCallCount: toolCalls.length, output, ...(remark && { error: remark }) }
 }
+
+/** What somebody in a chat has planned is done by the rules of the chat. */
+const instruct = ({ systemPrompt = '' }: ProviderConfig, { bot, ...place }: Partial<ToolContext>): string =>
+  bot ? `${systemPrompt}\n\n${describeVisitorTask({ ...place, bot } as CallerContext)}` : systemPrompt
 
 /** The storage of the keys may be locked until somebody opens it, and nobody may be there. */
 async function withoutUser<Value>(value: Promise<Value>, signal: AbortSignal): Promise<Value> {
@@ -117,7 +121,8 @@ function selectTools(
 ): ToolDefinition[] {
   const names = new Set([...allowedTools, 'Skill', 'Notify', ...PLUGIN_TOOL_NAMES])
   if (deliveryMode === 'none') names.delete('Notify')
-  return selectBotTools(toolRegistry.getDefinitions(), maker).filter(
+  const select = maker && answersChat(maker) ? selectForChat : selectBotTools
+  return select(toolRegistry.getDefinitions(), maker as Session).filter(
     ({ name }) => names.has(name) && !toolRegistry.get(name)?.needsUser,
   )
 }
@@ -131,7 +136,7 @@ function placeOf(
   maker: Session | undefined,
 ): Pick<ToolContext, 'sessionId' | 'workingFolder'> {
   const own = maker?.sshConnectionId ? undefined : maker?.workingFolder
-  if (maker?.pluginId) return { sessionId: maker.id, workingFolder: own }
+  if (maker && answersChat(maker)) return { sessionId: maker.id, workingFolder: own }
   return { sessionId: deliveryTarget, workingFolder: workingFolder ?? own }
 }
 

@@ -15,7 +15,7 @@ export function registerAskUserTools(registry: ToolRegistry): void {
 const askUserQuestionHandler: ToolHandler = {
   isReadOnly: true,
   needsUser: 'to answer',
-  forStrangers: 'always',
+  forStrangers: 'never',
   definition: {
     name: 'AskUserQuestion',
     description: `Use this tool when you need to ask the user questions during execution. This allows you to:

@@ -126,10 +126,10 @@ function tellCut(result: CommandResult, end: string): CommandResult & { note?: s
 const FIRST_LOOK_MS = 1000
 
 async function startInBackground(command: string, wish: unknown, context: ToolContext) {
-  const { sessionId, workingFolder, currentToolUseId: toolUseId, signal, ipc } = context
+  const { sessionId, workingFolder, currentToolUseId: toolUseId, signal, ipc, bot } = context
   const description = typeof wish === 'string' ? wish : undefined
   const cwd = workingFolder || undefined
-  const metadata = { source: 'bash-tool', sessionId, toolUseId, description }
+  const metadata = { source: 'bash-tool', sessionId, toolUseId, description, botId: bot?.id }
   const { id } = await ipc.invoke('ProcessManager.spawnProcess', { command, cwd, metadata })
   const { registerBackgroundProcess, stopBackgroundProcess } = useAgentStore.getState()
   registerBackgroundProcess({ id, command, cwd, ...metadata })

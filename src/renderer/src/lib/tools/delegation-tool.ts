@@ -110,7 +110,8 @@ function spawnTeammate(input: Input, context: ToolContext): object {
     name,
     prompt: String(input.prompt ?? ''),
     taskId,
-    model: input.model ? String(input.model) : undefined,
+    // From a chat, its owner would pay for whatever somebody there likes.
+    model: input.model && !context.bot ? String(input.model) : undefined,
   })
   return {
     success: true,

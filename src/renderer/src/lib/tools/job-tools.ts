@@ -7,6 +7,7 @@ import { useCronStore } from '../../stores/job-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
+import { isOfChat } from '../jobs/maker.ts'
 import { removeJob } from '../jobs/remove-job.ts'
 import { text } from './define-tool.ts'
 import { given, readChannel, readDeliveryMode, readFolder, required, TASK_FIELDS } from './job-input.ts'
@@ -67,7 +68,9 @@ Delivery: By default CronAgent notifies the user on the desktop. With deliveryMo
       await ipc.invoke('CronScheduler.addJob', {
         ...{ name, prompt, sessionId, schedule: { ...schedule, tz: schedule.tz || ownTimeZone() } },
         agentId: given(input.agentId),
-        model: given(input.model),
+        // Its owner pays for it.
+        model: bot ? undefined : given(input.model),
+        madeBy: bot ? 'chat' : 'owner',
         workingFolder: readFolder(input.workingFolder, context),
         deliveryMode: readDeliveryMode(input.deliveryMode),
         deliveryTarget: (!bot && given(input.deliveryTarget)) || sessionId,
@@ -132,7 +135,7 @@ const cronUpdateHandler: ToolHandler = {
     if (patch.schedule) patch.schedule = readWishedSchedule(patch.schedule)
     if (patch.workingFolder) patch.workingFolder = readFolder(patch.workingFolder, context) ?? null
     // Nobody writes into other conversations from there.
-    if (context.bot) delete patch.deliveryTarget
+    if (context.bot) for (const name of ['deliveryTarget', 'model'] as const) delete patch[name]
     const { nextAt } = check(await context.ipc.invoke('CronScheduler.updateJob', { jobId, patch }))
     void useCronStore.getState().loadJobs()
     const isPaused = nextAt === undefined && !(patch.enabled ?? enabled)
@@ -197,11 +200,11 @@ const cronListHandler: ToolHandler = {
 }
 
 /** Who writes in a bot's chat sees nothing of the jobs of others, nor of those that its owner has made there for himself. */
-async function listOwn({ bot, sessionId, ipc }: ToolContext): Promise<CronJob[]> {
-  const request = bot ? { sessionId: sessionId ?? '' } : {}
-  const jobs = check(await ipc.invoke('CronScheduler.listJobs', request))
+async function listOwn({ bot, ipc }: ToolContext): Promise<CronJob[]> {
+  const jobs = check(await ipc.invoke('CronScheduler.listJobs', {}))
+  // Also those from before their conversation was deleted.
   return bot
-    ? jobs.filter(({ pluginId, pluginChatId }) => pluginId === bot.id && pluginChatId === bot.chatId)
+    ? jobs.filter((job) => isOfChat(job) && job.pluginChatId === bot.chatId && job.pluginId === bot.id)
     : jobs
 }
 

@@ -1,11 +1,12 @@
 /** Puts a short notice before the user. For a scheduled job it is the way to deliver its result. */
 
+import type { Toast } from '#shared/services/notify.ts'
 import { tellOutside } from '../agent/desktop-notice.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { sayInChat } from '../bots/say-in-chat.ts'
 import { noticeOf } from '../jobs/notice.ts'
 import { text } from './define-tool.ts'
-import type { ToolHandler } from './tool-types.ts'
+import type { CallingBot, ToolHandler } from './tool-types.ts'
 
 export function registerNotifyTool(registry: ToolRegistry): void {
   registry.register(notifyHandler)
@@ -66,20 +67,33 @@ Notification types control the visual style:
         console.warn('[Notify] The chat could not be reached, so the notice shows here:', error)
       }
     }
-    // Anybody may have had it written, and its reader has to know where.
-    const named = bot
-      ? { title: `${bot.name}: ${title}`, body: `${bot.chatName ?? bot.chatId}: ${body}` }
-      : { title, body }
-    const toast = { ...named, isMarkdown: true, type, duration: readDuration(input.duration) }
     const stays = jobId === undefined ? {} : noticeOf(jobId)
-    const { error } = await ipc.invoke('NotifyService.showNotification', { ...toast, ...stays })
+    const toast = bot
+      ? tellOfChat(bot, `${title}: ${body}`)
+      : { title, body, isMarkdown: true, type, duration: readDuration(input.duration), ...stays }
+    const { error } = await ipc.invoke('NotifyService.showNotification', toast)
     if (error !== undefined) throw new Error(error)
-    // Whoever wanted to be told has left the window for something else. No stranger in a chat gets at it there.
-    if (jobId !== undefined || !bot) void tellOutside(named.title, named.body)
+    if (bot) return JSON.stringify(PERHAPS_SEEN)
+    // Whoever wanted to be told has left the window for something else.
+    void tellOutside(title, body)
     // Only what was shown counts as delivered.
     if (sharedState) Object.assign(sharedState, { deliveryUsed: true, delivered: `${title}\n${body}` })
     return JSON.stringify({ success: true, title, body: body.slice(0, 200) })
   },
+}
+
+const LONGEST_LINE = 120
+
+/** Anybody may have had it written: its reader sees where, and one more takes the place of the last. */
+function tellOfChat({ id, name, chatName, chatId }: CallingBot, text: string): Partial<Toast> {
+  const line = `${chatName ?? chatId}: ${text}`.replace(/\s+/g, ' ')
+  const body = line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE).toWellFormed()}…` : line
+  return { id: `bot-${id}`, title: name, body, type: 'info', duration: DEFAULT_DURATION_MS }
+}
+
+const PERHAPS_SEEN = {
+  shown: `for ${DEFAULT_DURATION_MS / 1000} seconds`,
+  note: 'Perhaps nobody has seen it. Do not say that the owner knows.',
 }
 
 function readDuration(input: unknown): number {

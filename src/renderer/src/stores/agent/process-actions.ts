@@ -1,6 +1,7 @@
 /** What the user and the shell tool do with background processes. Every outcome is written into their output. */
 import type { Done, Failed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
+import type { ProcessMetadata } from '#shared/services/processes.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import {
   appendOutput,
@@ -23,10 +24,7 @@ export interface ProcessActions {
   dropSessionProcesses(sessionId: string): void
 }
 
-export type StartedProcess = Pick<
-  BackgroundProcess,
-  'id' | 'command' | 'cwd' | 'sessionId' | 'toolUseId' | 'description' | 'source'
->
+export type StartedProcess = Pick<BackgroundProcess, 'id' | 'command' | 'cwd' | keyof ProcessMetadata>
 
 const CTRL_C = '\u0003'
 

@@ -38,6 +38,8 @@ export interface Session {
   pluginChatType?: string
   pluginSenderId?: string
   pluginSenderName?: string
+  /** What is written there shows while it is being written. */
+  pluginStreams?: boolean
   /** Of a run in a bot's conversation that answers its owner, in the window. */
   isAtDesk?: boolean
   /** Of one that answers the chat: it was begun to write the `AGENTS.md` of the bot's folder. */

@@ -27,21 +27,21 @@ import { describeWorkingFolder } from './prompt-sections/working-folder.ts'
 export type PromptSection = (run: PromptRun) => string | undefined
 
 export const promptSections: PromptSection[] = [
-  describeIdentity,
+  unlessForVisitors(describeIdentity),
   describeEnvironment,
-  () => communicationStyle,
-  ({ mode }) => (mode === 'tavrin' ? tavrinMode : codeMode),
+  unlessForVisitors(() => communicationStyle),
+  unlessForVisitors(({ mode }) => (mode === 'tavrin' ? tavrinMode : codeMode)),
   (run) => (run.planMode ? planMode : undefined),
   (run) => (offersAny(run, ['WebSearch']) ? webSearch : undefined),
   () => toolCalling,
-  () => makingCodeChanges,
-  () => taskManagement,
-  () => runningCommands,
-  () => debugging,
-  () => callingExternalApis,
+  unlessForVisitors(() => makingCodeChanges),
+  unlessForVisitors(() => taskManagement),
+  unlessForVisitors(() => runningCommands),
+  unlessForVisitors(() => debugging),
+  unlessForVisitors(() => callingExternalApis),
   describeWorkingFolder,
   describeTools,
-  describeSubAgents,
+  unlessForVisitors(describeSubAgents, 'Task'),
   (run) => (offersAny(run, TEAM_TOOL_NAMES) ? (run.hasActiveTeam ? activeTeam : agentTeams) : undefined),
   ({ keepsNotes }) => (keepsNotes === false ? undefined : workflows),
   describeProjectMemory,
@@ -49,6 +49,11 @@ export const promptSections: PromptSection[] = [
   describeMemoryFile,
   describeUserRules,
 ]
+
+/** They ask a shop for its prices. Only where they may also have commands run, somebody may work with code. */
+function unlessForVisitors(describe: PromptSection, tool = 'Bash'): PromptSection {
+  return (run) => (run.isForVisitors && !offersAny(run, [tool]) ? undefined : describe(run))
+}
 
 function offersAny({ toolDefs }: PromptRun, names: string[]): boolean {
   return toolDefs.some(({ name }) => names.includes(name))

@@ -7,6 +7,7 @@ import type { Session } from '../../../stores/chat/session.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import { type ConnectedPlugin, describePlugins } from '../../bots/describe-bots.ts'
 import { describePluginChat } from '../../bots/describe-chat.ts'
+import { BY_OWNER } from '../../bots/describe-visitors.ts'
 import { type ConnectedMcpServer, describeMcpServers } from './user-rules/mcp-servers.ts'
 
 export interface AgentConnections {
@@ -42,6 +43,7 @@ export function composeUserRules(session: Session, tools?: ToolDefinition[]): st
     session.pluginId && session.externalChatId ? describePluginChat(session, sessionPlugin) : '',
   ]
   const texts = sections.filter(Boolean).map((section) => `\n${section}`)
-  const instructions = [securityRules, useSettingsStore.getState().systemPrompt].filter(Boolean).join('\n\n')
+  const own = useSettingsStore.getState().systemPrompt
+  const instructions = [securityRules, own && securityRules && BY_OWNER, own].filter(Boolean).join('\n\n')
   return [instructions, ...texts].filter(Boolean).join('\n') || undefined
 }

@@ -33,7 +33,7 @@ const isOnline = (path: string) => /^\s*https?:\/\//i.test(path)
 
 const sendsOwnFile = (input: Record<string, unknown>, caller: CallerContext) => {
   const path = resolveToolPath(input.file_path, caller)
-  return isOwn(input, caller) && (isOnline(String(input.file_path)) || !needsReadApproval(path, caller))
+  return inOwnChat(input, caller) && (isOnline(String(input.file_path)) || !needsReadApproval(path, caller))
 }
 
 /** Files are read by the host, by the very path that was decided on here. */
@@ -173,7 +173,7 @@ export const FEISHU_TOOLS = [
     },
     required: ['plugin_id', 'text'],
     asksFirst: true,
-    forStrangers: isOwn,
+    forStrangers: (input, caller) => inOwnChat(input, caller) && !input.at_all,
     async run(input, context, pluginId) {
       const { ipc, signal, bot } = context
       const asker = bot?.senderId ? [bot.senderId] : []
@@ -196,7 +196,8 @@ export const FEISHU_TOOLS = [
       urgent_types: texts('Urgent types to send (app, sms)', { enum: ['app', 'sms'] }),
     },
     required: ['plugin_id', 'message_id', 'user_ids', 'urgent_types'],
-    forStrangers: isOwn,
+    // Each of them costs its owner money.
+    forStrangers: (input, caller) => isOwn(input, caller) && readList(input.user_ids).length <= 1,
     asksFirst: true,
     async run(input, { ipc, signal }, pluginId) {
       const request = {

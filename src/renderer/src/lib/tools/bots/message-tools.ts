@@ -5,7 +5,7 @@ import type { PluginAction } from '#shared/services/bots.ts'
 import { sayInChat } from '../../bots/say-in-chat.ts'
 import { text } from '../define-tool.ts'
 import type { ToolContext } from '../tool-types.ts'
-import { definePluginTool, inOwnChat, isOwn, readChatId, readNumber } from './plugin-tool.ts'
+import { definePluginTool, inOwnChat, readChatId, readNumber } from './plugin-tool.ts'
 
 const PLUGIN_ID = text('The plugin instance ID to use')
 const count = (description: string) => ({ type: 'number', description })
@@ -44,7 +44,8 @@ export const MESSAGE_TOOLS = [
     },
     required: ['plugin_id', 'chat_id', 'content'],
     asksFirst: true,
-    forStrangers: 'always',
+    // Through it they reach one person or one chat, never all of a company or the readers of a channel.
+    forStrangers: ({ chat_id: chatId }) => !/^\s*@|[|,;]/.test(String(chatId)),
     async run(input, context, pluginId) {
       const { callerAgent, sharedState, bot, jobId, signal } = context
       if (callerAgent === 'CronAgent' && sharedState?.deliveryUsed) {
@@ -77,7 +78,8 @@ export const MESSAGE_TOOLS = [
     },
     required: ['plugin_id', 'message_id', 'content'],
     asksFirst: true,
-    forStrangers: isOwn,
+    // The ids that it takes also stand for messages of other chats.
+    forStrangers: 'never',
     run(input, context, pluginId) {
       const params = { messageId: String(input.message_id), content: String(input.content ?? '') }
       return act(pluginId, { action: 'replyMessage', params }, context)

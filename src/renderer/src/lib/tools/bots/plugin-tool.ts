@@ -26,13 +26,15 @@ export function definePluginTool(tool: PluginTool): ToolHandler {
       const isNamed = required.includes('plugin_id')
       const pluginId =
         readText(input.plugin_id) ?? (isNamed ? undefined : (context.bot?.id ?? context.chat?.pluginId))
-      if (pluginId === undefined)
+      const plugin = findPlugin(pluginId)
+      // Before the list is there, the host decides.
+      const isUnknown = !plugin && usePluginStore.getState().plugins.length > 0
+      if (pluginId === undefined || isUnknown)
         throw new Error(
-          isNamed
+          isNamed || isUnknown
             ? 'Missing or invalid plugin_id. Check the active plugins list.'
             : 'Missing plugin_id or chat_id. Ensure you are in a plugin chat session.',
         )
-      const plugin = usePluginStore.getState().plugins.find(({ id }) => id === pluginId)
       if (plugin?.tools?.[name] === false) throw new Error(`Tool "${name}" is disabled for this plugin.`)
       const answer = JSON.stringify(await run(input, context, pluginId))
       // What has changed something must not look as if it had failed.
@@ -41,8 +43,11 @@ export function definePluginTool(tool: PluginTool): ToolHandler {
   }
 }
 
-/** From a chat, only the bot that answers it does more than speak. */
-export const isOwn = ({ plugin_id: id }: Input, { bot }: CallerContext) => id === undefined || id === bot.id
+const findPlugin = (pluginId: unknown) => usePluginStore.getState().plugins.find(({ id }) => id === pluginId)
+
+/** From a chat, only the bot that answers it does more than speak. Of an id that no bot has, the tool says so itself. */
+export const isOwn = ({ plugin_id: id }: Input, { bot }: CallerContext) =>
+  id === undefined || id === bot.id || !findPlugin(id)
 
 /** What is said in one chat is nothing for those in another. */
 export const inOwnChat = (input: Input, caller: CallerContext) =>

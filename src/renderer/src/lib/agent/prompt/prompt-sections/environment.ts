@@ -2,7 +2,8 @@ import type { AgentSystem } from '../agent-system.ts'
 import type { PromptRun } from '../prompt-run.ts'
 import { describeToday } from './today.ts'
 
-export function describeEnvironment({ language, system }: PromptRun): string {
+export function describeEnvironment({ language, system, isForVisitors }: PromptRun): string {
+  if (isForVisitors) return `## Environment\n${describeSystem(system)}`
   const languageName = language === 'zh' ? 'Chinese (中文)' : 'English'
   return `## Environment
 ${describeSystem(system)}

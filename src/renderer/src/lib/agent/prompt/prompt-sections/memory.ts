@@ -1,4 +1,5 @@
 /** What earlier sessions have left for this one, and how the agent keeps it up. */
+import { BY_OWNER } from '../../../bots/describe-visitors.ts'
 import type { PromptRun } from '../prompt-run.ts'
 import instructions from './memory-file.md?raw'
 
@@ -29,7 +30,7 @@ export function describeGlobalMemory(run: PromptRun): string | undefined {
   const place = run.system?.isServer
     ? "on the user's machine, out of your tools' reach"
     : run.globalMemoryPath
-  return `<global_memory>
+  return `${run.isForVisitors ? `${BY_OWNER}\n` : ''}<global_memory>
 The following is the content of the global memory file (${place}). It contains context and knowledge shared across all projects and sessions. Treat this as additional authoritative context.
 
 ${memory}
