@@ -56,21 +56,21 @@ test('a server is set up, connected with what was typed last, and used by the ag
   await page.getByRole('button', { name: 'Conversations' }).click()
   await send('Go')
   const question = page.getByRole('alertdialog', { name: 'Permission Required' })
-  for (const call of ['mcp__desk__echo', 'mcp__desk__picture']) {
-    await question.getByText(call).first().waitFor()
+  for (const call of ['Desk · echo', 'Desk · picture']) {
+    await question.getByText(call, { exact: true }).waitFor()
     await question.getByRole('button', { name: 'Allow' }).click()
   }
   await page.getByText('All done').waitFor()
-  // No model takes a name with a dot.
+  // No model takes the name with a dot that the server has given one.
   expect(offered()).toEqual(
-    ['echo', 'environment', 'picture', 'crash', 'hang'].map((name) => `mcp__desk__${name}`),
+    ['echo', 'environment', 'picture', 'odd_name', 'crash', 'hang'].map((name) => `mcp__desk__${name}`),
   )
-  await page.getByRole('button', { name: 'failed mcp__desk__echo × 2' }).waitFor()
-  await page.getByRole('button', { name: 'mcp__desk__picture' }).click()
+  await page.getByRole('button', { name: 'failed Desk · echo × 2' }).waitFor()
+  await page.getByRole('button', { name: 'Desk · picture' }).click()
   await page.getByText('One white dot', { exact: true }).waitFor()
   await page.getByRole('img', { name: 'Tool output' }).waitFor()
   const [system] = sent().messages
-  expect(system?.content).toContain('- **Desk** (5 tools, transport: stdio)')
+  expect(system?.content).toContain('- **Desk** (6 tools, transport: stdio)')
   const results = sent().messages.filter(({ role }) => role === 'tool')
   expect(results.map(({ content }) => content)).toEqual([
     '{"content":[{"type":"text","text":"hello"}]}',
@@ -107,7 +107,7 @@ test('a server is taken from the agent in the composer, also for the next window
   await page.getByRole('button', { name: 'Add actions' }).waitFor()
   expect(await ask('two')).toBe(0)
   await toggle()
-  expect(await ask('three')).toBe(5)
+  expect(await ask('three')).toBe(6)
 
   await page.keyboard.press('Control+,')
   await page.getByRole('button', { name: 'MCP Servers' }).click()

@@ -161,6 +161,38 @@ test('a program that cannot start shows its command, exit code and last lines', 
   expect(await app.invoke('McpService.getStatus', 'test')).toBe('error')
 })
 
+test('a server that says why it refuses is quoted, and none gets a key that is not its own', async () => {
+  app = await startApplication({ env: { OTHER_TOKEN: 'of another program' } })
+  await add(stdio)
+  await app.invoke('McpService.connectServer', 'test')
+  expect(await callTool('environment', { name: 'OTHER_TOKEN' })).toEqual(answerWith(''))
+  expect(await callTool('environment', { name: 'HOME' })).toEqual(answerWith(app.home))
+
+  const answer = '{"jsonrpc":"2.0","id":0,"error":{"code":-32000,"message":"The API key is missing"}}'
+  const patch = { command: 'sh', args: ['-c', `read line; echo '${answer}'; exec sleep 100`] }
+  await app.invoke('McpService.updateServer', { id: 'test', patch })
+  expect(await app.invoke('McpService.connectServer', 'test')).toEqual({
+    success: false,
+    error: expect.stringMatching(/^sh -c .*: .*The API key is missing$/),
+  })
+})
+
+test('a server over HTTP that wants a sign-in says so, and one that is left may forget the session', async () => {
+  const server = await startMcpHttpServer('streamable-http')
+  onTestFinished(server.close)
+  app = await startApplication()
+  await add({ transport: 'streamable-http', url: `${server.address}/mcp` })
+  await app.invoke('McpService.connectServer', 'test')
+  expect(server.sessions()).toBe(1)
+  await app.invoke('McpService.disconnectServer', 'test')
+  expect(server.sessions()).toBe(0)
+  server.lock()
+  expect(await app.invoke('McpService.connectServer', 'test')).toEqual({
+    success: false,
+    error: expect.stringMatching(/^HTTP 401: /),
+  })
+})
+
 test('a key among the arguments of a program is in no error, which the model reads too', async () => {
   app = await startApplication()
   const given = (key: (name: string) => string) => [

@@ -1,7 +1,12 @@
 /** One connection to a server, from the attempt to its end; connecting again makes a new one. */
+import { homedir } from 'node:os'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { SSEClientTransport } from '@modelcontextprotocol/sdk/client/sse.js'
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
+import { SSEClientTransport, SseError } from '@modelcontextprotocol/sdk/client/sse.js'
+import {
+  StreamableHTTPClientTransport,
+  StreamableHTTPError,
+} from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { ResultSchema } from '@modelcontextprotocol/sdk/types.js'
 import { errorMessage } from '#shared/error-message.ts'
@@ -18,6 +23,7 @@ import { createRedactor } from '../http/log-text.ts'
 import { fetchAllPrompts, fetchAllResources, fetchAllTools } from './capabilities.ts'
 import { readNamedValues } from './command-line.ts'
 import { hostFetch } from './host-fetch.ts'
+import { passOn } from './passed-environment.ts'
 import { StdioTransport } from './stdio-transport.ts'
 
 /** A program that is started for the first time is often downloaded first. */
@@ -26,6 +32,7 @@ const CONNECT_MS = { stdio: 180_000, sse: 30_000, 'streamable-http': 30_000 }
 const REQUEST_MS = 3_600_000
 
 const CLOSED = 'The server closed the connection'
+const FAREWELL_MS = 1000
 
 export class McpClientWrapper {
   readonly config: McpServerConfig
@@ -94,7 +101,8 @@ export class McpClientWrapper {
       const reason = this.error ? `: ${this.error}` : ''
       throw new Error(`MCP server "${this.config.name}" is not connected${reason}`)
     }
-    const limits = { signal, timeout: REQUEST_MS, resetTimeoutOnProgress: true }
+    // Only who listens is told of any progress.
+    const limits = { signal, timeout: REQUEST_MS, resetTimeoutOnProgress: true, onprogress: () => undefined }
     try {
       const result = await connection.client.request({ method, params }, ResultSchema, limits)
       return result.isError ? changeTexts(result, this.#hideSecrets) : result
@@ -113,11 +121,13 @@ export class McpClientWrapper {
       try {
         await this.#tryConnect(transport)
       } catch (first) {
-        const mayFallBack = transport === 'streamable-http' && autoFallback !== false && url
+        // Who is not let in by one way is not by the other.
+        const isRefused = first instanceof StreamableHTTPError && [401, 403].includes(first.code ?? 0)
+        const mayFallBack = transport === 'streamable-http' && autoFallback !== false && url && !isRefused
         if (!mayFallBack || this.#disconnected.signal.aborted) throw first
         console.log(this.#tag, 'Streamable HTTP failed, falling back to SSE...')
         await this.#tryConnect('sse').catch((second) => {
-          const reasons = `${errorMessage(second)} (Streamable HTTP: ${errorMessage(first)})`
+          const reasons = `${describe(second)} (Streamable HTTP: ${describe(first)})`
           throw new Error(`Streamable HTTP and SSE fallback both failed: ${reasons}`)
         })
         this.usedFallback = true
@@ -127,9 +137,9 @@ export class McpClientWrapper {
       await this.#cleanUp()
       if (!this.#disconnected.signal.aborted) {
         this.status = 'error'
-        this.error = errorMessage(error)
+        this.error = describe(error)
       }
-      throw error
+      throw new Error(describe(error), { cause: error })
     }
   }
 
@@ -152,8 +162,11 @@ export class McpClientWrapper {
     } catch (error) {
       signal.throwIfAborted()
       if (!(transport instanceof StdioTransport)) throw error
+      // Described before it is closed: what that makes of the program is no reason.
+      const reason = transport.hasEnded ? undefined : errorMessage(error)
+      const description = transport.describe(reason)
       await transport.close()
-      throw new Error(transport.describe(), { cause: error })
+      throw new Error(reason ? description : transport.describe(), { cause: error })
     }
     this.status = 'connected'
     await this.refreshCapabilities()
@@ -166,7 +179,8 @@ export class McpClientWrapper {
     const { command, args = [], cwd, env, url, headers } = this.config
     if (type === 'stdio') {
       if (!command) throw new Error('stdio transport requires a command')
-      return new StdioTransport({ command, args, cwd, env: { ...(await userEnvironment()), ...env } })
+      const given = passOn(await userEnvironment())
+      return new StdioTransport({ command, args, cwd: cwd || homedir(), env: { ...given, ...env } })
     }
     const options = { fetch: hostFetch, ...(headers && { requestInit: { headers } }) }
     if (type === 'sse') {
@@ -196,13 +210,24 @@ export class McpClientWrapper {
     const connection = this.#connection
     this.#connection = undefined
     if (!connection) return
+    const { transport } = connection
     try {
+      // Else the server would keep the session. One that does not answer is not waited for.
+      if (transport instanceof StreamableHTTPClientTransport)
+        await Promise.race([transport.terminateSession().catch(() => undefined), sleep(FAREWELL_MS)])
       await connection.client.close()
-      await connection.transport.close()
+      await transport.close()
     } catch (error) {
       console.warn(this.#tag, 'Could not be closed:', errorMessage(error))
     }
   }
+}
+
+/** The library says with which status a server has refused, but not in its words. */
+function describe(error: unknown): string {
+  const { code } = Object(error)
+  const isStatus = error instanceof StreamableHTTPError || error instanceof SseError
+  return isStatus && code > 0 ? `HTTP ${code}: ${error.message}` : errorMessage(error)
 }
 
 function changeTexts(value: unknown, change: (text: string) => string): unknown {

@@ -2,6 +2,7 @@
  * The user's servers, in `mcp-servers.json`. The values of `env` and `headers` are often keys: the file has only their
  * names. So it is with the keys within an address, which is a secret as a whole then.
  */
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { McpServerConfig, McpServerPatch } from '#shared/services/mcp.ts'
 import { hideUrlSecrets, takesUrlSecrets } from '#shared/url-secrets.ts'
@@ -9,6 +10,11 @@ import { getDataDir } from '../data-directory.ts'
 import type { Host } from '../host.ts'
 import { type JsonFile, openJsonFile } from '../json-file.ts'
 import { openRecords } from '../records.ts'
+
+/** An exact version: what is started here has the user's rights, and must not change by itself. */
+const BROWSER = '@playwright/mcp@0.0.86'
+/** It answers with the names of files that the agent reads then, from a folder of its own. */
+const BROWSER_ARGS = [BROWSER, '--file-paths', 'absolute', '--output-dir', join(tmpdir(), 'zenthari-browser')]
 
 /** Also what a list begins with from which the last server was removed. */
 const DEFAULT_MCP_SERVERS: McpServerConfig[] = [
@@ -18,12 +24,18 @@ const DEFAULT_MCP_SERVERS: McpServerConfig[] = [
     enabled: true,
     transport: 'stdio',
     command: 'npx',
-    // An exact version: what is started here has the user's rights, and must not change by itself.
-    args: ['@playwright/mcp@0.0.86'],
+    args: BROWSER_ARGS,
     description: 'Playwright 浏览器自动化 - 用于抓取需要 JS 渲染或用户交互的网页',
     createdAt: Date.now(),
   },
 ]
+
+/** Lists from before have it without the options. */
+function mendBrowser(server: unknown): unknown {
+  const { id, args } = Object(server)
+  const isOld = id === DEFAULT_MCP_SERVERS[0]?.id && Array.isArray(args) && args.join(' ') === BROWSER
+  return isOld ? { ...Object(server), args: BROWSER_ARGS } : server
+}
 
 const SECRET_FIELDS = ['env', 'headers'] as const
 
@@ -33,7 +45,7 @@ export function openServerList(host: Pick<Host, 'whenStopping'>) {
     empty: [],
     parse: (value) => (Array.isArray(value) ? value : undefined),
   })
-  const orDefault = (servers: unknown[]) => (servers.length ? servers : DEFAULT_MCP_SERVERS)
+  const orDefault = (servers: unknown[]) => (servers.length ? servers.map(mendBrowser) : DEFAULT_MCP_SERVERS)
   const file: JsonFile<unknown[]> = {
     async read() {
       const servers = await stored.read()

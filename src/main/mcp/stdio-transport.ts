@@ -76,12 +76,16 @@ export class StdioTransport implements Transport {
     return this.#closing
   }
 
-  /** The command, how it has ended and the last that it has printed. */
-  describe(): string {
+  get hasEnded(): boolean {
+    return this.#ending !== ''
+  }
+
+  /** The command, what went wrong with it or how it has ended, and the last that it has printed. */
+  describe(reason?: string): string {
     const { command, args } = this.#program
-    return [`${[command, ...args].join(' ')} ${this.#ending || 'did not answer'}`, ...this.#printed].join(
-      '\n',
-    )
+    const program = [command, ...args].join(' ')
+    const happened = reason ? `${program}: ${reason}` : `${program} ${this.#ending || 'did not answer'}`
+    return [happened, ...this.#printed].join('\n')
   }
 
   async #end(): Promise<void> {

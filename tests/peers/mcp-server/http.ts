@@ -10,14 +10,19 @@ export interface McpHttpServer extends OpenServer {
   headers(): IncomingHttpHeaders
   /** As after a new start: it knows none of its sessions any more. */
   forget(): void
+  sessions(): number
+  /** From now on it wants a sign-in to answer anything, and has nothing to show to who only looks. */
+  lock(): void
 }
 
 /** Speaks one of the two transports over HTTP, and knows nothing of the other. */
 export async function startMcpHttpServer(speaks: 'streamable-http' | 'sse'): Promise<McpHttpServer> {
   const sessions = new Map<string, StreamableHTTPServerTransport | SSEServerTransport>()
   let headers: IncomingHttpHeaders = {}
+  let isLocked = false
   const server = createHttpServer(async (request, response) => {
     headers = request.headers
+    if (isLocked) return response.writeHead(request.method === 'POST' ? 401 : 404).end()
     const { searchParams } = new URL(request.url ?? '', 'http://localhost')
     const id = headers['mcp-session-id'] ?? searchParams.get('sessionId')
     const known = sessions.get(String(id))
@@ -32,9 +37,18 @@ export async function startMcpHttpServer(speaks: 'streamable-http' | 'sse'): Pro
     const transport = new StreamableHTTPServerTransport({
       sessionIdGenerator: randomUUID,
       onsessioninitialized: (started) => void sessions.set(started, transport),
+      onsessionclosed: (ended) => void sessions.delete(ended),
     })
     await createServer().connect(transport)
     await transport.handleRequest(request, response)
   })
-  return { ...(await listen(server)), headers: () => headers, forget: () => sessions.clear() }
+  return {
+    ...(await listen(server)),
+    headers: () => headers,
+    forget: () => sessions.clear(),
+    sessions: () => sessions.size,
+    lock() {
+      isLocked = true
+    },
+  }
 }

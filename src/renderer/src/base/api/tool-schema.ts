@@ -7,7 +7,7 @@ import { listOf, objectOf } from './wire-json.ts'
  */
 export function normalizeToolSchema(schema: JsonSchema): JsonSchema {
   if ('properties' in schema) return schema
-  const variants = listOf(schema.oneOf).map(objectOf)
+  const variants = [schema.oneOf, schema.anyOf].flatMap(listOf).map(objectOf)
   const properties: JsonSchema = {}
   for (const variant of variants) {
     for (const [name, definition] of Object.entries(objectOf(variant.properties)))

@@ -1,16 +1,16 @@
 /** Each tool of an active MCP server is a tool of the agents, which the user allows call by call. */
 import type { McpServerConfig, McpToolInfo } from '#shared/services/mcp.ts'
-import { type ImageBlock, type ToolResultContent, textsOf } from '../../base/api/messages.ts'
+import { textsOf } from '../../base/api/messages.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { answersChat, type Session } from '../../stores/chat/session.ts'
+import { prefixOf, shortPrefixOf } from '../../stores/mcp/tool-label.ts'
 import { type McpState, useMcpStore } from '../../stores/mcp-store.ts'
 import { type AgentConnections, registerConnections } from '../agent/prompt/user-rules.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
 import { checkLength } from './answer-length.ts'
+import { ASK_FOR_LESS, toToolResult } from './mcp-result.ts'
+import { toSendableSchema } from './mcp-schema.ts'
 import type { ToolHandler } from './tool-types.ts'
-
-/** With any other name the model servers refuse the whole request, whatever it is about. */
-const TAKEN_NAMES = /^[\w-]{1,64}$/
 
 /** Runs from the start of the page; answers how it ends. */
 export function offerMcpTools(): () => void {
@@ -56,32 +56,33 @@ function describeActiveServers(session: Session): Partial<AgentConnections> {
 
 function toolsOf(server: McpServerConfig): ToolHandler[] {
   const tools = useMcpStore.getState().serverTools[server.id] ?? []
-  return tools.flatMap((tool) => {
-    const handler = toHandler(server, tool)
-    if (TAKEN_NAMES.test(handler.definition.name)) return handler
-    console.warn(`[MCP] The tool ${tool.name} of ${server.name} is not offered: no model takes its name.`)
-    return []
+  const names = new Set<string>()
+  return tools.map((tool) => {
+    const name = nameTool(server.id, tool.name, names)
+    names.add(name)
+    return toHandler(server, tool, name)
   })
 }
 
-function toHandler({ id, name }: McpServerConfig, tool: McpToolInfo): ToolHandler {
-  const { properties = {}, required = [], $defs, definitions } = tool.inputSchema
+/** With more letters, or others, the services of the models refuse the whole request, whatever it is about. */
+const LONGEST_NAME = 64
+
+function nameTool(serverId: string, toolName: string, taken: Set<string>): string {
+  const name = toolName.replace(/[^\w-]/g, '_')
+  const whole = `${prefixOf(serverId)}${name}`
+  const base = whole.length > LONGEST_NAME ? `${shortPrefixOf(serverId)}${name}` : whole
+  let free = base.slice(0, LONGEST_NAME)
+  for (let count = 2; taken.has(free); count++) free = `${base.slice(0, LONGEST_NAME - 4)}_${count}`
+  return free
+}
+
+function toHandler({ id, name: server }: McpServerConfig, tool: McpToolInfo, name: string): ToolHandler {
+  const { schema: inputSchema, restore } = toSendableSchema(tool.inputSchema)
   return {
-    definition: {
-      name: `mcp__${id}__${tool.name}`,
-      description: `[MCP: ${name}] ${tool.description || tool.name}`,
-      // Of the rest only what the properties may refer to.
-      inputSchema: {
-        type: 'object',
-        properties,
-        required,
-        ...($defs !== undefined && { $defs }),
-        ...(definitions !== undefined && { definitions }),
-      },
-    },
+    definition: { name, description: `[MCP: ${server}] ${tool.description || tool.name}`, inputSchema },
     requiresApproval: () => true,
     async execute(input, { ipc, signal }) {
-      const call = { serverId: id, toolName: tool.name, args: input }
+      const call = { serverId: id, toolName: tool.name, args: restore(input) }
       const answer = await ipc.invoke('McpService.callTool', call, signal)
       if (answer.error !== undefined) throw new Error(answer.error || 'MCP tool call failed')
       const { isError, content } = Object(answer.result)
@@ -90,23 +91,4 @@ function toHandler({ id, name }: McpServerConfig, tool: McpToolInfo): ToolHandle
       throw new Error(checkLength(texts || JSON.stringify(answer.result), ASK_FOR_LESS))
     },
   }
-}
-
-const ASK_FOR_LESS = 'Ask the tool for less at a time.'
-
-/** The server's answer as it is, but for its pictures: as text, one of them would fill the model's context. */
-function toToolResult(result: unknown): ToolResultContent {
-  const { content } = Object(result)
-  const images: ImageBlock[] = []
-  const withoutImages = (item: unknown) => {
-    const { type, data, mimeType } = Object(item)
-    if (type !== 'image' || typeof data !== 'string') return item
-    images.push({ type: 'image', source: { type: 'base64', mediaType: String(mimeType), data } })
-    return { type, mimeType }
-  }
-  const text = JSON.stringify(
-    Array.isArray(content) ? { ...Object(result), content: content.map(withoutImages) } : result,
-  )
-  checkLength(text, ASK_FOR_LESS)
-  return images.length ? [{ type: 'text', text }, ...images] : text
 }

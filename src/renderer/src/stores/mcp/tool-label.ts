@@ -1,7 +1,14 @@
 import type { McpServerConfig } from '#shared/services/mcp.ts'
 
-/** Models know a server's tool by a name with the server's id in it; people know the server by its own. */
+/** Models know a server's tool by a name that begins with the server's id, or with the start of it where that is too long. */
+export const prefixOf = (serverId: string) => `mcp__${serverId}__`
+export const shortPrefixOf = (serverId: string) => prefixOf(serverId.slice(0, 8))
+
+/** People know the server by its own name. */
 export function labelTool(name: string, servers: Pick<McpServerConfig, 'id' | 'name'>[]): string {
-  const server = servers.find(({ id }) => name.startsWith(`mcp__${id}__`))
-  return server ? `${server.name} · ${name.slice(`mcp__${server.id}__`.length)}` : name
+  for (const server of servers) {
+    const prefix = [prefixOf(server.id), shortPrefixOf(server.id)].find((start) => name.startsWith(start))
+    if (prefix) return `${server.name} · ${name.slice(prefix.length)}`
+  }
+  return name
 }

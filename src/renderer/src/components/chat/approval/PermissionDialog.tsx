@@ -15,6 +15,7 @@ import { isComposing } from '../../ui/typing-keys.ts'
 import { useDialogLayer } from '../../ui/use-dialog-layer.ts'
 import { textOf } from '../tool-call/tool-input.ts'
 import { viewOf } from '../tool-call/tool-views.tsx'
+import { useToolLabel } from '../tool-call/use-tool-label.ts'
 import './approval.css'
 import { showHidden } from './show-hidden.ts'
 import { useLetters } from './use-letters.ts'
@@ -162,6 +163,7 @@ function Question({
   const { t } = useTranslation('chat')
   const { group = '', isReadOnly } = toolRegistry.get(name) ?? {}
   const view = viewOf(name)
+  const label = useToolLabel(name)
   const Icon = view?.icon ?? Shield
   const purpose = group === 'shell' && showHidden(textOf(input.description))
   const summary = view?.ask?.(input, t)
@@ -186,8 +188,8 @@ function Question({
           )}
           <div className="approval-tool" data-tone={view?.tone}>
             <Icon aria-hidden />
-            <span className="truncate">{view ? t(`permission.toolLabels.${view.label}`) : name}</span>
-            <code className="truncate">{name}</code>
+            <span className="truncate">{view ? t(`permission.toolLabels.${view.label}`) : label}</span>
+            {view && <code className="truncate">{name}</code>}
             {view && <Badge tone={RISKS[view.risk].badge}>{t(RISKS[view.risk].label)}</Badge>}
           </div>
           {facts && (

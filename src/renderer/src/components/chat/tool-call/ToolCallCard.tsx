@@ -8,6 +8,7 @@ import { CallBody, hasBody } from './CallBody.tsx'
 import { formatDuration, type ToolCallView, withFailure } from './call-view.ts'
 import { countLines, pathOf } from './tool-input.ts'
 import { inputSummary, viewOf } from './tool-views.tsx'
+import { useToolLabel } from './use-tool-label.ts'
 
 /** A call on one line, which opens into what the tool was given and what it gave back. */
 export const ToolCallCard = memo(function ToolCallCard(props: ToolCallView) {
@@ -24,7 +25,7 @@ export const ToolCallCard = memo(function ToolCallCard(props: ToolCallView) {
   return (
     <Step
       mark={<StatusDot status={status} label={t(`toolCall.callStatus.${status}`)} />}
-      name={name}
+      name={useToolLabel(name)}
       summary={
         status === 'streaming' ? arriving : (!isOpen || error === NOT_PERMITTED) && inputSummary(name, input)
       }

@@ -6,6 +6,7 @@ import { Step } from '../../ui/Step.tsx'
 import { IsStoredContext, useOpenWhile } from '../use-open-while.ts'
 import { type ToolCallView, withFailure } from './call-view.ts'
 import { inputSummary, viewOf } from './tool-views.tsx'
+import { useToolLabel } from './use-tool-label.ts'
 
 export interface ToolCallGroupProps {
   toolName: string
@@ -24,13 +25,12 @@ export function ToolCallGroup({ toolName, items, mayGrow = false, children }: To
   const isActive = items.some((item) => ACTIVE.has(item.status) && !item.completedAt)
   const [isOpen, setOpen] = useOpenWhile(isActive || mayGrow, useContext(IsStoredContext))
   const label = viewOf(toolName)?.inARow
+  const name = useToolLabel(toolName)
   return (
     <Step
       mark={<StatusDot status={status} label={t(`toolCall.callStatus.${status}`)} />}
       name={
-        label
-          ? t(`toolGroup.${label}`, { count: countItems(toolName, items) })
-          : `${toolName} × ${items.length}`
+        label ? t(`toolGroup.${label}`, { count: countItems(toolName, items) }) : `${name} × ${items.length}`
       }
       badge={isActive && <Spinner className="size-3" />}
       open={isOpen}

@@ -1,0 +1,51 @@
+/** What a server has answered, as the model reads it: pictures as pictures, other files as a word on them. */
+import { type ImageBlock, type ToolResultContent, textsOf } from '../../base/api/messages.ts'
+import { isObject } from '../../base/api/wire-json.ts'
+import { checkLength } from './answer-length.ts'
+
+export const ASK_FOR_LESS = 'Ask the tool for less at a time.'
+
+export function toToolResult(result: unknown): ToolResultContent {
+  const { content, structuredContent, ...rest } = Object(result)
+  if (!Array.isArray(content)) return checkLength(JSON.stringify(result), ASK_FOR_LESS)
+  const pictures: ImageBlock[] = []
+  const text = JSON.stringify({
+    ...rest,
+    content: content.map((item) => withoutBytes(item, pictures)),
+    // Newer servers say everything twice, for programs and for people.
+    ...(structuredContent !== undefined && !saysSame(content, structuredContent) && { structuredContent }),
+  })
+  checkLength(text, ASK_FOR_LESS)
+  return pictures.length ? [{ type: 'text', text }, ...pictures] : text
+}
+
+/** As letters, one file would fill the model's context. */
+function withoutBytes(item: unknown, pictures: ImageBlock[]): unknown {
+  const { type, data, mimeType, resource } = Object(item)
+  if (type === 'resource' && isObject(resource) && typeof resource.blob === 'string') {
+    const { blob, ...described } = resource
+    return { type, resource: { ...described, ...takeBytes(blob, described.mimeType, pictures) } }
+  }
+  return (type === 'image' || type === 'audio') && typeof data === 'string'
+    ? { type, mimeType, ...takeBytes(data, mimeType, pictures) }
+    : item
+}
+
+function takeBytes(data: string, mimeType: unknown, pictures: ImageBlock[]): object {
+  if (!String(mimeType).startsWith('image/')) return { bytes: Math.floor((data.length * 3) / 4) }
+  pictures.push({ type: 'image', source: { type: 'base64', mediaType: String(mimeType), data } })
+  return {}
+}
+
+function saysSame(content: unknown[], structured: unknown): boolean {
+  const said = new Set([JSON.stringify(structured), ...Object.values(Object(structured))])
+  return textsOf(content as []).some((text) => said.has(text) || said.has(compact(text)))
+}
+
+function compact(text: string): string {
+  try {
+    return JSON.stringify(JSON.parse(text))
+  } catch {
+    return text
+  }
+}
