@@ -38,7 +38,9 @@ test('programs of the user are found, and more commands than the server takes wa
 })
 
 test('a command that prints without end costs no memory, and is stopped with all that it has started', async () => {
-  const running = run('setsid sleep 4321 & (sleep 4321; :) & yes', 'yes')
+  // Other tests on this machine have others.
+  const sleep = `sleep ${20_000 + process.pid}`
+  const running = run(`setsid ${sleep} & (${sleep}; :) & yes`, 'yes')
   await new Promise<void>((resolve) => {
     const stopListening = app.on('SshService.commandOutput', () => {
       stopListening()
@@ -51,7 +53,7 @@ test('a command that prints without end costs no memory, and is stopped with all
   app.send('SshService.abortCommand', { execId: 'yes' })
   const { stdout, stderr } = await running
   expect([stdout.length, stderr]).toEqual([50_000, '\n[Stopped by the user]'])
-  expect(await run('pgrep -fc "sleep 432[1]"')).toMatchObject({ stdout: '0\n' })
+  expect(await run(`pgrep -fc "[s]${sleep.slice(1)}"`)).toMatchObject({ stdout: '0\n' })
 })
 
 test('a line that is lost in the middle makes nothing look done, and the next request has a new one', async () => {

@@ -119,12 +119,14 @@ test('what goes on in the background says how it began, and where it can be read
     exitCode: 3,
     stdout: "it's taken\n",
   })
-  const { stdout, note } = await inBackground('echo up; sleep 2; echo on; sleep 6789 & wait')
+  // Other tests on this machine have others.
+  const seconds = 10_000 + process.pid
+  const { stdout, note } = await inBackground(`echo up; sleep 2; echo on; sleep ${seconds} & wait`)
   expect(stdout).toBe('up\n')
   const [, log = '', end = ''] = note.match(/is in (\S+); "(.+)" ends it/) ?? []
   await expect.poll(() => readFile(log, 'utf8')).toBe('up\non\n')
-  const rest = `${end}; sleep 0.2; rm ${log}; pgrep -f 'sleep 678[9]'`
-  expect(await run('Bash', { command: rest })).toMatchObject({ exitCode: 1, stdout: '' })
+  const rest = `${end}; rm ${log}; while pgrep -f '[s]leep ${seconds}' >&2; do sleep 0.1; done`
+  expect(await run('Bash', { command: rest })).toMatchObject({ exitCode: 0, stdout: '' })
   const detached = 'nohup sh -c "sleep 0.1; echo up" > started 2>&1 &'
   expect(await run('Bash', { command: detached })).toMatchObject({ exitCode: 0 })
   await expect.poll(() => readFile(join(server.session.workingFolder, 'started'), 'utf8')).toBe('up\n')
