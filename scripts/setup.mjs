@@ -15,6 +15,13 @@ const installed = join(root, 'node_modules/.installed')
 const prepared = join(root, `node_modules/.prepared-${purpose}`)
 const page = join(root, 'build/page/index.html')
 
+if (Number.parseInt(process.versions.node, 10) < 20) {
+  console.error(
+    `Zenthari needs Node.js 20 or later, and this is ${process.versions.node}. Get it from https://nodejs.org`,
+  )
+  process.exit(1)
+}
+
 const lock = read(join(root, 'package-lock.json'))
 const wanted = lock + read(join(root, 'scripts/prepare.ts'))
 const needsPage = ['start', 'test', 'build-win'].includes(purpose)

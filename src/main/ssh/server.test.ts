@@ -100,7 +100,8 @@ test('a large folder comes in parts, and each entry once', async () => {
 })
 
 test('a file without a size is read no further than the limit', async () => {
-  const request = { connectionId, path: '/proc/self/pagemap' }
+  // Not its own, which the server may read for root alone.
+  const request = { connectionId, path: `/proc/${process.pid}/pagemap` }
   expect(await app.invoke('SshService.readText', request)).toMatchObject({ code: 'EFBIG' })
   expect(await app.invoke('SshService.readText', { ...request, offset: 2 })).toMatchObject({ code: 'EFBIG' })
 })

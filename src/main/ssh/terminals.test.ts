@@ -74,8 +74,13 @@ test('one that prints more than is drawn waits, and stops at once', async () => 
   isDrawing = false
   type('yes\n')
   await expect.poll(() => printed.length).toBeGreaterThan(1024 * 1024)
-  await sleep(300)
-  const { length } = printed
+  let length = 0
+  const hasGrown = () => {
+    const before = length
+    length = printed.length
+    return length > before
+  }
+  await expect.poll(hasGrown, { interval: 300 }).toBe(false)
   await sleep(300)
   expect(printed.length).toBe(length)
   isDrawing = true
