@@ -207,6 +207,24 @@ test('a picture opens whole, and can be looked at closely', async () => {
   await expect.poll(sizes, SOON).toEqual([true, true])
 })
 
+test('a page of a PDF that cannot be read says so, and the one before does not stay in its place', async () => {
+  const pages = `%PDF-1.7
+1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj
+2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R 5 0 R] /Count 3 >> endobj
+3 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 200 100] >> endobj
+4 0 obj (no page) endobj
+5 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 200 100] >> endobj
+trailer << /Root 1 0 R >>`
+  await writeFile(inFolder('pages.pdf'), pages)
+  await openPreview(work, 'pages.pdf')
+  await panel().locator('.pdf-page canvas').waitFor()
+  await button('Next page').click()
+  await panel().getByText('This page cannot be shown').waitFor()
+  expect(await panel().locator('.pdf-page canvas').isVisible()).toBe(false)
+  await button('Previous page').click()
+  await panel().locator('.pdf-page canvas').waitFor()
+})
+
 test('the keyboard follows into a file, out of its text, and back to the conversation', async () => {
   const { page } = work
   await writeFile(inFolder('keys.ts'), 'one')

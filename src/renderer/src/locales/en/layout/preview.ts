@@ -77,5 +77,6 @@ export const preview = {
     previous: 'Previous page',
     next: 'Next page',
     openPlace: 'Go to another place in the document',
+    pageFailed: 'This page cannot be shown',
   },
 }

@@ -77,5 +77,6 @@ export const preview: typeof en.preview = {
     previous: '上一页',
     next: '下一页',
     openPlace: '转到文档中的其他位置',
+    pageFailed: '无法显示这一页',
   },
 }

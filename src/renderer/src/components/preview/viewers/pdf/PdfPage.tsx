@@ -1,8 +1,11 @@
 import type { PageViewport, PDFDocumentProxy } from 'pdfjs-dist'
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { errorMessage } from '#shared/error-message.ts'
+import { ErrorState } from '../../../ui/EmptyState.tsx'
 import { ExternalLink } from '../../../ui/ExternalLink.tsx'
-import { drawPage } from './draw-page.ts'
+import { Spinner } from '../../../ui/Spinner.tsx'
+import { type Drawing, drawPage } from './draw-page.ts'
 import { findTarget, type PageLink, readLinks } from './page-links.ts'
 
 interface PdfPageProps {
@@ -16,28 +19,48 @@ interface PdfPageProps {
 /** A PDF file measures in points, of which an inch has 72; the screen gives it 96 pixels. */
 const NATURAL_SCALE = 96 / 72
 
+/** A page that is there sooner needs no sign of work. */
+const PATIENCE_MS = 500
+
 export function PdfPage({ document, number, room, onOpenPage }: PdfPageProps) {
   const { t } = useTranslation('layout', { keyPrefix: 'preview.pdf' })
   const picture = useRef<HTMLDivElement>(null)
   const [shown, setShown] = useState<{ viewport: PageViewport; links: PageLink[] }>()
+  const drawn = useRef<number>(undefined)
+  /** What stands in the place of the page, so that nobody takes the one before for it. */
+  const [instead, setInstead] = useState<'spinner' | { error: string }>()
 
   useEffect(() => {
-    let stop: (() => void) | undefined
+    let drawing: Drawing | undefined
     let isOver = false
+    // In another size it can still be read.
+    const timer = setTimeout(() => drawn.current !== number && setInstead('spinner'), PATIENCE_MS)
     const show = async () => {
       const page = await document.getPage(number)
       const width = page.getViewport({ scale: 1 }).width
       const viewport = page.getViewport({ scale: Math.min(NATURAL_SCALE, room / width) })
       if (isOver || !picture.current) return
-      stop = drawPage(page, viewport, picture.current)
+      drawing = drawPage(page, viewport, picture.current)
       setShown({ viewport, links: [] })
+      await drawing.isDone
+      if (isOver) return
+      clearTimeout(timer)
+      drawn.current = number
+      setInstead(undefined)
       const links = await readLinks(page, viewport)
       if (!isOver) setShown({ viewport, links })
     }
-    show().catch((error) => isOver || console.error('[Preview] A page cannot be shown:', error))
+    show().catch((error) => {
+      if (isOver) return
+      clearTimeout(timer)
+      console.error('[Preview] A page cannot be shown:', error)
+      drawn.current = undefined
+      setInstead({ error: errorMessage(error) })
+    })
     return () => {
       isOver = true
-      stop?.()
+      clearTimeout(timer)
+      drawing?.stop()
     }
   }, [document, number, room])
 
@@ -46,9 +69,10 @@ export function PdfPage({ document, number, room, onOpenPage }: PdfPageProps) {
     if (page) onOpenPage(page)
   }
   const { viewport, links = [] } = shown ?? {}
-  return (
+  const page = (
     <div
       className="pdf-page"
+      hidden={instead !== undefined}
       style={
         {
           width: viewport?.width,
@@ -68,5 +92,16 @@ export function PdfPage({ document, number, room, onOpenPage }: PdfPageProps) {
         </span>
       ))}
     </div>
+  )
+  return (
+    <>
+      {page}
+      {instead === 'spinner' && (
+        <div className="preview-loading">
+          <Spinner />
+        </div>
+      )}
+      {typeof instead === 'object' && <ErrorState title={t('pageFailed')} description={instead.error} />}
+    </>
   )
 }

@@ -1,12 +1,18 @@
 import type { PageViewport, PDFPageProxy } from 'pdfjs-dist'
-import { AnnotationMode, RenderingCancelledException, TextLayer } from 'pdfjs-dist'
+import { AnnotationMode, TextLayer } from 'pdfjs-dist'
 
 /** What one page may take of the memory, at four bytes for each pixel; a file may claim any size. */
 const MOST_PIXELS = 16_000_000
 const LONGEST_SIDE = 16_000
 
+export interface Drawing {
+  /** Once the page is there; it fails when it cannot be drawn. */
+  isDone: Promise<void>
+  stop(): void
+}
+
 /** Puts the page's picture into `place`, with its text above it for selecting. The page before stays until then. */
-export function drawPage(page: PDFPageProxy, viewport: PageViewport, place: HTMLElement): () => void {
+export function drawPage(page: PDFPageProxy, viewport: PageViewport, place: HTMLElement): Drawing {
   const canvas = document.createElement('canvas')
   const { width, height } = viewport
   const sharpness = Math.min(
@@ -27,19 +33,20 @@ export function drawPage(page: PDFPageProxy, viewport: PageViewport, place: HTML
   layer.className = 'pdf-text'
   const text = new TextLayer({ textContentSource: page.streamTextContent(), container: layer, viewport })
 
-  drawing.promise
-    .then(
-      () => {
-        place.replaceChildren(canvas, layer)
-        return text.render()
-      },
-      (error) => {
-        if (!(error instanceof RenderingCancelledException)) throw error
-      },
-    )
-    .catch((error) => console.error('[Preview] A page was not drawn whole:', error))
-  return () => {
-    drawing.cancel()
-    text.cancel()
+  const show = async () => {
+    await drawing.promise
+    place.replaceChildren(canvas, layer)
+    text.render().catch((error) => {
+      if (!isStopped) console.error('[Preview] The text of a page cannot be selected:', error)
+    })
+  }
+  let isStopped = false
+  return {
+    isDone: show(),
+    stop() {
+      isStopped = true
+      drawing.cancel()
+      text.cancel()
+    },
   }
 }

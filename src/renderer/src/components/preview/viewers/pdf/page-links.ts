@@ -8,10 +8,14 @@ export interface PageLink {
   target?: unknown
 }
 
+/** Each is an element of its own. Only damaged files have more, and would hold up the window for minutes. */
+const MOST_LINKS = 4000
+
 export async function readLinks(page: PDFPageProxy, viewport: PageViewport): Promise<PageLink[]> {
   const annotations = await page.getAnnotations()
   return annotations
     .filter(({ subtype, url, dest }) => subtype === 'Link' && (url || dest))
+    .slice(0, MOST_LINKS)
     .map(({ rect, url, dest }) => {
       const [x1 = 0, y1 = 0] = viewport.convertToViewportPoint(rect[0], rect[1])
       const [x2 = 0, y2 = 0] = viewport.convertToViewportPoint(rect[2], rect[3])
