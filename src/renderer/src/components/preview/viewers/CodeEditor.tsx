@@ -133,7 +133,7 @@ const EXTENSIONS: Extension[] = [
 const accessTo = (isReadOnly: boolean) => EditorState.readOnly.of(isReadOnly)
 
 /** Endings that the editor does not know, by a language that is like theirs. */
-const LIKE: Record<string, string> = { svelte: 'html', mdx: 'markdown' }
+const LIKE: Record<string, string> = { svelte: 'html', mdx: 'markdown', graphql: 'yaml' }
 
 /** Its list is of endings in small letters, and of a few whole names such as "Dockerfile". */
 async function loadLanguage(filePath: string) {

@@ -27,7 +27,8 @@ test('calls for one file make one artifact, those without a path one each', () =
     input: { path },
     status: 'completed',
   }))
-  const summary = findArtifacts(calls).modified.map(({ path, latest, count, isNew }) => [
+  const waiting: ToolCallView = { name: 'Write', input: { path: '/d' }, status: 'pending_approval' }
+  const summary = findArtifacts([...calls, waiting]).modified.map(({ path, latest, count, isNew }) => [
     path,
     latest.toolUseId,
     count,

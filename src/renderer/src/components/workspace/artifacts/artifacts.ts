@@ -20,6 +20,8 @@ export function findArtifacts(calls: ToolCallView[]): { modified: Artifact[]; de
   const modified = new Map<string, Artifact>()
   const deleted: Artifact[] = []
   for (const call of calls) {
+    // The user may refuse it.
+    if (call.status === 'pending_approval') continue
     const path = extractArtifactPath(call.input)
     if (DELETE_TOOLS.includes(call.name)) deleted.push({ path, latest: call, count: 1, isNew: false })
     if (!FILE_TOOLS.includes(call.name)) continue
