@@ -2,7 +2,7 @@
 import { basename, extname } from 'node:path'
 import { parseCell, writeDate } from './cells.mjs'
 import { Refusal, readText } from './command-line.mjs'
-import { parseCsv, readNumber } from './csv.mjs'
+import { parseCsv, readNumber, writeCsv } from './csv.mjs'
 import { openOffice } from './office-file.mjs'
 import { find, findAll, findDeep, get, parseXml, textOf } from './xml.mjs'
 
@@ -108,6 +108,32 @@ function* readRows(text, book) {
     }
     yield { row, cells }
   }
+}
+
+/** As it is read by people and models: what a computer adds up has a tail, as 0.1 + 0.2 has. */
+export function writeValue(value) {
+  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
+  return typeof value === 'number' ? String(Number(value.toPrecision(15))) : (value ?? '')
+}
+
+/** Each sheet as CSV below its name; rows that are empty leave one empty line. */
+export function writeSheets(office) {
+  const texts = openSheets(office).map(({ name, isHidden, rows }) => {
+    const lines = [`## ${name}${isHidden ? ' (hidden)' : ''}`]
+    let next = 0
+    for (const { row, cells } of rows()) {
+      const texts = []
+      for (const [column, { value, formula, isUnknown }] of cells) {
+        texts[column - 1] = isUnknown ? `=${textOf(formula)}` : writeValue(value)
+      }
+      if (texts.every((text) => text === '')) continue
+      if (row !== next) lines.push('')
+      lines.push(writeCsv([Array.from(texts)]).trimEnd())
+      next = row + 1
+    }
+    return lines.join('\n')
+  })
+  return texts.join('\n\n')
 }
 
 export function readCell(cell, { strings, isDate, starts1904 }) {

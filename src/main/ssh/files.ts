@@ -11,7 +11,7 @@ import { answering, doing } from '../answering.ts'
 import { readAtMost } from '../at-most.ts'
 import type { FileSource } from '../channel/file-source.ts'
 import { LARGEST_READ, tooLarge } from '../ipc/fs/read-bytes.ts'
-import { decodeText, isWordFile, readDocument } from '../ipc/fs/read-document.ts'
+import { decodeText, isOfficeFile, readDocument } from '../ipc/fs/read-document.ts'
 import { type LineWindow, takeLines } from '../ipc/fs/read-lines.ts'
 import { createTextWriter } from '../ipc/fs/write-text.ts'
 import { unlessMissing } from '../unless-missing.ts'
@@ -50,14 +50,14 @@ export function createServerFiles(lines: Lines): Operations {
     readFileBinary: answering(async ({ path, realPath, ...place }) => ({
       data: (await readBytes(at(place).server, realPath ?? path)).toString('base64'),
     })),
-    readDocument: answering(async ({ path, as: form, ...place }, signal) => {
+    readDocument: answering(async ({ path, realPath, as: form, ...place }, signal) => {
       const name = posix.basename(path)
-      const bytes = await readBytes(at(place).server, path)
-      if (!isWordFile(name)) return { content: decodeText(bytes, name), name }
+      const bytes = await readBytes(at(place).server, realPath ?? path)
+      if (!isOfficeFile(name)) return { content: decodeText(bytes, name), name }
       // It is read by a program of its own, which takes files.
       const folder = await mkdtemp(join(tmpdir(), 'zenthari-document-'))
       try {
-        const copy = join(folder, 'document.docx')
+        const copy = join(folder, `document${posix.extname(name)}`)
         await writeFile(copy, bytes)
         const { content } = await readDocument({ path: copy, ...(form && { as: form }) }, signal)
         return { content, name }

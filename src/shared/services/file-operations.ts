@@ -36,11 +36,13 @@ export interface FileOperations<Place = unknown> {
   readFileBinary(args: Place & { path: string; realPath?: string }): OrFailed<{ data: string }>
   writeFileBinary(args: Place & { path: string; data: string }): Done | Failed
   /**
-   * The text of a document, be it a Word file or text already; anything else fails with the code NOT_TEXT. A Word file
-   * comes plain, or in the form that is asked for: Markdown keeps its headings, lists and tables, HTML also the
-   * pictures, in markup that is as harmless as whoever wrote the file.
+   * The text of a document, be it a Word file, a workbook or text already; anything else fails with the code NOT_TEXT.
+   * A Word file comes plain, or in the form that is asked for: Markdown keeps its headings, lists and tables, HTML also
+   * the pictures, in markup that is as harmless as whoever wrote the file. Of a workbook each sheet comes as CSV.
    */
-  readDocument(args: Place & { path: string; as?: DocumentForm }): OrFailed<{ content: string; name: string }>
+  readDocument(
+    args: Place & { path: string; realPath?: string; as?: DocumentForm },
+  ): OrFailed<{ content: string; name: string }>
   /**
    * A link is a file, or with `followsLinks` what it leads to. With `most`, a large folder of a server comes in parts,
    * in no order: as long as one says `hasMore`, the next begins `from` as many entries as are there already.

@@ -4,7 +4,7 @@ import { toShown } from './formula.mjs'
 import { parseCell, toLetters } from './shared/cells.mjs'
 import { Refusal, run, writeResult } from './shared/command-line.mjs'
 import { writeCsv } from './shared/csv.mjs'
-import { openTable } from './shared/workbook.mjs'
+import { openTable, writeValue } from './shared/workbook.mjs'
 import { textOf } from './shared/xml.mjs'
 
 const USAGE = `Usage: node read.mjs FILE.xlsx                       every sheet: its size and first rows
@@ -82,9 +82,7 @@ function collect(sheet, { area, most, formulas }) {
 
 function show({ value, formula, isUnknown }, wantsFormulas) {
   if (formula && (wantsFormulas || isUnknown)) return `=${toShown(textOf(formula)) || '(as above)'}`
-  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
-  // What a computer adds up has a tail: 0.1 + 0.2.
-  return typeof value === 'number' ? String(Number(value.toPrecision(15))) : (value ?? '')
+  return writeValue(value)
 }
 
 function print(sheet, { rows, width, last, left }) {

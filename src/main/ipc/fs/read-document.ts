@@ -1,22 +1,25 @@
-import { basename, extname } from 'node:path'
+import { basename } from 'node:path'
 import type { DocumentForm } from '#shared/services/file-operations.ts'
 import { checkFile, readBytes } from './read-bytes.ts'
 import { runProgram } from './run-program.ts'
 
-const WORD_READER = new URL('./document-program.ts', import.meta.url)
+const READER = new URL('./document-program.ts', import.meta.url)
 
 export async function readDocument(
-  { path, as: form = 'text' }: { path: string; as?: DocumentForm },
+  { path, realPath, as: form = 'text' }: { path: string; realPath?: string; as?: DocumentForm },
   signal: AbortSignal,
 ): Promise<{ content: string; name: string }> {
   const name = basename(path)
-  if (!isWordFile(name)) return { content: decodeText(await readBytes(path), name), name }
-  await checkFile(path)
+  if (!isOfficeFile(name)) return { content: decodeText(await readBytes(path, { realPath }), name), name }
+  await checkFile(realPath ?? path)
   const tooMuch = `${name} is too large to be read as a document.`
-  return { content: await runProgram(WORD_READER, [path, form], { signal, tooMuch }), name }
+  return {
+    content: await runProgram(READER, [path, form, ...(realPath ? [realPath] : [])], { signal, tooMuch }),
+    name,
+  }
 }
 
-export const isWordFile = (name: string) => extname(name).toLowerCase() === '.docx'
+export const isOfficeFile = (name: string) => /\.(docx|xlsx)$/i.test(name)
 
 /** These may hold nothing but letters and are no text all the same. */
 const MARKUP_OF_PROGRAMS = /^(%PDF-|\{\\rtf)/
@@ -29,6 +32,8 @@ export function decodeText(bytes: Buffer, name: string): string {
   } catch {
     // Told below.
   }
-  const error = new Error(`${name} is neither a Word document (.docx) nor a text in UTF-8.`)
+  const error = new Error(
+    `${name} is neither a Word document (.docx), a workbook (.xlsx) nor a text in UTF-8.`,
+  )
   throw Object.assign(error, { code: 'NOT_TEXT' })
 }

@@ -4,6 +4,8 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
+import { item, numberedHeading, writeWordFile } from '#tests/support/word-file.ts'
+import { makeWorkbook } from '#tests/support/workbook.ts'
 import type { ToolContext } from './tool-types.ts'
 
 let app: Application
@@ -152,6 +154,19 @@ test('reading gives texts, lines and pictures', async () => {
   expect(await run('Grep', { pattern: 'B', include: '*.txt' })).toMatchObject({
     results: [{ file: 'a.txt', line: 2, text: 'b' }],
   })
+})
+
+test('reading gives the text of Word documents and workbooks', async () => {
+  await writeWordFile(file('terms.docx'), [numberedHeading('clauses', 'Goods'), item('clauses', 1, 'New')])
+  await writeFile(file('sales.xlsx'), await makeWorkbook())
+  expect(await run('Read', { file_path: 'terms.docx' })).toBe('# 1 Goods\n\n1.1 New')
+  expect(await run('Read', { file_path: 'terms.docx', offset: 3 })).toBe('3\t1.1 New')
+  expect(await run('Read', { file_path: 'sales.xlsx', limit: 4 })).toBe(
+    '1\t## Sales\n2\t\n3\tCustomer,Amount,Total\n4\tHarbor & Söhne,1234.5,2469',
+  )
+  await writeFile(file('old.docx'), Buffer.from('d0cf11e0', 'hex'))
+  const error = expect.stringContaining('has a password or is in the format from before 2007')
+  expect(await run('Read', { file_path: 'old.docx' })).toEqual({ error })
 })
 
 test('what a search has found can be read by the name that it was given', async () => {

@@ -41,10 +41,11 @@ export const readHandler: ToolHandler = {
     if (isPicture(path)) return readPicture({ path, realPath }, context)
 
     const [offset, limit] = [readNumber(input.offset), readNumber(input.limit)]
+    if (/\.(docx|xlsx)$/i.test(path)) return readDocument({ path, realPath }, { offset, limit }, context)
     const request = { path, realPath, offset, limit, most: LONGEST_ANSWER }
     const answer = await sessionFiles(context)('readText', request, context.signal)
     if (answer.error !== undefined) {
-      const advice = ' Read fewer lines with offset and limit, or find the place with Grep.'
+      const advice = ` ${READ_LESS}, or find the place with Grep.`
       throw new Error(answer.error + (answer.code === 'EFBIG' ? advice : ''))
     }
     const { content } = answer
@@ -62,6 +63,23 @@ export const readHandler: ToolHandler = {
 function readNumber(input: unknown): number | undefined {
   const number = Number(input ?? Number.NaN)
   return Number.isFinite(number) ? number : undefined
+}
+
+const READ_LESS = 'Read fewer lines with offset and limit'
+
+/** Whoever may not run programs, as the people of a bot's chat, has no other way to a price list. */
+async function readDocument(
+  file: CheckedFile,
+  { offset, limit }: { offset: number | undefined; limit: number | undefined },
+  context: ToolContext,
+): Promise<string> {
+  const answer = await sessionFiles(context)('readDocument', { ...file, as: 'markdown' }, context.signal)
+  if (answer.error !== undefined) throw new Error(answer.error)
+  if (offset === undefined && limit === undefined) return checkLength(answer.content, `${READ_LESS}.`)
+  const first = Math.max(offset ?? 1, 1)
+  const lines = answer.content.split('\n').slice(first - 1, limit ? first - 1 + limit : undefined)
+  if (!lines.length) throw new Error(`${file.path} ends before line ${first}.`)
+  return checkLength(lines.map((line, index) => `${first + index}\t${line}`).join('\n'), `${READ_LESS}.`)
 }
 
 async function readPicture(file: CheckedFile, context: ToolContext): Promise<ToolResultContent> {
