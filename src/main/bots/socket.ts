@@ -1,5 +1,7 @@
 /** One WebSocket connection to a platform or relay, from its opening to its end. Whoever needs another one opens it anew. */
 import { WebSocket } from 'ws'
+import { withSystemCertificates } from '../http/certificates.ts'
+import { tellOfScript } from '../http/find-proxy.ts'
 import { systemAgentFor } from '../http/system-agent.ts'
 
 const LONGEST_OPENING_MS = 15_000
@@ -29,7 +31,10 @@ export function endWhenSilent(socket: WebSocket): void {
   socket.on('close', () => clearInterval(pings))
 }
 
-export function openSocket(
+export const openSocket = (...how: Parameters<typeof openOnce>): Promise<OpenSocket> =>
+  withSystemCertificates(() => openOnce(...how)).catch(tellOfScript)
+
+function openOnce(
   address: string,
   signal: AbortSignal,
   onMessage: (message: unknown, socket: OpenSocket) => void,

@@ -1,31 +1,30 @@
 /** The system's proxy settings, as they are by now. */
 import { execFile } from 'node:child_process'
+import { readFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { promisify } from 'node:util'
-import {
-  type ProxySettings,
-  proxyFor,
-  readEnvironment,
-  readGnomeSettings,
-  readMacSettings,
-  readWindowsSettings,
-} from './proxy-rules.ts'
+import { readGnomeSettings, readKdeSettings, readMacSettings, readWindowsSettings } from './desktop-proxy.ts'
+import { describeFailure } from './failure.ts'
+import { type ProxySettings, proxyFor, readEnvironment } from './proxy-rules.ts'
 
-const run = promisify(execFile)
+const execute = promisify(execFile)
 
 /** Undefined where the way leads straight to the server. */
 export const findProxy = async (address: URL): Promise<string | undefined> =>
-  proxyFor(address, readEnvironment(process.env) ?? (await desktopSettings()))
+  proxyFor(address, await settings())
 
-const SETTINGS_COMMANDS: Partial<
-  Record<NodeJS.Platform, { command: string[]; read(output: string): ProxySettings }>
-> = {
-  darwin: { command: ['scutil', '--proxy'], read: readMacSettings },
-  linux: { command: ['gsettings', 'list-recursively', 'org.gnome.system.proxy'], read: readGnomeSettings },
-  win32: {
-    command: ['reg', 'query', 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings'],
-    read: readWindowsSettings,
-  },
+const SCRIPTED =
+  'The proxy of this system is chosen by a script, which is not run here. Name the proxy in the variable HTTPS_PROXY.'
+
+/** For a server that could not be reached: perhaps only a proxy leads there. */
+export async function tellOfScript(error: unknown): Promise<never> {
+  const { isScripted } = await settings()
+  if (isScripted && error instanceof Error) error.message = `${describeFailure(error)}. ${SCRIPTED}`
+  throw error
 }
+
+const settings = async () => readEnvironment(process.env) ?? (await desktopSettings())
 
 const SETTINGS_KEPT_MS = 10_000
 let desktop: { readAt: number; settings: Promise<ProxySettings> } | undefined
@@ -38,15 +37,30 @@ function desktopSettings(): Promise<ProxySettings> {
 }
 
 async function readDesktopSettings(): Promise<ProxySettings> {
-  const source = SETTINGS_COMMANDS[process.platform]
-  const [command, ...args] = source?.command ?? []
-  if (!source || !command) return { bypass: [] }
   try {
-    return source.read((await run(command, args, { timeout: 2000 })).stdout)
+    return (await READERS[process.platform]?.()) ?? { bypass: [] }
   } catch (error) {
-    // A desktop without these settings has no such command; anything else is worth knowing.
+    // A desktop without these settings has no such command or file; anything else is worth knowing.
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
       console.warn('[API Proxy] The proxy settings of the system could not be read:', error)
     return { bypass: [] }
   }
+}
+
+const run = async (command: string, ...args: string[]) =>
+  (await execute(command, args, { timeout: 2000 })).stdout
+
+const READERS: Partial<Record<NodeJS.Platform, () => Promise<ProxySettings>>> = {
+  darwin: async () => readMacSettings(await run('scutil', '--proxy')),
+  linux: async () => {
+    const { XDG_CURRENT_DESKTOP = '', XDG_CONFIG_HOME } = process.env
+    if (!/\bKDE\b/i.test(XDG_CURRENT_DESKTOP))
+      return readGnomeSettings(await run('gsettings', 'list-recursively', 'org.gnome.system.proxy'))
+    const folder = XDG_CONFIG_HOME || join(homedir(), '.config')
+    return readKdeSettings(await readFile(join(folder, 'kioslaverc'), 'utf8'))
+  },
+  win32: async () => {
+    const key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings'
+    return readWindowsSettings(await run('reg', 'query', key))
+  },
 }

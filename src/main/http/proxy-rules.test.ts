@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest'
-import {
-  type ProxySettings,
-  proxyFor,
-  readEnvironment,
-  readGnomeSettings,
-  readMacSettings,
-  readWindowsSettings,
-} from './proxy-rules.ts'
+import { readGnomeSettings, readKdeSettings, readMacSettings, readWindowsSettings } from './desktop-proxy.ts'
+import { type ProxySettings, proxyFor, readEnvironment } from './proxy-rules.ts'
 
 const mac = `<dictionary> {
   ExceptionsList : <array> {
@@ -34,15 +28,30 @@ HKEY_CURRENT_USER\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settin
     ProxyOverride    REG_SZ    10.*;*.corp.test;<local>
 `.replaceAll('\n', '\r\n')
 
-const gnome = (mode: string) => `org.gnome.system.proxy autoconfig-url ''
-org.gnome.system.proxy ignore-hosts ['localhost', '10.0.0.0/8', 'fd00::/8']
+const gnome = (mode: string, host = 'proxy.test') => `org.gnome.system.proxy autoconfig-url ''
+org.gnome.system.proxy ignore-hosts ['localhost', '10.0.0.0/8', 'fd00::/8', '.corp.test']
 org.gnome.system.proxy mode '${mode}'
-org.gnome.system.proxy.http host 'proxy.test'
+org.gnome.system.proxy.http authentication-password 'p@ss'
+org.gnome.system.proxy.http authentication-user 'ada'
+org.gnome.system.proxy.http host '${host}'
 org.gnome.system.proxy.http port 3128
+org.gnome.system.proxy.http use-authentication ${host !== 'proxy.test'}
 org.gnome.system.proxy.https host ''
 org.gnome.system.proxy.https port 0
 org.gnome.system.proxy.socks host 'socks.test'
 org.gnome.system.proxy.socks port 1080
+`
+
+const kde = (type: number) => `[Other]
+ProxyType=0
+
+[Proxy Settings]
+NoProxyFor=.corp.test
+ProxyType=${type}
+ReversedException=false
+httpProxy=http://proxy.test 3128
+httpsProxy=http://proxy.test:3129
+socksProxy=
 `
 
 test.each<[string, ProxySettings | undefined, ProxySettings | undefined]>([
@@ -77,10 +86,33 @@ test.each<[string, ProxySettings | undefined, ProxySettings | undefined]>([
     readGnomeSettings(gnome('manual')),
     {
       http: 'http://proxy.test:3128',
+      https: 'http://proxy.test:3128',
       socks: 'socks5://socks.test:1080',
-      bypass: ['localhost', '10.0.0.0/8', 'fd00::/8'],
+      bypass: ['localhost', '*.localhost', '10.0.0.0/8', 'fd00::/8', 'corp.test', '*.corp.test'],
     },
   ],
+  [
+    'GNOME, with a login',
+    readGnomeSettings(gnome('manual', '::1')),
+    expect.objectContaining({ https: 'http://ada:p%40ss@[::1]:3128' }),
+  ],
+  ['GNOME, by a script', readGnomeSettings(gnome('auto')), { bypass: [], isScripted: true }],
+  [
+    'Windows, by a script',
+    readWindowsSettings(windows('', '0x0\n    AutoConfigURL    REG_SZ    http://a.test/pac')),
+    { bypass: [], isScripted: true },
+  ],
+  [
+    'KDE',
+    readKdeSettings(kde(1)),
+    {
+      http: 'http://proxy.test:3128',
+      https: 'http://proxy.test:3129',
+      bypass: ['corp.test', '*.corp.test'],
+    },
+  ],
+  ['KDE, by a script', readKdeSettings(kde(2)), { bypass: [], isScripted: true }],
+  ['KDE without a proxy', readKdeSettings('[Other]\nProxyType=1\n'), { bypass: [] }],
   ['GNOME without a proxy', readGnomeSettings(gnome('none')), { bypass: [] }],
   [
     'the environment',

@@ -1,7 +1,7 @@
 /** Requests that go the way of the system's proxy settings. */
 import { sendDirectly } from './direct.ts'
 import type { HttpResponse, Limits, OutgoingRequest } from './exchange.ts'
-import { findProxy } from './find-proxy.ts'
+import { findProxy, tellOfScript } from './find-proxy.ts'
 import { createSystemAgent } from './system-agent.ts'
 import { authorizationFor } from './tunnel.ts'
 
@@ -9,7 +9,7 @@ export async function sendBySystemProxy(request: OutgoingRequest, limits: Limits
   const address = new URL(request.url.trim())
   const sendable = { ...request, url: address.href, headers: sanitizeHeaders(request.headers) }
   const proxy = await findProxy(address)
-  if (!proxy) return sendDirectly(sendable, limits)
+  if (!proxy) return sendDirectly(sendable, limits).catch(tellOfScript)
   const isSecure = address.protocol === 'https:'
   // A proxy that reads the address would look it up by itself.
   if (!isSecure && proxy.startsWith('http') && !limits.lookup) return passOn(sendable, limits, new URL(proxy))

@@ -25,14 +25,18 @@ const ANSWERS = [
     kind: 'closedRegion',
     words: /unsupported_country|territory not supported|location is not supported|Request not allowed/i,
   },
-  { kind: 'keyRefused', status: 401, words: /API key not valid|invalid[_ ]api[_ ]key/i },
+  { kind: 'keyRefused', status: 401, words: /API key not valid|(invalid|incorrect)[_ ]api[_ ]key/i },
   { kind: 'proxyFailed', status: 407 },
-  { kind: 'unknownModel', status: 404, words: /model_not_found/ },
+  {
+    kind: 'unknownModel',
+    status: 404,
+    words: /model_not_found|model not exist|invalid model\b|model .{1,80} does not exist/i,
+  },
   {
     kind: 'tooLong',
     status: 413,
     words:
-      /(prompt|input) is too long|context.(length|window|size|limit)|(input|prompt) length|input token count|model token limit|exceeds? max (length|message tokens)|reduce the length/i,
+      /(prompt|input) is too long|context.(length|window|size|limit)|(input|prompt) length|input token count|model token limit|exceeds? max (length|message tokens)|reduce the length|length of prompt_tokens|length of all messages|too many tokens/i,
   },
   { kind: 'tooManyRequests', status: 429 },
 ] as const satisfies { kind: string; status?: number; words?: RegExp }[]
@@ -40,7 +44,10 @@ const ANSWERS = [
 /** What has happened where no service has answered, or its answer has ended too early. */
 const INTERRUPTIONS = [
   [/^No address/, 'noAddress'],
-  [/Proxy response/, 'proxyFailed'],
+  [/^The proxy .* does not connect|Proxy response|HTTP\/1\.1 407/, 'proxyFailed'],
+  [/HTTPS_PROXY/, 'proxyScripted'],
+  [/certificate (is not yet valid|has expired)/, 'wrongClock'],
+  [/certificate/, 'foreignCertificate'],
   [/timeout|timed out|ETIMEDOUT/i, 'timedOut'],
   [/broke off|interrupted|hang up|ECONNRESET/, 'brokeOff'],
 ] as const

@@ -96,6 +96,13 @@ test.each([
   [403, '{"code":30001,"message":"Sorry, your account balance is insufficient"}', 'noCredit'],
   [429, '{"error":{"type":"exceeded_current_quota_error","message":"suspended"}}', 'noCredit'],
   [400, '{"error":{"code":"Arrearage","message":"Access denied."}}', 'noCredit'],
+  [400, '{"code":"invalid_argument","error":"Incorrect API key provided: xa***."}', 'keyRefused'],
+  [400, '{"message":"Invalid model: mistral-huge","type":"invalid_model"}', 'unknownModel'],
+  [400, 'length of prompt_tokens (57535) must be less than max_seq_len (32768)', 'tooLong'],
+  [400, '{"message":"too many tokens: size limit exceeded by 4 tokens"}', 'tooLong'],
+  [undefined, 'The proxy a.test:1 does not connect to b.test:443: status 407', 'proxyFailed'],
+  [undefined, 'certificate is not yet valid', 'wrongClock'],
+  [undefined, "Hostname/IP does not match certificate's altnames", 'foreignCertificate'],
 ])('each service has its own words: %i %s', async (status, message, kind) => {
   const { findFailureKind } = await import('./explain-failure.ts')
   expect(findFailureKind({ status, message })).toBe(kind)

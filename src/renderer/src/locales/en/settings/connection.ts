@@ -9,6 +9,12 @@ export const connection = {
   noAddress: '{{service}} has no address yet: enter it as the API Proxy URL.',
   noCredit: 'The API key is right, but your balance at {{service}} is used up: top it up there.',
   proxyFailed: 'The proxy on the way to {{service}} refused the request: check your system’s proxy settings.',
+  proxyScripted:
+    'The proxy on the way to {{service}} is chosen by a script, which is not run here: name the proxy in the variable HTTPS_PROXY and start anew.',
+  wrongClock:
+    'The certificate of {{service}} does not count at this time: check the date and time of this computer.',
+  foreignCertificate:
+    'Something else answers in the place of {{service}}: sign in to this network in your browser, or ask for the certificate of your company to be installed.',
   unknownModel:
     '{{service}} does not know the model {{model}}: check the API Proxy URL, or fetch the models and choose another.',
   noCatalogue:
