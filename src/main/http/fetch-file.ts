@@ -1,6 +1,7 @@
 /** Loads a file from an address outside that the user has agreed to. */
 import { type Limits, limitSilence } from './exchange.ts'
-import { isInternal } from './internal-address.ts'
+import { findProxy } from './find-proxy.ts'
+import { isInternal, lookUpOutside } from './internal-address.ts'
 import { readBody } from './read-body.ts'
 import { send } from './send.ts'
 
@@ -49,7 +50,12 @@ async function follow(
       method: 'GET',
       headers: { Accept: accept, 'User-Agent': 'Zenthari' },
     }
-    const { statusCode, headers, body } = await send({ ...request, useSystemProxy: true }, limits)
+    // By now the name may mean another address. A proxy looks it up by itself, on a machine of its own.
+    const isOpen = mayBeInternal || (await findProxy(address)) !== undefined
+    const { statusCode, headers, body } = await send(
+      { ...request, useSystemProxy: true },
+      { ...limits, lookup: isOpen ? undefined : lookUpOutside },
+    )
     if (statusCode < 300 && statusCode >= 200) {
       const mediaType = headers['content-type']?.match(/^[\w.+-]+\/[\w.+-]+/)?.[0].toLowerCase() ?? ''
       const refusal = refuse?.(mediaType)

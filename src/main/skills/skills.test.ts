@@ -281,6 +281,14 @@ test('a skill comes out of a repository whole, alone, and as it is there', async
   expect(await app.invoke('SkillsService.cleanupTemp', { tempPath: skills })).toHaveProperty('error')
 })
 
+test('of a repository that tells no sizes, no more is kept than can be reviewed', async () => {
+  const files = Array.from({ length: 4 }, (_, index) => [`${index}.bin`, Buffer.alloc(10_000_000)])
+  host.repositories.set('open/large', { 'SKILL.md': 'Large', ...Object.fromEntries(files) })
+  host.unmeasured.add('open/large')
+  const skill = { name: 'large', provider: 'skillsmp', owner: 'open', repo: 'large', github: '' } as const
+  expect(await app.invoke('SkillsService.downloadRemoteSkill', skill)).toMatchObject({ code: 'TOO_LARGE' })
+})
+
 test('what the server cannot tell of one skill, it still tells of the others', async () => {
   for (const name of ['a-broken', 'b-known']) {
     await install(await make(name, { 'SKILL.md': 'x' }))

@@ -15,6 +15,9 @@ export async function startCodeHost() {
   /** Paths that are refused, of either interface. */
   const refused = new Set<string>()
 
+  /** Repositories whose files have no size in any list. */
+  const unmeasured = new Set<string>()
+
   const bytesOf = (content: string | Buffer) =>
     Buffer.from(typeof content === 'string' ? content.replace(/^-> /, '') : content)
   const describe = (path: string, content: string | Buffer) => {
@@ -47,7 +50,10 @@ export async function startCodeHost() {
       const content = files[path.split('/').slice(4).join('/')]
       return content === undefined ? send(404, {}) : send(200, bytesOf(content))
     }
-    const described = Object.entries(files).map(([path, content]) => describe(path, content))
+    const described = Object.entries(files).map(([path, content]) => ({
+      ...describe(path, content),
+      ...(unmeasured.has(`${owner}/${repo}`) && { size: undefined }),
+    }))
     if (rest[0] === 'git') {
       const tree = described.map(({ isLink, ...file }) => ({
         ...file,
@@ -76,5 +82,5 @@ export async function startCodeHost() {
       answer(new URL(request.url ?? '/', 'http://host'), request.headers.authorization, response)
     }),
   )
-  return { ...server, repositories, entries, requests, refused }
+  return { ...server, repositories, entries, requests, refused, unmeasured }
 }

@@ -49,12 +49,16 @@ export async function fetchSkill(
     throw failure('NO_SKILL_FILE', `No SKILL.md for "${name}" was found in ${place.owner}/${place.repo}.`)
   const inside = entries.filter(({ path }) => !root || path.startsWith(`${root}/`))
   const size = inside.reduce((sum, entry) => sum + entry.size, 0)
-  if (inside.length > MOST_FILES || size > MOST_BYTES)
-    throw failure(
-      'TOO_LARGE',
-      `The skill has ${inside.length} files of ${Math.ceil(size / 1024 / 1024)} MB, more than can be reviewed.`,
-    )
+  if (inside.length > MOST_FILES || size > MOST_BYTES) throw tooLarge(inside.length, size)
 
+  // Not every host tells the sizes, and none need be right.
+  let room = MOST_BYTES
+  const fetchNext = async (entry: Entry) => {
+    const content = await fetchFile(place, entry, signal, room)
+    room -= content.length
+    if (room < 0) throw tooLarge(inside.length, MOST_BYTES - room)
+    return content
+  }
   const files: FetchedSkill['files'] = []
   const leftOut: SkillRisk[] = []
   const fetchEntry = async (entry: Entry) => {
@@ -62,12 +66,12 @@ export async function fetchSkill(
     const leaveOut = (detail: string, severity: SkillRisk['severity']) =>
       leftOut.push({ severity, category: 'filesystem', detail, file: path })
     if (entry.kind === 'module') return leaveOut('submodule', 'warning')
-    const content = await fetchFile(place, entry, signal)
+    const content = await fetchNext(entry)
     if (entry.kind === 'file') return files.push({ path, content })
     const target = posix.join(posix.dirname(entry.path), content.toString())
     const shown = inside.find((other) => other.path === target && other.kind === 'file')
     if (!shown) return leaveOut('leadsOut', 'danger')
-    return files.push({ path, content: await fetchFile(place, shown, signal) })
+    return files.push({ path, content: await fetchNext(shown) })
   }
   const waiting = [...inside]
   await Promise.all(
@@ -80,6 +84,12 @@ export async function fetchSkill(
   })
   return { files: files.toSorted((one, other) => (one.path < other.path ? -1 : 1)), leftOut }
 }
+
+const tooLarge = (files: number, size: number) =>
+  failure(
+    'TOO_LARGE',
+    `The skill has ${files} files of ${Math.ceil(size / 1024 / 1024)} MB, more than can be reviewed.`,
+  )
 
 const isSkillFile = (path: string) => /^skill\.md$/i.test(posix.basename(path))
 const folderOf = (path: string) => (path.includes('/') ? posix.dirname(path) : '')
@@ -163,10 +173,11 @@ async function fetchFile(
   { owner, repo }: Repository,
   { path, sha }: Entry,
   signal: AbortSignal,
+  most: number,
 ): Promise<Buffer> {
   const address = await findAddress('codeHostFilesUrl')
   const url = `${address}/${encodeURIComponent(owner)}/${encodeURIComponent(repo)}/HEAD${encodePath(path)}`
-  const { status, body } = await ask({ url, headers: { Accept: '*/*' }, signal })
+  const { status, body } = await ask({ url, headers: { Accept: '*/*' }, signal, most })
   if (status === 429) throw tooManyRequests(new URL(address).host)
   if (status !== 200)
     throw failure('INCOMPLETE', `The file ${path} could not be downloaded: status ${status}.`)

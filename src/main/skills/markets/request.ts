@@ -12,6 +12,8 @@ interface MarketRequest {
   signal: AbortSignal
   /** For so long nothing may arrive. What is large takes its time over a slow connection. */
   silenceMs?: number
+  /** In bytes. */
+  most?: number
 }
 
 const LARGEST_BYTES = 50 * 1024 * 1024
@@ -19,7 +21,8 @@ const LONGEST_SILENCE_MS = 30_000
 const MOST_REDIRECTS = 3
 
 /** Follows a server that has moved something within itself; the keys of a request go to nobody else. */
-export async function ask({ url, headers, body, signal, silenceMs = LONGEST_SILENCE_MS }: MarketRequest) {
+export async function ask(request: MarketRequest) {
+  const { url, headers, body, signal, silenceMs = LONGEST_SILENCE_MS, most = LARGEST_BYTES } = request
   const { limits, silence } = limitSilence(silenceMs, signal)
   let address = new URL(url)
   try {
@@ -42,7 +45,7 @@ export async function ask({ url, headers, body, signal, silenceMs = LONGEST_SILE
       const { statusCode, headers: answered } = answer
       const next =
         statusCode >= 300 && statusCode < 400 && !body && URL.parse(answered.location ?? '', address.href)
-      if (!next) return { status: statusCode, body: await readBody(answer.body, LARGEST_BYTES) }
+      if (!next) return { status: statusCode, body: await readBody(answer.body, most) }
       answer.body.on('error', () => undefined).destroy()
       if (next.origin !== address.origin || redirects === MOST_REDIRECTS)
         throw new Error(`${address.host} points to another address, ${next.host}.`)
@@ -51,6 +54,8 @@ export async function ask({ url, headers, body, signal, silenceMs = LONGEST_SILE
   } catch (error) {
     signal.throwIfAborted()
     if (silence.aborted) throw failure('TIMEOUT', `${address.host} does not answer.`)
+    if (Object(error).code === 'EFBIG')
+      throw failure('TOO_LARGE', `${address.host}: ${describeFailure(error)}`)
     throw failure('UNREACHABLE', `${address.host} cannot be reached: ${describeFailure(error)}`)
   }
 }

@@ -1,8 +1,13 @@
+import { EndlessAnswerError } from './answer-limit.ts'
+
 /** One event of a stream; its name is the one in its last "event:" line. */
 export interface ServerSentEvent {
   event?: string
   data: string
 }
+
+/** In characters. A large picture that a model has drawn takes a third of it. */
+const LONGEST_EVENT = 64 * 1024 * 1024
 
 /**
  * Cuts streamed text into events, however its pieces are cut. An event without data (a keep-alive comment,
@@ -12,11 +17,14 @@ export function createEventReader() {
   let line = ''
   let name: string | undefined
   let data: string[] = []
+  /** Of what is kept until the event ends. */
+  let length = 0
 
   const endEvent = (): ServerSentEvent[] => {
     const event = { event: name, data: data.join('\n') }
     name = undefined
     data = []
+    length = 0
     return event.data ? [event] : []
   }
 
@@ -36,6 +44,7 @@ export function createEventReader() {
   return {
     read(piece: string): ServerSentEvent[] {
       const events: ServerSentEvent[] = []
+      length += piece.length
       let start = 0
       for (let end = piece.indexOf('\n'); end >= 0; end = piece.indexOf('\n', start)) {
         line += piece.slice(start, end)
@@ -43,6 +52,7 @@ export function createEventReader() {
         events.push(...endLine())
       }
       line += piece.slice(start)
+      if (length > LONGEST_EVENT) throw new EndlessAnswerError()
       return events
     },
     /** The last event counts even when the stream broke off before the blank line behind it. */

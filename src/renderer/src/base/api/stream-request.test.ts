@@ -130,6 +130,13 @@ test('an answer of 10 MB streams through', async () => {
   expect(received === text.repeat(300)).toBe(true)
 })
 
+test('an event without end is hung up before it fills the window', async () => {
+  const raw = 'x'.repeat(1024 * 1024)
+  page.model.setScript([...Array.from({ length: 65 }, () => ({ raw })), { wait: 'forever' }])
+  await expect(request()).rejects.toThrow('grew without end')
+  await page.model.requests.at(-1)?.hungUp
+})
+
 test('only the last request of the whole application is kept for showing', async () => {
   const { getLastDebugInfo, setLastDebugInfo } = await import('./request-debug.ts')
   const info = { url: '', method: 'POST', headers: {}, timestamp: 1 }

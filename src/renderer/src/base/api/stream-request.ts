@@ -2,6 +2,7 @@
 import { nanoid } from 'nanoid'
 import { ipcClient } from '../ipc/ipc-client.ts'
 import { nextTask } from '../pause.ts'
+import { EndlessAnswerError } from './answer-limit.ts'
 import type { RequestDebugInfo } from './provider.ts'
 import type { ModelRequest } from './request-body.ts'
 import { describeRequest } from './request-debug.ts'
@@ -89,6 +90,10 @@ export async function* ipcStreamRequest(
         return
       }
     }
+  } catch (error) {
+    // Else the host would go on.
+    if (error instanceof EndlessAnswerError) abort()
+    throw error
   } finally {
     for (const unsubscribe of subscriptions) unsubscribe()
     signal?.removeEventListener('abort', abort)
