@@ -17,7 +17,7 @@ export async function* takeAtMost<Piece extends Uint8Array>(
   }
 }
 
-/** All of it at once. No piece is kept: of single bytes each would take the room of a hundred. */
+/** All of it at once. The pieces are not kept: of single bytes each would take the room of a hundred. */
 export async function readAtMost(
   pieces: AsyncIterable<Uint8Array>,
   most: number,
@@ -27,12 +27,14 @@ export async function readAtMost(
   let length = 0
   for await (const piece of takeAtMost(pieces, most, refuse)) {
     const needed = length + piece.length
-    if (needed > bytes.length) {
+    // Most come in one piece, which need not be copied.
+    if (!length) bytes = Buffer.from(piece.buffer as ArrayBuffer, piece.byteOffset, piece.length)
+    else if (needed > bytes.length) {
       const larger = Buffer.allocUnsafeSlow(Math.max(needed, Math.min(2 * bytes.length, most)))
       bytes.copy(larger, 0, 0, length)
       bytes = larger
     }
-    bytes.set(piece, length)
+    if (length) bytes.set(piece, length)
     length = needed
   }
   return bytes.subarray(0, length)

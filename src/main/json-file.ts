@@ -2,10 +2,11 @@
  * A JSON file of the data directory, such as the settings. Every operation reads it afresh, since its user may edit
  * it meanwhile, and each starts from what the one before it has written.
  */
-import { copyFile, readFile } from 'node:fs/promises'
+import { copyFile } from 'node:fs/promises'
 import { nameAside, reportDamage } from './damaged-files.ts'
 import { ONLY_FOR_THE_USER } from './data-directory.ts'
 import type { Host } from './host.ts'
+import { readUtf8 } from './read-bytes.ts'
 import { replaceFile } from './replace-file.ts'
 import { unlessMissing } from './unless-missing.ts'
 
@@ -42,7 +43,7 @@ export function openJsonFile<Content>(
   whenStopping('database', async () => void (await last))
 
   const load = async (): Promise<{ text: string; content: Content }> => {
-    const text = await readFile(path, 'utf8').catch(unlessMissing)
+    const text = await readUtf8(path).catch(unlessMissing)
     if (text === null) return { text: '', content: empty }
     // Nothing is no JSON either: a file that is there and empty has lost what it held.
     const content = parse(parseJson(text))

@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { errorMessage } from '#shared/error-message.ts'
 import type { AgentInfo } from '#shared/services/agents.ts'
 import type { Host } from '../host.ts'
+import { readUtf8 } from '../read-bytes.ts'
 import { installBundledFiles, listMarkdownFiles, userFolder } from './markdown-library.ts'
 
 export async function registerAgentsHandlers({ channel }: Host): Promise<void> {
@@ -36,7 +36,7 @@ async function readAgents(): Promise<AgentInfo[]> {
   const agents: AgentInfo[] = []
   for (const file of await listMarkdownFiles(folder)) {
     try {
-      const agent = parseAgentFile(await readFile(join(folder, file), 'utf8'))
+      const agent = parseAgentFile(await readUtf8(join(folder, file)))
       if (agent) agents.push(agent)
       else console.warn(`[Agents] Skipping ${file}: missing name or description`)
     } catch (error) {

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { errorMessage } from '#shared/error-message.ts'
 import type { Host } from '../host.ts'
+import { readUtf8 } from '../read-bytes.ts'
 import { bundledFolder, installBundledFiles, listMarkdownFiles, userFolder } from './markdown-library.ts'
 
 export async function registerPromptsHandlers({ channel }: Host): Promise<void> {
@@ -25,7 +25,7 @@ export async function registerPromptsHandlers({ channel }: Host): Promise<void> 
       const path = resolvePromptPath(wanted)
       if (!path) return { error: `Prompt "${wanted}" not found` }
       try {
-        return { content: await readFile(path, 'utf8') }
+        return { content: await readUtf8(path) }
       } catch (error) {
         return { error: errorMessage(error) }
       }

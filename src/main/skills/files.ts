@@ -1,9 +1,10 @@
 /** The files of a skill. */
 import { isUtf8 } from 'node:buffer'
 import { createHash } from 'node:crypto'
-import { lstat, readdir, readFile } from 'node:fs/promises'
+import { lstat, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SkillFileEntry } from '#shared/services/skills.ts'
+import { readBytes, readPieces } from '../read-bytes.ts'
 import { endingOf } from './names.ts'
 
 export interface FoundFile extends SkillFileEntry {
@@ -39,20 +40,23 @@ export async function fingerprintOf(files: FoundFile[]): Promise<string> {
   const hash = createHash('sha256')
   for (const { name, source, size, isOther } of files) {
     hash.update(`${name}\0${size}\0`)
-    if (!isOther) hash.update(await readFile(source))
+    if (!isOther) for await (const piece of readPieces(source)) hash.update(piece)
   }
   return hash.digest('hex')
 }
 
 const isHidden = (path: string) => path.split('/').some((name) => name.startsWith('.'))
 
+/** Beyond it, nothing is a text that anybody reads. */
+const LARGEST_TEXT = 10 * 1024 * 1024
+
 /** What publishing sends: the wire takes texts alone, and hidden files are nobody else's business. */
 export async function readPublished(folder: string) {
   const sent: (FoundFile & { content: string })[] = []
   const leftOut: string[] = []
   for (const file of await listFiles(folder)) {
-    const isRead = !file.isOther && !isHidden(file.name)
-    const bytes = isRead ? await readFile(file.source) : undefined
+    const isRead = !file.isOther && !isHidden(file.name) && file.size <= LARGEST_TEXT
+    const bytes = isRead ? await readBytes(file.source) : undefined
     if (bytes && isUtf8(bytes) && !bytes.includes(0)) sent.push({ ...file, content: bytes.toString('utf8') })
     else leftOut.push(file.name)
   }

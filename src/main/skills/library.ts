@@ -1,19 +1,25 @@
 /** What is installed, and what its user does with it. */
 import { existsSync } from 'node:fs'
-import { readFile, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { SkillInfo } from '#shared/services/skills.ts'
+import { readUtf8 } from '../read-bytes.ts'
 import { replaceFile } from '../replace-file.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import { describeSkill, withoutHead } from './describe.ts'
 import { failure } from './failure.ts'
 import { findSkill, installFolder, listSkillNames, SKILL_FILE, skillsFolder } from './folders.ts'
 
+/** No model takes in a longer one. */
+const LONGEST_TEXT = 1024 * 1024
+
+const readText = (folder: string) => readUtf8(join(folder, SKILL_FILE), LONGEST_TEXT)
+
 /** One that cannot be read costs none of the others. */
 export async function listSkills(builtIn: Set<string>): Promise<SkillInfo[]> {
   const skills = (await listSkillNames()).map(async (name) => {
-    const text = await readFile(join(skillsFolder(), name, SKILL_FILE), 'utf8').catch(() => undefined)
+    const text = await readText(join(skillsFolder(), name)).catch(() => undefined)
     if (text === undefined) return []
     return [{ name, description: describeSkill(text, name), isBuiltIn: builtIn.has(name) }]
   })
@@ -28,7 +34,7 @@ export async function requireSkill(name: string): Promise<string> {
 
 export async function readSkill(name: string): Promise<string> {
   const folder = await requireSkill(name)
-  const text = await readFile(join(folder, SKILL_FILE), 'utf8').catch(unlessMissing)
+  const text = await readText(folder).catch(unlessMissing)
   if (text === null) throw failure('MISSING', `Skill "${name}" not found`)
   return text
 }
@@ -40,9 +46,7 @@ const FONTS = fileURLToPath(
 
 export async function loadSkill(name: string) {
   const workingDirectory = join(skillsFolder(), name)
-  const text =
-    (await findSkill(name)) &&
-    (await readFile(join(workingDirectory, SKILL_FILE), 'utf8').catch(unlessMissing))
+  const text = (await findSkill(name)) && (await readText(workingDirectory).catch(unlessMissing))
   if (typeof text !== 'string')
     throw new Error(`Skill "${name}" not found at ${join(workingDirectory, SKILL_FILE)}`)
   const fonts = existsSync(FONTS) ? FONTS : undefined

@@ -3,7 +3,7 @@
  * not listed, and stays in the file as it is. Passwords and passphrases stand in the protected storage.
  */
 import { unwatchFile, watchFile } from 'node:fs'
-import { access, readFile } from 'node:fs/promises'
+import { access } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { errorMessage } from '#shared/error-message.ts'
@@ -11,6 +11,7 @@ import type { SshConnection, SshConnectionChange, SshGroup } from '#shared/servi
 import { getDataDir } from '../data-directory.ts'
 import type { Host } from '../host.ts'
 import { type JsonFile, openJsonFile } from '../json-file.ts'
+import { readUtf8 } from '../read-bytes.ts'
 import { openRecords } from '../records.ts'
 import { unlessMissing } from '../unless-missing.ts'
 
@@ -229,7 +230,7 @@ function asNumber(value: unknown): number | undefined {
 async function takeOverOldFile(file: JsonFile<Fields>, path: string): Promise<void> {
   try {
     if (await access(path).then(() => true, unlessMissing)) return
-    const text = await readFile(join(homedir(), '.quorvane.json'), 'utf8').catch(unlessMissing)
+    const text = await readUtf8(join(homedir(), '.quorvane.json')).catch(unlessMissing)
     const ssh = text && asFields(JSON.parse(text))?.ssh
     if (!ssh) return
     await file.change((content) => ({ ...content, ssh }))

@@ -1,8 +1,8 @@
 /** The private key that the user has chosen, and what is wrong with a file that holds none. */
-import { readFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import ssh2 from 'ssh2'
 import { errorMessage } from '#shared/error-message.ts'
+import { readBytes } from '../read-bytes.ts'
 import type { SavedConnection } from './connection-list.ts'
 import { ConnectionFailure } from './failure.ts'
 
@@ -15,7 +15,7 @@ export async function readPrivateKey({
 }: Pick<SavedConnection, 'privateKeyPath' | 'readSecrets'>) {
   if (!privateKeyPath) throw new ConnectionFailure('KEY_UNREADABLE', 'No private key is chosen.')
   const path = privateKeyPath.replace(/^~(?=[\\/])/, homedir())
-  const content = await readFile(path).catch((error) => {
+  const content = await readBytes(path).catch((error) => {
     throw new ConnectionFailure('KEY_UNREADABLE', `Failed to read private key: ${errorMessage(error)}`, error)
   })
   const text = content.toString('latin1')

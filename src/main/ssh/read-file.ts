@@ -1,5 +1,5 @@
 import { takeAtMost } from '../at-most.ts'
-import { mostToExpect, tooLarge } from '../ipc/fs/read-bytes.ts'
+import { LARGEST_READ, tooLarge } from '../read-bytes.ts'
 import type { Disk } from './disk.ts'
 import { lookAt } from './look-at.ts'
 import { readPieces } from './pieces.ts'
@@ -21,7 +21,8 @@ export async function* readFile(
     }
     if (!found.isFile()) throw new Error(`${path} is not a file.`)
     if (most !== undefined && found.size > most) throw tooLarge(path, most)
-    const limit = mostToExpect(found.size)
+    // It may have grown, and a server may say anything.
+    const limit = found.size + LARGEST_READ
     opening ??= disk.open(path, 'r')
     yield* takeAtMost(readPieces(disk, await opening, { ...range, size: found.size }), limit, () =>
       tooLarge(path, limit),

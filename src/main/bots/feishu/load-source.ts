@@ -1,7 +1,8 @@
 /** A file that is to be sent: one of this machine, or what lies behind a web address. */
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { basename, isAbsolute } from 'node:path'
 import { isInternal } from '../../http/internal-address.ts'
+import { readBytes } from '../../read-bytes.ts'
 import { ask } from '../request.ts'
 import type { UploadedFile } from './api.ts'
 
@@ -22,7 +23,7 @@ export async function loadSource(
   if (!found) throw new Error(`File not found: ${source}`)
   if (!found.isFile()) throw new Error(`This is no file: ${source}`)
   if (found.size > LARGEST_BYTES) throw new Error('Feishu takes no files over 30 MB.')
-  return { name, bytes: await readFile(source) }
+  return { name, bytes: await readBytes(source, { most: LARGEST_BYTES }) }
 }
 
 async function download(address: string, onlyPublic: boolean): Promise<Uint8Array> {

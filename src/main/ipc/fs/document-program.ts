@@ -3,7 +3,7 @@ import { extname } from 'node:path'
 import { readOffice } from '../../../../resources/skills-shared/office-file.mjs'
 import { readWord } from '../../../../resources/skills-shared/word-reader.mjs'
 import { writeSheets } from '../../../../resources/skills-shared/workbook.mjs'
-import { readBytes } from './read-bytes.ts'
+import { readBytes } from '../../read-bytes.ts'
 import { answerWith } from './run-program.ts'
 
 /** Word itself opens no larger ones. */

@@ -1,6 +1,6 @@
 import { basename } from 'node:path'
 import type { DocumentForm } from '#shared/services/file-operations.ts'
-import { checkFile, readBytes } from './read-bytes.ts'
+import { checkFile, readBytes } from '../../read-bytes.ts'
 import { runProgram } from './run-program.ts'
 
 const READER = new URL('./document-program.ts', import.meta.url)

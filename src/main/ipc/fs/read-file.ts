@@ -1,6 +1,6 @@
 import { extname } from 'node:path'
 import type { ImageFile } from '#shared/services/fs.ts'
-import { readBytes, readPieces } from './read-bytes.ts'
+import { readBytes, readPieces } from '../../read-bytes.ts'
 import { type LineWindow, takeLines } from './read-lines.ts'
 
 const IMAGE_MIME_TYPES: Record<string, string> = {

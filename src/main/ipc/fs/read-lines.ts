@@ -1,4 +1,4 @@
-import { LARGEST_READ, tooLarge } from './read-bytes.ts'
+import { LARGEST_READ, tooLarge } from '../../read-bytes.ts'
 
 export interface LineWindow {
   /** Counted from 1. */

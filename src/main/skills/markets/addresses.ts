@@ -1,8 +1,8 @@
 /** Where the markets are. `settings.json` may name others, under the keys below. */
 
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getDataDir } from '../../data-directory.ts'
+import { readUtf8 } from '../../read-bytes.ts'
 import { unlessMissing } from '../../unless-missing.ts'
 import { failure } from '../failure.ts'
 
@@ -27,7 +27,7 @@ export async function findAddress(market: keyof typeof DEFAULTS): Promise<string
 }
 
 async function readSetting(key: string): Promise<string> {
-  const text = await readFile(join(getDataDir(), 'settings.json'), 'utf8').catch(unlessMissing)
+  const text = await readUtf8(join(getDataDir(), 'settings.json')).catch(unlessMissing)
   try {
     const value = Object(JSON.parse(text || '{}'))[key]
     return typeof value === 'string' ? value.trim() : ''

@@ -1,7 +1,7 @@
 import { constants, type Stats } from 'node:fs'
-import { open, stat } from 'node:fs/promises'
-import { readAtMost, takeAtMost } from '../../at-most.ts'
-import { checkPlace } from '../../real-path.ts'
+import { type FileHandle, open, stat } from 'node:fs/promises'
+import { readAtMost, takeAtMost } from './at-most.ts'
+import { checkPlace } from './real-path.ts'
 
 const MB = 1024 * 1024
 /** On its way to the page a file stands several times in the memory of both sides. */
@@ -23,9 +23,12 @@ export const readBytes = (
 ): Promise<Buffer<ArrayBuffer>> =>
   readAtMost(readPieces(path, { most, ...options }), most, () => tooLarge(path, most))
 
+export const readUtf8 = async (path: string, most?: number): Promise<string> =>
+  (await readBytes(path, { most })).toString()
+
 /**
- * A file of any length, piece by piece. Named pipes and devices are refused: reading one may never end, and each would
- * hold up one of the four threads that serve all files.
+ * A file of any length, piece by piece, or in one piece where `most` limits it. Named pipes and devices are refused:
+ * reading one may never end, and each would hold up one of the four threads that serve all files.
  */
 export async function* readPieces(
   path: string,
@@ -39,11 +42,26 @@ export async function* readPieces(
     const size = sizeOf(path, await file.stat())
     if (realPath !== undefined) await checkPlace(file, realPath)
     if (most !== undefined && size > most) throw tooLarge(path, most)
-    const pieces = file.createReadStream({ highWaterMark: PIECE_BYTES, ...(signal && { signal }) })
-    const limit = mostToExpect(size)
-    yield* takeAtMost(pieces, limit, () => tooLarge(path, limit))
+    // What is written behind its end meanwhile comes the next time. Some files tell no size, and have no end either.
+    const limit = size || LARGEST_READ
+    const pieces = readOn(file, size, most ?? PIECE_BYTES)
+    for await (const piece of takeAtMost(pieces, limit, () => tooLarge(path, limit))) {
+      signal?.throwIfAborted()
+      yield piece
+    }
   } finally {
     await file.close()
+  }
+}
+
+async function* readOn(file: FileHandle, size: number, longest: number): AsyncGenerator<Buffer> {
+  for (let done = 0; !size || done < size; ) {
+    const piece = Buffer.allocUnsafeSlow(size ? Math.min(size - done, longest) : PIECE_BYTES)
+    const { bytesRead } = await file.read(piece, 0, piece.length, null)
+    if (!bytesRead) return
+    done += bytesRead
+    // Who keeps a few bytes should not keep the room for many.
+    yield bytesRead < piece.length ? Buffer.from(piece.subarray(0, bytesRead)) : piece
   }
 }
 
@@ -53,9 +71,6 @@ function sizeOf(path: string, found: Stats): number {
   if (!found.isFile()) throw new Error(`${path} is not a file.`)
   return found.size
 }
-
-/** Some files tell no size, and others grow while they are read. */
-export const mostToExpect = (size: number): number => size + LARGEST_READ
 
 export function tooLarge(path: string, most: number): Error {
   const limit = most < MB ? `${most / 1024} KB` : `${Math.round(most / MB)} MB`
