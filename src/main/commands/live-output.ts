@@ -8,10 +8,14 @@ const FRAME_MS = 16
 /** A command that prints more than this in a frame waits, as it would for a slow terminal. */
 const FRAME_LENGTH = 64 * 1024
 
+/** There a build or a test tells what has failed. */
+const END_LENGTH = 4000
+
 interface LiveOutput {
   send(text: string): void
   /** While the receiver is behind, the command waits as well. */
   isBehind?(): boolean
+  /** Of what it prints beyond this, only the end is sent. */
   limit?: number
 }
 
@@ -23,6 +27,7 @@ export function sendLive(
   const streams = [child.stdout, child.stderr]
   let accepted = 0
   let waiting = ''
+  let end = ''
   let frame: NodeJS.Timeout | undefined
 
   const nextFrame = () => {
@@ -38,7 +43,10 @@ export function sendLive(
     waiting = ''
   }
   const add = (text: string) => {
-    if (accepted > limit) return
+    if (accepted > limit) {
+      end = (end + text).slice(-END_LENGTH)
+      return
+    }
     accepted += text.length
     waiting += text
     if (!frame) nextFrame()
@@ -50,6 +58,7 @@ export function sendLive(
   return () => {
     for (const stream of streams) stream?.off('data', add)
     clearTimeout(frame)
+    waiting += end.toWellFormed()
     sendFrame()
   }
 }

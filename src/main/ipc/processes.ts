@@ -6,12 +6,14 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import { interruptCommand } from '../commands/end-commands.ts'
 import { killAllManagedProcesses } from '../commands/guard.ts'
 import { sendLive } from '../commands/live-output.ts'
+import { logOutput, nameLog } from '../commands/output-log.ts'
 import { isRunning, type StartedCommand, startCommand, toExitCode } from '../commands/start-command.ts'
 import { userEnvironment } from '../commands/user-environment.ts'
 import type { Host } from '../host.ts'
 
 interface Managed {
   record: ManagedProcess
+  log: string
   isStopping: boolean
   /** Missing until the user's PATH is known. */
   command?: StartedCommand
@@ -30,7 +32,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
   let nextId = 1
 
   const follow = async (managed: Managed) => {
-    const { record, begun, givenUp } = managed
+    const { record, log, begun, givenUp } = managed
     const { id, command, cwd, metadata } = record
     const close = (note: string, exitCode: number | undefined) => {
       processes.delete(id)
@@ -44,6 +46,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       managed.command = startCommand(command, { cwd, env, stdin: 'pipe' })
       begun.resolve()
       const { child, ended } = managed.command
+      const endLog = logOutput(log, child)
       const sendRest = sendLive(child, {
         isBehind: channel.isBehind,
         send(data) {
@@ -52,7 +55,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
         },
       })
       child.stdin?.on('error', (error) => console.error(`[ProcessManager] Input of ${id}:`, error))
-      const exitCode = toExitCode(await ended)
+      const exitCode = toExitCode(await ended.finally(endLog))
       sendRest()
       if (managed.isStopping) close('Process stopped by user', undefined)
       else close(`Process exited with code ${exitCode}`, exitCode)
@@ -67,6 +70,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
     spawnProcess({ command, cwd = process.cwd(), metadata }) {
       const id = `proc-${nextId++}`
       const managed: Managed = {
+        log: nameLog(),
         record: { id, command, cwd, metadata, createdAt: Date.now(), running: true },
         isStopping: false,
         begun: Promise.withResolvers(),
@@ -74,7 +78,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       }
       processes.set(id, managed)
       void follow(managed)
-      return { id }
+      return { id, log: managed.log }
     },
 
     async killProcess({ id }) {

@@ -2,7 +2,11 @@ import type { Done, Failed } from '../answers.ts'
 
 /** Commands that go on in the background, such as development servers. */
 export interface ProcessManager {
-  spawnProcess(args: { command: string; cwd?: string; metadata?: ProcessMetadata }): { id: string }
+  /** What it prints also goes into the file `log`. */
+  spawnProcess(args: { command: string; cwd?: string; metadata?: ProcessMetadata }): {
+    id: string
+    log: string
+  }
   killProcess(args: { id: string }): Done | Failed
   sendInput(args: { id: string; input: string; appendNewline?: boolean }): Done | Failed
   getStatus(args: { id: string }): ProcessStatus

@@ -89,6 +89,23 @@ test('a call that is asked about each time is no part of an earlier yes, and giv
   store.getState().clearSessionData('writing')
 })
 
+test('what was refused is asked again, whatever was allowed since', async () => {
+  const { requestApproval, resolveApproval, clearSessionData } = store.getState()
+  const ask = (command: string, description: string) => {
+    const asked = call(command, 'running', { input: { command, description } })
+    return requestApproval('careful', asked, new AbortController().signal)
+  }
+  const answers = [ask('make test', 'Tests'), ask('git diff', 'Look')]
+  resolveApproval('make test', false, 'careful')
+  resolveApproval('git diff', true, 'careful')
+  expect(await Promise.all(answers)).toEqual([false, true])
+  expect(await ask('git status', 'Tests')).toBe(true)
+  const again = ask('make  test 2>&1 | tail', 'Anything else')
+  expect(store.getState().sessionToolCallsCache.careful?.pending).toHaveLength(1)
+  clearSessionData('careful')
+  expect(await again).toBe(false)
+})
+
 test.each<[string, (run: AbortController) => void]>([
   ['its run is stopped', (run) => run.abort()],
   ['its session is deleted', () => store.getState().clearSessionData('asking')],

@@ -8,6 +8,7 @@ import { sessionCommands } from '../base/ipc/session-commands.ts'
 import { answer, waitForAnswer } from './agent/approvals.ts'
 import type { BackgroundProcesses } from './agent/background-processes.ts'
 import { createProcessActions, type ProcessActions } from './agent/process-actions.ts'
+import { wasRefused } from './agent/refused-calls.ts'
 import {
   setToolCalls,
   showToolCalls,
@@ -138,7 +139,8 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
 
         async requestApproval(sessionId, toolCall, signal) {
           const { id, name, requiresApproval } = toolCall
-          const isAllowed = toolCallsOf(get(), sessionId).approvedToolNames.includes(name)
+          const { approvedToolNames, executed } = toolCallsOf(get(), sessionId)
+          const isAllowed = approvedToolNames.includes(name) && !wasRefused(toolCall, executed)
           if (isAllowed && requiresApproval !== 'each time') return true
           const answered = waitForAnswer(sessionId, id)
           get().addToolCall(sessionId, { ...toolCall, status: 'pending_approval' })

@@ -52,6 +52,7 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
       provider,
       tools,
       refuseCall: (name: string) => refuseCall(name, run),
+      isOvertaken: () => !isForChat && getPendingSessionMessages(session.id).some(({ source }) => !source),
       signal,
       contextCompression: limitsOf(provider, messages),
       ...joinSteps(({ limit }) => limit?.(run)),

@@ -191,6 +191,28 @@ test('what the user writes meanwhile comes next, before anything that the model 
   ])
 })
 
+test('a correction comes before the calls that are left, and the work goes on behind it', async () => {
+  const id = open()
+  page.model.setScript([
+    [
+      { tool: 'Change', input: { at: 1 } },
+      { tool: 'Look', input: { at: 2 } },
+    ],
+    [{ text: 'Right' }],
+  ])
+  await send('Go')
+  const { resolveApproval } = parts.useAgentStore.getState()
+  const asked = () => parts.useAgentStore.getState().pendingToolCalls[0]
+  await vi.waitFor(() => expect(asked()).toBeDefined(), SOON)
+  await send('Wait! Not 2')
+  resolveApproval(asked()?.id ?? '', true)
+  await vi.waitFor(() => expect(transcript(id).at(-1)).toBe('assistant: Right'), SOON)
+  expect(transcript(id)[2]).toBe(`user: =changed 1 =${callEndings.overtaken}`)
+  expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain(
+    'Your work stopped for the message below',
+  )
+})
+
 test('a message that could not leave its queue goes before the one that is written next', async () => {
   const id = open()
   const written = Promise.withResolvers<void>()

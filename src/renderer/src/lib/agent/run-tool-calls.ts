@@ -1,7 +1,10 @@
 /** Runs the tool calls of one answer, strictly one after another. */
 import { unlessAborted } from '#shared/unless-aborted.ts'
 import type { ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
+import { DENIED } from '../../stores/agent/tool-call-lists.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
+import { callEndings } from '../../stores/chat/call-endings.ts'
+import { takeEndedCommands } from '../tools/ended-commands.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { hasFailed } from './call-failure.ts'
 import type { GeneratedCall } from './model-answer.ts'
@@ -11,7 +14,7 @@ import type { AgentEvent, AgentLoopConfig, ApproveToolCall, ToolCallResult } fro
 /** Answers nothing when the run was stopped. */
 export async function* runToolCalls(
   calls: GeneratedCall[],
-  { tools, registry, refuseCall, signal, forceApproval }: AgentLoopConfig,
+  { tools, registry, refuseCall, isOvertaken, signal, forceApproval }: AgentLoopConfig,
   context: ToolContext,
   approve: ApproveToolCall | undefined,
 ): AsyncGenerator<AgentEvent, ToolCallResult[] | undefined> {
@@ -35,8 +38,17 @@ export async function* runToolCalls(
     // What is not run anyway needs nobody's approval.
     const requiresApproval =
       !refusal && (handlers.checkRequiresApproval(name, input, context) || forceApproval)
+    // The first call may have been on its way already, but not one that could do harm.
+    if ((requiresApproval || results.length) && isOvertaken?.()) {
+      const error = callEndings.overtaken
+      const result = { toolUseId: id, content: error, isError: true }
+      results.push(result)
+      yield { type: 'tool_call_result', toolCall: { ...call, status: 'error', error }, result }
+      continue
+    }
     if (requiresApproval && approve) {
-      const workingFolder = placeOf(context)
+      const folder = handlers.get(name)?.folderOf?.(input, context) ?? context.workingFolder
+      const workingFolder = placeOf({ ...context, workingFolder: folder })
       const toolCall: ToolCallState = {
         ...call,
         status: 'pending_approval',
@@ -48,7 +60,7 @@ export async function* runToolCalls(
       if (signal.aborted) return undefined
       if (answer !== true) {
         const reason = answer || undefined
-        const error = reason ?? 'User denied permission'
+        const error = reason ?? DENIED
         const result = { toolUseId: id, content: reason ?? 'Permission denied by user', isError: true }
         results.push(result)
         yield { type: 'tool_call_result', toolCall: { ...toolCall, status: 'error', error }, result }
@@ -73,13 +85,20 @@ export async function* runToolCalls(
     const completedAt = Date.now()
     const isError = hasFailed(name, output)
     const more = replaced && { replaced }
-    const result = { toolUseId: id, content: output, ...(isError && { isError }), ...more }
+    const result = { toolUseId: id, content: withNews(output, context), ...(isError && { isError }), ...more }
     results.push(result)
     const status = isError ? 'error' : 'completed'
     const toolCall: ToolCallState = { ...running, status, output, completedAt, ...more }
     yield { type: 'tool_call_result', toolCall, result }
   }
   return results
+}
+
+/** Behind an object, where no view looks for it. Plain texts and lists are what they are. */
+function withNews(output: ToolResultContent, { sessionId, subAgent, teammate, bot }: ToolContext) {
+  if (typeof output !== 'string' || !/^\{.+\}$/s.test(output) || subAgent || teammate || bot) return output
+  const news = takeEndedCommands(sessionId)
+  return news.length ? `${output.slice(0, -1)},"meanwhile":${JSON.stringify(news.join(' '))}}` : output
 }
 
 function placeOf({ workingFolder, sshConnectionId }: ToolContext): ToolCallState['workingFolder'] {

@@ -1,4 +1,6 @@
 import { execFileSync } from 'node:child_process'
+import { mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Application } from '#tests/support/application.ts'
 import { startApplicationForPage } from '#tests/support/page-modules.ts'
@@ -94,6 +96,8 @@ test('a time-out and a cut output say so', async () => {
   expect([stdout.length, note]).toEqual([50_000, expect.stringContaining('beginning')])
   const build = await start({ command: 'seq 20000; echo 2 tests have failed; exit 1' }).answer
   expect(build).toMatchObject({ exitCode: 1, note: expect.stringMatching(/\n20000\n2 tests have failed\n$/) })
+  const endless = await start({ command: 'seq 300000; echo 2 tests have failed' }).answer
+  expect(endless.note).toMatch(/\n300000\n2 tests have failed\n$/)
 })
 
 /** Stands in for a server of that name. */
@@ -126,6 +130,32 @@ test('a server goes to the background, and the answer tells how it began', async
   expect(await start(forced).answer).toEqual({ exitCode: 0, stdout: 'here\n', stderr: '' })
 })
 
+test('what goes on in the background can be read on, and its end is told once', async () => {
+  const { takeEndedCommands } = await import('./ended-commands.ts')
+  takeEndedCommands('session')
+  const command = server('echo up; sleep 2; echo 2 errors; exit 1')
+  const { note } = await start({ command }).answer
+  const [, log = ''] = /is in (\S+\.log);/.exec(note) ?? []
+  expect(takeEndedCommands('session')).toEqual([])
+  await expect
+    .poll(() => takeEndedCommands('session').join())
+    .toContain(`exit code 1; what it printed is in ${log}.`)
+  expect(readFileSync(log, 'utf8')).toBe('up\n2 errors\n')
+  expect(takeEndedCommands('session')).toEqual([])
+})
+
+test('a command works in the folder that it names, and waits for no editor', async () => {
+  mkdirSync(join(app.home, 'dist/js'), { recursive: true })
+  for (const cwd of ['dist', join(app.home, 'dist')])
+    expect(await start({ command: 'ls; $GIT_EDITOR x', cwd }).answer).toMatchObject({
+      exitCode: 0,
+      stdout: 'js\n',
+    })
+  expect(await start({ command: 'ls', cwd: 'gone' }).answer).toMatchObject({
+    error: expect.stringContaining('gone'),
+  })
+})
+
 test('nothing is run for a blank command', async () => {
   expect(await start({ command: '  ' }).answer).toEqual({ exitCode: 1, stderr: 'Missing command' })
 })
@@ -153,6 +183,8 @@ test.each([
       ['cat nodemon.json', 'pkill nodemon', 'echo npm run dev', 'grep -r "npm run dev" .', 'ls # npm start'],
       ['git commit -m "a\nnpm start"', "cat > README.md <<'EOF'\nBegin with\nnpm run dev\nEOF\nls"],
       ['npm run dev > log 2>&1 & sleep 3; curl localhost:3000'],
+      ['npm run dev:build', 'npm run start:check', 'yarn serve:build', 'npm run dev-lint'],
+      ['npm run dev -- --help', 'npx vite --version'],
     ].flat(),
   ],
 ])('commands that go on by themselves: %s', (goesOn, commands) => {

@@ -4,17 +4,17 @@ import { sessionCommands } from '../../base/ipc/session-commands.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { detach, isDetached, tellDetached } from './detached-command.ts'
+import { noteTold } from './ended-commands.ts'
 import { namesOwnFolder } from './file-reach.ts'
 import { createLiveOutput } from './live-output.ts'
 import { isLikelyLongRunningCommand } from './long-running-command.ts'
+import { resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 const DEFAULT_BASH_TIMEOUT_MS = 600_000
 /** How much of each output the host passes on. */
 const STDOUT_LIMIT = 50_000
 const STDERR_LIMIT = 10_000
-/** What a command prints beyond this is not heard while it runs. */
-const HEARD_LIMIT = 1_000_000
 /** There a build or a test tells what has failed. */
 const END_LENGTH = 4000
 
@@ -32,6 +32,10 @@ export const bashHandler: ToolHandler = {
       type: 'object',
       properties: {
         command: { type: 'string', description: 'The command to execute' },
+        cwd: {
+          type: 'string',
+          description: 'Folder to run in, absolute or relative to the working folder',
+        },
         timeout: {
           type: 'number',
           description: 'Timeout in milliseconds (max 3600000, default 600000)',
@@ -55,25 +59,32 @@ export const bashHandler: ToolHandler = {
   async execute(input, context) {
     const command = typeof input.command === 'string' ? input.command : ''
     if (!command.trim()) return JSON.stringify({ exitCode: 1, stderr: 'Missing command' })
+    const place = { ...context, workingFolder: folderOf(input, context) }
     // With its "&" the shell would be over at once, and nobody could watch or stop what it has left running.
     const line = command.replace(/\s*(?<!&)&\s*$/, '')
     const isBackground =
       !input.force_foreground && (input.run_in_background === true || isLikelyLongRunningCommand(line))
     if (!isBackground || (context.sshConnectionId && isDetached(command))) {
-      return JSON.stringify(await runToEnd(command, readTimeout(input.timeout), context))
+      return JSON.stringify(await runToEnd(command, readTimeout(input.timeout), place))
     }
     const answer = context.sshConnectionId
-      ? tellDetached(await runToEnd(detach(line), DEFAULT_BASH_TIMEOUT_MS, context))
-      : await startInBackground(line, input.description, context)
+      ? tellDetached(await runToEnd(detach(line), DEFAULT_BASH_TIMEOUT_MS, place))
+      : await startInBackground(line, input.description, place)
     return JSON.stringify(answer)
   },
 
   requiresApproval(input, context) {
     const { bot } = context
     // Where it can be said that nobody is asked any more, one yes is none for the next command.
-    if (namesOwnFolder(String(input.command), context)) return bot ? true : 'each time'
+    const folder = input.cwd ? folderOf(input, context) : ''
+    if (namesOwnFolder(`${folder} ${input.command}`, context)) return bot ? true : 'each time'
     return !bot?.permissions.allowShell
   },
+  folderOf,
+}
+
+function folderOf({ cwd }: Record<string, unknown>, context: ToolContext): string | undefined {
+  return typeof cwd === 'string' && cwd.trim() ? resolveToolPath(cwd, context) : context.workingFolder
 }
 
 function readTimeout(input: unknown): number {
@@ -91,10 +102,8 @@ async function runToEnd(command: string, timeout: number, context: ToolContext) 
     if (sessionId !== undefined && toolUseId !== undefined)
       updateToolCall(sessionId, toolUseId, { output: text })
   })
-  let length = 0
   let end = ''
   const hear = (piece: string) => {
-    length += piece.length
     end = (end + piece).slice(-END_LENGTH)
     output.add(piece)
   }
@@ -106,8 +115,7 @@ async function runToEnd(command: string, timeout: number, context: ToolContext) 
   try {
     signal.throwIfAborted()
     const request = { command, timeout, cwd: workingFolder || undefined, execId }
-    const result = await commands.run(request, hear)
-    return tellCut(result, length < HEARD_LIMIT ? end.toWellFormed() : '')
+    return tellCut(await commands.run(request, hear), end.toWellFormed())
   } finally {
     signal.removeEventListener('abort', abort)
     if (toolUseId !== undefined) clearForegroundShellExec(toolUseId)
@@ -119,45 +127,58 @@ async function runToEnd(command: string, timeout: number, context: ToolContext) 
 function tellCut(result: CommandResult, end: string): CommandResult & { note?: string } {
   if (result.stdout.length < STDOUT_LIMIT && result.stderr.length < STDERR_LIMIT) return result
   const note = 'Only the beginning of the output is shown. Write it to a file to search or read the rest.'
-  return { ...result, note: end ? `${note} It ends with:\n${end}` : note }
+  return { ...result, note: `${note} It ends with:\n${end}` }
 }
-
-/** Most of what cannot work ends by then, such as a server whose port is taken. */
-const FIRST_LOOK_MS = 1000
 
 async function startInBackground(command: string, wish: unknown, context: ToolContext) {
   const { sessionId, workingFolder, currentToolUseId: toolUseId, signal, ipc, bot } = context
   const description = typeof wish === 'string' ? wish : undefined
   const cwd = workingFolder || undefined
   const metadata = { source: 'bash-tool', sessionId, toolUseId, description, botId: bot?.id }
-  const { id } = await ipc.invoke('ProcessManager.spawnProcess', { command, cwd, metadata })
+  const { id, log } = await ipc.invoke('ProcessManager.spawnProcess', { command, cwd, metadata })
   const { registerBackgroundProcess, stopBackgroundProcess } = useAgentStore.getState()
-  registerBackgroundProcess({ id, command, cwd, ...metadata })
-  // The run was stopped while the host began it.
-  if (signal.aborted) void stopBackgroundProcess(id)
-  await untilEnded(id, FIRST_LOOK_MS)
+  registerBackgroundProcess({ id, command, cwd, log, ...metadata })
+  // Nobody has been told of it yet.
+  const stop = () => void stopBackgroundProcess(id)
+  signal.addEventListener('abort', stop)
+  if (signal.aborted) stop()
+  await untilSettled(id)
+  signal.removeEventListener('abort', stop)
   const { status, exitCode, output } = useAgentStore.getState().backgroundProcesses[id] ?? {}
   const answer = { processId: id, stdout: output ?? '' }
-  if (status !== 'running') return { exitCode, ...answer }
+  if (status !== 'running') {
+    noteTold(id)
+    return { exitCode, ...answer }
+  }
   const { endedBy } = await ipc.invoke('ProcessManager.getStatus', { id })
-  return { ...answer, note: endedBy ? `${GOES_ON} "${endedBy}" ends it.` : GOES_ON }
+  const end = endedBy ? `; "${endedBy}" ends it` : ''
+  return { ...answer, note: `It goes on in the background. What it prints is in ${log}${end}.` }
 }
 
-const GOES_ON =
-  'It goes on in the background, where the user can watch, answer and stop it. To read what it prints from now on, start it with its output in a file.'
+/** A server has said where it listens, or why it cannot, once it prints no more. */
+const SILENCE_MS = 1000
+const LONGEST_LOOK_MS = 10_000
 
-/** Or until the time is over. */
-function untilEnded(id: string, limit: number): Promise<void> {
+/** Until it has ended, or has printed something and then fallen silent. */
+function untilSettled(id: string): Promise<void> {
   return new Promise((resolve) => {
+    let silence: ReturnType<typeof setTimeout> | undefined
+    let heard = ''
     const end = () => {
-      clearTimeout(timer)
+      clearTimeout(silence)
+      clearTimeout(limit)
       stopListening()
       resolve()
     }
     const look = () => {
-      if (useAgentStore.getState().backgroundProcesses[id]?.status !== 'running') end()
+      const { status, output = '' } = useAgentStore.getState().backgroundProcesses[id] ?? {}
+      if (status !== 'running') return end()
+      if (output === heard) return
+      heard = output
+      clearTimeout(silence)
+      silence = setTimeout(end, SILENCE_MS)
     }
-    const timer = setTimeout(end, limit)
+    const limit = setTimeout(end, LONGEST_LOOK_MS)
     const stopListening = useAgentStore.subscribe(look)
     look()
   })

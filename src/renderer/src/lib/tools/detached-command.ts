@@ -10,7 +10,7 @@ import type { CommandResult } from '#shared/services/command-operations.ts'
 export const isDetached = (command: string) => /\b(?:nohup|setsid)\b/.test(command)
 
 /**
- * Prints how it began: most of what cannot work ends within a second, such as a server whose port is taken. What still
+ * Prints how it began, until it falls silent: by then a server has said where it listens, or why it cannot. What still
  * runs then is named behind, in the place of the errors. It has a process group of its own, by which all of it ends.
  */
 export const detach = (command: string): string => `
@@ -19,7 +19,15 @@ export const detach = (command: string): string => `
   nohup "\${BASH:-sh}" -c ${quoteForShell(command)} >"$log" 2>&1 </dev/null &
   process=$!
   set +m
-  sleep 1
+  sleep 0.2 2>/dev/null
+  length=$(wc -c <"$log")
+  for second in 1 2 3 4 5 6 7 8 9 10; do
+    sleep 1
+    kill -0 $process 2>/dev/null || break
+    before=$length
+    length=$(wc -c <"$log")
+    [ "$length" -gt 0 ] && [ "$length" -eq "$before" ] && break
+  done
   cat "$log"
   if kill -0 $process 2>/dev/null; then
     kill -0 -- -$process 2>/dev/null && process="-- -$process"

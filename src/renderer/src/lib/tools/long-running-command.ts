@@ -9,6 +9,7 @@ export function isLikelyLongRunningCommand(line: string): boolean {
 }
 
 const goesOn = (command: string): boolean => {
+  if (/ --(help|version)\b/.test(command)) return false
   const program = command.replace(STARTER, '')
   return program === command ? LONG_RUNNING.some((pattern) => pattern.test(command)) : goesOn(program)
 }
@@ -21,7 +22,7 @@ const STARTER =
 const OPTIONS = '(?: (?:--(?:prefix|cwd|dir|filter|workspace)|-[CFw])[ =]\\S+| -\\S+)*'
 
 const LONG_RUNNING = [
-  `(npm|pnpm|yarn|bun)${OPTIONS}( run)?${OPTIONS} (dev|start|serve)\\b`,
+  `(npm|pnpm|yarn|bun)${OPTIONS}( run)?${OPTIONS} (dev|start|serve)(:(dev|watch|hot|local|prod|server|client|web|api))?(?![\\w:-])`,
   '(next|nuxt|astro) dev\\b',
   'vite( -| dev\\b| serve\\b| preview\\b|$)',
   'webpack( .*)? serve\\b',

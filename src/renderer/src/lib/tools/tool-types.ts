@@ -13,6 +13,8 @@ export interface ToolHandler {
   execute(input: Record<string, unknown>, context: ToolContext): Promise<ToolResultContent>
   /** Without it the tool never needs approval. */
   requiresApproval?(input: Record<string, unknown>, context: ToolContext): ApprovalNeed
+  /** Where a call works, when not in the working folder. The user decides on that, too. */
+  folderOf?(input: Record<string, unknown>, context: ToolContext): string | undefined
   /** How a model gets an input across that was longer than its answer may be. */
   whenCutOff?: string
 

@@ -9,6 +9,8 @@ export interface BackgroundProcess extends ProcessMetadata {
   /** Empty when the process was first heard of through its output. */
   command: string
   cwd?: string
+  /** The file with all that it has printed. */
+  log?: string
   /** As the host tells it: "stopped" when somebody ended it, which has no exit code. */
   status: 'running' | 'exited' | 'stopped'
   output: string

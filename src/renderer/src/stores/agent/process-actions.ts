@@ -24,7 +24,7 @@ export interface ProcessActions {
   dropSessionProcesses(sessionId: string): void
 }
 
-export type StartedProcess = Pick<BackgroundProcess, 'id' | 'command' | 'cwd' | keyof ProcessMetadata>
+export type StartedProcess = Pick<BackgroundProcess, 'id' | 'command' | 'cwd' | 'log' | keyof ProcessMetadata>
 
 const CTRL_C = '\u0003'
 

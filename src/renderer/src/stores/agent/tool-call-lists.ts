@@ -42,13 +42,16 @@ export function updateCall(
   return place(lists, isPending ? next : limitToolCall(next), isPending)
 }
 
+/** Says on the card of a call that the user has refused it. */
+export const DENIED = 'User denied permission'
+
 /** Once allowed, a tool need not ask again during this run. */
 export function answerCall(
   lists: SessionToolCalls,
   { id, name, requiresApproval }: ToolCallState,
   isAllowed: boolean,
 ): SessionToolCalls {
-  if (!isAllowed) return updateCall(lists, id, { status: 'error', error: 'User denied permission' })
+  if (!isAllowed) return updateCall(lists, id, { status: 'error', error: DENIED })
   const next = updateCall(lists, id, { status: 'running' })
   if (requiresApproval === 'each time') return next
   return { ...next, approvedToolNames: [...new Set([...lists.approvedToolNames, name])] }

@@ -3,7 +3,7 @@
  * for a whole run, and what is stored stays as the user typed it.
  */
 
-import type { ContentBlock, UnifiedMessage } from '../../../base/api/messages.ts'
+import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../../base/api/messages.ts'
 import { pathFrom } from '../../../base/ipc/fs-path.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { isQuestion } from '../../../stores/chat/transcript.ts'
@@ -15,6 +15,7 @@ import { useTaskStore } from '../../../stores/task-store.ts'
 import type { Team } from '../../../stores/team/teams.ts'
 import { useTeamStore } from '../../../stores/team-store.ts'
 import { useUIStore } from '../../../stores/ui-store.ts'
+import { takeEndedCommands } from '../../tools/ended-commands.ts'
 import { extractPlanSummaryItems } from '../plans/plan-summary.ts'
 import { describeToday } from './prompt-sections/today.ts'
 
@@ -22,14 +23,24 @@ interface Options {
   sessionId: string
   /** The run answers a bot's chat, which knows nothing of what its owner has planned and chosen. */
   isForChat?: boolean
+  /** The run before was cut short for this message. */
+  isCutShort?: boolean
   /** The ids of tasks that are about to go. */
   goneTasks?: string[]
 }
 
+const CUT_SHORT =
+  '- Your work stopped for the message below and is not finished. Do what the message asks, then go on with the work, unless it says otherwise.'
+
 const WEB_SEARCH_GUIDANCE =
   '  Guidance: Web search is enabled. Actively use the WebSearch tool for latest information, documentation, code examples, and external references. If the user explicitly asks to search online, verify external facts, or check latest updates, you MUST call WebSearch at least once before giving the final answer.'
 
-export function buildDynamicContext({ sessionId, isForChat = false, goneTasks = [] }: Options): string {
+export function buildDynamicContext({
+  sessionId,
+  isForChat = false,
+  isCutShort = false,
+  goneTasks = [],
+}: Options): string {
   const team = useTeamStore.getState().getSessionTeam(sessionId)
   const tasks =
     team?.tasks ??
@@ -41,9 +52,16 @@ export function buildDynamicContext({ sessionId, isForChat = false, goneTasks = 
     '<system-reminder>',
     'Current Context:',
     `- Today's Date: ${describeToday()}`,
+    ...(isCutShort ? [CUT_SHORT] : []),
     ...describeTasks(tasks),
     ...describeTeam(team),
-    ...(isForChat ? [] : [...describePlan(sessionId), ...describeSelectedFiles(sessionId)]),
+    ...(isForChat
+      ? []
+      : [
+          ...describePlan(sessionId),
+          ...describeSelectedFiles(sessionId),
+          ...takeEndedCommands(sessionId).map((ending) => `- ${ending}`),
+        ]),
     ...(useSettingsStore.getState().webSearchEnabled ? [WEB_SEARCH_GUIDANCE] : []),
     ...(tasks.length
       ? []
@@ -59,7 +77,10 @@ export function injectDynamicContext(messages: UnifiedMessage[], options: Option
   const index = messages.findLastIndex(isQuestion)
   const message = messages[index]
   if (!message) return messages
-  const text = buildDynamicContext(options)
+  // Whatever else has ended a run behind a call stands there, too.
+  const answer = messages.slice(0, index).findLast(({ role }) => role === 'assistant')
+  const isCutShort = answer !== undefined && blocksOf(answer).at(-1)?.type === 'tool_use'
+  const text = buildDynamicContext({ ...options, isCutShort })
   const own: ContentBlock[] =
     typeof message.content === 'string' ? [{ type: 'text', text: message.content }] : message.content
   const content: ContentBlock[] = [{ type: 'text', text }, ...own]

@@ -60,6 +60,7 @@ export const toolCall = {
     stopped: 'Stopped',
     notBegun: 'Not run: the work was ended before',
     notWhole: 'Not run: stopped while it was being written',
+    overtaken: 'Not run: you wrote something first',
     brokenOff: 'Not run: the answer broke off',
     interrupted: 'Interrupted: it may have run in part',
   },

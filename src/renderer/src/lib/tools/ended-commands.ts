@@ -1,0 +1,30 @@
+/**
+ * An agent that has left a command running is told how it ended: with what it is given next, be it the result of a call or
+ * a message.
+ */
+import type { BackgroundProcess } from '../../stores/agent/background-processes.ts'
+import { useAgentStore } from '../../stores/agent-store.ts'
+
+const told = new Set<string>()
+
+/** The call that has started it has told its end as well. */
+export const noteTold = (id: string) => void told.add(id)
+
+/** Each is told once. */
+export function takeEndedCommands(sessionId: string | undefined): string[] {
+  const ended = Object.values(useAgentStore.getState().backgroundProcesses).filter(
+    (process) =>
+      process.sessionId === sessionId &&
+      process.source === 'bash-tool' &&
+      process.status !== 'running' &&
+      !told.has(process.id),
+  )
+  for (const { id } of ended) noteTold(id)
+  return ended.map(tellEnd)
+}
+
+function tellEnd({ command, status, exitCode, log }: BackgroundProcess): string {
+  const name = `"${command.length > 100 ? `${command.slice(0, 100)}…` : command}"`
+  const end = status === 'stopped' ? 'was stopped by the user' : `has ended with exit code ${exitCode}`
+  return `${name} ${end}; what it printed is in ${log}.`
+}
