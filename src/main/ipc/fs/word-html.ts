@@ -28,6 +28,8 @@ const STYLES = [
     { length: 9 },
     (_, depth) => `p.shown-entry-${depth} => ${'ul > li > '.repeat(depth)}ul > li:fresh`,
   ),
+  'p.shown-quote => blockquote > p:fresh',
+  "p.shown-code => pre:separator('\\n')",
   'r.shown-number => bdi',
   'p.shown-header => header > p:fresh',
   'p.shown-footer => footer > p:fresh',
@@ -71,10 +73,10 @@ function typeOut(office: Office): Buffer {
   const describe = createParagraphs(office)
   const open = (part: string): Element => {
     makePlain(office, part)
-    for (const [paragraph, { heading, label, depth }] of describe(office.tree(part))) {
-      const style = heading ? `heading-${heading}` : label !== undefined && `entry-${Math.min(depth, 8)}`
+    for (const [paragraph, kind] of describe(office.tree(part))) {
+      const style = styleOf(kind)
       if (style) setStyle(paragraph, style)
-      if (label && label !== '•') typeNumber(paragraph, `${label} `)
+      if (kind.label && kind.label !== '•') typeNumber(paragraph, `${kind.label} `)
     }
     return office.tree(part)
   }
@@ -95,6 +97,20 @@ function typeOut(office: Office): Buffer {
     else body.children.push(...edge.children)
   }
   return office.toBytes()
+}
+
+interface Kind {
+  style: string
+  heading: number | undefined
+  label: string | undefined
+  depth: number
+}
+
+function styleOf({ style, heading, label, depth }: Kind): string | undefined {
+  if (heading) return `heading-${heading}`
+  if (style === 'source code') return 'code'
+  if (style.endsWith('quote')) return 'quote'
+  return label === undefined ? undefined : `entry-${Math.min(depth, 8)}`
 }
 
 function setStyle(paragraph: Element, name: string) {

@@ -19,6 +19,7 @@ import { shortName } from '../file-name.ts'
 import { type FileText, isSameText } from '../file-text.ts'
 import type { ViewerProps } from '../viewer-props.ts'
 import { codeTheme } from './code-theme.ts'
+import { graphql } from './graphql.ts'
 import { asEdited, followEdits } from './line-ends.ts'
 import { searchTexts } from './search-texts.ts'
 import { useLines } from './use-lines.ts'
@@ -133,12 +134,13 @@ const EXTENSIONS: Extension[] = [
 const accessTo = (isReadOnly: boolean) => EditorState.readOnly.of(isReadOnly)
 
 /** Endings that the editor does not know, by a language that is like theirs. */
-const LIKE: Record<string, string> = { svelte: 'html', mdx: 'markdown', graphql: 'yaml' }
+const LIKE: Record<string, string> = { svelte: 'html', mdx: 'markdown' }
 
 /** Its list is of endings in small letters, and of a few whole names such as "Dockerfile". */
 async function loadLanguage(filePath: string) {
   const name = shortName(filePath)
   const [, ending = ''] = /\.([^.]+)$/.exec(name.toLowerCase()) ?? []
+  if (ending === 'graphql') return graphql
   const found =
     LanguageDescription.matchFilename(languages, name) ??
     LanguageDescription.matchFilename(languages, name.toLowerCase()) ??
