@@ -1,7 +1,6 @@
 /** The numbers that Word writes before paragraphs: they stand nowhere in the file, and contracts are cited by them. */
 import { find, findAll, get } from './xml.mjs'
 
-const DIGITS = '零一二三四五六七八九'
 const ROMAN = [
   ['m', 1000],
   ['cm', 900],
@@ -18,49 +17,6 @@ const ROMAN = [
   ['i', 1],
 ]
 
-/** Beyond the last sign Word goes on with figures. */
-const fromList = (signs) => (number) => [...signs][number - 1] ?? String(number)
-const fromSign = (first, last) => (number) =>
-  number > 0 && number <= last ? String.fromCodePoint(first.codePointAt(0) + number - 1) : String(number)
-const ending = (number) => (/1.$/.test(number) ? 'th' : ({ 1: 'st', 2: 'nd', 3: 'rd' }[number % 10] ?? 'th'))
-
-const lowerLetter = (number) =>
-  number > 0 ? String.fromCharCode(97 + ((number - 1) % 26)).repeat(Math.ceil(number / 26)) : '0'
-
-const FORMATS = {
-  lowerLetter,
-  upperLetter: (number) => lowerLetter(number).toUpperCase(),
-  lowerRoman: toRoman,
-  upperRoman: (number) => toRoman(number).toUpperCase(),
-  decimalZero: (number) => String(number).padStart(2, '0'),
-  ordinal: (number) => `${number}${ending(number)}`,
-  numberInDash: (number) => `- ${number} -`,
-  decimalFullWidth: (number) =>
-    String(number).replace(/\d/g, (digit) => String.fromCharCode(0xff10 + Number(digit))),
-  decimalEnclosedCircle: fromSign('①', 20),
-  decimalEnclosedCircleChinese: fromSign('①', 20),
-  decimalEnclosedParen: fromSign('⑴', 20),
-  decimalEnclosedFullstop: fromSign('⒈', 20),
-  chineseCounting: toChinese,
-  chineseCountingThousand: toChinese,
-  taiwaneseCountingThousand: toChinese,
-  taiwaneseCounting: toChinese,
-  japaneseCounting: toChinese,
-  ideographDigital: (number) => String(number).replace(/\d/g, (digit) => `〇${DIGITS.slice(1)}`[digit]),
-  ideographTraditional: fromList('甲乙丙丁戊己庚辛壬癸'),
-  ideographZodiac: fromList('子丑寅卯辰巳午未申酉戌亥'),
-  aiueoFullWidth: fromList(
-    'アイウエオカキクケコサシスセソタチツテトナニヌネノハヒフヘホマミムメモヤユヨラリルレロワヲン',
-  ),
-  irohaFullWidth: fromList(
-    'イロハニホヘトチリヌルヲワカヨタレソツネナラムウヰノオクヤマケフコエテアサキユメミシヱヒモセスン',
-  ),
-  ganada: fromList('가나다라마바사아자차카타파하'),
-  russianLower: fromList('абвгдежзиклмнопрстуфхцчшщыэюя'),
-  russianUpper: fromList('АБВГДЕЖЗИКЛМНОПРСТУФХЦЧШЩЫЭЮЯ'),
-  none: () => '',
-}
-
 function toRoman(number) {
   let text = ''
   for (const [sign, value] of ROMAN) {
@@ -72,16 +28,99 @@ function toRoman(number) {
   return text
 }
 
-function toChinese(number) {
-  if (number < 1 || number > 9999) return String(number)
-  const digits = [...String(number)].map(Number)
-  const text = digits
-    .map((digit, index) => (digit ? DIGITS[digit] + ['', '十', '百', '千'][digits.length - 1 - index] : '零'))
-    .join('')
-  return text
-    .replace(/零+/g, '零')
-    .replace(/(.)零$/, '$1')
-    .replace(/^一十/, '十')
+/** "a" to "z", then "aa", "bb" and so on. */
+const letters = (alphabet) => (number) =>
+  number > 0 ? alphabet[(number - 1) % alphabet.length].repeat(Math.ceil(number / alphabet.length)) : '0'
+const fromList = (signs) => (number) => signs[number - 1] ?? String(number)
+/** These begin anew behind the last one. */
+const round = (signs) => (number) => signs[(number - 1) % signs.length] ?? String(number)
+const fromSign = (first, last) => (number) =>
+  number > 0 && number <= last ? String.fromCodePoint(first.codePointAt(0) + number - 1) : String(number)
+const digits = (signs) => (number) => String(number).replace(/\d/g, (digit) => signs[digit])
+
+/** "二十三": each figure before what it counts. */
+function counting(figures, units) {
+  return (number) => {
+    if (number < 1 || number > 9999) return String(number)
+    const places = [...String(number)].map(Number)
+    const text = places
+      .map((digit, index) =>
+        digit ? figures[digit] + ['', ...units][places.length - 1 - index] : figures[0],
+      )
+      .join('')
+    const [zero] = figures
+    return text.replace(new RegExp(`${zero}+`, 'g'), zero).replace(new RegExp(`(.)${zero}$`), '$1')
+  }
+}
+const chinese = counting('零一二三四五六七八九', '十百千')
+const toChinese = (number) => chinese(number).replace(/^一十/, '十')
+
+const WORDS =
+  'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(
+    ' ',
+  )
+const TENS = 'twenty thirty forty fifty sixty seventy eighty ninety'.split(' ')
+const ORDINALS = {
+  one: 'first',
+  two: 'second',
+  three: 'third',
+  five: 'fifth',
+  eight: 'eighth',
+  nine: 'ninth',
+  twelve: 'twelfth',
+}
+
+function inWords(number) {
+  const ten = TENS[Math.floor(number / 10) - 2]
+  return ten ? ten + (number % 10 ? `-${WORDS[number % 10]}` : '') : WORDS[number]
+}
+
+const inOrder = (words) =>
+  words.replace(/[a-z]+$/, (word) => ORDINALS[word] ?? `${word.replace(/y$/, 'ie')}th`)
+
+const spelt = (write) => (number) =>
+  number < 100 ? write(inWords(number)).replace(/^./, (letter) => letter.toUpperCase()) : String(number)
+
+const ending = (number) => (/1.$/.test(number) ? 'th' : ({ 1: 'st', 2: 'nd', 3: 'rd' }[number % 10] ?? 'th'))
+
+const FORMATS = {
+  lowerLetter: letters('abcdefghijklmnopqrstuvwxyz'),
+  upperLetter: letters('ABCDEFGHIJKLMNOPQRSTUVWXYZ'),
+  lowerRoman: toRoman,
+  upperRoman: (number) => toRoman(number).toUpperCase(),
+  decimalZero: (number) => String(number).padStart(2, '0'),
+  ordinal: (number) => `${number}${ending(number)}`,
+  cardinalText: spelt(String),
+  ordinalText: spelt(inOrder),
+  numberInDash: (number) => `- ${number} -`,
+  decimalFullWidth: digits('０１２３４５６７８９'),
+  decimalEnclosedCircle: fromSign('①', 20),
+  decimalEnclosedCircleChinese: fromSign('①', 20),
+  decimalEnclosedParen: fromSign('⑴', 20),
+  decimalEnclosedFullstop: fromSign('⒈', 20),
+  chineseCounting: toChinese,
+  chineseCountingThousand: toChinese,
+  taiwaneseCounting: toChinese,
+  taiwaneseCountingThousand: toChinese,
+  japaneseCounting: toChinese,
+  chineseLegalSimplified: counting('零壹贰叁肆伍陆柒捌玖', '拾佰仟'),
+  ideographLegalTraditional: counting('零壹貳參肆伍陸柒捌玖', '拾佰仟'),
+  ideographDigital: digits('〇一二三四五六七八九'),
+  ideographTraditional: fromList('甲乙丙丁戊己庚辛壬癸'),
+  ideographZodiac: fromList('子丑寅卯辰巳午未申酉戌亥'),
+  aiueoFullWidth: round(
+    'アイウエオカキクケコサシスセソタチツテトナニヌネノハヒフヘホマミムメモヤユヨラリルレロワヲン',
+  ),
+  irohaFullWidth: round(
+    'イロハニホヘトチリヌルヲワカヨタレソツネナラムウヰノオクヤマケフコエテアサキユメミシヱヒモセスン',
+  ),
+  ganada: round('가나다라마바사아자차카타파하'),
+  koreanDigital: digits('영일이삼사오육칠팔구'),
+  russianLower: letters('абвгдежзиклмнопрстуфхцчшщыэюя'),
+  russianUpper: letters('АБВГДЕЖЗИКЛМНОПРСТУФХЦЧШЩЫЭЮЯ'),
+  arabicAlpha: letters('أبتثجحخدذرزسشصضطظعغفقكلمنهوي'),
+  arabicAbjad: letters('ابجدهوزحطيكلمنسعفصقرشتثخذضظغ'),
+  none: () => '',
 }
 
 /**
