@@ -3,15 +3,21 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { installPackages } from '../../scripts/install-packages.mjs'
+import { takeTurn } from '../../scripts/take-turn.mjs'
 
 const site = fileURLToPath(new URL('..', import.meta.url))
 const installed = join(site, 'node_modules/.installed')
 const lock = readFileSync(join(site, 'package-lock.json'), 'utf8')
 
 if (read(installed) !== lock) {
-  const status = await installPackages(site, lock)
-  if (status !== 0) process.exit(status)
-  writeFileSync(installed, lock)
+  const endTurn = await takeTurn(site)
+  // Asked again: the one before may have installed them.
+  if (read(installed) !== lock) {
+    const status = await installPackages(site, lock)
+    if (status !== 0) process.exit(status)
+    writeFileSync(installed, lock)
+  }
+  endTurn()
 }
 
 function read(file) {
