@@ -268,13 +268,12 @@ test('a result for a conversation that is at work comes once it rests', async ()
     messages().map(({ content }) => /(Three|Four|Five|Thank|Any) \w+/.exec(JSON.stringify(content))?.[0])
   await soon(() => expect(said()).toEqual(['Three letters', 'Four letters', 'Thank you', 'Any time']))
 
-  // The same holds for an answer that is asked for again.
-  play([[{ text: 'Five letters.' }]], [[{ text: 'Any way.' }]])
+  // Below a result there is no answer to ask for again.
+  play([[{ text: 'Five letters.' }]])
   await carryOut({ sessionId, deliveryMode: 'session' })
   await soon(() => expect(messages()).toHaveLength(5))
   await parts.retryLastMessage()
-  const course = ['Three letters', 'Four letters', 'Thank you', 'Five letters', 'Any way']
-  await soon(() => expect(said()).toEqual(course))
+  expect(said()).toEqual(['Three letters', 'Four letters', 'Thank you', 'Any time', 'Five letters'])
 })
 
 test('a stopped run and a deleted job leave no agent at work, and the job can run again at once', async () => {
