@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, expect, test, vi } from 'vitest'
 import { type Application, startApplication } from '#tests/support/application.ts'
+import { SOON } from '#tests/support/soon.ts'
 import { closeDb, getDb, survivingDamage } from './database.ts'
 import { updateSchema } from './schema.ts'
 import { getSession } from './sessions.ts'
@@ -87,6 +88,22 @@ test.each([
     )
     closeDb()
   }
+})
+
+test('what was deleted is gone from the disk, also what an earlier version left there', async () => {
+  const { home, file } = homeWith(`${FIRST_TABLES}
+    UPDATE messages SET content = '"${'long gone '.repeat(1000)}"'; DELETE FROM messages;`)
+  expect(readFileSync(file, 'latin1')).toContain('long gone')
+  const running = await startApplication({ home })
+  app = running
+  const content = JSON.stringify('just deleted '.repeat(1000))
+  const message = { id: 'n', sessionId: 's', role: 'user', content, createdAt: 1, sortOrder: 0 }
+  await running.invoke('DbService.addMessage', message)
+  await running.invoke('DbService.deleteSession', 's')
+  const readAll = () => [file, `${file}-wal`].map((path) => readFileSync(path, 'latin1')).join('')
+  await vi.waitFor(() => expect(readAll().includes('just deleted')).toBe(false), SOON)
+  app = await running.restart()
+  expect(readAll()).not.toMatch(/long gone|just deleted/)
 })
 
 test('a host that is killed loses no message that it has answered', async () => {

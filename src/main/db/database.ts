@@ -1,16 +1,19 @@
 /** The one connection to `data.db`; every statement runs synchronously on the host's event loop. */
-import { closeSync, mkdirSync, openSync, statSync } from 'node:fs'
+import { closeSync, mkdirSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
 import { errorMessage } from '#shared/error-message.ts'
 import { reportDamage } from '../damaged-files.ts'
 import { getDataDir, ONLY_FOR_THE_USER } from '../data-directory.ts'
 import { type Sentence, StartError } from '../start-error.ts'
-import { finishRescue, rescueFile } from './rescue/rescue.ts'
+import { finishRescue, rescueFile, wouldLoseLog } from './rescue/rescue.ts'
 import { updateSchema } from './schema.ts'
 import { inTransaction } from './transaction.ts'
 
 export const databaseFile = () => join(getDataDir(), 'data.db')
+
+/** A backup or a database browser may hold the file for a moment; a message must not be lost for that. */
+export const LONGEST_WAIT_MS = 2000
 
 let connection: DatabaseSync | undefined
 const statements = new Map<string, StatementSync>()
@@ -71,8 +74,7 @@ function openDb(): DatabaseSync {
   try {
     mkdirSync(getDataDir(), { recursive: true, mode: 0o700 })
     finishRescue(file)
-    // SQLite would delete the log, and all that only the log still holds.
-    if (!sizeOf(file) && sizeOf(`${file}-wal`)) rescue(file)
+    if (wouldLoseLog(file)) rescue(file)
     try {
       return openFile(file)
     } catch (error) {
@@ -87,8 +89,7 @@ function openDb(): DatabaseSync {
 function openFile(file: string): DatabaseSync {
   // Made here, because the files that SQLite puts beside it take over who may read it.
   closeSync(openSync(file, 'a', ONLY_FOR_THE_USER))
-  // A backup or a database browser may hold the file for a moment; a message must not be lost for that.
-  const db = new DatabaseSync(file, { timeout: 2000 })
+  const db = new DatabaseSync(file, { timeout: LONGEST_WAIT_MS })
   try {
     prepareFile(db)
     return db
@@ -96,10 +97,6 @@ function openFile(file: string): DatabaseSync {
     db.close()
     throw error
   }
-}
-
-function sizeOf(file: string): number {
-  return statSync(file, { throwIfNoEntry: false })?.size ?? 0
 }
 
 function prepareFile(db: DatabaseSync): void {
@@ -114,6 +111,8 @@ function prepareFile(db: DatabaseSync): void {
   })
   const { journal_mode: mode } = db.prepare('PRAGMA journal_mode = WAL').get() ?? {}
   db.exec('PRAGMA foreign_keys = ON')
+  // Deleted is gone, and not only out of sight.
+  db.exec('PRAGMA secure_delete = ON')
   // What has been answered as written outlives a power cut as well: `storeChange` waits for the log. Without one, as on
   // some network drives, the database has to see to it.
   db.exec(`PRAGMA synchronous = ${mode === 'wal' ? 'NORMAL' : 'FULL'}`)

@@ -7,6 +7,7 @@ import {
   sessionColumns,
 } from '#shared/stored-records.ts'
 import { getDb } from './database.ts'
+import { forgetDeleted } from './forget-deleted.ts'
 import { listMessages } from './messages.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
 import { inTransaction } from './transaction.ts'
@@ -59,6 +60,7 @@ export function updateSession({ id, patch }: { id: string; patch: SessionPatch }
 export function deleteSession(id: string): void {
   jobsOfDeleted.set(id, findAll('SELECT id FROM cron_jobs WHERE session_id = ?', id))
   run('DELETE FROM sessions WHERE id = ?', id)
+  forgetDeleted()
 }
 
 /** Sessions that belong to a bot stay. */
@@ -67,4 +69,5 @@ export function clearAllSessions(): void {
     run('DELETE FROM messages WHERE session_id IN (SELECT id FROM sessions WHERE plugin_id IS NULL)')
     run('DELETE FROM sessions WHERE plugin_id IS NULL')
   })
+  forgetDeleted()
 }

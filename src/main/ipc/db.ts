@@ -1,6 +1,7 @@
 import type { Done } from '#shared/answers.ts'
 import { finishChanges, storeChange } from '../db/changes.ts'
 import { closeDb, getDb, survivingDamage } from '../db/database.ts'
+import { forgetOldRemains } from '../db/forget-deleted.ts'
 import { joinEnds, updateMessageEnd } from '../db/message-ends.ts'
 import * as messages from '../db/messages.ts'
 import * as plans from '../db/plans.ts'
@@ -21,6 +22,7 @@ export function registerDbHandlers({
     finishChanges()
     try {
       joinEnds()
+      forgetOldRemains()
     } finally {
       closeDb()
     }
