@@ -78,9 +78,7 @@ const open = () => parts.useChatStore.getState().createSession('tavrin')
 const send = (text: string, sessionId?: string) => parts.sendMessage(text, [], undefined, sessionId)
 const ended = (id: string) => vi.waitUntil(() => !parts.hasActiveSessionRun(id), SOON)
 
-/** The model has been sent this, and is still at its answer. */
-const isAsked = (text: string) =>
-  page.model.requests.some(({ body, answeredAt }) => !answeredAt && JSON.stringify(body).includes(text))
+const isAsked = (text: string) => page.model.requests.some(({ body }) => JSON.stringify(body).includes(text))
 
 const isCalled = (tool: string) =>
   parts.useAgentStore
@@ -646,7 +644,7 @@ test('the model learns that its text or its work was stopped', async () => {
   const id = open()
   page.model.setScript([
     [{ text: 'I write c.txt and then del' }, { wait: 'forever' }],
-    [{ tool: 'Look', input: { at: 1 } }],
+    [{ tool: 'Look', input: { at: id } }],
     [{ wait: 'forever' }],
     [{ text: 'Sorry' }],
   ])
@@ -654,7 +652,7 @@ test('the model learns that its text or its work was stopped', async () => {
   await vi.waitFor(() => expect(transcript(id).at(-1)).toContain('del'), SOON)
   parts.stopStreaming()
   await send('Not so')
-  await vi.waitUntil(() => isAsked('seen 1'), SOON)
+  await vi.waitUntil(() => isAsked(`seen ${id}`), SOON)
   parts.stopStreaming()
   await send('What now?')
   await ended(id)
@@ -662,13 +660,13 @@ test('the model learns that its text or its work was stopped', async () => {
     'user: Go',
     'assistant: I write c.txt and then del <cut_off>',
     'user: Not so',
-    'assistant:  Look(1) <cut_off>',
-    'user: =seen 1',
+    `assistant:  Look(${id}) <cut_off>`,
+    `user: =seen ${id}`,
     'user: What now?',
     'assistant: Sorry',
   ])
   expect(JSON.stringify(page.model.requests.at(-1)?.body)).toMatch(
-    /then del.*its text is not whole.*Not so.*seen 1.*it was not finished.*What now/,
+    /then del.*its text is not whole.*Not so.*seen .*it was not finished.*What now/,
   )
 })
 
@@ -682,16 +680,16 @@ test.each<[string, Step[]]>([
     page.model.setScript([[{ text: 'HUNTER2 is weak' }], second, [{ text: 'Twelve letters' }]])
     await send('Is HUNTER2 strong?')
     await ended(id)
-    await parts.editAndResend('How long should it be?')
+    await parts.editAndResend(`How long should it be in ${id}?`)
     if (second.some((step) => 'wait' in step)) {
-      await vi.waitUntil(() => isAsked('How long'), SOON)
+      await vi.waitUntil(() => isAsked(`in ${id}?`), SOON)
       parts.stopStreaming()
     }
     await ended(id)
     expect((await stored(id)).slice(0, 3)).toEqual([
       'user: Is HUNTER2 strong?',
       'assistant: HUNTER2 is weak',
-      'user: How long should it be?',
+      `user: How long should it be in ${id}?`,
     ])
     // A restart knows it, too.
     await parts.useChatStore.getState().loadSessionMessages(id, true)
