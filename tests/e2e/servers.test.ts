@@ -60,7 +60,9 @@ test('whoever has no server yet finds the way to their first terminal', async ()
   await tab(/^Box/).waitFor()
   await screen().waitFor()
   // The keyboard is in it already.
-  await type('cd; PS1="> "; clear; seq 200; echo "en"d')
+  // Editors ask a terminal for its colours, and read the answer.
+  const ask = String.raw`printf '\033]11;?\007'; IFS= read -rsd '\' answer`
+  await type(`cd; PS1="> "; clear; yes . | head -400000; ${ask}; seq 200; echo "en"d`)
   await screen().getByText('end', { exact: true }).waitFor()
 })
 
@@ -75,15 +77,21 @@ test('a tab may be closed and its terminal opened again, with every line once; "
   await machine.getByText('Online').waitFor()
   await machine.getByRole('button', { name: 'Open terminal' }).click()
   await tab(/^Box \(2\)/).waitFor()
-  await tab(/^Box(?! \()/).click()
+  // Whoever walks along the tabs is not caught by the first terminal.
+  await tab(/^Box \(2\)/).focus()
+  for (const key of ['ArrowLeft', 'ArrowRight']) await page.keyboard.press(key)
+  await page.getByRole('tab', { name: /^Box(?! \()/, selected: true }).click()
   await screen().getByText('end', { exact: true }).waitFor()
   await button('Search').click()
   await page.keyboard.type('200')
   await page.getByText('1/1', { exact: true }).waitFor()
   await page.keyboard.press('Escape')
-  // It has the keyboard again.
-  await type('clear; echo "he"re')
+  // It has the keyboard again, and nothing stands there already.
+  await type('echo "he"re')
   await screen().getByText('here', { exact: true }).waitFor()
+  await button('Clear').click()
+  await type('echo "agai"n')
+  await screen().getByText('again', { exact: true }).waitFor()
 
   await type('seq 500 | less')
   await screen().getByText('20', { exact: true }).waitFor()

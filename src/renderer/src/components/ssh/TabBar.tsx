@@ -51,7 +51,12 @@ export function TabBar({ terminal }: { terminal: RefObject<TerminalHandle | null
       />
       <div role="tablist" aria-label={t('title')} className="strip" onKeyDown={walk}>
         {openTabs.map((tab) => (
-          <Tab key={tab.id} tab={tab} isActive={tab.id === activeTabId} />
+          <Tab
+            key={tab.id}
+            tab={tab}
+            isActive={tab.id === activeTabId}
+            onEnter={() => terminal.current?.focus()}
+          />
         ))}
       </div>
       <IconButton size="sm" label={t('terminal.newTab')} icon={<Plus />} onClick={openAnother} />
@@ -77,7 +82,8 @@ export function TabBar({ terminal }: { terminal: RefObject<TerminalHandle | null
   )
 }
 
-function Tab({ tab, isActive }: { tab: SshTab; isActive: boolean }) {
+/** `onEnter`: it shows already, and the user means what is in it. */
+function Tab({ tab, isActive, onEnter }: { tab: SshTab; isActive: boolean; onEnter(): void }) {
   const { t } = useTranslation('ssh')
   const element = useRef<HTMLDivElement>(null)
   useEffect(() => {
@@ -93,7 +99,7 @@ function Tab({ tab, isActive }: { tab: SshTab; isActive: boolean }) {
         aria-controls={`panel-${tab.id}`}
         tabIndex={isActive ? 0 : -1}
         title={tab.type === 'file' ? tab.filePath : tab.title}
-        onClick={() => useSshStore.getState().setActiveTab(tab.id)}
+        onClick={() => (isActive ? onEnter() : useSshStore.getState().setActiveTab(tab.id))}
         // The middle button closes tabs everywhere.
         onAuxClick={({ button }) => button === 1 && closeTab(tab)}
       >

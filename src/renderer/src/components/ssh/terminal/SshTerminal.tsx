@@ -14,6 +14,7 @@ import type { TerminalFind, TerminalWidget } from './terminal-widget.ts'
 
 /** What the buttons beside the tabs do with the terminal that is shown. */
 export interface TerminalHandle {
+  focus(): void
   search(): void
   clear(): void
 }
@@ -42,14 +43,23 @@ export function SshTerminal({ sessionId, isShown, handle }: SshTerminalProps) {
 
   useEffect(() => {
     const { activeElement } = document
-    // Whoever writes elsewhere meanwhile goes on there.
-    const isFree = !activeElement?.matches('input, textarea, [contenteditable]')
+    // Whoever writes elsewhere meanwhile goes on there, and whoever walks along the tabs with the keyboard.
+    const isFree = !activeElement?.matches('input, textarea, [contenteditable], [role="tab"]:focus-visible')
     if (isShown && status === 'connected' && isFree) widget?.focus()
   }, [widget, isShown, status])
 
-  useImperativeHandle(handle, () => ({ search: () => setSearching(true), clear: () => widget?.clear() }), [
-    widget,
-  ])
+  useImperativeHandle(
+    handle,
+    () => ({
+      focus: () => widget?.focus(),
+      search: () => setSearching(true),
+      clear() {
+        widget?.clear()
+        widget?.focus()
+      },
+    }),
+    [widget],
+  )
 
   const closeSearch = () => {
     setSearching(false)

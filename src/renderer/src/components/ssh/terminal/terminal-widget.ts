@@ -82,11 +82,8 @@ export async function createTerminal(
   )
 
   const output = followOutput(terminal, sessionId)
-  const send = (data: string | Uint8Array) => {
-    if (output.isCaughtUp()) ipcClient.send('SshService.sendInput', { sessionId, data })
-  }
-  terminal.onData(send)
-  terminal.onBinary((data) => send(Uint8Array.from(data, (letter) => letter.charCodeAt(0))))
+  terminal.onData(output.type)
+  terminal.onBinary((data) => output.type(Uint8Array.from(data, (letter) => letter.charCodeAt(0))))
 
   const tellSize = () =>
     ipcClient.send('SshService.resizeTerminal', { sessionId, cols: terminal.cols, rows: terminal.rows })
@@ -128,11 +125,17 @@ export async function createTerminal(
 /** The widget makes room for frames between two pieces, but not within one. */
 const MOST_AT_ONCE = 32 * 1024
 
+/** What the widget says of itself, of its colours or of the mouse when a program asks for it. */
+const isReport = (data: string) =>
+  data.startsWith('\x1b') && /^(?:\[[?>=<]?[\d;:]*(?:[cnRtIOMm]|\$y)|[\]P].)/.test(data.slice(1))
+
 /** Every byte once and in order, through a tab that is opened again and a channel that breaks. */
 function followOutput(terminal: Terminal, sessionId: string) {
   /** Of all that was ever printed, how much has come here. */
   let taken = 0
   let isCaughtUp = false
+  /** Until then, what the user types waits. */
+  let typed: string[] = []
   let early: TerminalOutput[] | undefined = []
   let isOver = false
 
@@ -151,38 +154,40 @@ function followOutput(terminal: Terminal, sessionId: string) {
       terminal.write(data.subarray(from, to), to < data.length ? undefined : confirm)
     }
   }
+  const send = (data: string | Uint8Array) => ipcClient.send('SshService.sendInput', { sessionId, data })
+  const catchUp = () => {
+    isCaughtUp = true
+    if (!isOver) for (const data of typed.splice(0)) send(data)
+  }
   const watch = async () => {
     isCaughtUp = false
+    // Whatever was typed into a broken channel nobody expects to see any more.
+    typed = []
     early = []
     const answer = await ipcClient.invoke('SshService.watchTerminal', { sessionId })
     const held = early ?? []
     early = undefined
     if (isOver) return
-    if (answer.error === undefined) {
-      // What old programs have asked the terminal must not be answered to whatever runs there now.
-      draw(answer, () => {
-        isCaughtUp = true
-      })
-    } else isCaughtUp = true
+    if (answer.error === undefined) draw(answer, catchUp)
+    else catchUp()
     for (const output of held) draw(output)
-  }
-  const begin = () => {
-    watch().catch((error) => {
-      // With a broken channel it begins anew; see below.
-      console.error('[SSH] A terminal cannot be followed:', error)
-    })
   }
   const stopListening = ipcClient.on('SshService.terminalOutput', ({ sessionId: id, ...output }) => {
     if (id !== sessionId) return
     if (early) early.push(output)
     else draw(output)
   })
+  // Tells at once how it stands, and again when it comes back.
   const stopFollowing = ipcClient.onStatus((status) => {
-    if (status === 'open') begin()
+    if (status !== 'open') return
+    watch().catch((error) => console.error('[SSH] A terminal cannot be followed:', error))
   })
-  begin()
   return {
-    isCaughtUp: () => isCaughtUp,
+    type(data: string | Uint8Array) {
+      if (isCaughtUp) send(data)
+      // What old programs have asked the terminal must not be answered to whatever runs there now.
+      else if (typeof data === 'string' && !isReport(data)) typed.push(data)
+    },
     end() {
       isOver = true
       stopListening()
