@@ -41,7 +41,10 @@ Plan mode note: In plan mode, use this tool to clarify requirements or choose be
           items: {
             type: 'object',
             properties: {
-              question: { type: 'string', description: 'The question text to display to the user' },
+              question: {
+                type: 'string',
+                description: 'The question text to display to the user, without Markdown',
+              },
               options: {
                 type: 'array',
                 description: 'Predefined options for the user to choose from (up to 4)',

@@ -1,7 +1,9 @@
 /** Hands on work: to a sub-agent, whose text is the result of the call, or to a teammate, who reports when it is done. */
 
+import type { ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
+import { useSettingsStore } from '../../stores/settings-store.ts'
 import { ConcurrencyLimiter } from '../agent/concurrency-limiter.ts'
 import { subAgentEvents } from '../agent/sub-agents/events.ts'
 import { writeSubAgentHeader } from '../agent/sub-agents/meta.ts'
@@ -35,14 +37,17 @@ type Input = Record<string, unknown>
 
 function createDelegationTool(): ToolHandler {
   const names = subAgentRegistry.getNames()
+  const [alone, withTeams] = [false, true].map((hasTeams) => ({
+    name: 'Task',
+    description: buildTaskDescription(subAgentRegistry.getAll(), hasTeams),
+    inputSchema: buildTaskSchema(names, hasTeams),
+  })) as [ToolDefinition, ToolDefinition]
   return {
     // Whoever works for it has at most its own tools.
     isReadOnly: true,
     forStrangers: (_input, { bot }) => bot.permissions.allowSubAgents,
-    definition: {
-      name: 'Task',
-      description: buildTaskDescription(subAgentRegistry.getAll()),
-      inputSchema: buildTaskSchema(names),
+    get definition() {
+      return useSettingsStore.getState().teamToolsEnabled ? withTeams : alone
     },
     async execute(input, context) {
       if (input.run_in_background) return JSON.stringify(spawnTeammate(input, context))

@@ -43,7 +43,9 @@ const cronAddHandler: ToolHandler = {
 
 IMPORTANT: For requests of the form "in X minutes/hours" always use "at" with a relative offset such as "+10m".
 
-Delivery: By default CronAgent notifies the user on the desktop. With deliveryMode "session" the result also appears in this conversation.`,
+Delivery: By default CronAgent notifies the user on the desktop. With deliveryMode "session" the result also appears in this conversation.
+
+Jobs run only while Zenthari is open. One that was missed is shown as missed, not made up for: say so when it matters. The agent also has your skills; name the one that it should load.`,
     inputSchema: {
       type: 'object',
       properties: {

@@ -20,7 +20,8 @@ const openPreviewHandler: ToolHandler = {
     description: `Open a file in the preview panel so that the user sees it immediately. You MUST call this right after creating or editing one of these kinds of file:
 - HTML files (.html, .htm): shown as a live preview. Ideal for data visualizations, interactive pages, reports and dashboards. Scripts, styles and pictures that lie beside the page load, and forms, alert(), confirm() and prompt() work. Libraries, fonts and data from a CDN load after a click of the user, when their whole addresses stand in the files. The page has no other way to the network and reads no other files: put its data into the page or into a script beside it. localStorage lasts until the page is loaded again.
 - Spreadsheet files (.csv, .tsv): shown as an editable table with undo, redo and search.
-- Any other text or code file: shown with syntax highlighting in a code editor.
+- Word, Excel and PDF files and pictures: shown as they look. PowerPoint files cannot be shown: name the file instead.
+- Any other text or code file: shown with syntax highlighting in a code editor. Only when the user asks to see it; each change already shows in the conversation.
 
 When the user asks for a chart, visualization, single-page app, report or other visual output, prefer a self-contained HTML file (inline styles and scripts, charting libraries from a CDN) and then call OpenPreview at once, so that the user gets visual feedback without leaving the application.`,
     inputSchema: {

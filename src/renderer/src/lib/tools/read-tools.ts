@@ -28,7 +28,10 @@ export const readHandler: ToolHandler = {
       type: 'object',
       properties: {
         file_path: { type: 'string', description: PATH_DESCRIPTION },
-        offset: { type: 'number', description: 'Start line (1-indexed)' },
+        offset: {
+          type: 'number',
+          description: 'Start line (1-indexed). With it, or with limit, each line has its number in front.',
+        },
         limit: { type: 'number', description: 'Number of lines to read' },
       },
       required: ['file_path'],

@@ -6,6 +6,9 @@ import { findTask, getTeam } from '../agent/teams/tasks.ts'
 import type { TaskBoard } from './task-board.ts'
 import type { ToolContext } from './tool-types.ts'
 
+const NOBODY =
+  'Nobody is at work, so nobody takes this task by himself. Call a teammate for it with its task_id, or do it yourself.'
+
 const STATUSES: unknown[] = ['pending', 'in_progress', 'completed'] satisfies TeamTask['status'][]
 
 export function findTeamBoard({ sessionId }: ToolContext): TaskBoard | undefined {
@@ -34,7 +37,13 @@ export function findTeamBoard({ sessionId }: ToolContext): TaskBoard | undefined
         ...(activeForm != null && { activeForm: String(activeForm) }),
       }
       teamEvents.emit({ type: 'team_task_add', sessionId, task })
-      return { success: true, task_id: task.id, subject: task.subject }
+      const isAnybodyAtWork = team.members.some(({ status }) => status !== 'stopped')
+      return {
+        success: true,
+        task_id: task.id,
+        subject: task.subject,
+        ...(!isAnybodyAtWork && { note: NOBODY }),
+      }
     },
 
     get(taskId) {
@@ -54,7 +63,9 @@ export function findTeamBoard({ sessionId }: ToolContext): TaskBoard | undefined
       const patch: Partial<TeamTask> = {}
       if (STATUSES.includes(input.status)) patch.status = input.status as TeamTask['status']
       if (task.status === 'completed' && patch.status && patch.status !== 'completed')
-        throw new Error(`Task "${taskId}" is already completed and cannot be reverted.`)
+        throw new Error(
+          `Task "${taskId}" is already completed and cannot be reverted. Create a new task for what is left, and call a teammate for it with its task_id.`,
+        )
       for (const field of ['subject', 'description', 'activeForm', 'owner'] as const)
         if (input[field] != null) patch[field] = String(input[field])
       if (input.report != null && patch.status === 'completed') patch.report = String(input.report)

@@ -2,11 +2,14 @@ import type { SystemDescription } from '#shared/services/command-operations.ts'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
 import { sessionCommands } from '../../../base/ipc/session-commands.ts'
 import type { SessionPlace } from '../../../base/ipc/session-files.ts'
+import { useSshStore } from '../../../stores/ssh-store.ts'
 
 /** Where the commands of an agent run. */
 export interface AgentSystem extends Omit<SystemDescription, 'home'> {
   /** Not on the user's own machine. */
   isServer: boolean
+  /** As the user has called it. */
+  name?: string | undefined
 }
 
 /** By connection. Each is asked once, since its answer would hold up every message. */
@@ -32,14 +35,22 @@ async function askSystem(sshConnectionId: string): Promise<AgentSystem | undefin
     if (answer.error === undefined) {
       const { home, ...system } = answer
       homes.set(sshConnectionId, home)
-      return { ...system, isServer: sshConnectionId !== '' }
+      return { ...system, ...nameServer(sshConnectionId) }
     }
     console.warn('[Agent] The system is not known:', answer.error)
   } catch (error) {
     console.warn('[Agent] The system is not known:', error)
   }
   systems.delete(sshConnectionId)
-  return sshConnectionId ? { platform: 'unknown', shell: 'unknown', isServer: true } : undefined
+  return sshConnectionId
+    ? { platform: 'unknown', shell: 'unknown', ...nameServer(sshConnectionId) }
+    : undefined
+}
+
+function nameServer(sshConnectionId: string): Pick<AgentSystem, 'isServer' | 'name'> {
+  if (!sshConnectionId) return { isServer: false }
+  const server = useSshStore.getState().connections.find(({ id }) => id === sshConnectionId)
+  return { isServer: true, name: server?.name }
 }
 
 /** A start step: the answer of this machine is there before the first message. */

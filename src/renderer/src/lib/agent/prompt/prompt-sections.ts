@@ -16,7 +16,7 @@ import { describeGlobalMemory, describeMemoryFile, describeProjectMemory } from 
 import codeMode from './prompt-sections/mode-code.md?raw'
 import tavrinMode from './prompt-sections/mode-tavrin.md?raw'
 import planMode from './prompt-sections/plan-mode.md?raw'
-import runningCommands from './prompt-sections/running-commands.md?raw'
+import { describeCommands } from './prompt-sections/running-commands.ts'
 import taskManagement from './prompt-sections/task-management.md?raw'
 import toolCalling from './prompt-sections/tool-calling.md?raw'
 import { describeSubAgents, describeTools } from './prompt-sections/tools.ts'
@@ -36,7 +36,7 @@ export const promptSections: PromptSection[] = [
   () => toolCalling,
   unlessForVisitors(() => makingCodeChanges),
   unlessForVisitors(() => taskManagement),
-  unlessForVisitors(() => runningCommands),
+  unlessForVisitors(describeCommands),
   unlessForVisitors(() => debugging),
   unlessForVisitors(() => callingExternalApis),
   describeWorkingFolder,

@@ -95,7 +95,7 @@ test('a memory that has grown for years leaves room for the conversation', () =>
 test('without a choice of tools the run has all that are registered', () => {
   const [definition] = tools('Read')
   if (definition) toolRegistry.register({ definition, execute: async () => '' })
-  expect(build({ toolDefs: undefined })).toContain('## Available Tools\n- **Read**: What Read does\n\n')
+  expect(build({ toolDefs: undefined })).toContain('## Available Tools\nRead\n\n')
 })
 
 test.each([
@@ -125,6 +125,9 @@ test('on a server no path leads to the memory of this machine', () => {
   const memory = { globalMemory: 'mine', globalMemoryPath: '/home/ann/.Zenthari/MEMORY.md' }
   expect(build({ ...memory, system })).not.toContain('/home/ann')
   expect(build(memory)).toContain('/home/ann')
+  const run = { globalMemoryPath: '/home/ann/.Zenthari/MEMORY.md', workingFolder: '/srv' }
+  expect(build({ ...run, system })).toMatch(/remembered for all projects is kept on the user's machine/)
+  expect(build(run)).toContain('belongs into the global memory file instead: `/home/ann/')
 })
 
 test('a conversation without tools is told the instructions of its user last', () => {

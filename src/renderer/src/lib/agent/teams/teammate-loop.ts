@@ -24,7 +24,10 @@ import { buildTeammateSystemPrompt } from './teammate-prompt.ts'
 
 export interface Assignment {
   member: Pick<TeamMember, 'id' | 'name' | 'model'>
+  /** Its first message. */
   prompt: string
+  /** What the lead has said beyond the task; nothing for whoever takes up one by himself. */
+  leadsWords: string
   taskId: string | null
   inbox: Inbox
   signal: AbortSignal
@@ -123,12 +126,12 @@ export async function workOnAssignment(toolContext: ToolContext, assignment: Ass
   }
 }
 
-async function brief(toolContext: ToolContext, { member, prompt, taskId }: Assignment): Promise<string> {
+async function brief(toolContext: ToolContext, { member, leadsWords, taskId }: Assignment): Promise<string> {
   const { sessionId } = toolContext
   return buildTeammateSystemPrompt({
     name: member.name,
     teamName: getTeam(sessionId)?.name ?? 'team',
-    prompt,
+    leadsWords,
     task: findTask(sessionId, taskId),
     surroundings: await describeSurroundings(toolContext),
     language: useSettingsStore.getState().language,

@@ -3,7 +3,7 @@ import type { TeamTask } from '../../../stores/team/teams.ts'
 export interface TeammateBriefing {
   name: string
   teamName: string
-  prompt: string
+  leadsWords: string
   task?: Pick<TeamTask, 'id' | 'subject' | 'description'> | undefined
   /** From `describeSurroundings`. */
   surroundings: string
@@ -12,7 +12,7 @@ export interface TeammateBriefing {
 
 /** All that a teammate is told; it sees nothing of the lead's conversation. */
 export function buildTeammateSystemPrompt(briefing: TeammateBriefing): string {
-  const { name, teamName, prompt, task, surroundings, language } = briefing
+  const { name, teamName, leadsWords, task, surroundings, language } = briefing
   const sections = [
     `You are "${name}", a teammate agent in the "${teamName}" team.
 You are part of a multi-agent team that works in parallel on a shared codebase.
@@ -23,8 +23,9 @@ Keep to your assigned work, and do not modify files outside its scope.
 **ID:** ${task.id}
 **Subject:** ${task.subject}
 **Description:** ${task.description}`,
-    `## Instructions
-${prompt}`,
+    leadsWords &&
+      `## Instructions
+${leadsWords}`,
     surroundings,
     COORDINATION,
     REPORTING,
@@ -35,6 +36,7 @@ ${prompt}`,
 const COORDINATION = `## Coordination Rules
 - Only modify files that belong to your assigned task.
 - When you are done, call TaskUpdate with status "completed" and a report.
+- Your first answer without a tool call ends your work, and your task then counts as completed. So never end with a question: no answer reaches you after that, and you cannot ask the user. Decide yourself what is open, and say in your report what you decided and what is missing.
 - Use SendMessage to talk to the lead or to other teammates.
 - After your task you stop. Remaining pending tasks are assigned to new teammates automatically.
 - On a shutdown request, finish promptly and stop.

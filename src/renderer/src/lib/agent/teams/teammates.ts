@@ -10,7 +10,7 @@ import { isPlanning } from '../plans/plan-mode.ts'
 import { reportToLead } from './completion-report.ts'
 import { teamEvents } from './events.ts'
 import { openInbox } from './inbox.ts'
-import { claimTask, describeTask, findNextClaimableTask } from './tasks.ts'
+import { claimTask, describeTask, findNextClaimableTask, findTask } from './tasks.ts'
 import { isAtWork, type TeamContext } from './team-context.ts'
 import { type Assignment, type WorkDone, workOnAssignment } from './teammate-loop.ts'
 
@@ -86,16 +86,21 @@ function assign(
   toolContext: ToolContext,
   member: TeamMember,
   prompt: string,
-): Pick<Assignment, 'member' | 'prompt' | 'taskId'> {
+): Pick<Assignment, 'member' | 'prompt' | 'leadsWords' | 'taskId'> {
   const { sessionId } = toolContext
   const task = member.currentTaskId ? undefined : findOpenTask(toolContext)
-  if (!task) return { member, prompt, taskId: member.currentTaskId }
+  if (!task) {
+    const own = findTask(sessionId, member.currentTaskId)
+    const begin = prompt || (own ? describeTask(own) : '')
+    return { member, prompt: begin, leadsWords: prompt, taskId: member.currentTaskId }
+  }
   claimTask(sessionId, task.id, member.name)
   const patch = { currentTaskId: task.id }
   teamEvents.emit({ type: 'team_member_update', sessionId, memberId: member.id, patch })
   return {
     member,
     prompt: `${describeTask(task)}\n\nAdditional context from lead:\n${prompt}`,
+    leadsWords: prompt,
     taskId: task.id,
   }
 }
@@ -108,5 +113,5 @@ function scheduleNextTask(team: TeamContext): void {
   const { limiter, toolContext } = team
   if (!isAtWork(team) || limiter.activeCount >= limiter.maxConcurrent) return
   const task = findOpenTask(toolContext)
-  if (task) callTeammate(team, { name: `worker-${nanoid(4)}`, prompt: describeTask(task), taskId: task.id })
+  if (task) callTeammate(team, { name: `worker-${nanoid(4)}`, prompt: '', taskId: task.id })
 }

@@ -14,7 +14,10 @@ ${describeSystem(system)}
 
 /** Commands are written for it, and what is current is asked about today. */
 export function describeSystem(system: AgentSystem | undefined): string {
-  const place = system?.isServer ? " (a server; files and commands are there, not on the user's machine)" : ''
+  const server = system?.name ? `the server "${system.name}"` : 'a server'
+  const place = system?.isServer
+    ? ` (${server}; files and commands are there, not on the user's machine. MCP tools work on the user's machine.)`
+    : ''
   return `- Operating System: ${system?.platform ?? 'unknown'}${place}
 - Shell: ${system?.shell ?? 'unknown'}
 - Today's Date: ${describeToday()}`

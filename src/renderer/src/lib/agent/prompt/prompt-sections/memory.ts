@@ -37,10 +37,19 @@ ${memory}
 </global_memory>`
 }
 
-export function describeMemoryFile({ workingFolder, keepsNotes }: PromptRun): string | undefined {
+export function describeMemoryFile(run: PromptRun): string | undefined {
+  const { workingFolder, keepsNotes } = run
   if (!workingFolder || keepsNotes === false) return undefined
   return `<memory_file>
 You have a persistent memory file at \`AGENTS.md\` in the working directory (\`${workingFolder}/AGENTS.md\`).
-${instructions.trimEnd()}
+${tellGlobalMemory(run)}${instructions.trimEnd()}
 </memory_file>`
+}
+
+function tellGlobalMemory({ system, globalMemoryPath }: PromptRun): string {
+  const what = 'What the user wants remembered for all projects'
+  if (system?.isServer)
+    return `${what} is kept on the user's machine, out of your reach: ask the user to add it under Settings, Global Memory.\n`
+  if (!globalMemoryPath) return ''
+  return `${what} belongs into the global memory file instead: \`${globalMemoryPath}\`. Create it if it is missing.\n`
 }
