@@ -11,5 +11,6 @@ export const spreadsheet = {
   loading: 'Loading spreadsheet...',
   sheets: 'Sheets',
   readFailed: 'This workbook cannot be shown',
+  hasMore: 'This sheet also has charts, pictures or comments. They stay in the file, but are not shown here.',
   readOnly: 'A workbook of this kind can only be read here.',
 }

@@ -12,5 +12,6 @@ export const spreadsheet: typeof en.spreadsheet = {
   loading: '正在加载表格...',
   sheets: '工作表',
   readFailed: '无法显示此工作簿',
+  hasMore: '此工作表还有图表、图片或批注。它们保留在文件中，但不在此显示。',
   readOnly: '这种工作簿只能在此查看。',
 }

@@ -1,4 +1,4 @@
-import { Lock, Save, Sheet } from 'lucide-react'
+import { ChartNoAxesColumn, Lock, Save, Sheet } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '../../../ui/Button.tsx'
@@ -55,6 +55,11 @@ export function WorkbookView(props: ViewerProps) {
       )}
       {book.sheetNames.length > 1 && (
         <SheetTabs names={book.sheetNames} active={book.active} onChoose={(index) => void choose(index)} />
+      )}
+      {sheet?.read.hasMore && (
+        <Notice className="preview-notice" tone="info" icon={<ChartNoAxesColumn aria-hidden />}>
+          {t('spreadsheet.hasMore')}
+        </Notice>
       )}
       {sheet ? (
         <SheetGrid key={book.active} grid={sheet.grid} search={search.toLowerCase()} changes={changes} />

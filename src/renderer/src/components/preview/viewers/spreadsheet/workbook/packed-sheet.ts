@@ -26,6 +26,8 @@ export interface PackedSheet {
   isFrom1904: boolean
   /** Cells can get a format that they don't have. */
   takesFormats: boolean
+  /** It also has charts, pictures or comments, which nobody sees here. */
+  hasMore: boolean
 }
 
 /** What many cells have in common. */
@@ -92,6 +94,7 @@ export function createPacker() {
       columnFormats: [],
       isFrom1904: false,
       takesFormats: false,
+      hasMore: false,
       ...facts,
     }),
   }

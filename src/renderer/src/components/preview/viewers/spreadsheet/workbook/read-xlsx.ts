@@ -18,7 +18,7 @@ export interface WorkbookParts {
   isFrom1904: boolean
 }
 
-/** Of its sheets those that have cells, in the workbook's order. */
+/** Its sheets in their order; one may hold nothing but a chart. */
 export async function findParts(archive: Archive): Promise<WorkbookParts | undefined> {
   const path = (await archive.relations('')).find(({ type }) => type === 'officeDocument')?.path
   if (!path?.endsWith('.xml')) return undefined
@@ -27,7 +27,7 @@ export async function findParts(archive: Archive): Promise<WorkbookParts | undef
   const pathOf = (wanted: string) => relations.find(({ type }) => type === wanted)?.path
   const sheets = tagsOf(xml, 'sheet').flatMap((tag) => {
     const id = attribute(tag, '\\w+:id')
-    const part = relations.find((relation) => relation.id === id && relation.type === 'worksheet')
+    const part = relations.find((relation) => relation.id === id && /^(work|chart)sheet$/.test(relation.type))
     return part ? { name: attribute(tag, 'name') ?? '', path: part.path } : []
   })
   const from1904 = attribute(tagsOf(xml, 'workbookPr')[0] ?? '', 'date1904')
@@ -82,7 +82,12 @@ export async function readSheet(
       packer.addCell(row, column, text, { format, isText, keepsText })
     }
   }
-  return packer.pack({ columnFormats, isFrom1904: parts.isFrom1904, takesFormats: formats.length > 0 })
+  return packer.pack({
+    columnFormats,
+    isFrom1904: parts.isFrom1904,
+    takesFormats: formats.length > 0,
+    hasMore: (await archive.relations(path)).some(({ type }) => /^(drawing|comments)$/.test(type)),
+  })
 }
 
 function readOther(type: string | undefined, value: string): string {

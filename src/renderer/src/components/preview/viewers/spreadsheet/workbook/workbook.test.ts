@@ -39,6 +39,21 @@ test('the values of each sheet in their formats', async () => {
   ])
 })
 
+test('a sheet says that it has more than cells, and one may be a chart alone', async () => {
+  const rels = 'xl/worksheets/_rels/sheet1.xml.rels'
+  const book = 'xl/_rels/workbook.xml.rels'
+  const parts = await readParts(await makeWorkbook())
+  const file = bytesOf(
+    await makeWorkbook({
+      [rels]: parts[rels]?.replace('/table"', '/comments"') ?? '',
+      [book]: parts[book]?.replace('worksheet" Target="/xl', 'chartsheet" Target="/xl') ?? '',
+    }),
+  )
+  const { firstSheet, sheetNames } = await readXlsx(file)
+  expect([sheetNames, firstSheet.hasMore]).toEqual([['Sales', '2024'], true])
+  expect((await readXlsx(bytesOf(await makeWorkbook()))).firstSheet.hasMore).toBe(false)
+})
+
 test('two cells far apart do not fill the space between them', async () => {
   const far = `<worksheet><sheetData><row r="1"><c r="A1"><v>1</v></c></row><row r="1048576"><c r="XFD1048576"><v>2</v></c></row><row r="4000000000"><c><v>3</v></c></row></sheetData></worksheet>`
   const { firstSheet } = await readXlsx(bytesOf(await makeWorkbook({ [SHEET]: far })))

@@ -54,6 +54,21 @@ interface ChangedCell extends CellPlace {
   value: string | number
 }
 
+const COMMENT = 0x1c
+const OBJECT = 0x5d
+/** The arrow of a filter or list is an object as well. */
+const ARROW = 20
+
+/** Whether a sheet has charts, pictures or comments beside its cells. */
+export function hasObjects(stream: Uint8Array, sheet: number): boolean {
+  const records = readRecords(stream)
+  const place = records.filter(({ type }) => type === SHEET)[sheet]?.data.getUint32(0, true)
+  const start = records.findIndex(({ offset }) => offset === place)
+  return records
+    .slice(start, findEnd(records, start))
+    .some(({ type, data }) => type === COMMENT || (type === OBJECT && data.getUint16(4, true) !== ARROW))
+}
+
 /** Only what is written since 1997, and not locked by a password. */
 export function canWrite(stream: Uint8Array): boolean {
   const [first, second] = readRecords(stream)

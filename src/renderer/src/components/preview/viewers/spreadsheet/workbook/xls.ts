@@ -4,7 +4,7 @@ import * as codePages from '@e965/xlsx/dist/cpexcel.full.mjs'
 import { decodeText } from '../../../decode-text.ts'
 import { createPacker, type PackedSheet } from './packed-sheet.ts'
 import type { ChangedSheet, OpenedWorkbook } from './workbook-request.ts'
-import { canWrite, writeXlsCells } from './xls-records.ts'
+import { canWrite, hasObjects, writeXlsCells } from './xls-records.ts'
 
 // Texts from before Unicode, such as Chinese ones of 1995.
 set_cptable(codePages)
@@ -26,11 +26,12 @@ export function readXls(bytes: ArrayBuffer): OpenedWorkbook {
   return {
     sheetNames: book.SheetNames,
     editing: canBeWritten ? 'cells' : 'none',
-    firstSheet: packSheet(book, 0),
+    firstSheet: packSheet(book, 0, stream),
   }
 }
 
-export const readXlsSheet = (bytes: ArrayBuffer, index: number) => packSheet(readBook(bytes, index), index)
+export const readXlsSheet = (bytes: ArrayBuffer, index: number) =>
+  packSheet(readBook(bytes, index), index, findStream(bytes)?.content)
 
 /** With the cells of one sheet. */
 function readBook(bytes: ArrayBuffer, index: number): WorkBook {
@@ -52,7 +53,11 @@ const LOCAL_FORMATS = new Map([
   ['m/d/yy h:mm', 22],
 ])
 
-function packSheet({ SheetNames, Sheets, Workbook }: WorkBook, index: number): PackedSheet {
+function packSheet(
+  { SheetNames, Sheets, Workbook }: WorkBook,
+  index: number,
+  stream: Uint8Array | undefined,
+): PackedSheet {
   const packer = createPacker()
   // Sparse lists: a cell far away does not fill them.
   Sheets[SheetNames[index] ?? '']?.['!data']?.forEach((row, rowIndex) => {
@@ -68,7 +73,10 @@ function packSheet({ SheetNames, Sheets, Workbook }: WorkBook, index: number): P
       packer.addCell(rowIndex, column, packer.addText(text), kind)
     })
   })
-  return packer.pack({ isFrom1904: Workbook?.WBProps?.date1904 ?? false })
+  return packer.pack({
+    isFrom1904: Workbook?.WBProps?.date1904 ?? false,
+    hasMore: stream !== undefined && hasObjects(stream, index),
+  })
 }
 
 export function saveXls(bytes: ArrayBuffer, sheets: ChangedSheet[]): string {
