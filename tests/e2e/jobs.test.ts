@@ -132,9 +132,12 @@ test('what was due while the application was closed can be made up for with a cl
   await card('Daily')
     .getByText(new RegExp(`Missed (today|yesterday) at ${clock}`))
     .waitFor()
-  // It is gone, and with it all that tells what it was.
-  await window.page.getByRole('listitem').getByText('Call the harbor').waitFor()
-  expect(await card('Remind me').count()).toBe(0)
+  // It stays until somebody has read that it was missed.
+  const notice = window.page.getByRole('listitem').filter({ hasText: 'Call the harbor' })
+  await notice.waitFor()
+  await card('Remind me').waitFor()
+  await notice.getByRole('button', { name: 'Close' }).click()
+  await card('Remind me').waitFor({ state: 'detached' })
   model.setScript([{ text: 'All is well.' }])
   await card('Daily').getByText('Run now', { exact: true }).click()
   await window.page.getByRole('listitem').getByText('All is well.').waitFor()

@@ -1,5 +1,11 @@
-import { flag, type RecordOf, toColumns, toRecord } from '#shared/columns.ts'
-import { type CronJob, type CronRun, CUT_OFF } from '#shared/services/jobs.ts'
+import { flag, json, type RecordOf, toColumns, toRecord } from '#shared/columns.ts'
+import {
+  type CronJob,
+  type CronResult,
+  type CronRun,
+  CUT_OFF,
+  type JobNotice,
+} from '#shared/services/jobs.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
 
 interface JobRow {
@@ -65,7 +71,25 @@ const runColumns = {
   toolCallCount: 'tool_call_count',
   outputSummary: 'output_summary',
   error: 'error',
+  isLast: flag('is_last'),
 } as const
+
+const LISTED = Object.values(runColumns).map((entry) => (typeof entry === 'string' ? entry : entry.column))
+
+/** Too long for a list. */
+const resultColumns = {
+  ...runColumns,
+  output: 'output',
+  result: 'result',
+  notice: json<JobNotice>()('notice'),
+} as const
+
+/** A run with all that came of it. */
+export interface StoredRun extends CronRun {
+  output?: string
+  result?: CronResult | undefined
+  notice?: JobNotice | undefined
+}
 
 /** What is stored of it: its schedule stands in columns of its own. */
 export type StoredJob = RecordOf<JobRow, typeof jobColumns>
@@ -104,6 +128,12 @@ export function countFire(id: string, firedAt: number): void {
   run('UPDATE cron_jobs SET last_fired_at = ?, fire_count = fire_count + 1 WHERE id = ?', firedAt, id)
 }
 
+/** With all that came of them. */
+export function listWholeRuns(jobId: string): StoredRun[] {
+  const rows = findAll<object>('SELECT * FROM cron_runs WHERE job_id = ? ORDER BY started_at DESC', jobId)
+  return rows.map((row) => toRecord(resultColumns, row) as StoredRun)
+}
+
 export function listRuns(limit: number, jobId?: string, sessionId?: string): CronRun[] {
   const conditions = [
     ...(jobId === undefined ? [] : ['job_id = ?']),
@@ -112,7 +142,7 @@ export function listRuns(limit: number, jobId?: string, sessionId?: string): Cro
   const where = conditions.length ? `WHERE ${conditions.join(' AND ')}` : ''
   const values = [jobId, sessionId].filter((value) => value !== undefined)
   const rows = findAll<object>(
-    `SELECT * FROM cron_runs ${where} ORDER BY started_at DESC LIMIT ?`,
+    `SELECT ${LISTED} FROM cron_runs ${where} ORDER BY started_at DESC LIMIT ?`,
     ...values,
     limit,
   )
@@ -126,14 +156,33 @@ export function listRuns(limit: number, jobId?: string, sessionId?: string): Cro
 export const MOST_RUNS = 200
 
 /** Replaces the row with which the run began. One whose job is gone cannot be stored. */
-export function putRun(record: CronRun): void {
+export function putRun(record: StoredRun): void {
   run('DELETE FROM cron_runs WHERE id = ?', record.id)
-  insert('cron_runs', toColumns(runColumns, record))
+  insert('cron_runs', toColumns(resultColumns, record))
   const oldest = 'SELECT started_at FROM cron_runs WHERE job_id = ? ORDER BY started_at DESC LIMIT 1 OFFSET ?'
   run(
     `DELETE FROM cron_runs WHERE job_id = ? AND started_at < (${oldest})`,
     ...[record.jobId, record.jobId, MOST_RUNS - 1],
   )
+}
+
+/** The whole text of a run is kept where it says more than its summary. */
+export function findOutput(runId: string): string | undefined {
+  const row = findOne<{ output: string | null }>(
+    'SELECT COALESCE(output, output_summary) output FROM cron_runs WHERE id = ?',
+    runId,
+  )
+  return row ? (row.output ?? '') : undefined
+}
+
+/** Those that nobody has seen yet, the oldest first. */
+export function listResults(): StoredRun[] {
+  const rows = findAll<object>('SELECT * FROM cron_runs WHERE result IS NOT NULL ORDER BY started_at')
+  return rows.map((row) => toRecord(resultColumns, row) as StoredRun)
+}
+
+export function noteResults(jobId: string, result: CronResult | null): void {
+  run('UPDATE cron_runs SET result = ? WHERE job_id = ? AND result IS NOT NULL', result, jobId)
 }
 
 /** When the last host ended, nobody has noted. */

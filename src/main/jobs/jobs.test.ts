@@ -8,6 +8,7 @@ import {
   type CronJob,
   type CronSchedule,
   CUT_OFF,
+  MISSED,
   type NewCronJob,
 } from '#shared/services/jobs.ts'
 import { connect } from '#tests/support/application.ts'
@@ -74,7 +75,7 @@ async function openPage(address: string) {
   const { invoke, on, close } = connect(address)
   const open: CronFiredEvent[] = []
   on('CronScheduler.jobFired', (event) => open.push(event))
-  const { lost } = await invoke('CronScheduler.takeOver', { running: [] })
+  const { results } = await invoke('CronScheduler.takeOver', { running: [] })
   const add = async (job: Partial<NewCronJob> & { schedule: CronSchedule }) => {
     const answer = await invoke('CronScheduler.addJob', { name: 'Job', prompt: 'Go', ...job })
     if (answer.error !== undefined) throw new Error(answer.error)
@@ -82,7 +83,7 @@ async function openPage(address: string) {
   }
   const list = async () => (await invoke('CronScheduler.listJobs')) as CronJob[]
   return {
-    ...{ invoke, on, close, lost, add, list },
+    ...{ invoke, on, close, results, add, list },
     begin: (jobId: string, runId: string) =>
       invoke('CronScheduler.listRuns', { __create: true, jobId, runId }),
     end: (jobId: string, status: 'success' | 'error' = 'success', runId = `run-${jobId}`) =>
@@ -183,11 +184,15 @@ test('what was due while the application was closed is told, and periods go on w
   vi.setSystemTime('2026-12-02T08:30:00Z')
   host = await startHost()
   page = await host.openPage()
-  expect(page.lost).toMatchObject([{ id: once, name: 'once', prompt: 'Go' }])
+  const lost = [
+    { job: { jobId: once, name: 'once', prompt: 'Go' }, run: { error: MISSED }, result: 'unread' },
+  ]
+  expect(page.results).toMatchObject(lost)
   const missed = Object.fromEntries((await page.list()).map(({ name, missedAt }) => [name, missedAt]))
   expect(missed).toEqual({
     daily: Date.parse('2026-12-02T08:00:00Z'),
     'once, kept': Date.parse('2026-12-01T13:00:00Z'),
+    once: undefined,
     'a day': undefined,
     odd: undefined,
   })
@@ -255,6 +260,28 @@ test('a one-time job goes with its success, stays with its failure, and lives on
   // Its failure has switched it off. Who gives it a new time wants it to come.
   await page.invoke('CronScheduler.updateJob', { jobId: bad, patch: { schedule: at() } })
   expect(await page.list()).toMatchObject([{ id: bad, enabled: true, scheduled: true }])
+})
+
+test('a one-time job stays with its result until that was seen, whatever comes between', async () => {
+  let page = await host.openPage()
+  const jobId = await page.add({ schedule: { kind: 'at', at: Date.now() + MINUTE } })
+  vi.advanceTimersByTime(MINUTE)
+  const run = { jobId, runId: 'run', startedAt: Date.now(), toolCallCount: 0, outputSummary: 'end' }
+  const told = { status: 'success' as const, output: 'The whole, to its end', result: 'waiting' as const }
+  await page.invoke('CronScheduler.markFinished', { ...run, ...told })
+  for (const result of ['waiting', 'unread'] as const) {
+    page.close()
+    await host.stop()
+    vi.setSystemTime(Date.now() + DAY)
+    host = await startHost()
+    page = await host.openPage()
+    expect(page.results).toMatchObject([{ job: { jobId }, run: { id: 'run' }, output: told.output, result }])
+    await page.invoke('CronScheduler.noteResults', { jobId, result: 'unread' })
+  }
+  expect(await page.list()).toMatchObject([{ id: jobId, enabled: false }])
+  expect(await page.invoke('CronScheduler.readOutput', { runId: 'run' })).toEqual({ output: told.output })
+  await page.invoke('CronScheduler.noteResults', { jobId, result: 'seen' })
+  expect(await page.list()).toEqual([])
 })
 
 test('a deleted job comes back with all it had', async () => {

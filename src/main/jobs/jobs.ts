@@ -63,7 +63,7 @@ export async function registerJobHandlers({ channel, whenStopping }: Host): Prom
 
     removeJob: answering(async ({ jobId }) => {
       const job = scheduler.describe(findJob(jobId))
-      const runs = store.listRuns(store.MOST_RUNS, jobId)
+      const runs = store.listWholeRuns(jobId)
       await storeChange(() => store.deleteJob(jobId))
       scheduler.keep(jobId)
       scheduler.plan(jobId)
@@ -118,7 +118,18 @@ export async function registerJobHandlers({ channel, whenStopping }: Host): Prom
       return { success: true }
     },
 
-    takeOver: async ({ running }) => ({ lost: await scheduler.takeOver(running) }),
+    takeOver: async ({ running }) => ({ results: await scheduler.takeOver(running) }),
+
+    noteResults: answering(async ({ jobId, result }) => {
+      await scheduler.noteResults(jobId, result === 'seen' ? null : result)
+      return { success: true as const }
+    }, tell),
+
+    readOutput: answering(async ({ runId }) => {
+      const output = survivingDamage(() => store.findOutput(runId))
+      if (output === undefined) throw new Error(`Run "${runId}" not found`)
+      return { output }
+    }, tell),
 
     listDueDays: answering(async ({ days }, signal: AbortSignal) => {
       const due: Record<string, number[]> = {}

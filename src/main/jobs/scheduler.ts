@@ -2,7 +2,16 @@
  * Waits for the time of every job, and knows which of them run. The clock is looked at again and again, since timers stand
  * still while a machine sleeps and hold no longer than 24 days. Whatever was due meanwhile comes once on waking.
  */
-import { type CronFiredEvent, type CronJob, type CronRun, CUT_OFF } from '#shared/services/jobs.ts'
+import { nanoid } from 'nanoid'
+import {
+  type CronFiredEvent,
+  type CronJob,
+  type CronResult,
+  type CronRun,
+  CUT_OFF,
+  MISSED,
+  type PendingResult,
+} from '#shared/services/jobs.ts'
 import type { Channel } from '../channel/channel.ts'
 import { storeChange } from '../db/changes.ts'
 import type { StoredJob } from '../db/jobs.ts'
@@ -32,7 +41,6 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
   const active = new Map<string, ActiveRun>()
   /** Whose latest time passed before the host was started. */
   const missed = new Map<string, number>()
-  let lost: CronJob[] = []
   /** Whether a page carries out what fires. What does so before waits for it. */
   let isHeard = false
   let timer: NodeJS.Timeout | undefined
@@ -89,18 +97,22 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
     void attempt(() => store.countFire(job.id, Date.now()), `The start of job ${job.id} could not be counted`)
   }
 
-  const finish = async (jobId: string, run?: CronRun) => {
-    const isLast = active.get(jobId)?.isLast
+  const finish = async (jobId: string, run?: store.StoredRun) => {
+    const isLast = active.get(jobId)?.isLast ?? false
     // With a job that was deleted meanwhile, its runs are gone too.
-    const put = () => void (run && store.findJob(jobId) && store.putRun(run))
+    const put = () => void (run && store.findJob(jobId) && store.putRun({ ...run, isLast }))
     await attempt(put, `A run of job ${jobId} could not be stored`)
     active.delete(jobId)
     if (!isLast) return
-    if (run?.status !== 'success') {
-      // With its error, and to be tried again.
-      const kept = { enabled: false, deleteAfterRun: false }
-      await attempt(() => store.updateJob(jobId, kept), `Job ${jobId} could not be switched off`)
-    } else if (await attempt(() => store.deleteJob(jobId), `Failed to delete job ${jobId} after run`)) {
+    const hasFailed = run?.status !== 'success'
+    // With its error, and to be tried again; or until somebody has seen what came of it.
+    if (!hasFailed && !run.result) return removeOver(jobId)
+    const kept = { enabled: false, ...(hasFailed && { deleteAfterRun: false }) }
+    await attempt(() => store.updateJob(jobId, kept), `Job ${jobId} could not be switched off`)
+  }
+
+  const removeOver = async (jobId: string) => {
+    if (await attempt(() => store.deleteJob(jobId), `Failed to delete job ${jobId} after run`)) {
       emit('CronScheduler.jobRemoved', { jobId, reason: 'delete_after_run' })
     }
   }
@@ -127,13 +139,15 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
       const now = Date.now()
       const isOver = ({ kind, deleteAfterRun, at = 0 }: StoredJob) =>
         kind === 'at' && deleteAfterRun && at < now
-      const jobs = store.listJobs()
-      lost = jobs.filter(isOver).map(describe)
+      const jobs = store.listJobs().filter(({ enabled }) => enabled)
       const stored = storeChange(() => {
         store.endCutOffRuns()
-        for (const { id } of lost) store.deleteJob(id)
+        for (const job of jobs.filter(isOver)) {
+          store.putRun({ ...findOnlyRun(job), result: 'unread', isLast: true })
+          store.updateJob(job.id, { enabled: false })
+        }
       })
-      for (const job of jobs.filter((job) => job.enabled && !isOver(job))) {
+      for (const job of jobs.filter((job) => !isOver(job))) {
         try {
           arm(job, now)
           const last = timesOf(job).last(now)
@@ -188,7 +202,7 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
 
     finish,
 
-    async takeOver(running: string[]): Promise<CronJob[]> {
+    async takeOver(running: string[]): Promise<PendingResult[]> {
       isHeard = true
       for (const [jobId, { fired, runId, startedAt = 0 }] of [...active]) {
         if (running.includes(jobId)) continue
@@ -198,7 +212,19 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
           await finish(jobId, { id: runId, jobId, startedAt, toolCallCount: 0, ...end })
         }
       }
-      return lost.splice(0)
+      return store.listResults().flatMap(({ output, notice, result, ...run }) => {
+        const job = store.findJob(run.jobId)
+        if (!job || !result) return []
+        return [{ job: toFired(job), run, output: output ?? run.outputSummary ?? '', notice, result }]
+      })
+    },
+
+    async noteResults(jobId: string, result: CronResult | null): Promise<void> {
+      await storeChange(() => store.noteResults(jobId, result))
+      const job = store.findJob(jobId)
+      const [latest] = store.listRuns(1, jobId)
+      // Whoever has switched it on again or given it a new time wants it to stay.
+      if (!result && latest?.isLast && job?.deleteAfterRun && !job.enabled) await removeOver(jobId)
     },
 
     pageLeft() {
@@ -211,6 +237,14 @@ export function createScheduler({ emit }: Pick<Channel, 'emit'>) {
       active.clear()
     },
   }
+}
+
+/** Of a one-time job whose time passed before this start: it was cut off, or never began. */
+function findOnlyRun({ id: jobId, at = 0, lastFiredAt = 0 }: StoredJob): CronRun {
+  const [latest] = store.listRuns(1, jobId)
+  if (latest && lastFiredAt >= at && latest.error === CUT_OFF) return latest
+  const error = lastFiredAt >= at ? CUT_OFF : MISSED
+  return { id: `run-${nanoid(8)}`, jobId, startedAt: at, status: 'aborted', toolCallCount: 0, error }
 }
 
 /** Answers whether the change was stored; a failure is logged. */

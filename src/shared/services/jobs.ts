@@ -31,9 +31,13 @@ export interface CronScheduler {
   markFinished(args: { jobId: string } & Partial<FinishedRun>): Done
   /**
    * From now on the page carries out what fires; it does so already with the jobs that it names. What else was under way
-   * ended with an earlier page.
+   * ended with an earlier page. Answers the results that nobody has seen yet, the oldest first.
    */
-  takeOver(args: { running: string[] }): { lost: CronJob[] }
+  takeOver(args: { running: string[] }): { results: PendingResult[] }
+  /** What became of the job's results. Once they were seen, a job that had only this run goes. */
+  noteResults(args: { jobId: string; result: 'unread' | 'seen' }): Done | Failed
+  /** All that the agent of a run has written. */
+  readOutput(args: { runId: string }): OrFailed<{ output: string }>
   /** `days` are the beginnings of days, and one more for the end of the last: answers those on which each job is due. */
   listDueDays(args: { days: number[] }): OrFailed<{ due: Record<string, number[]> }>
 }
@@ -124,12 +128,38 @@ export interface CronRun {
   finishedAt?: number
   status: 'running' | 'success' | 'error' | 'aborted'
   toolCallCount: number
+  /** The end of what its agent has written, or the notice that it has given. */
   outputSummary?: string
   /** Also what a successful run has to say for itself. */
   error?: string
+  /** The job had no other to come. */
+  isLast?: boolean
 }
 
-type FinishedRun = Omit<CronRun, 'id' | 'jobId'> & { runId: string }
+type FinishedRun = Omit<CronRun, 'id' | 'jobId'> & {
+  runId: string
+  output?: string
+  result?: CronResult | undefined
+  notice?: JobNotice | undefined
+}
+
+/** In which its agent has told the user what came of a run. */
+export interface JobNotice {
+  title: string
+  body: string
+  type: string
+}
+
+/** What a run has to say is on its way to a conversation or a chat, or stands in a notice that nobody has closed. */
+export type CronResult = 'waiting' | 'unread'
+
+export interface PendingResult {
+  job: CronFiredEvent
+  run: CronRun
+  output: string
+  notice?: JobNotice | undefined
+  result: CronResult
+}
 
 export interface DeletedJob {
   job: CronJob
@@ -138,3 +168,5 @@ export interface DeletedJob {
 
 /** Stored as the error of a run that ended with the page or the host; the page says it in the user's language. */
 export const CUT_OFF = 'The application was closed or reloaded during this run.'
+/** The same for the only run of a job that was due while the application was closed. */
+export const MISSED = 'The application was closed when this run was due.'

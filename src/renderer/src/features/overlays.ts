@@ -3,6 +3,7 @@ import { LoginDialog } from '../components/account/LoginDialog.tsx'
 import { ApprovalDialog } from '../components/chat/approval/ApprovalDialog.tsx'
 import { CommandPalette } from '../components/command-palette/CommandPalette.tsx'
 import { FileDialogHost } from '../components/dialogs/FileDialogHost.tsx'
+import { RunTextDialog } from '../components/jobs/RunTextDialog.tsx'
 import { NotifyToastContainer } from '../components/notices/NotifyToastContainer.tsx'
 import { UnsavedChangesDialog } from '../components/preview/UnsavedChangesDialog.tsx'
 import { SettingsDialog } from '../components/settings/quick/SettingsDialog.tsx'
@@ -20,6 +21,7 @@ export const overlays: { id: string; component: ComponentType }[] = [
   { id: 'commands', component: CommandPalette },
   { id: 'account', component: LoginDialog },
   { id: 'shortcuts', component: KeyboardShortcutsDialog },
+  { id: 'run-text', component: RunTextDialog },
   { id: 'notices', component: NotifyToastContainer },
   { id: 'file-dialog', component: FileDialogHost },
 ]

@@ -44,6 +44,8 @@ interface JobActions {
   /** The latest of all jobs, or of one. */
   loadRuns(jobId?: string): Promise<void>
   updateJob(jobId: string, patch: Partial<CronJob>): void
+  /** Its time has come. */
+  countFire(jobId: string): void
   removeJob(jobId: string): void
   recordRun(run: CronRun): void
   appendAgentLog(entry: CronAgentLogEntry): void
@@ -76,10 +78,19 @@ export const useCronStore = create<JobState & JobActions>()((set) => ({
   updateJob: (jobId, patch) =>
     set(({ jobs }) => ({ jobs: jobs.map((job) => (job.id === jobId ? { ...job, ...patch } : job)) })),
 
+  countFire: (jobId) =>
+    set(({ jobs }) => ({
+      jobs: jobs.map((job) => {
+        const { missedAt: _missed, ...fired } = job
+        return job.id === jobId ? { ...fired, lastFiredAt: Date.now(), fireCount: job.fireCount + 1 } : job
+      }),
+    })),
+
   removeJob: (jobId) =>
-    set(({ jobs, runs }) => ({
+    set(({ jobs, runs, agentLogs: { [jobId]: _log, ...agentLogs } }) => ({
       jobs: jobs.filter(({ id }) => id !== jobId),
       runs: runs.filter((run) => run.jobId !== jobId),
+      agentLogs,
     })),
 
   recordRun: (run) =>
@@ -113,9 +124,17 @@ export const useCronStore = create<JobState & JobActions>()((set) => ({
     })),
 }))
 
+/** The window is open for weeks: of all jobs, and of each, only the latest runs are of use. */
 function mergeRuns(known: CronRun[], read: CronRun[]): CronRun[] {
   const runs = new Map([...known, ...read].map((run) => [run.id, run]))
-  return [...runs.values()].sort((a, b) => b.startedAt - a.startedAt)
+  const counts = new Map<string, number>()
+  return [...runs.values()]
+    .sort((a, b) => b.startedAt - a.startedAt)
+    .filter(({ jobId }, index) => {
+      const count = (counts.get(jobId) ?? 0) + 1
+      counts.set(jobId, count)
+      return index < MAX_RUNS || count <= MAX_RUNS
+    })
 }
 
 async function read<Item>(

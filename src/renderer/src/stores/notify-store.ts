@@ -2,7 +2,11 @@
 import { nanoid } from 'nanoid'
 import { create } from 'zustand'
 
-export type NotifyType = 'info' | 'success' | 'warning' | 'error'
+const TYPES = ['info', 'success', 'warning', 'error'] as const
+export type NotifyType = (typeof TYPES)[number]
+
+/** A model may have chosen it. */
+export const readNoticeType = (type: unknown): NotifyType => TYPES.find((known) => known === type) ?? 'info'
 
 export interface NotifyItem {
   /** One that is pushed again under the same id takes the place of the first. */
@@ -22,8 +26,13 @@ export interface NotifyItem {
   progress?: number | null
   /** Below the text, smaller: what happens next. */
   note?: string
+  /** Where there is more of it. */
+  opens?: NoticePlace
   actions?: NotifyAction[]
 }
+
+/** A conversation, or all that the agent of a job's run has written. */
+export type NoticePlace = { sessionId: string } | { runId: string }
 
 export interface NotifyAction {
   label: string
@@ -33,7 +42,10 @@ export interface NotifyAction {
 }
 
 type NotifyOptions = Partial<
-  Pick<NotifyItem, 'id' | 'isMarkdown' | 'type' | 'duration' | 'persistent' | 'progress' | 'note' | 'actions'>
+  Pick<
+    NotifyItem,
+    'id' | 'isMarkdown' | 'type' | 'duration' | 'persistent' | 'progress' | 'note' | 'opens' | 'actions'
+  >
 >
 
 interface NotifyStore {
@@ -42,6 +54,8 @@ interface NotifyStore {
   /** The ids of those whose progress the user no longer wants to see. How it ends still shows. */
   silenced: string[]
   push(title: string, body?: string, options?: NotifyType | NotifyOptions, duration?: number): void
+  /** There is more of it by now. Nothing where it was closed. */
+  link(id: string, opens: NoticePlace): void
   dismiss(id: string): void
 }
 
@@ -63,6 +77,7 @@ export const useNotifyStore = create<NotifyStore>()((set) => ({
       persistent: given.persistent ?? false,
       ...(isUnderWay(given) && { progress: given.progress }),
       ...(given.note && { note: given.note }),
+      ...(given.opens && { opens: given.opens }),
       ...(given.actions && { actions: given.actions }),
     }
     set(({ items, silenced }) => {
@@ -74,6 +89,8 @@ export const useNotifyStore = create<NotifyStore>()((set) => ({
       }
     })
   },
+  link: (id, opens) =>
+    set(({ items }) => ({ items: items.map((item) => (item.id === id ? { ...item, opens } : item)) })),
   dismiss: (id) =>
     set(({ items, silenced }) => ({
       items: items.filter((item) => item.id !== id),

@@ -2,7 +2,9 @@ import { ChevronDown, ChevronUp } from 'lucide-react'
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { CronRun } from '#shared/services/jobs.ts'
+import { Button } from '../ui/Button.tsx'
 import { durationOf, errorOf, formatDate, formatDuration } from './format.ts'
+import { openRunText } from './RunTextDialog.tsx'
 import { RUN_STATES } from './run-state.ts'
 
 export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string }) => {
@@ -17,7 +19,9 @@ export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string 
   const head = (
     <>
       <Icon aria-hidden className={status === 'running' ? 'ui-spinner' : undefined} />
-      <b className="truncate">{name}</b>
+      <b className="truncate" title={name}>
+        {name}
+      </b>
       <em>
         {t(`status.${status}`)}
         {said && <Chevron aria-hidden />}
@@ -47,6 +51,11 @@ export const HistoryRunCard = memo(({ run, name }: { run: CronRun; name: string 
         <div className="run-body">
           {error && <pre className="run-text">{error}</pre>}
           {outputSummary && <pre className="run-text">{outputSummary}</pre>}
+          {outputSummary && status !== 'running' && (
+            <Button size="sm" onClick={() => openRunText(run.id, name)}>
+              {t('wholeText')}
+            </Button>
+          )}
           <span className="facts">
             <span>Run ID: {run.id}</span>
             <span>Job ID: {run.jobId}</span>

@@ -1,5 +1,5 @@
 /** How times and schedules read in the views of the jobs. Whoever draws them is drawn anew with another language. */
-import { type CronJob, type CronRun, CUT_OFF } from '#shared/services/jobs.ts'
+import { type CronJob, type CronRun, CUT_OFF, MISSED } from '#shared/services/jobs.ts'
 import { texts } from '../../locales/texts.ts'
 
 const SECOND = 1000
@@ -89,8 +89,10 @@ export function scheduleLabel({ kind, at, every, expr }: CronJob['schedule']): s
 }
 
 /** What a run has to say first: why it failed, or else what came of it. */
-export const errorOf = ({ error }: CronRun): string | undefined =>
-  error === CUT_OFF ? texts.t('cutOff', { ns: 'jobs' }) : error
+export function errorOf({ error }: CronRun): string | undefined {
+  if (error === MISSED) return texts.t('missedRun', { ns: 'jobs' })
+  return error === CUT_OFF ? texts.t('cutOff', { ns: 'jobs' }) : error
+}
 
 export const durationOf = ({ startedAt, finishedAt }: CronRun): number | undefined =>
   finishedAt === undefined ? undefined : finishedAt - startedAt

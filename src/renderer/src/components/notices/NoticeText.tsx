@@ -1,9 +1,5 @@
-import { lazy, Suspense, useLayoutEffect, useRef, useState } from 'react'
-
-/** Most notices do without, and the first screen too. */
-const Markdown = lazy(async () => ({
-  default: (await import('../markdown/MarkdownContent.tsx')).MarkdownContent,
-}))
+import { useLayoutEffect, useRef, useState } from 'react'
+import { TextWhenLoaded } from '../markdown/TextWhenLoaded.tsx'
 
 interface NoticeTextProps {
   title: string
@@ -29,15 +25,7 @@ export function NoticeText({ title, body = '', isMarkdown = false }: NoticeTextP
   return (
     <section ref={box} className="notice-text" {...(scrolls && { tabIndex: 0, 'aria-label': title })}>
       <b>{title}</b>
-      <div>
-        {isMarkdown ? (
-          <Suspense fallback={body}>
-            <Markdown text={body} />
-          </Suspense>
-        ) : (
-          body
-        )}
-      </div>
+      <div>{isMarkdown ? <TextWhenLoaded text={body} /> : body}</div>
     </section>
   )
 }

@@ -1,7 +1,17 @@
+import type { TFunction } from 'i18next'
 import { Bell, CircleAlert, CircleCheck, CircleX, Info, Pin, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { isUnderWay, type NotifyItem, type NotifyType, useNotifyStore } from '../../stores/notify-store.ts'
+import {
+  isUnderWay,
+  type NoticePlace,
+  type NotifyAction,
+  type NotifyItem,
+  type NotifyType,
+  useNotifyStore,
+} from '../../stores/notify-store.ts'
+import { openRunText } from '../jobs/RunTextDialog.tsx'
+import { openSession } from '../session-list/open-session.ts'
 import type { Tone } from '../ui/Badge.tsx'
 import { Button, IconButton } from '../ui/Button.tsx'
 import { Progress } from '../ui/Progress.tsx'
@@ -14,13 +24,21 @@ const LOOKS: Record<NotifyType, { tone: Tone; Icon: typeof Info }> = {
   error: { tone: 'danger', Icon: CircleX },
 }
 
+function actionFor(place: NoticePlace, title: string, t: TFunction<'notices'>): NotifyAction {
+  if ('sessionId' in place) {
+    return { label: t('openConversation'), onClick: () => openSession(place.sessionId), isPrimary: false }
+  }
+  return { label: t('wholeText'), onClick: () => openRunText(place.runId, title), isPrimary: false }
+}
+
 /** The movement out takes 300 ms. */
 const LEAVING_MS = 350
 
 export function ToastCard({ item }: { item: NotifyItem }) {
   const { t } = useTranslation('common')
   const { t: notices } = useTranslation('notices')
-  const { id, title, body, isMarkdown, type, duration, persistent, progress, createdAt, note, actions } = item
+  const { id, title, body, isMarkdown, type, duration, persistent, progress, createdAt, note, opens } = item
+  const actions = opens ? [actionFor(opens, title, notices)] : item.actions
   const { tone, Icon } = LOOKS[type]
   const stays = persistent || isUnderWay(item)
   const [closed, setClosed] = useState<NotifyItem>()

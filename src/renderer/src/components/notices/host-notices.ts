@@ -5,15 +5,11 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { whenSessionRests } from '../../lib/agent/runs.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { type NotifyType, useNotifyStore } from '../../stores/notify-store.ts'
-
-const TYPES: NotifyType[] = ['info', 'success', 'warning', 'error']
+import { readNoticeType, useNotifyStore } from '../../stores/notify-store.ts'
 
 export function showHostNotices(): () => void {
   return ipcClient.on('NotifyService.toast', ({ title, body, type, ...options }: Toast) => {
-    // A model chooses the type.
-    const known = TYPES.find((name) => name === type) ?? 'info'
-    useNotifyStore.getState().push(title, body, { ...options, type: known })
+    useNotifyStore.getState().push(title, body, { ...options, type: readNoticeType(type) })
   })
 }
 

@@ -1,19 +1,19 @@
 /** A start step: this window carries out the jobs whose time has come. */
-import type { CronJob } from '#shared/services/jobs.ts'
+import type { PendingResult } from '#shared/services/jobs.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
-import { texts } from '../../locales/texts.ts'
 import { useCronStore } from '../../stores/job-store.ts'
-import { useNotifyStore } from '../../stores/notify-store.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { untilLoaded } from '../../stores/when-loaded.ts'
 import { toolRegistry } from '../agent/tool-registry.ts'
-import { noticeOf } from './notice.ts'
+import { deliverResult } from './deliver-result.ts'
+import { followNotices, showResult } from './notice.ts'
 import { listRunningJobs, runCronAgent } from './run-job.ts'
 
 export function carryOutJobs(): () => void {
   const stops = [
+    followNotices(),
     ipcClient.on('CronScheduler.jobFired', (job) => {
-      useCronStore.getState().updateJob(job.jobId, { lastFiredAt: Date.now(), missedAt: undefined })
+      useCronStore.getState().countFire(job.jobId)
       runCronAgent(job)
     }),
     ipcClient.on('CronScheduler.jobRemoved', ({ jobId }) => useCronStore.getState().removeJob(jobId)),
@@ -34,18 +34,16 @@ async function takeOver(): Promise<void> {
   await untilLoaded(useProviderStore)
   await toolRegistry.whenComplete()
   try {
-    const { lost } = await ipcClient.invoke('CronScheduler.takeOver', { running: listRunningJobs() })
-    lost.forEach(tellLost)
+    const { results } = await ipcClient.invoke('CronScheduler.takeOver', { running: listRunningJobs() })
+    await Promise.all(results.map(tellAgain))
     await useCronStore.getState().loadJobs()
   } catch (error) {
     console.error('[CronAgent] No job can run before the window is connected again:', error)
   }
 }
 
-/** A one-time job whose time has passed is not made up for. Whoever still needs it has to know what it was. */
-function tellLost({ id, name, prompt, schedule, lastFiredAt }: CronJob): void {
-  const time = new Date(schedule.at ?? 0).toLocaleString(texts.language)
-  const reason = lastFiredAt ? 'lost.cutOff' : 'lost.missed'
-  const body = `${texts.t(reason, { ns: 'jobs', time })}\n\n${prompt}`
-  useNotifyStore.getState().push(name, body, { ...noticeOf(id), type: 'warning' })
+/** What was worked out before the application or its window was closed, and has not been seen yet. */
+async function tellAgain({ job, result, ...told }: PendingResult): Promise<void> {
+  if (result === 'unread' || told.notice) showResult(job, told)
+  if (result === 'waiting') await deliverResult(job, { ...told, isDelivered: false })
 }

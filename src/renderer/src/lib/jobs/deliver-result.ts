@@ -1,17 +1,16 @@
 /** Brings what came of a run to where it was asked for, unless its agent has done so itself. */
 import { nanoid } from 'nanoid'
 import type { PluginChat } from '#shared/services/bots.ts'
-import type { CronFiredEvent, CronRun } from '#shared/services/jobs.ts'
+import type { CronFiredEvent, CronResult, CronRun, JobNotice } from '#shared/services/jobs.ts'
 import { texts } from '../../locales/texts.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { type NotifyType, useNotifyStore } from '../../stores/notify-store.ts'
-import { tellOutside } from '../agent/desktop-notice.ts'
+import { showsConversation, useUIStore } from '../../stores/ui-store.ts'
 import { whenSessionRests } from '../agent/runs.ts'
 import { tellOutsiders } from '../bots/outside-text.ts'
 import { sayInChat } from '../bots/say-in-chat.ts'
 import { channelOf } from './maker.ts'
-import { noticeOf } from './notice.ts'
+import { leadFromNotice, noteResults, showResult, tellResult } from './notice.ts'
 
 export interface Result {
   run: CronRun
@@ -19,45 +18,47 @@ export interface Result {
   output: string
   /** By its agent. */
   isDelivered: boolean
+  /** In which it has done so. */
+  notice?: JobNotice | undefined
 }
 
-export function deliverResult(job: CronFiredEvent, result: Result): void {
-  const { status } = result.run
-  if (status === 'aborted') return
-  const channel = channelOf(job)
-  if (channel) void sendResult(channel, job, result)
-  else if (job.deliveryMode === 'session') void addToConversation(job, result)
+/** What is left to be done with the result, and is done after the next start if this one ends before it is. */
+export function planResult(
+  job: CronFiredEvent,
+  { run, isDelivered, notice }: Result,
+): CronResult | undefined {
+  if (run.status === 'aborted') return undefined
+  const isWanted = job.deliveryMode !== 'none' || run.status === 'error'
+  if (!channelOf(job) && job.deliveryMode === 'session') return 'waiting'
+  if (notice) return 'unread'
   // Silence would be taken for "nothing to report".
-  else if (!result.isDelivered && (job.deliveryMode !== 'none' || status === 'error')) showResult(job, result)
+  if (isDelivered || !isWanted) return undefined
+  return channelOf(job) ? 'waiting' : 'unread'
+}
+
+export async function deliverResult(job: CronFiredEvent, result: Result): Promise<void> {
+  const { run, output, notice } = result
+  const plan = planResult(job, result)
+  const channel = channelOf(job)
+  if (plan === 'waiting') await (channel ? sendResult(channel, job, result) : addToConversation(job, result))
+  else if (plan && !notice) showResult(job, result)
+  else if (plan && !leadFromNotice(job.jobId, output ? { runId: run.id } : undefined)) {
+    await noteResults(job.jobId, 'seen')
+  }
 }
 
 /** Its owner hears of it where the chat does not. */
 async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Result): Promise<void> {
-  const { status } = result.run
-  if (result.isDelivered || (job.deliveryMode === 'none' && status !== 'error')) return
-  const told = tellResult(result.run, result.output)
+  const { run, output } = result
+  const told = tellResult(run, output)
   try {
-    await sayInChat(channel, `⏰ ${job.name}\n\n${status === 'error' ? tellOutsiders(told) : told}`)
+    await sayInChat(channel, `⏰ ${job.name}\n\n${run.status === 'error' ? tellOutsiders(told) : told}`)
+    await noteResults(job.jobId, 'seen')
   } catch (error) {
     console.warn('[CronAgent] A result did not reach its chat:', error)
     showResult(job, result)
+    await noteResults(job.jobId, 'unread')
   }
-}
-
-function showResult({ jobId, name }: CronFiredEvent, { run, output }: Result): void {
-  const type: NotifyType = run.status === 'error' ? 'error' : run.error ? 'warning' : 'success'
-  const told = tellResult(run, output)
-  useNotifyStore.getState().push(name, told, {
-    ...noticeOf(jobId),
-    type,
-    isMarkdown: run.status !== 'error',
-  })
-  void tellOutside(name, told)
-}
-
-function tellResult({ status, error }: CronRun, output: string): string {
-  const parts = status === 'error' ? [error] : [output, error]
-  return parts.filter(Boolean).join('\n\n') || texts.t('run.noOutput', { ns: 'jobs' })
 }
 
 async function addToConversation(job: CronFiredEvent, result: Result): Promise<void> {
@@ -66,21 +67,33 @@ async function addToConversation(job: CronFiredEvent, result: Result): Promise<v
   if (sessionId && !find()) await useChatStore.getState().loadSessionRow(sessionId)
   const add = () => {
     // It may have been deleted, also while it worked.
-    if (!sessionId || !find()) return result.isDelivered || showResult(job, result)
-    const content = describeResult(job.name, result)
-    const message = { id: nanoid(), role: 'user' as const, source: 'job' as const, content }
-    useChatStore.getState().addMessage(sessionId, { ...message, createdAt: Date.now() })
+    const place = sessionId && find() ? { sessionId } : undefined
+    if (place) {
+      const message = { id: nanoid(), role: 'user' as const, source: 'job' as const }
+      const content = describeResult(job.name, result)
+      useChatStore.getState().addMessage(place.sessionId, { ...message, content, createdAt: Date.now() })
+    }
+    // Where nobody looks, nobody would hear of it.
+    const isTold = result.notice
+      ? leadFromNotice(job.jobId, place)
+      : !(place && isOnScreen(place.sessionId)) && showResult(job, result, place)
+    void noteResults(job.jobId, isTold ? 'unread' : 'seen')
   }
   // Between an answer and the results of its tool calls it would tear the two apart.
   if (sessionId) whenSessionRests(sessionId, add)
   else add()
 }
 
+const isOnScreen = (sessionId: string) =>
+  showsConversation(useUIStore.getState()) && useChatStore.getState().activeSessionId === sessionId
+
 /** Models read it as it stands; for people, `JobResult` shows it. */
 function describeResult(name: string, { run, output }: Result): string {
-  const { status, toolCallCount: count } = run
+  const { status, toolCallCount: count, error } = run
   const state = texts.t(`status.${status}`, { ns: 'jobs' })
   const heading = texts.t('run.heading', { ns: 'jobs', name, state, count })
-  const mark = status === 'error' ? '**Error:** ' : ''
-  return `<system-reminder>\n${heading}\n</system-reminder>\n\n${mark}${tellResult(run, output)}`
+  const failure =
+    status === 'error' && error ? `**${texts.t('run.failed', { ns: 'jobs' })}** ${error}` : error
+  const told = tellResult({ ...(failure && { error: failure }) }, output)
+  return `<system-reminder>\n${heading}\n</system-reminder>\n\n${told}`
 }

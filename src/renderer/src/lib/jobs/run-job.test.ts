@@ -12,6 +12,7 @@ import { listen } from '#tests/support/listen.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
 import { SOON } from '#tests/support/soon.ts'
+import type { NotifyItem } from '../../stores/notify-store.ts'
 
 let page: ModelPage
 let parts: Awaited<ReturnType<typeof loadParts>>
@@ -39,6 +40,7 @@ async function loadParts() {
     ...(await import('../../stores/notify-store.ts')),
     ...(await import('../../stores/provider-store.ts')),
     ...(await import('../../stores/settings-store.ts')),
+    ...(await import('../../stores/ui-store.ts')),
     ...(await import('../../base/ipc/ipc-client.ts')),
     ...(await import('../agent/answer-again.ts')),
     ...(await import('../agent/runs.ts')),
@@ -132,10 +134,18 @@ test('what somebody asks for in words is made, comes at its time, and its result
   expect(JSON.stringify(request.body)).toMatch(new RegExp(`${known}.*${page.app.home}`))
   expect(toolsOf(request)).toContain('Notify')
   expect(toolsOf(request)).not.toContain('AskUserQuestion')
-  // Once it has succeeded, it goes.
-  await soon(() => expect(parts.useCronStore.getState()).toMatchObject({ jobs: [], executions: {} }))
-  expect(await listJobs()).toEqual([])
-  expect(notices()).toHaveLength(1)
+  // Once its result was seen, it goes.
+  await soon(() => expect(parts.useCronStore.getState()).toMatchObject({ jobs: [{}], executions: {} }))
+  const item = await soon(() => {
+    const [shown] = parts.useNotifyStore.getState().items
+    expect(shown?.opens).toMatchObject({ runId: expect.any(String) })
+    return shown as NotifyItem & { opens: { runId: string } }
+  })
+  const written = await parts.ipcClient.invoke('CronScheduler.readOutput', item.opens)
+  expect(written).toEqual({ output: 'It is 7.\n\nNothing more.' })
+  parts.useNotifyStore.getState().dismiss(item.id)
+  await soon(async () => expect(await listJobs()).toEqual([]))
+  await soon(() => expect(parts.useCronStore.getState().jobs).toEqual([]))
 })
 
 /** Answers what the system shows while the user is not in the window. */
@@ -242,8 +252,24 @@ test('a sign-in that nobody answers does not keep a job from being stopped', asy
   expect(run).not.toHaveProperty('error')
 })
 
+test('a result in a conversation that nobody looks at is told with the way there, whatever failed after its text', async () => {
+  const sessionId = openSession()
+  parts.useChatStore.getState().setActiveSession(openSession())
+  play([[{ text: 'Three letters.' }, call('LS')], [{ status: 401, body: { error: { message: 'No' } } }]])
+  await carryOut({ sessionId, deliveryMode: 'session' })
+  const [message] = await soon(() => {
+    const messages = parts.useChatStore.getState().getSessionMessages(sessionId)
+    expect(messages).toHaveLength(1)
+    return messages
+  })
+  expect(message?.content).toMatch(/Three letters\.\n\n\*\*Error:\*\* Ours .*refused/)
+  const item = { title: 'Mail', type: 'error', opens: { sessionId } }
+  await soon(() => expect(parts.useNotifyStore.getState().items).toMatchObject([item]))
+})
+
 test('a result for a conversation that is at work comes once it rests', async () => {
   const sessionId = openSession()
+  parts.useUIStore.getState().navigateToSession()
   const run = parts.startRun(sessionId)
   play([[{ text: 'Three letters.' }]])
   await carryOut({ sessionId, deliveryMode: 'session' })

@@ -1,10 +1,11 @@
 /** Which jobs run in this window, from the moment in which they fire until their end is stored. */
 import { nanoid } from 'nanoid'
 import { errorMessage } from '#shared/error-message.ts'
-import type { CronFiredEvent, CronRun } from '#shared/services/jobs.ts'
+import type { CronFiredEvent, CronScheduler } from '#shared/services/jobs.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useCronStore } from '../../stores/job-store.ts'
-import { deliverResult } from './deliver-result.ts'
+import type { ToolContext } from '../tools/tool-types.ts'
+import { deliverResult, planResult } from './deliver-result.ts'
 import { addLogLine } from './follow-run.ts'
 import { isOfChat, isResting } from './maker.ts'
 import { workOnJob } from './work-on-job.ts'
@@ -52,7 +53,7 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
   if (await isResting(job).catch(() => false)) return reportEnd({ jobId })
   const id = `run-${nanoid(8)}`
   const startedAt = Date.now()
-  const delivery: { deliveryUsed: boolean; delivered?: string } = { deliveryUsed: false }
+  const delivery: NonNullable<ToolContext['sharedState']> = { deliveryUsed: false }
   const { output, ...outcome } = await workOnJob(job, id, signal, delivery).catch((error) => {
     if (signal.aborted) return { status: 'aborted' as const, toolCallCount: 0, output: '' }
     // It could not begin: there is no model, key or right to work with.
@@ -69,12 +70,16 @@ async function carryOut(job: CronFiredEvent, signal: AbortSignal): Promise<void>
     ...(outputSummary && { outputSummary }),
   }
   useCronStore.getState().recordRun(run)
-  await reportEnd(run)
-  deliverResult(job, { run, output, isDelivered: delivery.deliveryUsed })
+  const { deliveryUsed: isDelivered, notice } = delivery
+  const result = { run, output: output.trim(), isDelivered, notice }
+  // With all that was written and where it is still to go, so that nothing of it is lost from now on.
+  const whole = result.output.length > (outputSummary?.length ?? 0) ? { output: result.output } : {}
+  await reportEnd({ runId: id, ...run, ...whole, notice, result: planResult(job, result) })
+  await deliverResult(job, result)
 }
 
-async function reportEnd({ id, ...run }: Partial<CronRun> & Pick<CronRun, 'jobId'>): Promise<void> {
-  const report = () => ipcClient.invoke('CronScheduler.markFinished', { ...(id && { runId: id }), ...run })
+async function reportEnd(end: Parameters<CronScheduler['markFinished']>[0]): Promise<void> {
+  const report = () => ipcClient.invoke('CronScheduler.markFinished', end)
   try {
     // A request that was under way when the connection broke fails; the next one waits for the new connection.
     await report().catch(report)

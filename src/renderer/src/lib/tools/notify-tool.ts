@@ -77,7 +77,9 @@ Notification types control the visual style:
     // Whoever wanted to be told has left the window for something else.
     void tellOutside(title, body)
     // Only what was shown counts as delivered.
-    if (sharedState) Object.assign(sharedState, { deliveryUsed: true, delivered: `${title}\n${body}` })
+    const notice = { title, body, type }
+    if (sharedState)
+      Object.assign(sharedState, { deliveryUsed: true, notice, delivered: `${title}\n${body}` })
     return JSON.stringify({ success: true, title, body: body.slice(0, 200) })
   },
 }

@@ -1,6 +1,8 @@
 /** What every tool is: what a model is offered, and what runs when it is called. */
+
 import type { ChannelClient } from '#shared/channel/client.ts'
 import type { PluginChat, PluginPermissions } from '#shared/services/bots.ts'
+import type { JobNotice } from '#shared/services/jobs.ts'
 import type { ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
@@ -68,7 +70,7 @@ export interface ToolContext {
   /** Where its result goes, when that is the chat of a bot. */
   deliversTo?: PluginChat | undefined
   /** Shared by the calls of one scheduled run, which delivers once. `delivered` is what was said then. */
-  sharedState?: { deliveryUsed: boolean; delivered?: string } | undefined
+  sharedState?: { deliveryUsed: boolean; delivered?: string; notice?: JobNotice } | undefined
 }
 
 /** As whom the runs of a bot's chat make their calls, and so do its jobs. */

@@ -70,8 +70,11 @@ export const enJobs = {
   noRunsOfJob: 'This job has not run yet',
   status: { running: 'Running', success: 'Succeeded', error: 'Failed', aborted: 'Stopped' },
   cutOff: 'Zenthari was closed or reloaded during this run',
+  missedRun: 'Zenthari was closed when it was due',
+  wholeText: 'Whole text',
 
   run: {
+    failed: 'Error:',
     heading: 'Scheduled job "{{name}}" has run ({{state}}, {{count}} tool calls)',
     cutOff: 'Stopped after {{count}} rounds, perhaps unfinished',
     noOutput: '(no output)',

@@ -54,6 +54,8 @@ export const enNotices = {
       noProvider: 'Please configure an AI provider in Settings',
     },
   },
+  openConversation: 'Open conversation',
+  wholeText: 'Whole text',
   dismiss: 'click × to dismiss',
   unhandled: 'Unhandled Error',
   compression: {

@@ -72,8 +72,11 @@ export const zhJobs: typeof enJobs = {
   noRunsOfJob: '该任务还没有执行记录',
   status: { running: '执行中', success: '成功', error: '失败', aborted: '中止' },
   cutOff: '执行期间 Zenthari 被关闭或重新加载',
+  missedRun: '到时间时 Zenthari 已关闭',
+  wholeText: '查看全文',
 
   run: {
+    failed: '出错：',
     heading: 'Cron 任务 "{{name}}" 执行完成 ({{state}}, {{count}} tool calls)',
     cutOff: '执行 {{count}} 轮后停止，可能尚未完成',
     noOutput: '（没有输出）',

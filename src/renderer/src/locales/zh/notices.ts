@@ -55,6 +55,8 @@ export const zhNotices: typeof enNotices = {
       noProvider: '请在设置中配置 AI 服务商',
     },
   },
+  openConversation: '打开对话',
+  wholeText: '查看全文',
   dismiss: '点击 × 关闭',
   unhandled: '出现意外错误',
   compression: {
