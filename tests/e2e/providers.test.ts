@@ -58,7 +58,7 @@ test('a key is checked where it is typed, and the first that works answers the c
   expect(model.requests.at(-1)).toMatchObject({
     path: '/v1/messages',
     headers: { 'x-api-key': 'sk-ant-right-0123456789' },
-    body: { model: 'claude-opus-4-6', max_tokens: 1 },
+    body: { model: 'claude-opus-4-6', messages: [{ role: 'user' }] },
   })
   expect(await page.getByLabel('API Key').getAttribute('type')).toBe('password')
   expect(app.log()).not.toContain('sk-ant-')

@@ -4,7 +4,7 @@
  */
 import { nanoid } from 'nanoid'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
-import { createProvider } from '../../base/api/registry.ts'
+import { createSignedInProvider } from '../provider-sign-in/signed-in-provider.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { createRunConversation } from './run-conversation.ts'
 import { runToolCalls } from './run-tool-calls.ts'
@@ -22,7 +22,7 @@ export async function* runAgentLoop(
   const { maxIterations = 0, signal, messageQueue } = config
   const limit = Number.isFinite(maxIterations) && maxIterations > 0 ? maxIterations : Infinity
   noteToolCallIds(messages)
-  const conversation = createRunConversation(messages, createProvider(config.provider), config)
+  const conversation = createRunConversation(messages, createSignedInProvider(config.provider), config)
 
   for (let iteration = 1; iteration <= limit; iteration++) {
     if (config.isOver?.()) return yield end('completed')

@@ -3,8 +3,8 @@ import { nanoid } from 'nanoid'
 import type { TokenUsage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
-import { createProvider } from '../../base/api/registry.ts'
 import { parseThinkTags, stripThinkTags } from '../../base/api/think-tags.ts'
+import { createSignedInProvider } from '../provider-sign-in/signed-in-provider.ts'
 
 interface Question {
   config: ProviderConfig
@@ -36,7 +36,7 @@ export async function askModel({
   const question = { id: nanoid(), role: 'user' as const, content: text, createdAt: Date.now() }
   let said = ''
   let start: number | undefined
-  for await (const event of createProvider(request).sendMessage([question], [], request, signal)) {
+  for await (const event of createSignedInProvider(request).sendMessage([question], [], request, signal)) {
     if (event.type === 'error' && !signal.aborted) throw new ProviderRequestError(event.error)
     if (event.type === 'message_end' && event.usage) onUsage?.(event.usage)
     if (event.type === 'message_end' && event.cutOff && !mayBeCutOff)

@@ -47,7 +47,7 @@ const INTERRUPTIONS = [
   [/^The proxy .* does not connect|Proxy response|HTTP\/1\.1 407/, 'proxyFailed'],
   [/HTTPS_PROXY/, 'proxyScripted'],
   [/certificate (is not yet valid|has expired)/, 'wrongClock'],
-  [/certificate/, 'foreignCertificate'],
+  [/certificate/, 'intercepted'],
   [/timeout|timed out|ETIMEDOUT/i, 'timedOut'],
   [/broke off|interrupted|hang up|ECONNRESET/, 'brokeOff'],
 ] as const
@@ -124,8 +124,10 @@ export function readReason(answer: string): string {
 function readMessage(body: string): string | undefined {
   try {
     const [answer] = [JSON.parse(body)].flat()
-    const { error, message, detail } = Object(answer)
-    return [error?.message, message, error, detail?.error, detail].find((text) => typeof text === 'string')
+    const { error, message, detail, error_description, msg } = Object(answer)
+    return [error?.message, message, error_description, msg, error, detail?.error, detail].find(
+      (text) => typeof text === 'string',
+    )
   } catch {
     return undefined
   }

@@ -102,7 +102,7 @@ test.each([
   [400, '{"message":"too many tokens: size limit exceeded by 4 tokens"}', 'tooLong'],
   [undefined, 'The proxy a.test:1 does not connect to b.test:443: status 407', 'proxyFailed'],
   [undefined, 'certificate is not yet valid', 'wrongClock'],
-  [undefined, "Hostname/IP does not match certificate's altnames", 'foreignCertificate'],
+  [undefined, "Hostname/IP does not match certificate's altnames", 'intercepted'],
 ])('each service has its own words: %i %s', async (status, message, kind) => {
   const { findFailureKind } = await import('./explain-failure.ts')
   expect(findFailureKind({ status, message })).toBe(kind)

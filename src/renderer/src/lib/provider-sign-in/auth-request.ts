@@ -2,15 +2,10 @@ import type { HttpRequest } from '#shared/services/api-proxy.ts'
 import { RequestError } from '../../base/api/request-error.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 
-/** The service has not heard the request, so it has refused nothing. */
-export class UnheardError extends Error {
-  override readonly name = 'UnheardError'
-}
-
 /** One request of a sign-in. Answers the body, which may be empty unless `emptyMessage` says what is missing then. */
 export async function sendAuthRequest(request: HttpRequest, emptyMessage?: string): Promise<string> {
   const { statusCode, body = '', error } = await ipcClient.invoke('ApiProxy.request', request)
-  if (error !== undefined) throw new UnheardError(error)
+  if (error !== undefined) throw new RequestError(error)
   if (!body && emptyMessage) throw new Error(emptyMessage)
   if (statusCode >= 400) throw new RequestError(body.slice(0, 200), statusCode)
   return body

@@ -1,4 +1,6 @@
 /** Signing in with a code that the provider sends by SMS or e-mail. */
+import { RequestError } from '../../base/api/request-error.ts'
+import { type JsonObject, parseObject } from '../../base/api/wire-json.ts'
 import type { ChannelConfig, ChannelType } from '../../stores/provider/records.ts'
 import { sendAuthRequest } from './auth-request.ts'
 
@@ -16,7 +18,7 @@ interface ChannelApplication {
 
 export async function sendChannelCode(args: ChannelApplication & ChannelRecipient): Promise<void> {
   checkApplication(args)
-  await sendAuthRequest(buildRequest(args.config.vcodeUrl, args, {}))
+  readAnswer(await sendAuthRequest(buildRequest(args.config.vcodeUrl, args, {})))
 }
 
 export async function verifyChannelCode(
@@ -25,8 +27,8 @@ export async function verifyChannelCode(
   checkApplication(args)
   if (!args.code) throw new Error('Missing verification code')
   const request = buildRequest(args.config.tokenUrl, args, { code: args.code })
-  const answer = JSON.parse(await sendAuthRequest(request, 'Empty token response'))
-  if (!answer?.access_token) throw new Error('Missing access_token in response')
+  const answer = readAnswer(await sendAuthRequest(request, 'Empty token response'))
+  if (!answer.access_token) throw new Error('Missing access_token in response')
   return { accessToken: String(answer.access_token) }
 }
 
@@ -40,6 +42,16 @@ export async function fetchChannelUserInfo(
     await sendAuthRequest({ url: config.userUrl, method: 'GET', headers }, 'Empty user response'),
   )
 }
+
+/** Many services refuse with a success, and say so by a code of their own. */
+function readAnswer(text: string): JsonObject {
+  if (!text.trim()) return {}
+  const answer = parseObject(text)
+  if (!answer || !ACCEPTED.includes(String(answer.code ?? 0))) throw new RequestError(text.slice(0, 200), 200)
+  return answer
+}
+
+const ACCEPTED = ['0', '200']
 
 function checkApplication({ config, appId, appToken }: ChannelApplication): void {
   if (!appId) throw new Error('Missing appId')

@@ -5,6 +5,7 @@
 import { nanoid } from 'nanoid'
 import type { OAuthEvents } from '#shared/services/oauth.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { isWebAddress } from '../../stores/provider/readiness.ts'
 import type { OAuthConfig, OAuthToken } from '../../stores/provider/records.ts'
 import { openOutside } from '../open-outside.ts'
 import { exchangeToken } from './oauth-token.ts'
@@ -13,11 +14,23 @@ type Callback = OAuthEvents['callbackReceived']
 
 const TIMEOUT_MS = 300_000
 
+/** Nothing was opened: what stands in this field is no address. */
+export class OAuthAddressError extends Error {
+  override readonly name = 'OAuthAddressError'
+  readonly field: 'oauthAuthorizeUrl' | 'oauthTokenUrl'
+  constructor(field: OAuthAddressError['field']) {
+    super(`Invalid ${field}`)
+    this.field = field
+  }
+}
+
 export async function startOAuthFlow(config: OAuthConfig, signal?: AbortSignal): Promise<OAuthToken> {
   const { authorizeUrl, tokenUrl, clientId, scope, usePkce = true } = config
   if (!authorizeUrl || !tokenUrl || !clientId) {
     throw new Error('OAuth config missing authorizeUrl/tokenUrl/clientId')
   }
+  if (!isWebAddress(authorizeUrl)) throw new OAuthAddressError('oauthAuthorizeUrl')
+  if (!isWebAddress(tokenUrl)) throw new OAuthAddressError('oauthTokenUrl')
   if (signal?.aborted) throw createAbortError()
   const codeVerifier = usePkce ? nanoid(64) : undefined
   const { code, redirectUri } = await askForConsent(config, codeVerifier, signal)

@@ -1,6 +1,7 @@
 /** Asks an authorization server for tokens and reads its answer. */
 
-import { objectOf } from '../../base/api/wire-json.ts'
+import { RequestError } from '../../base/api/request-error.ts'
+import { objectOf, parseObject } from '../../base/api/wire-json.ts'
 import type { OAuthConfig, OAuthToken } from '../../stores/provider/records.ts'
 import { sendAuthRequest } from './auth-request.ts'
 
@@ -32,7 +33,8 @@ function encodeBody(mode: BodyMode, fields: Record<string, string>): string {
 
 function buildTokenHeaders(mode: BodyMode, configured: Record<string, string> = {}) {
   const type = mode === 'json' ? 'application/json' : 'application/x-www-form-urlencoded'
-  return { 'Content-Type': type, ...configured }
+  // Some answer as a form unless they are asked.
+  return { 'Content-Type': type, Accept: 'application/json', ...configured }
 }
 
 async function sendTokenRequest(
@@ -42,7 +44,9 @@ async function sendTokenRequest(
 ): Promise<OAuthToken> {
   const request = { url: tokenUrl, method: 'POST', headers, body, useSystemProxy }
   const answer = await sendAuthRequest(request, 'Empty token response')
-  const token = normalizeTokenResponse(JSON.parse(answer))
+  const given = parseObject(answer)
+  if (!given) throw new RequestError(answer.slice(0, 200), 200)
+  const token = normalizeTokenResponse(given)
   if (!token.accessToken) throw new Error('Missing access_token in response')
   return token
 }

@@ -1,10 +1,13 @@
 import { createHash } from 'node:crypto'
 import { createServer, type IncomingMessage } from 'node:http'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { startModelServer } from '#tests/peers/model-server/model-server.ts'
 import type { Application } from '#tests/support/application.ts'
 import { listen } from '#tests/support/listen.ts'
 import { beginPage, startApplicationForPage } from '#tests/support/page-modules.ts'
 import type { ProviderRecord } from '../../stores/provider/records.ts'
+
+const HOUR = 3_600_000
 
 let app: Application
 let service: Awaited<ReturnType<typeof startSignInService>>
@@ -49,6 +52,10 @@ async function startSignInService() {
     consent: 'given',
     asked: new URLSearchParams(),
     refreshToken: '',
+    /** The answer to who wants a code. */
+    sent: {} as object,
+    /** What is answered in the place of a token. */
+    outage: undefined as { status: number; body: string } | undefined,
     requests: [] as unknown[],
   }
   const server = createServer(async (request, response) => {
@@ -66,13 +73,14 @@ async function startSignInService() {
     }
     const body = await readBody(request)
     state.requests.push({ path: url.pathname, authorization: request.headers.authorization, ...body })
-    if (url.pathname === '/code') return answer(200, {})
+    if (url.pathname === '/code') return answer(200, state.sent)
     if (url.pathname === '/login') {
       return body.code === '1234'
         ? answer(200, { access_token: 'by-code' })
         : answer(401, { error: 'wrong code' })
     }
     if (url.pathname === '/me') return answer(200, { name: 'Ada' })
+    if (state.outage) return response.writeHead(state.outage.status).end(state.outage.body)
     const proof = body.code_verifier && createHash('sha256').update(body.code_verifier).digest('base64url')
     const isKnown = body.code
       ? proof === (state.asked.get('code_challenge') ?? undefined)
@@ -87,7 +95,7 @@ async function startSignInService() {
     address,
     close,
     state,
-    reset: () => Object.assign(state, { consent: 'given', requests: [] }),
+    reset: () => Object.assign(state, { consent: 'given', requests: [], outage: undefined }),
   }
 }
 
@@ -147,6 +155,60 @@ test('signs in by OAuth, though the redirect comes at once, and renews the token
   const oauthConfig = { authorizeUrl: '', tokenUrl: 'http://127.0.0.1:9/token', clientId: 'client' }
   page.store.getState().updateProvider(id, { oauthConfig })
   expect(await ensureProviderAuthReady(id)).toBe(true)
+})
+
+test.each([
+  [503, '<html>Service Unavailable</html>', true],
+  [429, '{"error":"rate_limited"}', true],
+  [200, '<html><title>Hotel Wi-Fi</title></html>', true],
+  [302, '', true],
+  [400, '{"error":"invalid_grant","error_description":"refresh token reused"}', false],
+])('an answer of %i to the renewal, %s, leaves the sign-in as it is: %s', async (status, body, isKept) => {
+  const oauth = { accessToken: 'old', refreshToken: 'r', expiresAt: Date.now() + 100_000 }
+  const id = addProvider({ authMode: 'oauth', apiKey: 'old', oauth })
+  service.state.outage = { status, body }
+  expect(await page.auth.ensureProviderAuthReady(id)).toBe(isKept)
+  expect(recordOf(id)?.oauth).toEqual(oauth)
+})
+
+test('a token that is refused before its time is renewed once for all requests, and each is sent again', async () => {
+  const { createSignedInProvider } = await import('./signed-in-provider.ts')
+  const { registerAllProviders } = await import('../../base/api/registry.ts')
+  registerAllProviders()
+  const model = await startModelServer(({ headers }) =>
+    headers.authorization === 'Bearer old' ? [{ status: 401 }] : [{ text: 'Yes' }],
+  )
+  onTestFinished(model.close)
+  service.state.refreshToken = 'r'
+  const oauth = { accessToken: 'old', refreshToken: 'r', expiresAt: Date.now() + 24 * HOUR }
+  const id = addProvider({ authMode: 'oauth', apiKey: 'old', oauth })
+  const config = {
+    type: 'openai-chat' as const,
+    apiKey: 'old',
+    baseUrl: `${model.address}/v1`,
+    model: 'm',
+    providerId: id,
+  }
+  const ask = async () => {
+    const question = { id: 'q', role: 'user' as const, content: 'Hi', createdAt: 0 }
+    const events = createSignedInProvider(config).sendMessage([question], [], config)
+    for await (const event of events) if (event.type === 'text_delta') return event.text
+  }
+  expect(await Promise.all([ask(), ask()])).toEqual(['Yes', 'Yes'])
+  expect(service.state.requests).toHaveLength(1)
+  expect(await ask()).toBe('Yes')
+  expect(model.requests.at(-1)?.headers.authorization).toMatch(/^Bearer access-/)
+})
+
+test.each([
+  [{ authorizeUrl: 'auth.example.com/authorize' }, 'oauthAuthorizeUrl'],
+  [{ authorizeUrl: 'localhost:8080/authorize' }, 'oauthAuthorizeUrl'],
+  [{ tokenUrl: 'token' }, 'oauthTokenUrl'],
+])('a sign-in with %j opens nothing and names the field', async (typed, field) => {
+  const id = addProvider()
+  const config = { ...recordOf(id)?.oauthConfig, ...typed } as ProviderRecord['oauthConfig']
+  page.store.getState().updateProvider(id, { oauthConfig: config })
+  await expect(page.auth.startProviderOAuth(id)).rejects.toMatchObject({ field })
 })
 
 test.each([
@@ -234,11 +296,12 @@ test('signs in with a code', async () => {
     apiKey: 'by-code',
     channel: { appId: 'app', accessToken: 'by-code', channelType: 'email', userInfo: { name: 'Ada' } },
   })
+  service.state.sent = { code: 4003, msg: 'Too many codes today' }
+  await expect(page.auth.sendProviderChannelCode(recipient)).rejects.toThrow('Too many codes today')
   page.auth.clearProviderChannelAuth(id)
   expect(await page.auth.ensureProviderAuthReady(id)).toBe(false)
 })
 
-const HOUR = 3_600_000
 const channel = { appId: 'app', appToken: '', accessToken: 'token', channelType: 'sms' as const }
 
 test.each<[string, Partial<ProviderRecord>, boolean]>([

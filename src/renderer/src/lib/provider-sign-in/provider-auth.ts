@@ -2,9 +2,10 @@
  * Signs the configured providers in and keeps them signed in. However that is done, the record's `apiKey`
  * then holds the access token, which the wire adapters send like any key.
  */
+import { RequestError } from '../../base/api/request-error.ts'
+import { parseObject, textOf } from '../../base/api/wire-json.ts'
 import type { ProviderRecord } from '../../stores/provider/records.ts'
 import { recallProviderSecrets, useProviderStore } from '../../stores/provider-store.ts'
-import { UnheardError } from './auth-request.ts'
 import {
   type ChannelRecipient,
   fetchChannelUserInfo,
@@ -20,7 +21,7 @@ const REFRESH_SKEW_MS = 120_000
 /** Servers that accept a refresh token once would refuse the second of two requests, or end the sign-in. */
 const refreshes = new Map<string, Promise<boolean>>()
 
-/** Await this before every model request: false when the provider is not signed in. It never fails. */
+/** Whether the provider is signed in, once its token has been renewed where that was due. It never fails. */
 export async function ensureProviderAuthReady(providerId: string): Promise<boolean> {
   try {
     const provider = getProviderById(providerId)
@@ -28,9 +29,43 @@ export async function ensureProviderAuthReady(providerId: string): Promise<boole
     return await isSignedIn(providerId)
   } catch (error) {
     console.error('[Auth] The sign-in could not be renewed:', error)
-    // Without a network the user is still signed in. The model request will say what is wrong.
-    return error instanceof UnheardError
+    // Nobody has ended it where the service is out of order, or a hotel's network has answered in its place.
+    return !isSignInOver(error)
   }
+}
+
+/** The token to send now; undefined where the provider has no sign-in that could end. Fails when there is none to be had. */
+export async function keepSignedIn(providerId: string): Promise<string | undefined> {
+  const { authMode, oauth } = getProviderById(providerId) ?? {}
+  if (authMode !== 'oauth' || !oauth) return undefined
+  try {
+    await isSignedIn(providerId)
+  } catch (error) {
+    if ((oauth.expiresAt ?? Infinity) <= Date.now()) throw error
+  }
+  return getProviderById(providerId)?.apiKey
+}
+
+/** A token may be refused before its time: it was withdrawn, or the clock was wrong at the sign-in. */
+export async function renewRefusedToken(providerId: string, refused: string): Promise<string | undefined> {
+  const tokenOf = () => {
+    const { authMode, apiKey } = getProviderById(providerId) ?? {}
+    return authMode === 'oauth' && apiKey !== refused ? apiKey : undefined
+  }
+  // Another request may have met the same refusal a moment earlier.
+  if (tokenOf() !== undefined) return tokenOf()
+  try {
+    await refreshProviderOAuth(providerId, true)
+  } catch (error) {
+    console.error('[Auth] The sign-in could not be renewed:', error)
+  }
+  return tokenOf()
+}
+
+/** Only the service itself ends it, and says so in the words of the protocol. */
+function isSignInOver(error: unknown): boolean {
+  if (!(error instanceof RequestError) || ![400, 401].includes(error.status ?? 0)) return false
+  return textOf(parseObject(error.message)?.error) !== undefined
 }
 
 async function isSignedIn(providerId: string): Promise<boolean> {
@@ -43,7 +78,7 @@ async function isSignedIn(providerId: string): Promise<boolean> {
       const { accessToken, expiresAt } = provider.oauth ?? {}
       if (!accessToken) return false
       if (expiresAt !== undefined && expiresAt - Date.now() <= REFRESH_SKEW_MS) {
-        return refreshProviderOAuth(providerId, true)
+        return (await refreshProviderOAuth(providerId, true)) || expiresAt > Date.now()
       }
       if (!provider.apiKey) setProviderAuth(providerId, { apiKey: accessToken })
       return true

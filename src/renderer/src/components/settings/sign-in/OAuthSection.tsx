@@ -7,10 +7,12 @@ import {
   refreshProviderOAuth,
   startProviderOAuth,
 } from '../../../lib/provider-sign-in/provider-auth.ts'
+import { findPreset } from '../../../stores/provider/presets.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
 import { useQuotaStore } from '../../../stores/quota-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { adoptProvider } from '../provider/connection/adopt-provider.ts'
+import { handleFetchModels } from '../provider/connection/fetch-models.ts'
 import { quotaKeys } from './quota-keys.ts'
 import { SignInStatus } from './SignInStatus.tsx'
 import { useSignInAction } from './use-sign-in-action.ts'
@@ -19,7 +21,7 @@ import { useSignInAction } from './use-sign-in-action.ts'
 export function OAuthSection({ provider }: { provider: ProviderRecord }) {
   const { t } = useTranslation('settings')
   const { t: common } = useTranslation('common')
-  const { id, oauth, oauthConfig, ui } = provider
+  const { id, builtinId, oauth, oauthConfig, ui } = provider
   const isConnected = Boolean(oauth?.accessToken)
   const isIncomplete =
     !ui?.hideOAuthSettings && !(oauthConfig?.authorizeUrl && oauthConfig.tokenUrl && oauthConfig.clientId)
@@ -34,6 +36,7 @@ export function OAuthSection({ provider }: { provider: ProviderRecord }) {
     async () => {
       cancel.current = new AbortController()
       await startProviderOAuth(id, cancel.current.signal)
+      if (findPreset(builtinId)?.cataloguePath) await handleFetchModels(provider)
       return await adoptProvider(id)
     },
   )

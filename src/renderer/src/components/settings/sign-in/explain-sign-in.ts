@@ -1,7 +1,10 @@
 import { errorMessage } from '#shared/error-message.ts'
+import { RequestError } from '../../../base/api/request-error.ts'
 import { readReason } from '../../../lib/agent/explain-failure.ts'
-import { UnheardError } from '../../../lib/provider-sign-in/auth-request.ts'
+import { OAuthAddressError } from '../../../lib/provider-sign-in/oauth-flow.ts'
 import { texts } from '../../../locales/texts.ts'
+import { isSignedIn } from '../../../stores/provider/readiness.ts'
+import type { ProviderRecord } from '../../../stores/provider/records.ts'
 
 /** What the user has left out, by what the sign-in says of it. */
 const MISSING = {
@@ -14,17 +17,30 @@ const MISSING = {
 } as const
 
 /** In one sentence of the user's language, with the service's own words behind it. */
-export function explainSignIn(error: unknown, service: string): string {
+export function explainSignIn(error: unknown, provider: ProviderRecord): string {
+  if (error instanceof OAuthAddressError) {
+    const field = texts.t(`provider.${error.field}`, { ns: 'settings' })
+    return texts.t('provider.oauthAddressInvalid', { ns: 'settings', field })
+  }
   const message = errorMessage(error)
   const missing = Object.entries(MISSING).find(([beginning]) => message.startsWith(beginning))?.[1]
   if (missing) return texts.t(`provider.${missing}`, { ns: 'settings' })
-  const sentence = texts.t(`connection.${findKind(error, message)}`, { ns: 'settings', service })
-  return `${sentence} (${readReason(message)})`
+  const kind = error instanceof RequestError ? findRefusal(error, provider) : findEnd(message)
+  const sentence = texts.t(`connection.${kind}`, { ns: 'settings', service: provider.name })
+  const reason = readReason(message)
+  return reason ? `${sentence} (${reason})` : sentence
 }
 
-function findKind(error: unknown, message: string) {
-  if (error instanceof UnheardError) return 'unreachableByProxy'
+function findRefusal({ status, message }: RequestError, provider: ProviderRecord) {
+  if (status === undefined) return 'unreachableByProxy'
+  if (status >= 500) return 'outOfOrder'
+  if (status === 429) return 'tooManyRequests'
+  // The page at which a network asks for its own sign-in.
+  if (/^\s*</.test(message)) return 'intercepted'
+  return message.includes('invalid_grant') && isSignedIn(provider) ? 'signInOver' : 'signInRefused'
+}
+
+function findEnd(message: string) {
   if (message.includes('EADDRINUSE')) return 'returnTaken'
-  if (message === 'OAuth timed out') return 'signInTimedOut'
-  return message.includes('invalid_grant') ? 'signInOver' : 'signInRefused'
+  return message === 'OAuth timed out' ? 'signInTimedOut' : 'signInRefused'
 }

@@ -14,7 +14,7 @@ interface ActionTexts {
 type Action = () => Promise<string | undefined | false>
 
 /** What one button of a sign-in does. Its end is told for its own provider, also when another one is shown by then. */
-export function useSignInAction({ name }: ProviderRecord, { done, failed }: ActionTexts, run: Action) {
+export function useSignInAction(provider: ProviderRecord, { done, failed }: ActionTexts, run: Action) {
   const { t } = useTranslation('settings')
   const [isBusy, setBusy] = useState(false)
 
@@ -27,7 +27,7 @@ export function useSignInAction({ name }: ProviderRecord, { done, failed }: Acti
     } catch (error) {
       // The user has cancelled it.
       if (error instanceof Error && error.name === 'AbortError') return
-      toast.error(t(`provider.${failed}`), { description: explainSignIn(error, name), duration: 15_000 })
+      toast.error(t(`provider.${failed}`), { description: explainSignIn(error, provider), duration: 15_000 })
     } finally {
       setBusy(false)
     }

@@ -13,7 +13,7 @@ export const connection = {
     'The proxy on the way to {{service}} is chosen by a script, which is not run here: name the proxy in the variable HTTPS_PROXY and start anew.',
   wrongClock:
     'The certificate of {{service}} does not count at this time: check the date and time of this computer.',
-  foreignCertificate:
+  intercepted:
     'Something else answers in the place of {{service}}: sign in to this network in your browser, or ask for the certificate of your company to be installed.',
   unknownModel:
     '{{service}} does not know the model {{model}}: check the API Proxy URL, or fetch the models and choose another.',

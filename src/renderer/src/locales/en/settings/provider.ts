@@ -123,6 +123,7 @@ export const provider = {
   oauthRefresh: 'Refresh',
   oauthDisconnect: 'Disconnect',
   oauthConfigMissing: 'OAuth config incomplete',
+  oauthAddressInvalid: '“{{field}}” is no web address: it begins with https://.',
   oauthSettings: 'OAuth Settings',
   oauthClientId: 'Client ID',
   oauthClientIdPlaceholder: 'Enter client ID',

@@ -12,7 +12,7 @@ export const connection: typeof en.connection = {
   proxyScripted:
     '前往 {{service}} 的代理由脚本决定，而此处不会运行该脚本。请在环境变量 HTTPS_PROXY 中指定代理，然后重新启动。',
   wrongClock: '{{service}} 的证书在当前时间无效，请检查这台电脑的日期和时间。',
-  foreignCertificate: '应答的不是 {{service}} 本身。请先在浏览器中登录当前网络，或请管理员安装公司的证书。',
+  intercepted: '应答的不是 {{service}} 本身。请先在浏览器中登录当前网络，或请管理员安装公司的证书。',
   unknownModel: '{{service}} 没有模型 {{model}}，请检查 API 代理地址，或获取模型列表后选择其他模型。',
   noCatalogue: '{{service}} 在此地址没有提供模型列表，请检查 API 代理地址，或手动添加模型。',
   tooManyRequests: '{{service}} 收到的请求过多，请稍等一分钟后重试。',

@@ -124,6 +124,7 @@ export const provider: typeof en.provider = {
   oauthRefresh: '刷新',
   oauthDisconnect: '断开连接',
   oauthConfigMissing: 'OAuth 配置不完整',
+  oauthAddressInvalid: '“{{field}}”不是网址，应以 https:// 开头。',
   oauthSettings: 'OAuth 设置',
   oauthClientId: 'Client ID',
   oauthClientIdPlaceholder: '输入 Client ID',

@@ -1,6 +1,8 @@
 import { codexModels, withoutHyphen } from './openai.ts'
 import type { ProviderPreset } from './preset.ts'
 
+const CLIENT_VERSION = '0.76.0'
+
 /**
  * The models that a ChatGPT subscription includes. Their service admits only the clients it knows: the
  * client id, the user agent and the extra headers below are those of its own command line program.
@@ -12,13 +14,14 @@ export const codexOAuthPreset: ProviderPreset = {
   defaultBaseUrl: 'https://chatgpt.com/backend-api/codex',
   earlierBaseUrls: ['https://api.openai.com', 'https://api.openai.com/v1'],
   homepage: 'https://openai.com/codex',
+  cataloguePath: `/models?client_version=${CLIENT_VERSION}`,
   defaultModel: 'gpt-5.1-codex',
   defaultModels: codexModels.map(withoutHyphen),
   requiresApiKey: false,
   authMode: 'oauth',
   useSystemProxy: true,
   ui: { hideOAuthSettings: true },
-  userAgent: 'codex_cli_rs/0.76.0 (Windows 10.0.26200; x86_64) vscode/1.105.1',
+  userAgent: `codex_cli_rs/${CLIENT_VERSION} (Windows 10.0.26200; x86_64) vscode/1.105.1`,
   instructionsPrompt: 'codex-instructions',
   fixed: ['oauthConfig', 'requestOverrides'],
   requestOverrides: {

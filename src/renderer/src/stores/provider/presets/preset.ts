@@ -18,6 +18,8 @@ export interface ProviderPreset {
   /** Where the user obtains a key. */
   apiKeyUrl?: string
   defaultEnabled?: boolean
+  /** Where the service lists what the account has: it is asked with each sign-in. */
+  cataloguePath?: string
   defaultModel?: string
   defaultModels: ModelRecord[]
   /** Absent counts as true. */

@@ -1,43 +1,77 @@
 /** The models that a provider says it has. */
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
-import { baseAddress } from '../../../../base/api/address.ts'
+import { baseAddress, keyHeaders, operationUrl } from '../../../../base/api/address.ts'
 import { OPENAI } from '../../../../base/api/openai-api.ts'
-import type { ProviderType } from '../../../../base/api/provider.ts'
 import { RequestError } from '../../../../base/api/request-error.ts'
 import { ipcClient } from '../../../../base/ipc/ipc-client.ts'
-import type { ModelRecord } from '../../../../stores/provider/records.ts'
-import { normalizeProviderBaseUrl } from '../../../../stores/provider/request-config.ts'
+import { findPreset } from '../../../../stores/provider/presets.ts'
+import type { ModelRecord, ProviderRecord } from '../../../../stores/provider/records.ts'
+import {
+  normalizeProviderBaseUrl,
+  resolveProviderAddress,
+} from '../../../../stores/provider/request-config.ts'
 
 /** Public, and tells more than its list in the usual format. */
 const OPENROUTER_CATALOGUE = 'https://openrouter.ai/api/frontend/models/find'
 const OPENROUTER_LIMIT = 200
 
 /** Empty for a format that has no catalogue. */
-export async function fetchModelsFromProvider(
-  type: ProviderType,
-  baseUrl: string,
-  apiKey: string,
-  builtinId: string | undefined,
-  useSystemProxy: boolean | undefined,
-): Promise<ModelRecord[]> {
+export async function fetchModelsFromProvider(provider: ProviderRecord): Promise<ModelRecord[]> {
+  const { type, apiKey, builtinId, useSystemProxy, userAgent } = provider
   const road = useSystemProxy === undefined ? {} : { useSystemProxy }
   if (builtinId === 'openrouter') {
     const request = { url: OPENROUTER_CATALOGUE, headers: {}, ...road }
     return readOpenRouter(await fetchJson(request)).slice(0, OPENROUTER_LIMIT)
   }
   if (type === 'anthropic') return []
-  const address = { type, apiKey, model: '', baseUrl: normalizeProviderBaseUrl(baseUrl, type) }
-  const base = baseAddress({ ...address, ...(builtinId && { providerBuiltinId: builtinId }) }, OPENAI)
-  if (!base) throw new Error('No address')
-  const headers = { ...(apiKey && { Authorization: `Bearer ${apiKey}` }) }
-  const { data } = (await fetchJson({ url: `${base}/models`, headers, ...road })) as { data?: unknown }
-  return listOf<{ id?: unknown }>(data)
-    .filter(({ id }) => typeof id === 'string' && id !== '')
-    .map(({ id }) => {
-      // Google puts the name of the list before it, without which the preset and everybody else know the model.
-      const modelId = String(id).replace(builtinId === 'google' ? /^models\// : '', '')
-      return { id: modelId, name: modelId, enabled: true }
-    })
+  const baseUrl = normalizeProviderBaseUrl(resolveProviderAddress(provider), type)
+  const base = baseAddress({ baseUrl, ...(builtinId && { providerBuiltinId: builtinId }) }, OPENAI)
+  if (!base) throw new RequestError('No address')
+  const url = operationUrl(base, findPreset(builtinId)?.cataloguePath ?? '/models')
+  const headers = { ...(apiKey && keyHeaders(url, apiKey)), ...(userAgent && { 'User-Agent': userAgent }) }
+  return readList(await fetchJson({ url, headers, ...road })).flatMap((listed) => {
+    // Google puts the name of the list before it, without which the preset and everybody else know the model.
+    const id = String(listed.id || listed.slug || '').replace(builtinId === 'google' ? /^models\// : '', '')
+    if (!id || listed.visibility === 'hide') return []
+    return { id, name: String(listed.display_name || id), enabled: true, ...describeModel(listed) }
+  })
+}
+
+interface ListedModel {
+  id?: unknown
+  slug?: unknown
+  display_name?: unknown
+  visibility?: unknown
+  context_window?: unknown
+  supported_reasoning_levels?: unknown
+  default_reasoning_level?: unknown
+}
+
+/** What a sign-in's own list says of the models that nobody has known before. */
+function describeModel(listed: ListedModel): Partial<ModelRecord> {
+  const levels = listOf<{ effort?: unknown }>(listed.supported_reasoning_levels).map(({ effort }) =>
+    String(effort),
+  )
+  const contextLength = Number(listed.context_window)
+  return {
+    ...(contextLength > 0 && { contextLength }),
+    ...(levels.length && {
+      thinkingConfig: {
+        bodyParams: {},
+        reasoningEffortLevels: levels,
+        defaultReasoningEffort: String(listed.default_reasoning_level || levels[0]),
+      },
+    }),
+  }
+}
+
+/** Some services give the list alone, or by another name. */
+function readList(answer: unknown): ListedModel[] {
+  const { data, models } = Object(answer)
+  const list = [answer, data, models].find(Array.isArray)
+  // A refusal as well may come as a success.
+  if (!list) throw new RequestError(JSON.stringify(answer).slice(0, 200), 200)
+  return listOf<ListedModel>(list)
 }
 
 async function fetchJson({ headers, ...request }: Omit<HttpRequest, 'method' | 'body'>): Promise<object> {

@@ -1,4 +1,7 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { createServer } from 'node:http'
+import { toast } from 'sonner'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { listen } from '#tests/support/listen.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
 import { beginPage } from '#tests/support/page-modules.ts'
 import type { ModelRecord, ProviderRecord } from '../../../../stores/provider/records.ts'
@@ -38,60 +41,28 @@ const provider = (more: Partial<ProviderRecord>): ProviderRecord => ({
   ...more,
 })
 
-const hi = [{ role: 'user', content: 'Hi' }]
-const bearer = { 'Content-Type': 'application/json', Authorization: 'Bearer key' }
+const lastToast = () => toast.getHistory().at(-1) as { title?: string; description?: string } | undefined
 
-test.each<[string, Partial<ProviderRecord>, object, object]>([
-  [
-    'Chat Completions',
-    {},
-    { url: 'https://host.test/v1/chat/completions', headers: bearer },
-    { model: 'm', max_tokens: 1, messages: hi },
-  ],
-  [
-    'Responses, for a model that speaks it',
-    { models: [model('m', { type: 'openai-responses' })], userAgent: 'Agent/1', useSystemProxy: true },
-    {
-      url: 'https://host.test/v1/responses',
-      headers: { ...bearer, 'User-Agent': 'Agent/1' },
-      useSystemProxy: true,
-    },
-    { model: 'm', input: 'Hi', max_output_tokens: 1, stream: false },
-  ],
-  [
-    'Anthropic',
-    { type: 'anthropic' },
-    {
-      url: 'https://host.test/v1/messages',
-      headers: { 'Content-Type': 'application/json', 'x-api-key': 'key', 'anthropic-version': '2023-06-01' },
-    },
-    { model: 'm', max_tokens: 1, messages: hi },
-  ],
-  [
-    'Anthropic under a path of its own',
-    { type: 'anthropic', builtinId: 'bigmodel', baseUrl: 'https://host.test/api' },
-    { url: 'https://host.test/api/messages', headers: bearer },
-    { model: 'm', max_tokens: 1, messages: hi },
-  ],
-  [
-    'a service without a key at its standard address',
-    { apiKey: '', baseUrl: '' },
-    {
-      url: 'https://api.openai.com/v1/chat/completions',
-      headers: { 'Content-Type': 'application/json' },
-    },
-    { model: 'm', max_tokens: 1, messages: hi },
-  ],
-  [
-    'a model on this machine, which may have to be loaded first',
-    { baseUrl: 'http://localhost:11434/v1' },
-    { url: 'http://localhost:11434/v1/chat/completions', headers: bearer, limitMs: 180_000 },
-    { model: 'm', max_tokens: 1, messages: hi },
-  ],
-])('a check in the format of %s', (_name, record, request, body) => {
-  const { body: sent, ...rest } = modules.buildTestRequest(provider(record), 'm')
-  expect(rest).toEqual({ method: 'POST', ...request })
-  expect(sent).toBe(JSON.stringify(body))
+test('a check asks the model as a conversation does, and hangs up after its first word', async () => {
+  const root = page.model.address
+  const sealed = {
+    builtinId: 'codex-oauth',
+    type: 'openai-responses',
+    instructionsPrompt: 'codex-instructions',
+  } as const
+  // This service refuses whatever its own program would not send.
+  const record = provider({ ...sealed, baseUrl: `${root}/as/codex`, models: [model('m')] })
+  modules.useProviderStore.setState({ providers: [record] })
+  page.model.setScript([{ text: 'Hello' }, { wait: 'forever' }])
+  await modules.handleTestConnection(record, 'm')
+  expect(lastToast()).toMatchObject({ type: 'success' })
+  await page.model.requests.at(-1)?.hungUp
+  expect(page.model.requests.at(-1)?.body).toMatchObject({ model: 'm', input: [{ content: 'Hi' }] })
+
+  const message = "The 'm' model is not supported when using Codex with a ChatGPT account."
+  page.model.setScript([{ status: 400, body: { detail: message } }])
+  await modules.handleTestConnection(record, 'm')
+  expect(lastToast()?.description).toContain(message)
 })
 
 test('the list of a service replaces the models, but for what the user has set, added and uses', async () => {
@@ -119,6 +90,31 @@ test('Google lists its models under the names that the preset has for them', asy
   await modules.handleFetchModels(record)
   const [fetched] = modules.useProviderStore.getState().providers
   expect(fetched?.models.map(({ id }) => id)).toEqual(['scripted-model', 'scripted-model-mini'])
+})
+
+test.each<[string, Partial<ProviderRecord>, unknown, string[] | string]>([
+  ['a list alone', {}, [{ id: 'one' }], ['one', 'mine']],
+  [
+    'the list of a sign-in, which is whole',
+    { builtinId: 'codex-oauth' },
+    {
+      models: [
+        { slug: 'new', visibility: 'list' },
+        { slug: 'inner', visibility: 'hide' },
+      ],
+    },
+    ['new'],
+  ],
+  ['a refusal that comes as a success', {}, { error: { message: 'Invalid token' } }, 'Invalid token'],
+])('models are read from %s', async (_name, more, answer, expected) => {
+  const server = await listen(createServer((_request, response) => response.end(JSON.stringify(answer))))
+  onTestFinished(server.close)
+  const record = provider({ ...more, baseUrl: server.address, models: [model('mine')] })
+  modules.useProviderStore.setState({ providers: [record], activeProviderId: 'p', activeModelId: 'mine' })
+  await modules.handleFetchModels(record)
+  const [fetched] = modules.useProviderStore.getState().providers
+  if (typeof expected === 'string') expect(lastToast()?.description).toContain(expected)
+  else expect(fetched?.models.map(({ id }) => id)).toEqual(expected)
 })
 
 test('a model that the preset knows takes its fields anew, but for what the user has changed', () => {

@@ -1,10 +1,11 @@
+import { RequestError } from '../../../../base/api/request-error.ts'
+import { renewRefusedToken } from '../../../../lib/provider-sign-in/provider-auth.ts'
 import { texts } from '../../../../locales/texts.ts'
 import { useChatStore } from '../../../../stores/chat-store.ts'
 import { findProvider, isChosen } from '../../../../stores/provider/choices.ts'
 import { fillModel } from '../../../../stores/provider/model-edits.ts'
 import { findPreset } from '../../../../stores/provider/presets.ts'
 import type { ModelRecord, ProviderRecord } from '../../../../stores/provider/records.ts'
-import { resolveProviderAddress } from '../../../../stores/provider/request-config.ts'
 import { useProviderStore } from '../../../../stores/provider-store.ts'
 import { adoptProvider } from './adopt-provider.ts'
 import { fetchModelsFromProvider } from './catalogue.ts'
@@ -16,17 +17,19 @@ export function handleFetchModels(shown: ProviderRecord): Promise<void> {
   return whileMarked('fetching', shown.id, async () => {
     const provider = await ensureAuthForRequest('fetching', shown)
     if (!provider) return
-    const { id, type, apiKey, builtinId, useSystemProxy } = provider
+    const { id, builtinId } = provider
     try {
-      const baseUrl = resolveProviderAddress(provider)
-      const listed = await fetchModelsFromProvider(type, baseUrl, apiKey, builtinId, useSystemProxy)
+      const listed = await listModels(provider)
       // Relays list a model once for each of its sources.
       const entries = [...new Map(listed.map((entry) => [entry.id, entry])).values()]
       if (entries.length === 0) {
         const title = texts.t('provider.noModelsFound', { ns: 'settings' })
         return report('info', 'fetching', provider, { title })
       }
-      const models = mergeCatalogue(entries, readModels(id), builtinId, (modelId) => isInUse(id, modelId))
+      // What such a list leaves out was withdrawn, also where somebody uses it.
+      const isWhole = findPreset(builtinId)?.cataloguePath !== undefined
+      const mustStay = (modelId: string) => !isWhole && isInUse(id, modelId)
+      const models = mergeCatalogue(entries, readModels(id), builtinId, mustStay)
       useProviderStore.getState().setProviderModels(id, models)
       const description = await adoptProvider(id)
       report('success', 'fetching', provider, {
@@ -40,6 +43,18 @@ export function handleFetchModels(shown: ProviderRecord): Promise<void> {
       })
     }
   })
+}
+
+/** Once more with a new token, where the sign-in has ended before its time. */
+async function listModels(provider: ProviderRecord): Promise<ModelRecord[]> {
+  try {
+    return await fetchModelsFromProvider(provider)
+  } catch (error) {
+    const isRefused = error instanceof RequestError && error.status === 401
+    const apiKey = isRefused ? await renewRefusedToken(provider.id, provider.apiKey) : undefined
+    if (apiKey === undefined) throw error
+    return fetchModelsFromProvider({ ...provider, apiKey })
+  }
 }
 
 /** As they are once the answer is here: the user may have edited them meanwhile. */

@@ -1,12 +1,11 @@
-/** Asks a model for a single token, to see whether key, address and model are right. */
-import type { HttpAnswer, HttpRequest } from '#shared/services/api-proxy.ts'
-import { baseAddress } from '../../../../base/api/address.ts'
-import { ANTHROPIC } from '../../../../base/api/anthropic.ts'
-import { OPENAI } from '../../../../base/api/openai-api.ts'
+/** Asks a model for its first word, as a conversation would, to see whether key, address and model are right. */
+import { nanoid } from 'nanoid'
 import { isOnOwnNetwork } from '../../../../base/api/own-network.ts'
+import type { ProviderConfig } from '../../../../base/api/provider.ts'
+import { ProviderRequestError } from '../../../../base/api/provider-request-error.ts'
 import { RequestError } from '../../../../base/api/request-error.ts'
-import { ipcClient } from '../../../../base/ipc/ipc-client.ts'
 import { findFailureKind } from '../../../../lib/agent/explain-failure.ts'
+import { createSignedInProvider } from '../../../../lib/provider-sign-in/signed-in-provider.ts'
 import { texts } from '../../../../locales/texts.ts'
 import type { ProviderRecord } from '../../../../stores/provider/records.ts'
 import { createProviderConfig } from '../../../../stores/provider/request-config.ts'
@@ -24,78 +23,42 @@ export function handleTestConnection(shown: ProviderRecord, testModelId: string)
     if (!provider) return
     const modelId = testModelId || provider.models[0]?.id || 'mimo-v2-flash'
     try {
-      const request = buildTestRequest(provider, modelId)
-      const answer = await ipcClient.invoke('ApiProxy.request', request)
-      const failure = findRefusal(answer)
-      if (failure) return reportRefusal(provider, modelId, failure)
+      await hearModel(createProviderConfig(provider, modelId))
     } catch (error) {
-      return report('error', 'checking', provider, {
-        title: t('connectionFailed'),
-        description: explainConnection(error, provider, { modelId }),
-      })
+      return reportFailure(provider, modelId, error)
     }
     const description = await adoptProvider(provider.id, modelId)
     report('success', 'checking', provider, { title: t('connectionSuccess'), description })
   })
 }
 
-/** Of a model on the user's own machine. */
+const LONGEST_MS = 30_000
+/** Of a model on the user's own machine, which may have to be loaded first. */
 const LONGEST_LOADING_MS = 180_000
 
-export function buildTestRequest(
-  provider: ProviderRecord,
-  model: string,
-): HttpRequest & { limitMs?: number } {
-  const config = createProviderConfig(provider, model)
-  const { type, apiKey, userAgent, useSystemProxy } = config
-  const base = baseAddress(config, type === 'anthropic' ? ANTHROPIC : OPENAI)
-  if (!base) throw new Error('No address')
-  const isBigmodel = provider.builtinId?.startsWith('bigmodel') ?? false
-  const bearer = { ...(apiKey && { Authorization: `Bearer ${apiKey}` }) }
-  const messages = [{ role: 'user', content: 'Hi' }]
-  const format = {
-    anthropic: {
-      path: isBigmodel ? '/messages' : '/v1/messages',
-      auth: isBigmodel ? bearer : { 'x-api-key': apiKey, 'anthropic-version': '2023-06-01' },
-      body: { model, max_tokens: 1, messages },
-    },
-    'openai-chat': { path: '/chat/completions', auth: bearer, body: { model, max_tokens: 1, messages } },
-    'openai-responses': {
-      path: '/responses',
-      auth: bearer,
-      body: { model, input: 'Hi', max_output_tokens: 1, stream: false },
-    },
-  }[type]
-  return {
-    url: base + format.path,
-    method: 'POST',
-    headers: {
-      'Content-Type': 'application/json',
-      ...format.auth,
-      ...(userAgent && { 'User-Agent': userAgent }),
-    },
-    body: JSON.stringify(format.body),
-    ...(useSystemProxy !== undefined && { useSystemProxy }),
-    ...(isOnOwnNetwork(base) && { limitMs: LONGEST_LOADING_MS }),
+async function hearModel(config: ProviderConfig): Promise<void> {
+  const limitMs = isOnOwnNetwork(config.baseUrl) ? LONGEST_LOADING_MS : LONGEST_MS
+  const limit = AbortSignal.timeout(limitMs)
+  const heard = new AbortController()
+  const question = { id: nanoid(), role: 'user' as const, content: 'Hi', createdAt: Date.now() }
+  const answer = createSignedInProvider(config).sendMessage(
+    [question],
+    [],
+    config,
+    AbortSignal.any([limit, heard.signal]),
+  )
+  for await (const event of answer) {
+    if (event.type === 'error') throw new ProviderRequestError(event.error)
+    // The rest would cost money.
+    if (/^(thinking|text)_|^message_end$/.test(event.type)) heard.abort()
   }
+  if (limit.aborted && !heard.signal.aborted) throw new RequestError(`Request timed out (${limitMs / 1000}s)`)
 }
 
-/** Some want to give more than one token, or only a stream. They say so once they have accepted the key. */
-const MINDS_BREVITY = /max_(output_|completion_)?tokens|\bstream\b|\binstructions\b|\bstore\b/i
-
-/** What the host or the service says against the request; undefined when a model has answered. */
-function findRefusal({ statusCode: status, body = '', error }: HttpAnswer): RequestError | undefined {
-  if (error !== undefined) return new RequestError(error)
-  if (status === 400 && MINDS_BREVITY.test(body)) return undefined
-  // A mistyped address often answers with a web page, and some services report a refusal as a success.
-  const isAnswer = status >= 200 && status < 300 && !/^\s*(<|\{\s*"error"\s*:\s*[{"])/.test(body)
-  return isAnswer ? undefined : new RequestError(body.slice(0, 2000), status)
-}
-
-function reportRefusal(provider: ProviderRecord, modelId: string, failure: RequestError): void {
-  const { status = 0 } = failure
-  const description = explainConnection(failure, provider, { modelId })
-  const kind = findFailureKind(failure)
+function reportFailure(provider: ProviderRecord, modelId: string, error: unknown): void {
+  const description = explainConnection(error, provider, { modelId })
+  const status = (error instanceof RequestError && error.status) || 0
+  const kind = error instanceof RequestError ? findFailureKind(error) : undefined
   const isKeyRefused = kind === 'keyRefused' || (status === 403 && kind === 'requestRefused')
   if (isKeyRefused) report('error', 'checking', provider, { title: t('invalidApiKey'), description })
   else if (status < 300) report('error', 'checking', provider, { title: t('connectionFailed'), description })
