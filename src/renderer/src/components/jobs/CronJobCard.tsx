@@ -50,7 +50,9 @@ export const CronJobCard = memo(({ job }: { job: CronJob }) => {
     >
       {isRunning && <Progress label={t('state.running')} value={null} tone="info" />}
       <StatusDot status={DOTS[state]} label={t(`state.${state}`)} />
-      <b className="truncate">{title}</b>
+      <b className="truncate" title={title}>
+        {title}
+      </b>
       <span className="job-end">
         {isRunning ? (
           <IconButton
@@ -85,7 +87,6 @@ export const CronJobCard = memo(({ job }: { job: CronJob }) => {
         </Badge>
         <code>{scheduleLabel(schedule)}</code>
         {schedule.kind === 'cron' && <span>{scheduleInWords(schedule)}</span>}
-        {schedule.kind === 'cron' && schedule.tz !== 'UTC' && <span>{schedule.tz}</span>}
         {job.deleteAfterRun && <span>{t('deletedAfterRun')}</span>}
       </p>
       {missedAt !== undefined && !isRunning && (

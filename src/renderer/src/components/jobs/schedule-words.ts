@@ -1,14 +1,19 @@
 /** What a schedule means, for those who read no cron expressions and could not see that one is not what they asked for. */
 import type { CronSchedule } from '#shared/services/jobs.ts'
+import { ownTimeZone } from '../../lib/tools/job-schedule.ts'
 import { texts } from '../../locales/texts.ts'
 import { formatDate, formatInterval } from './format.ts'
 import { type Rhythm, readExpression } from './read-expression.ts'
 
 /** Nothing where the schedule says it itself, or takes more than a sentence. */
-export function scheduleInWords({ kind, every, expr }: CronSchedule): string | undefined {
+export function scheduleInWords({ kind, every, expr = '', tz }: CronSchedule): string | undefined {
   if (kind === 'every' && every) return texts.t('every', { ns: 'jobs', interval: formatInterval(every) })
-  const rhythm = kind === 'cron' && expr && readExpression(expr)
-  return rhythm ? rhythmInWords(rhythm) : undefined
+  if (kind !== 'cron') return undefined
+  const rhythm = readExpression(expr)
+  // "At 8" is read as the reader's own 8.
+  const zone =
+    tz && tz !== ownTimeZone() && rhythm?.every !== 'minutes' && texts.t('zone', { ns: 'jobs', zone: tz })
+  return [rhythm && rhythmInWords(rhythm), zone].filter(Boolean).join(', ') || undefined
 }
 
 function rhythmInWords(rhythm: Rhythm): string {

@@ -985,7 +985,7 @@ function countReadAnew(requests: { body: unknown }[]): number[] {
   })
 }
 
-const EMPTY = 'Ours 返回了空的回答，请重新发送或选择其他模型。'
+const EMPTY = 'Ours 返回了空的回答，请重试或选择其他模型。'
 
 test.each<[string, Step[], string]>([
   [

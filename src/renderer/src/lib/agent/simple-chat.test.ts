@@ -39,7 +39,7 @@ test.each<[string, Script, string]>([
     'Ours 返回的不是模型的回答，请在设置中检查 API 代理地址。',
   ],
   ['the way to a web page', refuse(302, ''), 'Ours 返回的不是模型的回答，请在设置中检查 API 代理地址。'],
-  ['an empty answer', [], 'Ours 返回了空的回答，请重新发送或选择其他模型。'],
+  ['an empty answer', [], 'Ours 返回了空的回答，请重试或选择其他模型。'],
 ])('%s is explained in one sentence below the question', async (_name, script, sentence) => {
   const { useChatStore } = await import('../../stores/chat-store.ts')
   const { useProviderStore } = await import('../../stores/provider-store.ts')
@@ -76,7 +76,7 @@ test('a rate limit that outlasts all attempts is explained, too', async () => {
     { url: '', method: '', headers: {}, timestamp: 0 },
   )
   const config = { type: 'openai-chat' as const, apiKey: '', model: 'scripted', providerId: 'ours' }
-  expect(explainFailure(error, config)).toBe('Ours 收到的请求过多，请稍等一分钟后重新发送。')
+  expect(explainFailure(error, config)).toBe('Ours 收到的请求过多，请稍等一分钟后重试。')
 })
 
 test.each([

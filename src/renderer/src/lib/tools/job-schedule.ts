@@ -52,16 +52,28 @@ export function readWishedSchedule(input: unknown): CronSchedule {
   if (schedule.kind === 'cron' && /^\s*(\S+\s+){5}\S+\s*$/.test(schedule.expr ?? '')) {
     if (!/^\s*\d+\s/.test(schedule.expr ?? '')) throw new Error('A job may run once a minute at most')
   }
-  if (schedule.kind === 'at' && typeof schedule.at === 'string') schedule.at = readTime(schedule.at)
+  if (schedule.kind === 'at' && typeof schedule.at === 'string') {
+    schedule.at = readTime(schedule.at.trim(), schedule.tz)
+  }
   return schedule
 }
 
-function readTime(at: string): number {
-  const [, count, unit = ''] = OFFSET.exec(at.trim()) ?? []
+function readTime(at: string, timeZone?: string): number {
+  const [, count, unit = ''] = OFFSET.exec(at) ?? []
   if (count) return Date.now() + Number(count) * (UNITS[unit.charAt(0).toLowerCase()] ?? 0)
-  const time = Date.parse(at)
+  // It would be read as midnight in Greenwich.
+  if (/^\d{4}-\d\d-\d\d$/.test(at)) throw new Error(`"${at}" has no time of day. Give one: "${at}T09:00".`)
+  const time = timeZone && /T[\d:.]+$/.test(at) ? timeIn(timeZone, at) : Date.parse(at)
   if (Number.isNaN(time)) throw new Error(`Invalid schedule.at value: "${at}". ${OFFSETS}`)
   if (time < Date.now() - LATE_MS)
     throw new Error(`The timestamp "${at}" is in the past. It is now ${new Date()}. ${OFFSETS}`)
   return time
+}
+
+/** When a clock of that zone shows this. Around a change of clocks, the first guess is an hour off. */
+function timeIn(timeZone: string, at: string): number {
+  const shown = (time: number) => Date.parse(`${new Date(time).toLocaleString('sv', { timeZone })}Z`)
+  const wanted = Date.parse(`${at}Z`)
+  const guess = 2 * wanted - shown(wanted)
+  return guess + wanted - shown(guess)
 }

@@ -33,6 +33,8 @@ const IN_PARTS =
 
 export function createTranslationBuffer(mayRead: MayRead): TranslationBuffer {
   let buffer = ''
+  /** What was not written because it would have taken away most of the translation. */
+  let doubted: string | undefined
 
   const write = defineTool(
     'Write',
@@ -43,6 +45,13 @@ export function createTranslationBuffer(mayRead: MayRead): TranslationBuffer {
       const content = textOf(input.content)
       if (content === undefined) throw new Error('content is required')
       if (isStatusInPlaceOf(content, buffer)) throw new Error(REFUSALS.statusText)
+      // Some write the next part so, and nothing else would be left.
+      if (content.length < buffer.length / 2 && content !== doubted) {
+        doubted = content
+        throw new Error(
+          `Not written: it would replace ${buffer.length} characters of translation by ${content.length}. ${IN_PARTS} If this is the whole translation, send the same call once more.`,
+        )
+      }
       buffer = content
       return { ok: true, length: content.length }
     },

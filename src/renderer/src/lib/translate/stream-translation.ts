@@ -5,7 +5,7 @@ import { texts } from '../../locales/texts.ts'
 import type { Languages } from '../../stores/translate/languages.ts'
 import type { TranslationOutcome } from '../../stores/translate/outcome.ts'
 import { askModel } from '../agent/ask-model.ts'
-import { EmptyAnswerError, explainFailure } from '../agent/explain-failure.ts'
+import { EmptyAnswerError, explainFailure, isTooLong } from '../agent/explain-failure.ts'
 import { buildTranslationSystemPrompt, wrapSource } from './prompts.ts'
 
 interface StreamedTranslation extends Languages {
@@ -40,6 +40,9 @@ export async function streamAiTranslation({
     return { how: 'finished', model: config.model }
   } catch (error) {
     const cutOff = readCutOff(error)
+    if (!cutOff && isTooLong(error)) {
+      return { how: 'failed', reason: texts.t('translatePage.agentHasNoRoom', { ns: 'layout' }) }
+    }
     if (!cutOff) return { how: 'failed', reason: explainFailure(error, config) }
     if (said.trim()) return { how: 'cutOff', reason: cutOff }
     const cause = cutOff === 'length' ? 'thoughts' : 'filtered'

@@ -157,6 +157,8 @@ test('the agent translates fifty pages part by part, and corrects itself', async
       { tool: 'Edit', input: { old_string: 'Part 7\n', new_string: "Part $& costs $1, $' and $$\n" } },
       { tool: 'Edit', input: { old_string: 'nowhere', new_string: '' } },
       { tool: 'Write', input: { content: '翻译已完成。' } },
+      // The last part once more, in place of all.
+      { tool: 'Write', input: { content: translated.at(-1) } },
     ],
     [{ text: 'TRANSLATION_DONE' }],
   ])
@@ -177,6 +179,7 @@ test('the agent translates fifty pages part by part, and corrects itself', async
     { tool: 'Edit', subject: '"Part 7\n"', status: 'completed' },
     { tool: 'Edit', status: 'error', error: 'old_string not found in buffer' },
     { tool: 'Write', length: 6, status: 'error', error: expect.stringContaining('TRANSLATION_DONE') },
+    { tool: 'Write', status: 'error', error: expect.stringMatching(/^Not written: it would replace \d+/) },
   ])
 })
 

@@ -49,9 +49,9 @@ export async function runTranslationAgent(translation: AgentTranslation): Promis
     if (work.isFull && hasGoneOn) continue
     if (work.reason === 'max_iterations' || (work.isFull && rounds >= mostRounds))
       return { how: 'tooManyRounds', count: rounds }
-    if (work.error !== undefined) return { how: 'failed', reason: work.error }
     const hasText = buffer.read().trim() !== ''
     if (work.isFull && !hasText) return { how: 'failed', reason: say('agentHasNoRoom') }
+    if (work.error !== undefined && !work.isFull) return { how: 'failed', reason: work.error }
     if (hasText && !work.cutOff && !work.isFull) return { how: 'finished', model: config.model }
     // What was seen of a text that has never arrived is all there is.
     if (hasText || work.foreseen.trim())

@@ -18,14 +18,14 @@ export const enFailures = {
     '{{service}} does not know the model {{model}}: choose another model, or check the API Proxy URL in Settings.',
   tooLong:
     '{{model}} cannot read so much at once: send less, choose a model with a larger context, or start a new conversation.',
-  tooManyRequests: '{{service}} is getting too many requests from you: wait a minute, then send again.',
-  outOfOrder: '{{service}} is not working at the moment: send again in a few minutes.',
+  tooManyRequests: '{{service}} is getting too many requests from you: wait a minute, then try again.',
+  outOfOrder: '{{service}} is not working at the moment: try again in a few minutes.',
   requestRefused: '{{service}} refused the request: choose another model, or start a new conversation.',
   noModelServer: '{{service}} did not answer as a model does: check the API Proxy URL in Settings.',
-  timedOut: '{{service}} did not answer in time: send again.',
-  brokeOff: 'The answer from {{service}} broke off: send again.',
+  timedOut: '{{service}} did not answer in time: try again.',
+  brokeOff: 'The answer from {{service}} broke off: try again.',
   unreachable: '{{service}} cannot be reached: check your connection, and the API Proxy URL in Settings.',
   answeredWithoutEnd:
-    'The answer from {{service}} grew without end and was stopped: send again, or choose another model.',
-  answeredNothing: '{{service}} sent an empty answer: send again, or choose another model.',
+    'The answer from {{service}} grew without end and was stopped: try again, or choose another model.',
+  answeredNothing: '{{service}} sent an empty answer: try again, or choose another model.',
 }

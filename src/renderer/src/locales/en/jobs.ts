@@ -10,6 +10,7 @@ export const enJobs = {
 
   kind: { at: 'Once', every: 'Interval', cron: 'Cron' },
   every: 'every {{interval}}',
+  zone: '{{zone}} time',
   rhythm: {
     minutes: 'every {{count}} minutes',
     day: 'every day at {{time}}',

@@ -12,6 +12,7 @@ export const zhJobs: typeof enJobs = {
 
   kind: { at: '一次性', every: '间隔', cron: 'Cron' },
   every: '每 {{interval}}',
+  zone: '{{zone}} 时间',
   rhythm: {
     minutes: '每 {{count}} 分钟',
     day: '每天 {{time}}',
