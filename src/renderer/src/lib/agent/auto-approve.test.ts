@@ -15,7 +15,7 @@ afterAll(() => app.close())
 async function openPage() {
   vi.resetModules()
   const { toast } = await import('sonner')
-  const notice = vi.spyOn(toast, 'warning').mockReturnValue('')
+  const notice = vi.spyOn(toast, 'warning').mockReset().mockReturnValue('')
   const { ipcClient } = await import('../../base/ipc/ipc-client.ts')
   const { useSettingsStore } = await import('../../stores/settings-store.ts')
   const { keepAutoApprove } = await import('./auto-approve.ts')
