@@ -3,7 +3,7 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import type { ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
 import { DENIED } from '../../stores/agent/tool-call-lists.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
-import { callEndings } from '../../stores/chat/call-endings.ts'
+import { CUT_OFF, callEndings } from '../../stores/chat/call-endings.ts'
 import { takeEndedCommands } from '../tools/ended-commands.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { hasFailed } from './call-failure.ts'
@@ -106,8 +106,6 @@ function placeOf({ workingFolder, sshConnectionId }: ToolContext): ToolCallState
   const path = workingFolder || (sshConnectionId && '~')
   return path ? { path, sshConnectionId } : undefined
 }
-
-export const CUT_OFF = 'This call was not run, because the answer ended before its input was complete.'
 
 const tellCutOff = (advice = 'Send it again, and a long input in several smaller calls.') =>
   JSON.stringify({ error: `${CUT_OFF} ${advice}` })

@@ -156,6 +156,13 @@ test('a command works in the folder that it names, and waits for no editor', asy
   })
 })
 
+test('what its author has sent to the background can be watched and stopped', async () => {
+  const { processId, note } = await start({ command: 'echo up; exec sleep 60 &' }).answer
+  expect(note).toContain('goes on in the background')
+  expect(store.getState().backgroundProcesses[processId]).toMatchObject({ status: 'running', output: 'up\n' })
+  await store.getState().stopBackgroundProcess(processId)
+})
+
 test('nothing is run for a blank command', async () => {
   expect(await start({ command: '  ' }).answer).toEqual({ exitCode: 1, stderr: 'Missing command' })
 })
@@ -170,6 +177,15 @@ test.each([
       ['webpack serve', 'webpack --mode development --watch', 'webpack-dev-server --watch', 'tsc --watch'],
       ['docker compose up', 'docker-compose \\\n up', 'kubectl logs pod -f', 'docker logs --follow a'],
       ['tail -F app.log', 'tail -n 50 -f app.log', 'nodemon server', '(cd a; npm start) | tee log 2>&1'],
+      [
+        'journalctl -fu nginx',
+        'tail -fn 50 x',
+        'docker logs -ft a',
+        'npx serve',
+        'tsc -w',
+        'jest --watchAll',
+      ],
+      ['next start', './manage.py runserver', 'php -S localhost:8000', 'ng serve', 'npm run watch'],
       ['uvicorn main:app --reload', 'python -m http.server 8000', 'python3 -u -m http.server'],
       ['npm run api & npm run dev & wait', 'cat > a <<EOF\nls\nEOF\nnpm start', 'ls # all\nnpm start'],
     ].flat(),
@@ -184,6 +200,7 @@ test.each([
       ['git commit -m "a\nnpm start"', "cat > README.md <<'EOF'\nBegin with\nnpm run dev\nEOF\nls"],
       ['npm run dev > log 2>&1 & sleep 3; curl localhost:3000'],
       ['npm run dev:build', 'npm run start:check', 'yarn serve:build', 'npm run dev-lint'],
+      ['jest -w 2', 'journalctl -u nginx --no-full', 'php artisan migrate', 'python manage.py migrate'],
       ['npm run dev -- --help', 'npx vite --version'],
     ].flat(),
   ],

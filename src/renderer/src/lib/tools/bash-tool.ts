@@ -62,8 +62,8 @@ export const bashHandler: ToolHandler = {
     const place = { ...context, workingFolder: folderOf(input, context) }
     // With its "&" the shell would be over at once, and nobody could watch or stop what it has left running.
     const line = command.replace(/\s*(?<!&)&\s*$/, '')
-    const isBackground =
-      !input.force_foreground && (input.run_in_background === true || isLikelyLongRunningCommand(line))
+    const isMeant = input.run_in_background === true || line !== command
+    const isBackground = !input.force_foreground && (isMeant || isLikelyLongRunningCommand(line))
     if (!isBackground || (context.sshConnectionId && isDetached(command))) {
       return JSON.stringify(await runToEnd(command, readTimeout(input.timeout), place))
     }

@@ -22,16 +22,21 @@ const STARTER =
 const OPTIONS = '(?: (?:--(?:prefix|cwd|dir|filter|workspace)|-[CFw])[ =]\\S+| -\\S+)*'
 
 const LONG_RUNNING = [
-  `(npm|pnpm|yarn|bun)${OPTIONS}( run)?${OPTIONS} (dev|start|serve)(:(dev|watch|hot|local|prod|server|client|web|api))?(?![\\w:-])`,
-  '(next|nuxt|astro) dev\\b',
+  `(npm|pnpm|yarn|bun)${OPTIONS}( run)?${OPTIONS} (dev|start|serve|watch|preview)(:(dev|watch|hot|local|prod|server|client|web|api))?(?![\\w:-])`,
+  '(next|nuxt|astro) (dev|start|preview)\\b',
   'vite( -| dev\\b| serve\\b| preview\\b|$)',
   'webpack( .*)? serve\\b',
-  '(webpack|rollup|esbuild|tsc|sass|tailwindcss|node|tsx|deno|jest|vitest)( .*)? --watch\\b(?!=false)',
-  '(webpack-dev-server|nodemon|ts-node-dev|http-server|live-server|uvicorn|gunicorn)\\b',
+  '(webpack|rollup|esbuild|tsc|sass|tailwindcss|node|tsx|deno|bun|jest|vitest|mocha)( .*)? --watch(all)?\\b(?!=false)',
+  '(tsc|webpack|rollup|babel|sass|tailwindcss|mocha)( .*)? -w\\b',
+  '(webpack-dev-server|nodemon|ts-node-dev|http-server|live-server|serve|uvicorn|gunicorn)(?![\\w:-])',
+  '(ng|nx|vue-cli-service|mkdocs|jekyll|hugo|hexo|gatsby|wrangler|expo) (serve|server|develop|dev|start)\\b',
+  '(cargo|dotnet) watch\\b',
   'docker[ -]compose( .*)? up\\b(?!.* (-d|--detach)\\b)',
-  '(kubectl|docker|docker-compose)( .*)? logs( .*)? (-\\w*f|--follow)\\b',
-  '(tail|journalctl)( .*)? (-\\w*f|--follow)\\b',
-  'python[\\d.]*( .*)? (-m http\\.server|manage\\.py runserver)\\b',
+  '(kubectl|docker|docker-compose)( .*)? logs( .*)? (-\\w*f\\w*|--follow)\\b',
+  '(tail|journalctl)( .*)? (-\\w*f\\w*|--follow)\\b',
+  'python[\\d.]*( .*)? -m http\\.server\\b',
+  '(python[\\d.]*( .*)? )?manage\\.py runserver\\b',
+  'php( .*)? -S ',
   'flask( .*)? run\\b',
   'rails (s|server)\\b',
 ].map((pattern) => new RegExp(`^${pattern}`, 'i'))

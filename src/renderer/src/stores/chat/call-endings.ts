@@ -13,6 +13,9 @@ export const callEndings = {
   interrupted: 'Interrupted, and nobody knows how far it came: it may have run in part or as a whole.',
 } as const
 
+/** With advice behind it. */
+export const CUT_OFF = 'This call was not run, because the answer ended before its input was complete.'
+
 export type CallEnding = keyof typeof callEndings
 
 const OUTPUT = '\n\nIts output until then:\n'

@@ -33,6 +33,8 @@ test.each([
 test('a command that has failed keeps its output, which tells why', () => {
   const failed = call('Bash', '{"exitCode":2,"stdout":"No such file"}')
   expect(withFailure(failed)).toEqual({ ...failed, status: 'error' })
+  const server = call('Bash', '{"processId":"proc-1","stdout":"up","note":"It goes on"}', 'error')
+  expect(withFailure(server)).toEqual(server)
 })
 
 test('a call that was stopped shows as such, with what it had printed', () => {

@@ -78,6 +78,8 @@ export function withFailure<View extends ToolCallView>(call: View): View {
   if (typeof output !== 'string') return call
   if (status !== 'error' && status !== 'completed') return call
   if (readExitCode(name, output)) return { ...call, status: 'error' }
+  // One in the background has answered before it failed.
+  if (name === 'Bash' && output.startsWith('{"processId"')) return call
   if (status === 'error') return { ...call, error: readFailure(output) ?? output, output: undefined }
   const failure = readFailure(output) ?? (FILE_TOOLS.has(name) ? readUnsuccessful(output) : undefined)
   return failure === undefined ? call : { ...call, status: 'error', error: failure, output: undefined }

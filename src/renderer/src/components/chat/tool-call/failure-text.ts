@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next'
 import { NOT_TEXT } from '../../../lib/tools/check-text.ts'
 import { NOT_PERMITTED } from '../../../lib/tools/file-reach.ts'
-import { type CallEnding, callEndings } from '../../../stores/chat/call-endings.ts'
+import { type CallEnding, CUT_OFF, callEndings } from '../../../stores/chat/call-endings.ts'
 
 /** The sentences in which a run notes why a call did not come to its end; they are stored, and read by models too. */
 const KNOWN = new Map<string, CallEnding | 'denied' | 'notPermitted'>([
@@ -25,7 +25,7 @@ export const isEndedEarly = (error: string | undefined) => error !== undefined &
 /** Why a call failed, in the user's language where the application itself has ended it or the file is the reason. */
 export function failureText(error: string, t: TFunction<'chat'>): string {
   if (error.endsWith(NOT_TEXT)) return t('toolCall.failure.notText')
-  const reason = KNOWN.get(error)
+  const reason = error.startsWith(CUT_OFF) ? 'cutOff' : KNOWN.get(error)
   // Where it is shown, a title or a red mark says so already.
   return reason ? t(`toolCall.failure.${reason}`) : error.replace(/^Error: /, '')
 }

@@ -27,7 +27,8 @@ export function readShellResult(output: string): ShellResult {
   const record = parseJson(output)
   if (!isRecord(record)) return { text: output }
   const { stdout, stderr, error, note, exitCode, processId } = record
-  const parts = [stdout ?? record.output, stderr, error, note && `[${note}]`]
+  // How to go on with one in the background is for the model alone.
+  const parts = [stdout ?? record.output, stderr, error, note && !processId ? `[${note}]` : undefined]
   return {
     text: parts
       .filter((part) => part)
