@@ -1,5 +1,5 @@
 /** Formulas of Word documents in one line, as one types them: "(a+b)/2", "x^2", "√(n)". */
-import { find, findAll, get, isNamed, textOf } from './xml.mjs'
+import { find, findAll, get, isNamed, localName, textOf } from './xml.mjs'
 
 export function writeFormula(element) {
   const parts = element.children.filter((child) => typeof child === 'object')
@@ -13,10 +13,9 @@ export function writeFormula(element) {
 }
 
 function writePart(part) {
-  const name = part.name.slice(part.name.indexOf(':') + 1)
+  const name = localName(part)
   const inner = (name) => writeFormula(find(part, name) ?? { children: [] })
-  const settings = (name, fallback) =>
-    get(find(part, `${part.name.split(':').at(-1)}Pr`, name), 'val') ?? fallback
+  const settings = (name, fallback) => get(find(part, `${name}Pr`, name), 'val') ?? fallback
   const raised = () => (inner('sup') ? `^${group(inner('sup'))}` : '')
   const lowered = () => (inner('sub') ? `_${group(inner('sub'))}` : '')
   switch (name) {

@@ -133,6 +133,8 @@ export function createNumbers(numbering, listOfStyle) {
   const definitions = byId('abstractNum', 'abstractNumId')
   const known = new Map()
   const counts = new Map()
+  /** The levels of lists that begin anew and have done so. */
+  const begun = new Set()
 
   /** The levels of a list, with what it changes in its definition. */
   const look = (id, isLinked = false) => {
@@ -169,10 +171,8 @@ export function createNumbers(numbering, listOfStyle) {
       // Lists with the same definition go on where the other one has stopped.
       const count = counts.get(kind) ?? []
       counts.set(kind, count)
-      if (starts[level] !== undefined && !count.begun?.has(`${id} ${level}`)) {
-        count.begun = (count.begun ?? new Set()).add(`${id} ${level}`)
-        count[level] = undefined
-      }
+      if (starts[level] !== undefined && !begun.has(`${id} ${level}`)) count[level] = undefined
+      begun.add(`${id} ${level}`)
       count[level] = (count[level] ?? startOf(level) - 1) + 1
       for (let deeper = level + 1; deeper < count.length; deeper += 1) {
         if (level < Number(settingOf(deeper, 'lvlRestart') ?? deeper)) count[deeper] = undefined

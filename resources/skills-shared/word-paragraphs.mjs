@@ -71,7 +71,9 @@ export function createParagraphs(office) {
       const id = get(find(settings, 'pStyle'), 'val')
       const place = placeOf(settings, id)
       const heading = headingOf(settings, id)
-      const label = place && numbers.next(place.id, place.level)
+      // One whose end was deleted goes on in the next.
+      const isOpen = find(settings, 'rPr', 'del') !== undefined
+      const label = place && !isOpen ? numbers.next(place.id, place.level) : undefined
       if (place && !heading) around = around.filter((level) => level < place.level)
       else if (textOf(paragraph).trim()) around = []
       found.set(paragraph, { style: nameOf(id), heading, label, depth: around.length })

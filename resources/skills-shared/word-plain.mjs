@@ -3,73 +3,92 @@
  * reads it then need not know of right-to-left passages, pinyin above the letters, fields, formulas, forms, text boxes and
  * the signs of symbol fonts, and passes over none of them.
  */
+import { basename } from 'node:path'
 import { writeFormula } from './word-formulas.mjs'
 import { signOf } from './word-signs.mjs'
-import { find, findAll, findDeep, get, isNamed, textOf } from './xml.mjs'
+import { find, findAll, findDeep, get, isNamed, localName, textOf } from './xml.mjs'
 
 /** They stand around text and say something about it. */
 const AROUND = ['dir', 'bdo', 'smartTag', 'customXml', 'fldSimple']
-const GRAPHICS = ['drawing', 'pict', 'object']
-
-const isOneOf = (node, names) => names.some((name) => isNamed(node, name))
 
 /** Changes the tree of `part`. */
 export function makePlain(office, part) {
   const root = office.tree(part)
+  const say = (text) => textLike(root, text)
+  const run = (text) => like(root, 'r', [say(text)])
 
   /** What text boxes hold is put into `boxes`: it comes behind the paragraph. */
   const walk = (element, boxes) => {
-    element.children = element.children.flatMap((child) => {
-      if (typeof child === 'string') return [child]
-      if (isNamed(child, 'p')) {
-        const own = []
-        walk(child, own)
-        return [child, ...own]
+    element.children = element.children.filter(isElement).flatMap((child) => {
+      const name = localName(child)
+      switch (name) {
+        case 'p': {
+          const own = []
+          walk(child, own)
+          return [child, ...own]
+        }
+        case 'r':
+          child.children = plainRun(child, boxes)
+          return [child]
+        case 'oMath':
+        case 'oMathPara':
+          return [run(writeFormula(child))]
+        case 'altChunk':
+          return [like(root, 'p', [run(`[${basename(targetOf(get(child, 'id')) ?? 'document')}]`)])]
+        case 'sdt':
+          return unwrap(find(child, 'sdtContent'), boxes)
+        case 'AlternateContent':
+          return unwrap(bestOf(child), boxes)
+        default:
+          if (AROUND.includes(name)) return unwrap(child, boxes)
+          walk(child, boxes)
+          return [child]
       }
-      if (isNamed(child, 'oMath') || isNamed(child, 'oMathPara')) {
-        return [like(element, 'r', [textLike(element, writeFormula(child))])]
-      }
-      if (isNamed(child, 'r')) {
-        child.children = plainRun(child, boxes)
-        return [child]
-      }
-      const inner = isNamed(child, 'sdt') ? find(child, 'sdtContent') : bestOf(child)
-      if (!inner) return []
-      walk(inner, boxes)
-      if (inner === child && !isOneOf(child, AROUND)) return [child]
-      return inner.children.filter((each) => !/Pr$/.test(each.name))
     })
+  }
+
+  const unwrap = (element, boxes) => {
+    if (!element) return []
+    walk(element, boxes)
+    return element.children.filter((child) => !/Pr$/.test(child.name))
   }
 
   const plainRun = (run, boxes) => {
     const settings = find(run, 'rPr')
-    const font = get(find(settings, 'rFonts'), 'ascii')
-    const say = (text) => textLike(run, text)
+    const font = get(find(settings, 'rFonts'), 'ascii') ?? 'symbol'
     const isHidden = isSwitchedOn(settings, 'vanish')
     const plain = (child) => {
-      if (isNamed(child, 'fldChar')) return [...filledIn(child).map(say), child]
-      if (isNamed(child, 'instrText') || isNamed(child, 'rPr')) return [child]
-      if (isHidden) return []
-      if (isNamed(child, 'ptab')) return [like(run, 'tab', [])]
-      if (isNamed(child, 't'))
-        return [
-          say(
-            textOf(child).replace(/[\uf020-\uf0ff]/g, (sign) => signOf(font ?? 'symbol', sign.charCodeAt(0))),
-          ),
-        ]
-      if (isNamed(child, 'sym'))
-        return [say(signOf(get(child, 'font'), Number.parseInt(get(child, 'char'), 16)))]
-      if (isNamed(child, 'ruby'))
-        return findAll(find(child, 'rubyBase'), 'r').flatMap((base) =>
-          plainRun(base, boxes).filter((each) => !isNamed(each, 'rPr')),
-        )
-      if (isNamed(child, 'AlternateContent')) return bestOf(child)?.children.flatMap(plain) ?? []
-      return isOneOf(child, GRAPHICS) ? plainGraphic(child, boxes, say) : [child]
+      const name = localName(child)
+      if (isHidden && !['fldChar', 'instrText', 'rPr'].includes(name)) return []
+      switch (name) {
+        case 't':
+          return [say(textOf(child).replace(/[\uf020-\uf0ff]/g, (sign) => signOf(font, sign.charCodeAt(0))))]
+        case 'sym':
+          return [say(signOf(get(child, 'font'), Number.parseInt(get(child, 'char'), 16)))]
+        case 'ptab':
+          return [like(root, 'tab', [])]
+        case 'fldChar':
+          return [...filledIn(child).map(say), child]
+        case 'ruby':
+          return findAll(find(child, 'rubyBase'), 'r')
+            .flatMap((base) => plainRun(base, boxes))
+            .filter((each) => localName(each) !== 'rPr')
+        case 'AlternateContent':
+          return bestOf(child).children.filter(isElement).flatMap(plain)
+        case 'drawing':
+        case 'pict':
+        case 'object':
+          return plainGraphic(child, boxes)
+        default:
+          return [child]
+      }
     }
-    return run.children.filter((child) => typeof child === 'object').flatMap(plain)
+    return run.children.filter(isElement).flatMap(plain)
   }
 
-  const plainGraphic = (graphic, boxes, say) => {
+  const targetOf = (id) => office.relations(part).find((relation) => relation.id === id)?.target
+
+  const plainGraphic = (graphic, boxes) => {
     for (const box of findOuter(graphic, 'txbxContent')) {
       walk(box, boxes)
       boxes.push(...box.children)
@@ -91,8 +110,7 @@ export function makePlain(office, part) {
     ]
     if (!data) return [...findDeep(graphic, 'textpath')].map((path) => get(path, 'string') ?? '')
     const [label] = findDeep(graphic, 'docPr')
-    const id = get(data, 'dm') ?? get(data, 'id')
-    const target = office.relations(part).find((relation) => relation.id === id)?.target
+    const target = targetOf(get(data, 'dm') ?? get(data, 'id'))
     const source = target?.endsWith('.xml') && office.has(target) ? office.tree(target) : undefined
     const [title = source] = isNamed(data, 'chart') ? findDeep(source, 'title') : []
     const texts = [...findDeep(title, 'p')]
@@ -107,11 +125,12 @@ export function makePlain(office, part) {
 
 /** Programs may choose among several forms of the same thing: the newest one, unless there is nothing in it to read. */
 function bestOf(element) {
-  if (!isNamed(element, 'AlternateContent')) return element
   const forms = [...findAll(element, 'Choice'), ...findAll(element, 'Fallback')]
   const hasContent = (form) => CONTENT.some((name) => !findDeep(form, name).next().done)
-  return forms.find(hasContent) ?? forms[0]
+  return forms.find(hasContent) ?? { children: [] }
 }
+
+const isElement = (node) => typeof node === 'object'
 
 const CONTENT = ['txbxContent', 'pic', 'imagedata', 'chart', 'relIds', 't', 'textpath']
 

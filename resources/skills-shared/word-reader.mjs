@@ -18,7 +18,14 @@ export function readWord(office, { showsChanges = false, pictures = '', isOnlyTy
   const open = (part) => {
     if (!parts.has(part)) {
       makePlain(office, part)
-      parts.set(part, { part, root: office.tree(part), kinds: describe(office.tree(part)), fields: [] })
+      const root = office.tree(part)
+      parts.set(part, {
+        root,
+        kinds: describe(root),
+        targets: new Map(office.relations(part).map(({ id, target }) => [id, target])),
+        entries: new Map(root.children.map((entry) => [get(entry, 'id'), entry])),
+        fields: [],
+      })
     }
     return parts.get(part)
   }
@@ -32,13 +39,12 @@ export function readWord(office, { showsChanges = false, pictures = '', isOnlyTy
       if (last?.marks === marks && last.link === link) last.text += text
       else if (text) pieces.push({ text, marks, link })
     }
-    const relationOf = (id) => office.relations(from.part).find((relation) => relation.id === id)
     const walk = (child, link) => {
       if (isNamed(child, 'r')) return readRun(child, link)
       const isGone = isNamed(child, 'del') || isNamed(child, 'moveFrom')
       const isNew = isNamed(child, 'ins') || isNamed(child, 'moveTo')
       if (typeof child === 'string' || isNamed(child, 'pPr') || (isGone && !showsChanges)) return
-      const inner = isNamed(child, 'hyperlink') ? (relationOf(get(child, 'id'))?.target ?? link) : link
+      const inner = isNamed(child, 'hyperlink') ? (from.targets.get(get(child, 'id')) ?? link) : link
       const marks = showsChanges && ((isGone && ['{-', '-}']) || (isNew && ['{+', '+}']))
       if (marks) add(marks[0])
       for (const each of child.children) walk(each, inner)
@@ -78,12 +84,12 @@ export function readWord(office, { showsChanges = false, pictures = '', isOnlyTy
     return ['drawing', 'pict', 'object'].some((name) => isNamed(child, name)) ? readPictures(child, from) : ''
   }
 
-  const readPictures = (element, { part }) => {
+  const readPictures = (element, { targets }) => {
     const [label] = findDeep(element, 'docPr')
     const name = (get(label, 'descr') ?? '').replace(/[\s[\]]+/g, ' ')
     return [...findDeep(element, 'blip'), ...findDeep(element, 'imagedata')]
       .map((picture) => get(picture, 'embed') ?? get(picture, 'id') ?? get(picture, 'link'))
-      .map((id) => office.relations(part).find((relation) => relation.id === id)?.target)
+      .map((id) => targets.get(id))
       .filter(Boolean)
       .map((target) => `![${name}](${join(pictures, basename(target)).replaceAll('\\', '/')})`)
       .join(' ')
@@ -93,7 +99,7 @@ export function readWord(office, { showsChanges = false, pictures = '', isOnlyTy
     const part = office.relations(main).find(({ type }) => type === `${kind}s`)?.target
     if (!part || !office.has(part)) return ''
     const from = open(part)
-    const entry = findAll(from.root, kind).find((each) => get(each, 'id') === id)
+    const entry = from.entries.get(id)
     if (!entry) return ''
     const author = kind === 'comment' ? `Comment by ${get(entry, 'author') ?? 'somebody'}: ` : ''
     const place = notes.push('')

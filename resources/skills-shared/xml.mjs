@@ -83,6 +83,8 @@ export function writeXml(node) {
 
 const local = (name) => name.slice(name.indexOf(':') + 1)
 
+export const localName = (element) => local(element.name)
+
 export const isNamed = (node, name) => typeof node === 'object' && local(node.name) === name
 
 export const findAll = (element, name) => element?.children.filter((child) => isNamed(child, name)) ?? []

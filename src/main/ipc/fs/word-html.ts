@@ -110,7 +110,7 @@ function styleOf({ style, heading, label, depth }: Kind): string | undefined {
   if (heading) return `heading-${heading}`
   if (style === 'source code') return 'code'
   if (style.endsWith('quote')) return 'quote'
-  return label === undefined ? undefined : `entry-${Math.min(depth, 8)}`
+  return label ? `entry-${Math.min(depth, 8)}` : undefined
 }
 
 function setStyle(paragraph: Element, name: string) {
