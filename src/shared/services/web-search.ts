@@ -1,9 +1,13 @@
-import type { OrFailed } from '../answers.ts'
-
 export interface WebSearchService {
-  search(args: WebSearchRequest): OrFailed<WebSearchAnswer>
+  search(args: WebSearchRequest): WebSearchAnswer | { error: string; refusal?: SearchRefusal }
   getSearchConfig(): { providers: string[] }
   listProviders(): { providers: { value: string; label: string; description: string }[] }
+}
+
+/** What the engine itself has said. */
+export interface SearchRefusal {
+  status: number
+  answer: string
 }
 
 export interface WebSearchRequest {
@@ -17,6 +21,7 @@ export interface WebSearchRequest {
 }
 
 export interface WebSearchAnswer {
+  error?: undefined
   results: WebSearchHit[]
   query: string
   provider: string

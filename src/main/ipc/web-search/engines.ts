@@ -17,6 +17,9 @@ export interface Search {
 /** What an engine says of one hit; nothing in it is certain. */
 export type Result = Record<string, unknown>
 
+/** What an engine answers as a whole. */
+export type Answer = Record<string, unknown>
+
 interface EngineText {
   value: string
   label: string
@@ -31,7 +34,17 @@ export interface HttpEngine extends EngineText {
   address: string
   needsKey: boolean
   request(search: Search): EngineRequest
-  /** Title, address and score have the same names everywhere; these have not. */
+  /** With the key in the other place, for who refuses it in the first. */
+  requestOtherwise?(search: Search): EngineRequest
+  /** Anything but a list means that the engine has not searched. */
+  results?(answer: Answer): unknown
+  /** Why an empty list tells nothing. */
+  findFault?(answer: Answer): string | undefined
+  /** What to do where it refuses. */
+  advice?: string
+  title?(result: Result): unknown
+  url?(result: Result): unknown
+  /** Title, address and score mostly have the same names; these have not. */
   content(result: Result): unknown
   publishedDate(result: Result): unknown
 }
@@ -55,6 +68,12 @@ export const ENGINES: Engine[] = [
     needsKey: true,
     request: ({ query, apiKey, maxResults, searchMode }) =>
       post('/search', { query, api_key: apiKey, max_results: maxResults, search_mode: searchMode }),
+    requestOtherwise: ({ query, apiKey, maxResults, searchMode }) =>
+      post(
+        '/search',
+        { query, max_results: maxResults, search_mode: searchMode },
+        { Authorization: `Bearer ${apiKey}` },
+      ),
     content: (result) => result.content,
     publishedDate: (result) => result.published_date,
   },
@@ -70,6 +89,12 @@ export const ENGINES: Engine[] = [
       headers: {},
       path: `/search?q=${encodeURIComponent(query)}&format=json&limit=${maxResults}`,
     }),
+    findFault({ unresponsive_engines: silent }) {
+      // It only asks others, which take a busy instance for a robot.
+      if (!Array.isArray(silent) || !silent.length) return undefined
+      return `None of its engines has answered: ${silent.map((entry) => [entry].flat().join(' ')).join(', ')}.`
+    },
+    advice: 'Most public instances refuse programs: name one of your own in the variable SEARXNG_SEARCH_URL.',
     content: (result) => result.content,
     publishedDate: (result) => result.published_date ?? result.publishedDate,
   },
@@ -98,9 +123,15 @@ export const ENGINES: Engine[] = [
     address: 'https://api.bochaai.com',
     needsKey: true,
     request: ({ query, apiKey, maxResults }) =>
-      post('/search', { query, limit: maxResults }, { Authorization: `Bearer ${apiKey}` }),
-    content: (result) => result.snippet,
-    publishedDate: (result) => result.publishedDate,
+      post(
+        '/v1/web-search',
+        { query, summary: true, count: maxResults },
+        { Authorization: `Bearer ${apiKey}` },
+      ),
+    results: ({ data }) => Object(Object(data).webPages).value,
+    title: (result) => result.name,
+    content: (result) => result.summary || result.snippet,
+    publishedDate: (result) => result.datePublished,
   },
   {
     value: 'zhipu',
@@ -111,12 +142,14 @@ export const ENGINES: Engine[] = [
     needsKey: true,
     request: ({ query, apiKey, maxResults }) =>
       post(
-        '/api/paas/v4/tools/search',
-        { prompt: query, max_results: maxResults },
+        '/api/paas/v4/web_search',
+        { search_query: query, search_engine: 'search_std', search_intent: false, count: maxResults },
         { Authorization: `Bearer ${apiKey}` },
       ),
-    content: (result) => result.content || result.snippet,
-    publishedDate: (result) => result.publishedDate,
+    results: ({ search_result }) => search_result,
+    url: (result) => result.link,
+    content: (result) => result.content,
+    publishedDate: (result) => result.publish_date,
   },
   browserEngine('google', 'Google', 'https://www.google.com', '/search?q='),
   browserEngine('bing', 'Bing', 'https://www.bing.com', '/search?q='),

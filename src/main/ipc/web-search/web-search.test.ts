@@ -54,20 +54,23 @@ test.each([
   },
   {
     provider: 'bocha',
-    url: '/BOCHA/search',
+    url: '/BOCHA/v1/web-search',
     headers: { authorization: 'Bearer geheim' },
-    body: { query: 'a&b 漢', limit: 5 },
-    result: { snippet: 'C', publishedDate: 'D' },
+    body: { query: 'a&b 漢', summary: true, count: 5 },
+    result: { name: 'T', snippet: 'C', datePublished: 'D' },
+    wrap: (results: object[]) => ({ code: 200, data: { webPages: { value: results } } }),
   },
   {
     provider: 'zhipu',
-    url: '/ZHIPU/api/paas/v4/tools/search',
+    url: '/ZHIPU/api/paas/v4/web_search',
     headers: { authorization: 'Bearer geheim' },
-    body: { prompt: 'a&b 漢', max_results: 5 },
-    result: { snippet: 'C', publishedDate: 'D' },
+    body: { search_query: 'a&b 漢', search_engine: 'search_std', search_intent: false, count: 5 },
+    result: { link: 'U', content: 'C', publish_date: 'D' },
+    wrap: (results: object[]) => ({ search_result: results }),
   },
 ])('$provider is asked in its own way and answers like the others', async (engine) => {
-  answer = { status: 200, body: JSON.stringify({ results: [{ ...found, ...engine.result }, {}] }) }
+  const results = [{ ...found, ...engine.result }, {}]
+  answer = { status: 200, body: JSON.stringify(engine.wrap?.(results) ?? { results }) }
   const request = {
     query: ' a&b 漢 ',
     provider: engine.provider,
@@ -91,14 +94,28 @@ test.each([
   expect(app.log()).not.toMatch(/漢|geheim/)
 })
 
-test.each(['{}', '{"results":null}'])('%s is an answer without results', async (body) => {
-  answer = { status: 200, body }
-  const found = await app.invoke('WebSearchService.search', { query: '漢', provider: 'searxng' })
-  expect(found).toMatchObject({ results: [], totalResults: 0 })
+test('who refuses a key in the request is asked once more with it in the header', async () => {
+  answer = { status: 401, body: '{}' }
+  const request = { query: '漢', provider: 'tavily', apiKey: 'geheim' }
+  const outcome = await app.invoke('WebSearchService.search', request)
+  expect(outcome).toEqual({
+    error: 'Tavily API error: 401 - {}',
+    refusal: { status: 401, answer: '{}' },
+  })
+  expect(asked?.request.headers.authorization).toBe('Bearer geheim')
+  expect(asked?.body).not.toContain('geheim')
 })
 
 test.each([
   ['a status other than 200', { provider: 'tavily' }, [201, 'no geheim'], 'Tavily API error: 201 - no ***'],
+  ['an answer without a list', { provider: 'zhipu' }, [200, '{}'], 'Zhipu has answered without results: {}'],
+  [
+    'a search that others have blocked',
+    { provider: 'searxng' },
+    [200, '{"results":[],"unresponsive_engines":[["google","CAPTCHA"]]}'],
+    'None of its engines has answered: google CAPTCHA.',
+  ],
+  ['an instance that is closed to programs', { provider: 'searxng' }, [403, ''], 'SEARXNG_SEARCH_URL'],
   ['an answer that is not JSON', { provider: 'searxng' }, [200, 'none for 漢'], 'is not valid JSON'],
   ['a flood', { provider: 'searxng' }, [200, ' '.repeat(21 * 1024 * 1024)], 'larger than 20 MB'],
   ['a silent engine', { provider: 'searxng', timeout: 50 }, [0, ''], 'Request timeout after 50ms'],
@@ -109,6 +126,6 @@ test.each([
 ] as const)('%s is answered as an error', async (_name, request, [status, body], error) => {
   answer = { status, body }
   const outcome = await app.invoke('WebSearchService.search', { query: '漢', apiKey: 'geheim', ...request })
-  expect(outcome).toEqual({ error: expect.stringContaining(error) })
+  expect(outcome).toMatchObject({ error: expect.stringContaining(error) })
   expect(app.log()).not.toMatch(/漢|geheim/)
 })

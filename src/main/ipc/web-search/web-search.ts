@@ -1,8 +1,9 @@
 import { errorMessage } from '#shared/error-message.ts'
-import type { WebSearchHit } from '#shared/services/web-search.ts'
+import type { SearchRefusal, WebSearchHit } from '#shared/services/web-search.ts'
 import type { Host } from '../../host.ts'
 import { hideSecrets } from '../../http/log-text.ts'
 import {
+  type Answer,
   addressOf,
   type BrowserEngine,
   ENGINES,
@@ -34,11 +35,9 @@ export function registerWebSearchHandlers({ channel, desktop }: Host): void {
         return { ...found, query, provider }
       } catch (error) {
         const message = errorMessage(error)
-        console.error('[WebSearch] Failed', {
-          ...asked,
-          message: error instanceof SearchError ? error.loggable : message,
-        })
-        return { error: message }
+        const { loggable = message, refusal } = error instanceof SearchError ? error : {}
+        console.error('[WebSearch] Failed', { ...asked, message: loggable })
+        return { error: message, ...(refusal && { refusal }) }
       }
     },
 
@@ -52,9 +51,11 @@ export function registerWebSearchHandlers({ channel, desktop }: Host): void {
 /** Its message may repeat the query or the key, as engines do in their answers: it is for the caller alone. */
 class SearchError extends Error {
   readonly loggable: string
-  constructor(loggable: string, message: string) {
+  readonly refusal: SearchRefusal | undefined
+  constructor(loggable: string, message: string, refusal?: SearchRefusal) {
     super(message)
     this.loggable = loggable
+    this.refusal = refusal
   }
 }
 
@@ -89,33 +90,42 @@ async function find(provider: string, search: Search, desktop: Host['desktop']):
 
 async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
   if (engine.needsKey && !search.apiKey) throw new Error(`${engine.label} API key is required`)
-  const { path, ...request } = engine.request(search)
-  const answer = await makeHttpRequest(
-    { ...request, url: addressOf(engine) + path },
-    search.timeout,
-    search.signal,
-  )
+  const ask = ({ path, ...request }: ReturnType<HttpEngine['request']>) =>
+    makeHttpRequest({ ...request, url: addressOf(engine) + path }, search.timeout, search.signal)
+  let answer = await ask(engine.request(search))
+  if (answer.status === 401 && engine.requestOtherwise) answer = await ask(engine.requestOtherwise(search))
+  // The caller stores what went wrong and shows it to the model.
+  const words = hideSecrets(answer.text, [search.apiKey])
   if (answer.status !== 200) {
     const failure = `${engine.label} API error: ${answer.status}`
-    // The caller stores what went wrong and shows it to the model.
-    const reason = hideSecrets(answer.text, [search.apiKey])
-    throw new SearchError(failure, `${failure} - ${reason}`)
+    const message = [`${failure} - ${words}`, engine.advice].filter(Boolean).join('\n')
+    throw new SearchError(failure, message, { status: answer.status, answer: words })
   }
+  const whole = parseAnswer(answer.text)
+  const list = engine.results ? engine.results(whole) : whole.results
+  if (!Array.isArray(list)) {
+    const failure = `${engine.label} has answered without results`
+    throw new SearchError(failure, `${failure}: ${words}`, { status: answer.status, answer: words })
+  }
+  const fault = list.length ? undefined : engine.findFault?.(whole)
+  if (fault) throw new SearchError(fault, `${engine.label}: ${fault}`)
   // Not every engine keeps to the number that it was asked for.
-  const found = (parseAnswer(answer.text).results ?? []).slice(0, search.maxResults)
-  const results = found.map((result) => ({
-    title: textOf(result.title),
-    url: textOf(result.url),
-    content: textOf(engine.content(result)),
-    score: typeof result.score === 'number' ? result.score : undefined,
-    publishedDate: textOf(engine.publishedDate(result)) || undefined,
-  }))
+  const results = list.slice(0, search.maxResults).map((given) => {
+    const result: Result = Object(given)
+    return {
+      title: textOf(engine.title ? engine.title(result) : result.title),
+      url: textOf(engine.url ? engine.url(result) : result.url),
+      content: textOf(engine.content(result)),
+      score: typeof result.score === 'number' ? result.score : undefined,
+      publishedDate: textOf(engine.publishedDate(result)) || undefined,
+    }
+  })
   return { results, totalResults: results.length }
 }
 
-function parseAnswer(text: string): { results?: Result[] | null } {
+function parseAnswer(text: string): Answer {
   try {
-    return JSON.parse(text)
+    return Object(JSON.parse(text))
   } catch (error) {
     throw new SearchError('The answer is not JSON.', (error as Error).message)
   }

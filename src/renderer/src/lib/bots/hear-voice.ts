@@ -1,7 +1,7 @@
 /** Voice messages become texts, with the speech model that is chosen in the settings. */
 import type { PluginAudio, PluginSessionTask } from '#shared/services/bots.ts'
 import { VOICE_NOTE } from '#shared/voice-note.ts'
-import { baseAddress } from '../../base/api/address.ts'
+import { baseAddress, keyHeaders, operationUrl } from '../../base/api/address.ts'
 import { OPENAI } from '../../base/api/openai-api.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { RequestError } from '../../base/api/request-error.ts'
@@ -77,14 +77,16 @@ async function transcribe(file: File, config: ProviderConfig, signal: AbortSigna
   const message = new Response(form)
   const contentType = message.headers.get('content-type') ?? ''
   const body = new Uint8Array(await message.arrayBuffer())
-  const address = baseAddress(config, OPENAI).replace(/(\/v1)?$/, '/v1/audio/transcriptions')
+  const base = baseAddress(config, OPENAI)
+  // Some services are at another version of theirs.
+  const url = operationUrl(/\/v\d+$/.test(base) ? base : `${base}/v1`, '/audio/transcriptions')
   const { apiKey, useSystemProxy } = config
   const answer = await ipcClient.invoke(
     'ApiProxy.request',
     {
-      url: address,
+      url,
       method: 'POST',
-      headers: { ...(apiKey && { Authorization: `Bearer ${apiKey}` }), 'Content-Type': contentType },
+      headers: { ...(apiKey && keyHeaders(url, apiKey)), 'Content-Type': contentType },
       body,
       limitMs: LONGEST_HEARING_MS,
       ...(useSystemProxy && { useSystemProxy }),

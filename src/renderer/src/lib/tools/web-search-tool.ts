@@ -11,6 +11,10 @@ export function registerWebSearchTool(registry: ToolRegistry): void {
 /** These show what they find in a window before the user. */
 const SEARCHING_IN_WINDOWS = ['google', 'bing', 'baidu']
 
+/** What a search brings, every later request carries along. Whoever wants a whole page opens it. */
+const LONGEST_TEXT = 4000
+const cut = (text: string) => (text.length > LONGEST_TEXT ? `${text.slice(0, LONGEST_TEXT)}…` : text)
+
 const webSearchHandler: ToolHandler = {
   isReadOnly: true,
   isOn: ({ webSearchEnabled }) => webSearchEnabled,
@@ -55,7 +59,9 @@ const webSearchHandler: ToolHandler = {
     const answer = await ipc
       .invoke('WebSearchService.search', request, signal)
       .catch((error) => ({ error: errorMessage(error) }))
-    if (answer.error) throw new Error(`Web search failed (${webSearchProvider}): ${answer.error}`)
-    return JSON.stringify(answer)
+    if (answer.error !== undefined)
+      throw new Error(`Web search failed (${webSearchProvider}): ${cut(answer.error)}`)
+    const results = answer.results.map((result) => ({ ...result, content: cut(result.content) }))
+    return JSON.stringify({ ...answer, results })
   },
 }

@@ -51,7 +51,9 @@ async function testSearch(): Promise<void> {
       timeout: webSearchTimeout,
     })
     if (answer.error !== undefined)
-      throw new Error(explainSearch(answer.error, provider?.label ?? webSearchProvider))
+      throw new Error(
+        explainSearch(answer, provider ?? { value: webSearchProvider, label: webSearchProvider }),
+      )
     toast.success(texts.t('websearch.testSuccess', { ns: 'settings', count: answer.totalResults }))
   } catch (error) {
     toast.error(texts.t('websearch.testFailed', { ns: 'settings', error: errorMessage(error) }))

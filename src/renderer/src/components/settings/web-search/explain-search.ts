@@ -1,3 +1,4 @@
+import type { SearchRefusal } from '#shared/services/web-search.ts'
 import { findFailureKind } from '../../../lib/agent/explain-failure.ts'
 import { texts } from '../../../locales/texts.ts'
 import { quoteAnswer } from '../provider/connection/report.ts'
@@ -6,16 +7,17 @@ import { quoteAnswer } from '../provider/connection/report.ts'
 const SHARED = ['keyRefused', 'noCredit', 'tooManyRequests', 'outOfOrder'] as const
 
 /** Why a search has failed, by what the host says of it. */
-export function explainSearch(failure: string, service: string): string {
-  const refusal = failure.match(/ API error: (\d+) - (.*)/s)
+export function explainSearch(
+  { error, refusal }: { error: string; refusal?: SearchRefusal },
+  { value, label: service }: { value: string; label: string },
+): string {
   if (!refusal) {
-    const isUnheard = /timeout|E[A-Z]{4,}/.test(failure)
-    return isUnheard
-      ? `${texts.t('websearch.unreachable', { ns: 'settings', service })} (${failure})`
-      : failure
+    const isUnheard = /timeout|E[A-Z]{4,}/.test(error)
+    return isUnheard ? `${texts.t('websearch.unreachable', { ns: 'settings', service })} (${error})` : error
   }
-  const answer = { status: Number(refusal[1]), message: refusal[2] ?? '' }
+  const answer = { status: refusal.status, message: refusal.answer }
   const reason = quoteAnswer(answer)
+  if (value === 'searxng') return `${texts.t('websearch.ownInstance', { ns: 'settings' })} (${reason})`
   const kind = SHARED.find((kind) => kind === findFailureKind(answer))
   return kind ? `${texts.t(`connection.${kind}`, { ns: 'settings', service })} (${reason})` : reason
 }

@@ -25,6 +25,8 @@ export const websearch = {
   apiKeyRequired: 'API key is required for this provider.',
   testSuccess: 'Web search test successful! Found {{count}} result(s).',
   testFailed: 'Web search test failed: {{error}}',
+  ownInstance:
+    'This public instance refuses programs. Name one of your own in the variable SEARXNG_SEARCH_URL, or choose another provider.',
   unreachable: '{{service}} cannot be reached: check your network connection.',
   describe: {
     tavily: 'AI-powered search API',
