@@ -21,8 +21,9 @@ beforeAll(async () => {
   ;[server] = await Promise.all([startSshServer(), once(silent, 'listening')])
   const there = { id: 'server', title: 'There', mode: 'tavrin', ...server.session }
   const nowhere = { ...there, id: 'silent', title: 'Nowhere', sshConnectionId: 'silent' }
+  const earlier = { ...there, id: 'earlier', title: 'Earlier', workingFolder: '~/app' }
   const files = { 'ssh.json': savedServers().replace(server.connection.privateKeyPath, 'lost') }
-  work = await openAgentWindow({}, () => [nowhere, there], { files })
+  work = await openAgentWindow({}, () => [nowhere, earlier, there], { files })
   await mkdir(inFolder('docs'), { recursive: true })
   await writeFile(inFolder('docs/notes.txt'), 'one')
   await writeFile(inFolder('docs/page.html'), '<img src="../a picture.svg">')
@@ -60,6 +61,19 @@ test('its tree says why there is none, and comes once the connection has been me
   await work.page.getByRole('button', { name: 'Edit Connection' }).waitFor()
   await writeFile(join(work.app.dataDir, 'ssh.json'), savedServers())
   await row('docs').waitFor()
+})
+
+test('a conversation that was begun in "~/app" goes on there, and asks for nothing more than others do', async () => {
+  const { page, model, send } = work
+  await choose('Earlier')
+  model.setScript([
+    [{ tool: 'Write', input: { file_path: 'earlier.txt', content: 'here' } }],
+    [{ text: 'Went on' }],
+  ])
+  await send('Go on')
+  await page.getByText('Went on', { exact: true }).waitFor()
+  expect(await readFile(inFolder('earlier.txt'), 'utf8')).toBe('here')
+  await choose('There')
 })
 
 test('its tree lists, makes, renames and deletes files there, and the preview shows them', async () => {

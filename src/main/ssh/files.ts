@@ -27,7 +27,7 @@ import { runScript } from './run-script.ts'
 import { globFiles, grepFiles } from './search.ts'
 import type { Server } from './server.ts'
 
-type Operations = Pick<Served<'SshService'>, keyof FileOperations>
+type Operations = Pick<Served<'SshService'>, keyof FileOperations | 'markFile'>
 
 /** Each server's files, by its connection. */
 export function createServerFiles(lines: Lines): Operations {
@@ -100,6 +100,10 @@ export function createServerFiles(lines: Lines): Operations {
       }
     }),
     realPath: answering(async ({ path, ...place }) => ({ path: await at(place).realPath(path) })),
+    markFile: answering(async ({ path, ...place }) => {
+      const { size, mtime } = await at(place).server.reading(async (disk) => disk.stat(await disk.find(path)))
+      return { mark: `${size} ${mtime}` }
+    }),
 
     globFiles: answering(async ({ connectionId, ...request }, signal) =>
       globFiles(at({ connectionId }).server, request, signal),

@@ -72,6 +72,8 @@ export interface SshService extends FileOperations<OnServer>, CommandOperations<
   cancelUpload(args: { taskId: string }): Done | Failed
   /** Answers once the whole file is there; until then, `localPath` is as it was. */
   downloadFile(args: OnServer & { remotePath: string; localPath: string }): Done | Failed
+  /** Another one whenever the file has changed, since nobody tells of changes there: to read it each time takes long. */
+  markFile(args: OnServer & { path: string }): OrFailed<{ mark: string }>
   /** Packs a folder into a new archive beside it. */
   zipDir(args: OnServer & { path: string }): OrFailed<{ outputPath: string }>
 }

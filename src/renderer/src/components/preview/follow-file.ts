@@ -1,3 +1,5 @@
+import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { orFailed } from '../../base/ipc/or-failed.ts'
 import { onServerFileChanged } from '../../base/ipc/session-files.ts'
 import { type ReadFile, watchFile } from '../../base/ipc/watch-file.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
@@ -13,18 +15,30 @@ export const followFile = (name: FileName, read: ReadFile): (() => void) =>
  */
 function followServerFile(name: FileName, read: ReadFile): () => void {
   const key = keyOf(name)
+  let mark: string | undefined
+  const hasChanged = async () => {
+    const { filePath: path, sshConnectionId: connectionId = '' } = name
+    const now = await orFailed(() => ipcClient.invoke('SshService.markFile', { connectionId, path }))
+    const isOther = now.error !== undefined || now.mark !== mark
+    mark = now.error === undefined ? now.mark : undefined
+    return isOther
+  }
   const undoings = [
     onServerFileChanged((sshConnectionId, filePath) => {
-      if (keyOf({ filePath, sshConnectionId }) === key) void read(true)
+      if (keyOf({ filePath, sshConnectionId }) !== key) return
+      void hasChanged()
+      void read(true)
     }),
     useUIStore.subscribe(({ previewPanelState: shown }, { previewPanelState: before }) => {
       if (shown && shown !== before && before && keyOf(shown) === key && keyOf(before) === key)
         void read(true)
     }),
   ]
-  // Whether a picture or document has changed, nobody could say: these would be loaded again each time.
-  const comeBack = () => void read(false)
+  const comeBack = async () => {
+    if (await hasChanged()) void read(true)
+  }
   addEventListener('focus', comeBack)
+  void hasChanged()
   void read(false)
   return () => {
     removeEventListener('focus', comeBack)

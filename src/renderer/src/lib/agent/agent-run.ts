@@ -5,8 +5,10 @@ import type { ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { answersChat, holdsChat } from '../../stores/chat/session.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useTeamStore } from '../../stores/team-store.ts'
+import { beginsAtHome, resolveToolPath } from '../tools/tool-paths.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
 import { limitsOf } from './compression/context-compression.ts'
@@ -83,8 +85,9 @@ const refuseCall = (name: string, run: AgentRun): string | undefined =>
     .find((refusal) => refusal !== undefined)
 
 async function describeRun(run: AgentRun, toolDefs: ToolDefinition[]): Promise<string> {
-  const { session } = run
   const { system, agentsMemory, globalMemory } = await loadPlace(run)
+  nameWholeFolder(run)
+  const { session } = run
   return buildSystemPrompt({
     mode: session.mode,
     workingFolder: session.workingFolder,
@@ -99,6 +102,16 @@ async function describeRun(run: AgentRun, toolDefs: ToolDefinition[]): Promise<s
     globalMemoryPath: globalMemory.path,
     ...joinSteps(({ describe }) => describe?.(run)),
   })
+}
+
+/** Earlier versions kept "~/app" as it was typed. Where that is, is known once the place has been looked at. */
+function nameWholeFolder(run: AgentRun): void {
+  const { id, workingFolder, sshConnectionId } = run.session
+  if (!workingFolder || !beginsAtHome(workingFolder)) return
+  const whole = resolveToolPath(workingFolder, { sshConnectionId })
+  if (whole === workingFolder) return
+  useChatStore.getState().setWorkingFolder(id, whole)
+  run.session = { ...run.session, workingFolder: whole }
 }
 
 function contextOf({ session, signal }: AgentRun): ToolContext {
