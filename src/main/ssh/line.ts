@@ -157,13 +157,15 @@ const OBSTACLES: Record<string, string> = {
 
 function describe(stage: string, { host, port, username }: Account, error?: Error): ConnectionFailure {
   const reason = error?.message
-  if (stage === 'reaching') {
+  // Only a server that says so has refused anybody, with a number for its reason.
+  const isRefusal =
+    stage === 'signing in' && typeof (error as { code?: unknown } | undefined)?.code === 'number'
+  if (stage !== 'ready' && !isRefusal) {
     const what = OBSTACLES[(error as NodeJS.ErrnoException | undefined)?.code ?? ''] ?? reason ?? CLOSED
     return new ConnectionFailure('UNREACHABLE', `${host}:${port} cannot be reached: ${what}`, error)
   }
-  if (stage === 'signing in') {
-    const what = reason ?? CLOSED
-    return new ConnectionFailure('SIGN_IN_REFUSED', `${host} has refused ${username}: ${what}`, error)
+  if (isRefusal) {
+    return new ConnectionFailure('SIGN_IN_REFUSED', `${host} has refused ${username}: ${reason}`, error)
   }
   return new ConnectionFailure(
     'CONNECTION_LOST',

@@ -60,6 +60,16 @@ test('a window that asks for many things gives a wrong password once', async () 
   expect(server.attempts).toEqual(['password wrong'])
 })
 
+test('a line that breaks during the sign-in is no refusal, and the next request tries again', async () => {
+  const server = await startServer()
+  await save('restarting', server.port, { password: 'right' })
+  server.hangUp()
+  const list = () => app.invoke('SshService.listDir', { connectionId: 'restarting', path: '~' })
+  expect(await list()).toMatchObject({ code: 'UNREACHABLE' })
+  expect(await list()).toMatchObject({ error: expect.stringContaining('no access to files') })
+  expect(server.attempts).toEqual(['password right'])
+})
+
 test('a server with another key than before gets nothing, until the user trusts the new one', async () => {
   const server = await startServer()
   const changes: ChangedHostKey[] = []

@@ -11,6 +11,8 @@ export interface ScriptedSshServer {
   led: string[]
   /** From now on it shows another key. */
   changeKey(): void
+  /** The next one who signs in is cut off. */
+  hangUp(): void
   /** Its lines stand, and nothing comes over them any more. */
   fallSilent(): void
   close(): void
@@ -31,11 +33,16 @@ export async function startScriptedSshServer(script: Script = {}): Promise<Scrip
   const attempts: string[] = []
   const led: string[] = []
   const sockets = new Set<Socket>()
+  let hangsUp = false
   const createService = () =>
     new ssh2.Server(
       { hostKeys: [ssh2.utils.generateKeyPairSync('ed25519').private], ...ASKS_NOTHING },
       (client) => {
         client.on('error', () => undefined)
+        client.once('authentication', () => {
+          if (hangsUp) for (const socket of sockets) socket.destroy()
+          hangsUp = false
+        })
         checkUsers(client, script, attempts)
         client.on('tcpip', (accept, _reject, { destIP, destPort }) => {
           led.push(`${destIP}:${destPort}`)
@@ -67,6 +74,9 @@ export async function startScriptedSshServer(script: Script = {}): Promise<Scrip
     led,
     changeKey() {
       service = createService()
+    },
+    hangUp() {
+      hangsUp = true
     },
     fallSilent() {
       for (const socket of sockets) socket.pause()
