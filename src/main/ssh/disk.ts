@@ -92,8 +92,7 @@ export class Disk {
   async explain(error: unknown, folder: string): Promise<unknown> {
     const { code, syscall } = error as NodeJS.ErrnoException
     if (code !== 'EIO' || syscall !== 'write' || !(await this.#isFull(folder))) return error
-    const full = new Error('ENOSPC: no space left on device, write', { cause: error })
-    return Object.assign(full, { code: 'ENOSPC' })
+    return diskFull(error)
   }
 
   async #isFull(folder: string): Promise<boolean> {
@@ -151,6 +150,9 @@ export class Disk {
     })
   }
 }
+
+export const diskFull = (cause: unknown) =>
+  Object.assign(new Error('ENOSPC: no space left on device, write', { cause }), { code: 'ENOSPC' })
 
 const codeOf = (error: Error | null | undefined) => (error as { code?: unknown } | null)?.code
 

@@ -156,3 +156,22 @@ test('a line that is cut in the middle of a save leaves the old text or the new 
     expect(answer.error === undefined ? ['new'] : ['old', 'new']).toContain(text)
   }
 })
+
+test('on a server without room, what was there stays', async () => {
+  const server = await startOtherSshServer({ room: 3_000_000 })
+  onTestFinished(server.close)
+  await save('full', server.connection)
+  const there = (...names: string[]) => join(server.home, 'app', ...names)
+  await mkdir(there('folder'), { recursive: true })
+  await Promise.all(['notes', 'folder/notes'].map((name) => writeFile(there(name), 'old')))
+  const before = await describeFolder(there())
+
+  const content = 'new '.repeat(1_000_000)
+  await mkdir(here('folder'))
+  await Promise.all(['notes', 'folder/notes'].map((name) => writeFile(here(name), content)))
+  const change = { connectionId: 'full', path: '~/app/notes', content }
+  expect(await app.invoke('SshService.writeFile', change)).toMatchObject({ error: expect.any(String) })
+  expect(await upload('full', 'notes', true)).toMatchObject({ stage: 'error', message: expect.any(String) })
+  expect(await upload('full', 'folder', true)).toMatchObject({ stage: 'error', code: 'ENOSPC' })
+  expect(await describeFolder(there())).toEqual(before)
+})

@@ -8,7 +8,7 @@ interface RunOptions {
   onOutput?(text: string): void
 }
 
-/** For what this application itself needs done there. Fails with what the script says about its errors. */
+/** For what this application itself needs done there. Fails with what the script says about its errors, and its `exitCode`. */
 export async function runScript(
   server: Server,
   script: string,
@@ -28,7 +28,9 @@ export async function runScript(
     const { exitCode, endedBy } = await ended
     signal?.throwIfAborted()
     if (exitCode === null && !endedBy) throw lostWhileRunning()
-    if (exitCode !== 0) throw new Error(errors.trim() || `It ended with ${exitCode ?? endedBy}.`)
+    if (exitCode !== 0) {
+      throw Object.assign(new Error(errors.trim() || `It ended with ${exitCode ?? endedBy}.`), { exitCode })
+    }
   } finally {
     signal?.removeEventListener('abort', stop)
   }

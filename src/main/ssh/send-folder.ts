@@ -4,13 +4,13 @@ import { mkdtemp, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, posix } from 'node:path'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
-import type { Disk } from './disk.ts'
+import { type Disk, diskFull } from './disk.ts'
 import { makeFolder } from './make-folder.ts'
 import { type LargeFile, packFolder, rightsOf } from './pack-folder.ts'
 import { fillFile, ONLY_FOR_THE_USER } from './put-file.ts'
 import { readLocal } from './read-local.ts'
 import { runScript } from './run-script.ts'
-import { CHECK_UNZIP, putInPlace, unpack } from './unpack-folder.ts'
+import { CHECK_UNZIP, DISK_FULL, putInPlace, unpack } from './unpack-folder.ts'
 import type { Upload } from './upload.ts'
 
 export async function sendFolder(upload: Upload): Promise<void> {
@@ -37,7 +37,9 @@ export async function sendFolder(upload: Upload): Promise<void> {
     await makeFolder(await server.disk(), arrived.apart)
     await sendFiles(upload, [archive, ...apart])
     upload.begin('remote_unzip')
-    await runScript(server, unpack(arrived, packed), { signal })
+    await runScript(server, unpack(arrived, packed), { signal }).catch((error) => {
+      throw error.exitCode === DISK_FULL ? diskFull(error) : error
+    })
     const rights = [...packed.closed.toReversed(), { name: '', mode: await rightsOf(localPath) }]
     // Without the signal: it takes a moment, and half of it would be neither the old folder nor the new one.
     await runScript(server, putInPlace(arrived.draft, target, isNew, rights))

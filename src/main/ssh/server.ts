@@ -28,6 +28,7 @@ const REFUSALS = new Set<SshFailureCode>(['SIGN_IN_REFUSED', 'SIGN_IN_OTHER'])
 const BACK_SOON_MS = 2000
 /** How long a server may refuse a channel to which it has no others. */
 const REFUSING_MS = 3000
+const MOST_REFUSALS = 5
 
 export class Server {
   readonly #connect: () => Promise<Line>
@@ -88,12 +89,17 @@ export class Server {
   /** A server may take fewer than usual, and counts one for a moment after its end. */
   async #openChannel(line: Line, command: string): Promise<ClientChannel> {
     const patientUntil = performance.now() + REFUSING_MS
+    let refusals = 0
     for (let pause = 10; ; pause = Math.min(pause * 2, 500)) {
       try {
         return await ask<ClientChannel>(line, (done) => line.client.exec(command, done))
       } catch (error) {
+        if (error instanceof ConnectionFailure) throw error
         const isFull = error instanceof Error && 'reason' in error
-        if (!isFull || (this.#running <= 1 && performance.now() > patientUntil)) throw error
+        if (isFull && this.#running <= 1 && performance.now() > patientUntil) throw error
+        // Some servers refuse a command now and then, when it begins as another one ends, and others each.
+        if (!isFull && ++refusals === MOST_REFUSALS)
+          throw new Error('The server runs no commands for this user, and this needs one.', { cause: error })
         await sleep(pause)
       }
     }

@@ -8,6 +8,9 @@ const NO_UNZIP =
 
 export const CHECK_UNZIP = `command -v unzip >/dev/null || { echo ${quoteForShell(NO_UNZIP)} >&2; exit 1; }`
 
+/** The exit code of `unzip` for it. */
+export const DISK_FULL = 50
+
 interface Arrived {
   archive: string
   /** The files that came by themselves lie here, with their numbers for names. */
@@ -28,7 +31,8 @@ export function unpack({ archive, apart, draft }: Arrived, packed: PackedFolder)
   return `
     mkdir ${folder} || exit
     case $(unzip -v 2>&1) in *UNICODE_SUPPORT*) names='-UU -^';; esac
-    ${packed.count ? `unzip -qo $names ${quoteForShell(archive)} -d ${folder} || [ $? = 1 ] || exit` : ''}
+    ${packed.count ? `unzip -qo $names ${quoteForShell(archive)} -d ${folder}` : ''}
+    code=$?; [ $code -le 1 ] || exit $code
     ${moves.join('\n')}
     [ $(find ${folder} -print0 | tr -dc '\\000' | wc -c) = ${packed.count + moves.length + 1} ] && exit
     echo 'Not all that is in the folder could be unpacked on the server.' >&2

@@ -68,7 +68,7 @@ export interface SshService extends FileOperations<OnServer>, CommandOperations<
   startUpload(
     args: OnServer & { taskId: string; localPath: string; remoteDir: string; replaces?: boolean },
   ): Done | Failed
-  /** Answers once it has ended. Nothing of it is left, unless it was being unpacked already. */
+  /** Answers once it has ended. Nothing of it is left, unless it was just coming into its place: then it is all there. */
   cancelUpload(args: { taskId: string }): Done | Failed
   /** Answers once the whole file is there; until then, `localPath` is as it was. */
   downloadFile(args: OnServer & { remotePath: string; localPath: string }): Done | Failed

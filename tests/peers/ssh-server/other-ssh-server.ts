@@ -9,6 +9,7 @@ import { type AddressInfo, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import ssh2, { type Connection, type ServerChannel } from 'ssh2'
+import { quoteForShell } from '#shared/quote-for-shell.ts'
 
 export interface OtherSshServer {
   /** Of the user there. */
@@ -24,9 +25,14 @@ const FILE_SERVICE = '/usr/lib/openssh/sftp-server'
 const BEYOND_THE_USUAL =
   'posix-rename,statvfs,fstatvfs,hardlink,fsync,lsetstat,limits,expand-path,copy-data,home-directory,users-groups-by-id'
 
-export async function startOtherSshServer(): Promise<OtherSshServer> {
+/** With `room`, no file there can have more bytes, as on a disk that is full behind them. */
+export async function startOtherSshServer({ room }: { room?: number } = {}): Promise<OtherSshServer> {
   const home = mkdtempSync(join(tmpdir(), 'zenthari-other-'))
   const env = { ...process.env, HOME: home }
+  const start = (command: string) => {
+    const limit = room ? `trap '' XFSZ; ulimit -f ${Math.floor(room / 512)};` : ''
+    return spawn('/bin/sh', ['-c', `${limit} exec ${command}`], { cwd: home, env, stdio: 'pipe' })
+  }
   const sockets = new Set<Socket>()
   let stepsLeft = Number.POSITIVE_INFINITY
   const cut = () => {
@@ -35,7 +41,7 @@ export async function startOtherSshServer(): Promise<OtherSshServer> {
   }
 
   const serveFiles = (channel: ServerChannel) => {
-    const service = spawn(FILE_SERVICE, ['-d', home, '-P', BEYOND_THE_USUAL], { stdio: 'pipe' })
+    const service = start(`${FILE_SERVICE} -d ${home} -P ${BEYOND_THE_USUAL}`)
     channel.pipe(service.stdin)
     channel.once('close', () => service.stdin.end())
     service.stdin.on('error', () => undefined)
@@ -53,7 +59,7 @@ export async function startOtherSshServer(): Promise<OtherSshServer> {
     service.stdout.on('end', () => channel.end())
   }
   const runCommand = (channel: ServerChannel, command: string) => {
-    const shell = spawn('/bin/sh', ['-c', command], { cwd: home, env, stdio: 'pipe' })
+    const shell = start(`/bin/sh -c ${quoteForShell(command)}`)
     channel.pipe(shell.stdin)
     shell.stdin.on('error', () => undefined)
     shell.stdout.pipe(channel, { end: false })
