@@ -1,5 +1,9 @@
 /** Some services take their key in the address: as user info, or in a query parameter whose name tells. */
 const SECRET_PARAMETER = /([?&][^=&#]*(?:key|token|secret|auth|pass|pwd|cred|sig)[^=&#]*=)[^&#]*/gi
+/** Of a header, a variable or an argument. */
+export const isSecretName = (name: string): boolean =>
+  /auth|key|token|secret|cookie|pass|pwd|cred/i.test(name)
+
 const USER_INFO = /^(\s*[\w+.-]+:\/\/)[^/?#]*@/
 
 /** The address with `mark` in the place of each secret. Without one, it still tells where they belong. */

@@ -1,5 +1,6 @@
 /** Keeps keys out of logs and messages: some providers take theirs in the address, some repeat it in a refusal. */
 import type { HttpRequest } from '#shared/services/api-proxy.ts'
+import { isSecretName } from '#shared/url-secrets.ts'
 
 /** The address without user info, and with the values of its query and whatever looks like a key hidden. */
 export function loggableUrl(url: string): string {
@@ -20,8 +21,6 @@ const findKeys = (address: string) =>
     return changes && changes.length > 6
   })
 
-const CREDENTIAL_NAME = /auth|key|token|secret|cookie|pass|pwd|cred/i
-
 /** Hides the request's own credentials in a text that came from its server. Few requests ever need it. */
 export function createRedactor(request: Pick<HttpRequest, 'url' | 'headers'>): (text: string) => string {
   let secrets: string[] | undefined
@@ -33,7 +32,7 @@ export function createRedactor(request: Pick<HttpRequest, 'url' | 'headers'>): (
 
 function findSecrets({ url, headers }: Pick<HttpRequest, 'url' | 'headers'>): string[] {
   const secrets = Object.entries(headers)
-    .filter(([name]) => CREDENTIAL_NAME.test(name))
+    .filter(([name]) => isSecretName(name))
     .map(([, value]) => String(value).replace(/^\w+ /, ''))
   secrets.push(...findKeys(url))
   if (URL.canParse(url)) {

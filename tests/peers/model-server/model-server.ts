@@ -148,12 +148,13 @@ async function answer(
   let began = false
   for (const step of steps) {
     if (response.destroyed) return
-    const speaks = ['text', 'thinking', 'hiddenThinking', 'tool', 'error'].some((key) => key in step)
+    const speaks = ['text', 'phase', 'thinking', 'hiddenThinking', 'tool', 'error'].some((key) => key in step)
     if (speaks && !began) {
       began = true
       await write(speaker.begin(usage))
     }
     if ('text' in step) await write(speaker.text(typeof step.text === 'string' ? step.text : step.text()))
+    else if ('phase' in step) await write(speaker.phase?.(step.phase) ?? [])
     else if ('thinking' in step) await write(speaker.thinking(step.thinking, step.signature))
     else if ('hiddenThinking' in step) await write(speaker.hiddenThinking(step.hiddenThinking))
     else if ('tool' in step) {

@@ -3,6 +3,8 @@
 export type Step =
   /** A piece of the answer; a function is asked when its turn comes. */
   | { text: string | (() => string) }
+  /** In the Responses format: a message of its own, marked as a comment or as the answer. */
+  | { phase: string }
   /** The signature is what the server wants back unread: encrypted reasoning, in the Responses format. */
   | { thinking: string; signature?: string }
   /** A thought that its reader may not see: what it holds only the server can read. */
@@ -60,6 +62,8 @@ export interface ReceivedRequest {
 export interface Speaker {
   begin(usage: Usage): string[]
   text(piece: string): string[]
+  /** What comes next is a message of its own. */
+  phase?(name: string): string[]
   thinking(piece: string, signature?: string): string[]
   hiddenThinking(data: string): string[]
   tool(call: { id: string; name: string; args: string }): string[]

@@ -6,6 +6,7 @@ export function speakOpenAIResponses(model: string, newId: NewId): Speaker {
   const output: object[] = []
   let sequence = 0
   let open: { kind: 'text' | 'thinking'; id: string; content: string; signature?: string } | undefined
+  let phase: string | undefined
 
   const send = (type: string, fields: object) =>
     sendEvent(type, { type, sequence_number: sequence++, ...fields })
@@ -26,7 +27,7 @@ export function speakOpenAIResponses(model: string, newId: NewId): Speaker {
       return [
         send('response.output_text.done', { ...place(id), content_index: 0, text: content }),
         send('response.content_part.done', { ...place(id), content_index: 0, part }),
-        done({ id, type: 'message', status: 'completed', role: 'assistant', content: [part] }),
+        done({ id, type: 'message', status: 'completed', role: 'assistant', content: [part], phase }),
       ]
     }
     const part = { type: 'summary_text', text: content }
@@ -70,12 +71,17 @@ export function speakOpenAIResponses(model: string, newId: NewId): Speaker {
         open = { kind: 'text', id, content: '' }
         const part = { type: 'output_text', text: '', annotations: [] }
         events.push(
-          added({ id, type: 'message', status: 'in_progress', role: 'assistant', content: [] }),
+          added({ id, type: 'message', status: 'in_progress', role: 'assistant', content: [], phase }),
           send('response.content_part.added', { ...place(id), content_index: 0, part }),
         )
       }
       open.content += delta
       return [...events, send('response.output_text.delta', { ...place(open.id), content_index: 0, delta })]
+    },
+    phase(name) {
+      const events = close()
+      phase = name
+      return events
     },
     thinking,
     hiddenThinking: (data) => thinking('', data),

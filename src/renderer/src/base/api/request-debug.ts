@@ -1,5 +1,5 @@
 /** A request as developer mode shows it beside its answer. */
-import { hideUrlSecrets } from '#shared/url-secrets.ts'
+import { hideUrlSecrets, isSecretName } from '#shared/url-secrets.ts'
 import type { RequestDebugInfo } from './provider.ts'
 import type { ModelRequest } from './request-body.ts'
 
@@ -17,14 +17,9 @@ export function describeRequest({ url, method, headers, body }: ModelRequest): R
   }
 }
 
-const CREDENTIAL_HEADERS = new Set(['authorization', 'x-api-key', 'api-key'])
-
 export function maskHeaders(headers: Record<string, string>): Record<string, string> {
   return Object.fromEntries(
-    Object.entries(headers).map(([name, value]) => [
-      name,
-      CREDENTIAL_HEADERS.has(name.toLowerCase()) ? mask(value) : value,
-    ]),
+    Object.entries(headers).map(([name, value]) => [name, isSecretName(name) ? mask(value) : value]),
   )
 }
 

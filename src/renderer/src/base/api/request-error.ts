@@ -13,6 +13,8 @@ export class RequestError extends Error {
 export interface Failure {
   message: string
   status?: number | undefined
+  /** Of one that came within an answer: what its service calls it. */
+  errorType?: string
 }
 
 export const isRefusal = ({ status = 0 }: Failure) => status >= 400 && status < 500

@@ -936,6 +936,33 @@ test('a model that reads for long is waited for, and the conversation says so', 
   expect(ids.map((id) => transcript(id).at(-1))).toEqual(['assistant: Done', 'assistant: Done'])
 })
 
+test('each message of an answer stays one of its own, and what was said behind a call stays there', async () => {
+  useFormat('openai-responses')
+  const id = open()
+  page.model.setScript([
+    [{ phase: 'commentary' }, { text: 'I look.' }, { tool: 'Look' }, { text: 'Meanwhile' }],
+    [{ phase: 'commentary' }, { text: 'It is there.' }, { phase: 'final_answer' }, { text: '## Result' }],
+    [{ text: 'Bye' }],
+  ])
+  await send('Go')
+  await ended(id)
+  await send('Thanks')
+  await ended(id)
+  type Item = { type: string; role?: string; content?: string; phase?: string }
+  const [duringRun = [], afterwards = []] = page.model.requests
+    .slice(-2)
+    .map(({ body }) => (body as { input: Item[] }).input.filter(({ role }) => !role || role === 'assistant'))
+  expect(afterwards.slice(0, duringRun.length)).toEqual(duringRun)
+  expect(afterwards.map(({ type, content, phase }) => [phase, content ?? type])).toEqual([
+    ['commentary', 'I look.'],
+    [undefined, 'function_call'],
+    ['commentary', 'Meanwhile'],
+    [undefined, 'function_call_output'],
+    ['commentary', 'It is there.'],
+    ['final_answer', '## Result'],
+  ])
+})
+
 test('what a model has read once it finds again in its cache, round by round and turn by turn', async () => {
   useFormat('anthropic')
   const id = open()

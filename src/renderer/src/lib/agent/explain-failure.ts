@@ -53,7 +53,8 @@ const INTERRUPTIONS = [
 ] as const
 
 /** What happened, by what the service or the host says of it; undefined when no server was reached. */
-export function findFailureKind({ message, status }: Failure) {
+export function findFailureKind({ message: words, status, errorType = '' }: Failure) {
+  const message = `${words} ${errorType}`.trim()
   const answer = ANSWERS.find(
     (known) =>
       ('status' in known && known.status === status) || ('words' in known && known.words.test(message)),

@@ -4,20 +4,28 @@ import { texts } from '../../../locales/texts.ts'
 import { quoteAnswer } from '../provider/connection/report.ts'
 
 /** What is said of a model provider in these cases holds for a search engine as well. */
-const SHARED = ['keyRefused', 'noCredit', 'tooManyRequests', 'outOfOrder'] as const
+const SHARED = [
+  'keyRefused',
+  'noCredit',
+  'tooManyRequests',
+  'outOfOrder',
+  'proxyFailed',
+  'proxyScripted',
+  'wrongClock',
+  'intercepted',
+] as const
 
 /** Why a search has failed, by what the host says of it. */
 export function explainSearch(
   { error, refusal }: { error: string; refusal?: SearchRefusal },
   { value, label: service }: { value: string; label: string },
 ): string {
-  if (!refusal) {
-    const isUnheard = /timeout|E[A-Z]{4,}/.test(error)
-    return isUnheard ? `${texts.t('websearch.unreachable', { ns: 'settings', service })} (${error})` : error
-  }
-  const answer = { status: refusal.status, message: refusal.answer }
+  const answer = refusal ? { status: refusal.status, message: refusal.answer } : { message: error }
   const reason = quoteAnswer(answer)
-  if (value === 'searxng') return `${texts.t('websearch.ownInstance', { ns: 'settings' })} (${reason})`
+  if (refusal && value === 'searxng')
+    return `${texts.t('websearch.ownInstance', { ns: 'settings' })} (${reason})`
   const kind = SHARED.find((kind) => kind === findFailureKind(answer))
-  return kind ? `${texts.t(`connection.${kind}`, { ns: 'settings', service })} (${reason})` : reason
+  if (kind) return `${texts.t(`connection.${kind}`, { ns: 'settings', service })} (${reason})`
+  const isUnheard = !refusal && /timeout|E[A-Z]{4,}/.test(error)
+  return isUnheard ? `${texts.t('websearch.unreachable', { ns: 'settings', service })} (${error})` : reason
 }
