@@ -9,6 +9,8 @@ import type { JsonFile } from './json-file.ts'
 interface Records<Item> {
   /** The list as it was parsed. It may be a part of a larger file. */
   file: JsonFile<unknown[]>
+  /** Completes a record that people have written, whatever stands in its fields: a broken one costs none of the others. */
+  mend?(item: Item): Item
   /** What the secrets are filed under, together with the record's id. */
   owner: string
   /**
@@ -21,15 +23,16 @@ interface Records<Item> {
 }
 
 export function openRecords<Item extends { id: string }>(kind: Records<Item>) {
-  const { file, owner, secretsOf, withSecrets } = kind
+  const { file, owner, secretsOf, withSecrets, mend = (item) => item } = kind
   const nameOf = (id: string, field: string) => ({ owner: `${owner} ${id}`, field })
 
   const isItem = (entry: unknown): entry is Item => typeof Object(entry).id === 'string'
-  const read = async () => (await file.read()).filter(isItem)
+  const itemsIn = (entries: unknown[]) => entries.filter(isItem).map(mend)
+  const read = async () => itemsIn(await file.read())
 
   const change = (edit: (items: Item[]) => Item[]): Promise<void> =>
     file.change((entries) => {
-      const items = [...edit(entries.filter(isItem))]
+      const items = [...edit(itemsIn(entries))]
       // What is no record costs none of the others, and keeps its place until its user has mended it.
       const placed = entries.flatMap((entry) => (isItem(entry) ? items.splice(0, 1) : [entry]))
       return [...placed, ...items]

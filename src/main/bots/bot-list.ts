@@ -10,6 +10,7 @@ import type {
   PluginProviderDescriptor,
 } from '#shared/services/bots.ts'
 import { getDataDir } from '../data-directory.ts'
+import { fitFields } from '../fit-fields.ts'
 import type { Host } from '../host.ts'
 import { openJsonFile } from '../json-file.ts'
 import { openRecords } from '../records.ts'
@@ -31,7 +32,7 @@ export function openBotList(host: Pick<Host, 'whenStopping'>) {
     empty: [],
     parse: (value) => (Array.isArray(value) ? value : undefined),
   })
-  const records = openRecords<PluginInstance>({ file, owner: 'plugin', secretsOf, withSecrets })
+  const records = openRecords<PluginInstance>({ file, owner: 'plugin', secretsOf, withSecrets, mend })
 
   return {
     /** Without their keys, as they stand in the file. */
@@ -84,14 +85,37 @@ const createBuiltin = ({ type, displayName }: PluginProviderDescriptor): PluginI
   createdAt: Date.now(),
 })
 
+/** Of what a record may have besides what each one has. */
+const EXAMPLES: Partial<PluginInstance> = {
+  builtin: true,
+  tools: {},
+  providerId: '',
+  model: '',
+  features: { autoReply: true, streamingReply: true, autoStart: true },
+  permissions: {
+    allowReadHome: true,
+    readablePathPrefixes: [''],
+    allowShell: true,
+    allowWriteOutside: true,
+    allowSubAgents: true,
+  },
+  hasChatFiles: true,
+}
+
+function mend(bot: PluginInstance): PluginInstance {
+  const empty = { type: '', name: '', enabled: false, userSystemPrompt: '', config: {}, createdAt: 0 }
+  const mended = { ...empty, ...fitFields(bot, { ...EXAMPLES, ...empty }), id: bot.id }
+  return { ...mended, name: mended.name.trim() || findProvider(mended.type)?.displayName || 'Bot' }
+}
+
 /** Its fields and tools are those of its platform, in the same order. */
 function fitToProvider(bot: PluginInstance): PluginInstance {
   const provider = findProvider(bot.type)
   if (!provider) return bot
   return {
     ...bot,
-    config: Object.fromEntries(provider.configSchema.map(({ key }) => [key, bot.config?.[key] ?? ''])),
-    tools: Object.fromEntries(provider.tools.map((name) => [name, bot.tools?.[name] ?? true])),
+    config: Object.fromEntries(provider.configSchema.map(({ key }) => [key, String(bot.config[key] ?? '')])),
+    tools: Object.fromEntries(provider.tools.map((name) => [name, bot.tools?.[name] !== false])),
   }
 }
 
