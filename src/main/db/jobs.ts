@@ -6,6 +6,7 @@ import {
   CUT_OFF,
   type JobNotice,
 } from '#shared/services/jobs.ts'
+import { fitFields } from '../fit-fields.ts'
 import { findAll, findOne, insert, run, update } from './query.ts'
 
 interface JobRow {
@@ -95,7 +96,24 @@ export interface StoredRun extends CronRun {
 export type StoredJob = RecordOf<JobRow, typeof jobColumns>
 export type JobChange = { [Name in keyof StoredJob]?: StoredJob[Name] | null }
 
-const toJob = (row: JobRow): StoredJob => toRecord(jobColumns, row)
+/** What each job has. */
+const EMPTY: StoredJob = {
+  id: '',
+  name: '',
+  kind: 'at',
+  prompt: '',
+  enabled: false,
+  deleteAfterRun: false,
+  fireCount: 0,
+  createdAt: 0,
+  updatedAt: 0,
+}
+
+/** One that a damaged file or another program has left broken is listed, so that its owner can mend or delete it. */
+function toJob(row: JobRow): StoredJob {
+  const job: StoredJob = { ...EMPTY, ...fitFields(toRecord(jobColumns, row), EMPTY) }
+  return ['at', 'every', 'cron'].includes(job.kind) ? job : { ...job, kind: 'at', at: 0 }
+}
 
 export function listJobs(sessionId?: string): StoredJob[] {
   const ofSession = sessionId === undefined ? '' : 'WHERE session_id = ?'

@@ -14,7 +14,7 @@ import {
 import { connect } from '#tests/support/application.ts'
 import { createChannel } from '../channel/channel.ts'
 import { startPageServer } from '../channel/server.ts'
-import { insertJob, listRuns } from '../db/jobs.ts'
+import { findJob, insertJob, listRuns, type StoredJob } from '../db/jobs.ts'
 import { registerDbHandlers } from '../ipc/db.ts'
 import { createStopping } from '../stopping.ts'
 import { registerJobHandlers } from './jobs.ts'
@@ -298,6 +298,13 @@ test('a deleted job comes back with all it had', async () => {
   const { length } = fired
   await page.pass(DAY)
   expect(fired).toHaveLength(length + 1)
+})
+
+test('a job whose record is broken is listed among the others, to be mended or deleted', async () => {
+  const page = await host.openPage()
+  const jobId = await page.add({ schedule: { kind: 'every', every: HOUR } })
+  insertJob({ ...(findJob(jobId) as StoredJob), id: 'broken', kind: 'later' as 'at', at: 1e17 })
+  expect(await page.list()).toMatchObject([{ id: 'broken', schedule: { kind: 'at' } }, { id: jobId }])
 })
 
 test('a job belongs to its conversation again when the deletion of that is taken back', async () => {

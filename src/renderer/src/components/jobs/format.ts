@@ -28,6 +28,8 @@ const FORMS = {
 const formats = new Map<string, Intl.DateTimeFormat>()
 
 export function formatDate(time: number | Date, form: keyof typeof FORMS): string {
+  // A damaged job may name a time that no calendar has; the others are still to be read.
+  if (Number.isNaN(new Date(time).getTime())) return '–'
   const key = `${texts.language} ${form}`
   const format = formats.get(key) ?? new Intl.DateTimeFormat(texts.language, FORMS[form])
   formats.set(key, format)
