@@ -107,7 +107,7 @@ class FolderReader {
   }
 
   async #readOn(count: number): Promise<void> {
-    this.#handle ??= this.#disk.opendir(this.#path)
+    this.#handle ??= this.#disk.opendir(this.#path).catch((error) => this.#explain(error))
     const handle = await this.#handle
     while (!this.#isWhole && this.entries.length <= count) {
       while (this.#asked.length < AT_ONCE) {
@@ -121,6 +121,14 @@ class FolderReader {
       if (this.entries.length > MOST_ENTRIES)
         throw Object.assign(new Error(`${this.#path} has too many entries to be shown.`), { code: 'EFBIG' })
     }
+  }
+
+  /** Of a file, servers say that it is not there. */
+  async #explain(error: unknown): Promise<never> {
+    const found = await this.#disk.stat(this.#path).catch(() => null)
+    if (!found || found.isDirectory()) throw error
+    const noFolder = new Error(`ENOTDIR: not a directory, scandir '${this.#path}'`, { cause: error })
+    throw Object.assign(noFolder, { code: 'ENOTDIR' })
   }
 
   #describe(entries: FolderEntry[]): Promise<Entry[]> {

@@ -3,22 +3,21 @@ import { posix } from 'node:path'
 import type { Failed } from '#shared/answers.ts'
 import { type PathFilter, readPathList, readPathPattern, splitPathPattern } from '#shared/path-pattern.ts'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
-import type { GlobAnswer, GrepAnswer, GrepMatch, GrepRest } from '#shared/services/file-operations.ts'
+import type { GlobAnswer, GrepAnswer } from '#shared/services/file-operations.ts'
 import {
   BINARY_EXTENSIONS,
-  COUNTING_MS,
   checkSearch,
   IGNORE_DIRS,
   isPassedOver,
   MAX_FILE_BYTES,
   MAX_RESULTS,
-  takeExcerpt,
   VERSION_CONTROL,
 } from '../ipc/fs/searched-files.ts'
-import { unlessMissing } from '../unless-missing.ts'
+import { FoundLines } from './found-lines.ts'
+import { lookAt } from './look-at.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
-import { findSystem } from './system.ts'
+import { widenExpression } from './widen-expression.ts'
 
 const LIMIT_MS = 30_000
 /** A list of every file of a large disk is nothing that anybody could use. */
@@ -35,9 +34,13 @@ export async function globFiles(
   server: Server,
   { pattern, path = '.' }: GlobRequest,
   signal: AbortSignal,
-): Promise<GlobAnswer> {
+): Promise<GlobAnswer | Failed> {
   const { folder, rest } = splitPathPattern(pattern)
-  const root = posix.resolve('/', await (await server.disk()).find(path), folder)
+  const disk = await server.disk()
+  const searched = posix.resolve('/', await disk.find(path))
+  const { found: place } = await lookAt(disk, searched)
+  if (!place?.isDirectory()) return { error: `There is no such folder: ${searched}` }
+  const root = posix.resolve(searched, folder)
   const name = rest.replace(/\/+$/, '')
   const filter = readPathPattern(name)
   const found: GlobAnswer = { paths: [], notSearched: [] }
@@ -73,61 +76,52 @@ export async function grepFiles(
 ): Promise<GrepAnswer | Failed> {
   const started = performance.now()
   const disk = await server.disk()
-  const target = await disk.realpath(await disk.find(path)).catch(unlessMissing)
-  const found = target === null ? null : await disk.stat(target).catch(unlessMissing)
-  if (!target || (!found?.isFile() && !found?.isDirectory())) {
-    return { error: `Search path does not exist: ${path}` }
-  }
+  const { real, found } = await lookAt(disk, await disk.find(path))
+  if (!found?.isFile() && !found?.isDirectory()) return { error: `Search path does not exist: ${path}` }
   const checked = checkSearch(pattern, include)
   if (checked.error !== undefined) return checked
 
-  const expression = new RegExp(checked.expression, 'i')
   const filter = readPathList(include)
-  const { hasPerlGrep } = await findSystem(server)
-  const [root, files] = found.isFile()
-    ? [posix.dirname(target), `printf '%s\\0' ${quoteForShell(`./${posix.basename(target)}`)}`]
-    : [target, listTexts(filter)]
-  const options = hasPerlGrep
-    ? `-P -e ${quoteForShell(toPerl(checked.expression))}`
-    : `-E -e ${quoteForShell(toExtended(checked.expression))}`
-
-  const results: GrepMatch[] = []
-  const rest: GrepRest = { notSearched: [], tooLarge: [], more: [] }
-  let countingEnds = Number.POSITIVE_INFINITY
-  const search = await searchFor(server, root, {
-    script: `${files} | xargs -0 grep -HnIis ${options} /dev/null | cut -b 1-${LONGEST_LINE}`,
-    separator: '\n',
-    signal,
-    take(row) {
-      if (row.startsWith(PASSED_OVER) && isMissed(row.slice(3), filter)) rest.notSearched.push(row.slice(3))
-      if (row.startsWith(TOO_LARGE) && filter.accepts(row.slice(3))) rest.tooLarge.push(row.slice(3))
-      const [, file, line, text = ''] = row.match(/^\.\/(.*?):(\d+):(.*)$/s) ?? []
-      if (!file || !filter.accepts(file) || !(hasPerlGrep || expression.test(text))) return true
-      if (results.length < MAX_RESULTS) {
-        results.push({ file, line: Number(line), text: takeExcerpt(text) })
-        if (results.length === MAX_RESULTS) countingEnds = performance.now() + COUNTING_MS
-        return true
-      }
-      const last = rest.more.at(-1)
-      if (last?.file === file) last.lines++
-      else rest.more.push({ file, lines: 1 })
-      return performance.now() < countingEnds
-    },
-  })
-  return {
-    results: results.sort((one, other) => compareInTree(one.file, other.file)),
-    truncated: results.length === MAX_RESULTS,
-    timedOut: search === 'timed out',
-    searchTime: Math.round(performance.now() - started),
-    ...rest,
+  const isFile = found.isFile()
+  const [root, start] = isFile ? [posix.dirname(real), `./${posix.basename(real)}`] : [real, '.']
+  const lines = new FoundLines(checked.expression, isFile)
+  const rest = { notSearched: [] as string[], tooLarge: [] as string[] }
+  try {
+    const search = await searchFor(server, root, {
+      script: `${IN_ORDER}
+        ${listTexts(start, filter)} | tr / '\\001' | $sorted | tr '\\001' / |
+        xargs -0 grep -HnIis $null -E -e ${quoteForShell(widenExpression(checked.expression))} /dev/null | cut -b 1-${LONGEST_LINE}`,
+      separator: '\n',
+      signal,
+      take(row) {
+        const name = row.slice(3)
+        if (row.startsWith(PASSED_OVER) && isMissed(name, filter)) rest.notSearched.push(name)
+        if (row.startsWith(TOO_LARGE) && filter.accepts(name)) rest.tooLarge.push(name)
+        const [, file, line, text = ''] =
+          row.match(/^\.\/([^\0]*)\0(\d+):(.*)$/s) ?? row.match(/^\.\/(.*?):(\d+):(.*)$/s) ?? []
+        const isCut = Buffer.byteLength(row) >= LONGEST_LINE
+        if (file && filter.accepts(file)) lines.look({ file, line: Number(line), text, isCut })
+        return !lines.isEnough
+      },
+    })
+    const isComplete = await lines.whenLookedAt(LIMIT_MS - (performance.now() - started))
+    return {
+      results: lines.results,
+      truncated: lines.results.length === MAX_RESULTS,
+      timedOut: search === 'timed out' || !isComplete,
+      searchTime: Math.round(performance.now() - started),
+      ...rest,
+      more: lines.more,
+    }
+  } finally {
+    lines.end()
   }
 }
 
-/** Each folder with all that lies in it, as a search on this machine goes through them. */
-function compareInTree(one: string, other: string): number {
-  const [first, second] = [one, other].map((path) => path.replaceAll('/', '\0'))
-  return first === second ? 0 : (first ?? '') < (second ?? '') ? -1 : 1
-}
+/** As a search on this machine goes through them: each folder with all that lies in it. Some programs cannot do that. */
+const IN_ORDER = `
+  sorted=cat; sort -z </dev/null && sorted='sort -z'
+  null=; grep --null x /dev/null; [ $? = 1 ] && null=--null`
 
 /** Some files have all their text in one line, of which no more than its beginning is shown. */
 const LONGEST_LINE = 20_000
@@ -145,13 +139,13 @@ function passOver(filter: PathFilter, end: string): string {
 const isMissed = (folder: string, filter: PathFilter) =>
   !VERSION_CONTROL.has(posix.basename(folder)) && filter.mayHold(folder)
 
-function listTexts(filter: PathFilter): string {
+function listTexts(start: string, filter: PathFilter): string {
   const blocks = MAX_FILE_BYTES / 512 + 1
   const binary = anyOf(
     '-iname',
     [...BINARY_EXTENSIONS].map((extension) => `*${extension}`),
   )
-  return `find . ${passOver(filter, '\\n')} -o -type f ! \\( ${binary} \\) \\( -size -${blocks} -print0 -o ${tell(TOO_LARGE, '\\n')} \\)`
+  return `find ${quoteForShell(start)} ${passOver(filter, '\\n')} -o -type f ! \\( ${binary} \\) \\( -size -${blocks} -print0 -o ${tell(TOO_LARGE, '\\n')} \\)`
 }
 
 const anyOf = (test: string, names: string[]) =>
@@ -160,35 +154,6 @@ const anyOf = (test: string, names: string[]) =>
 /** Past whatever reads the names that were found. */
 const tell = (sign: string, end: string) =>
   `-exec sh -c 'for path; do printf "%s${end}" "${sign.slice(0, 1)}$path" >&3; done' sh {} +`
-
-const toPerl = (pattern: string) =>
-  pattern.replace(/\\.(?:[\da-f]{4})?/gi, (token) =>
-    /^\\u[\da-f]{4}$/.test(token) ? `\\x{${token.slice(2)}}` : token,
-  )
-
-const CLASSES: Record<string, string> = { d: '0-9', w: '[:alnum:]_', s: '[:space:]' }
-
-/**
- * For servers whose `grep` knows no more. What cannot be said in this form finds every line, and each is looked at again
- * here.
- */
-function toExtended(pattern: string): string {
-  if (/\(\?(?!:)|\\(?![dws]|\W)/.test(pattern)) return ''
-  let isInClass = false
-  return pattern.replace(
-    /\\(.)|\(\?:|([*+?}])\?|\[\^?\]?|\]/gs,
-    (token, escaped?: string, repeated?: string) => {
-      if (repeated) return isInClass ? token : repeated
-      if (escaped) {
-        const letters = CLASSES[escaped]
-        return letters ? (isInClass ? letters : `[${letters}]`) : token
-      }
-      if (token === '(?:') return isInClass ? token : '('
-      isInClass = token !== ']'
-      return token
-    },
-  )
-}
 
 interface Search {
   script: string
@@ -209,20 +174,24 @@ async function searchFor(
   let waiting = ''
   let length = 0
   try {
-    await runScript(server, `cd ${quoteForShell(folder)} 2>/dev/null && { ${script}; } 3>&1 2>/dev/null; :`, {
-      signal: AbortSignal.any([signal, enough.signal, limit]),
-      onOutput(text) {
-        length += text.length
-        if (length > MOST_FOUND) enough.abort()
-        waiting += text
-        if (!text.includes(separator)) return
-        const parts = waiting.split(separator)
-        waiting = parts.pop() ?? ''
-        for (const part of parts) {
-          if (!enough.signal.aborted && !take(part)) enough.abort()
-        }
+    await runScript(
+      server,
+      `export LC_ALL=C; cd ${quoteForShell(folder)} 2>/dev/null && { ${script}; } 3>&1 2>/dev/null; :`,
+      {
+        signal: AbortSignal.any([signal, enough.signal, limit]),
+        onOutput(text) {
+          length += text.length
+          if (length > MOST_FOUND) enough.abort()
+          waiting += text
+          if (!text.includes(separator)) return
+          const parts = waiting.split(separator)
+          waiting = parts.pop() ?? ''
+          for (const part of parts) {
+            if (!enough.signal.aborted && !take(part)) enough.abort()
+          }
+        },
       },
-    })
+    )
     return 'complete'
   } catch (error) {
     signal.throwIfAborted()

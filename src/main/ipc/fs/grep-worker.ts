@@ -7,6 +7,7 @@ import { sep } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
 import { readPathList } from '#shared/path-pattern.ts'
 import type { GrepMatch, GrepRest } from '#shared/services/file-operations.ts'
+import { createLineMatcher } from './match-lines.ts'
 import { BINARY_EXTENSIONS, COUNTING_MS, extensionOf, MAX_FILE_BYTES, takeExcerpt } from './searched-files.ts'
 import { walkFolder } from './walk-folder.ts'
 
@@ -30,6 +31,7 @@ const BINARY_SAMPLE = 512
 
 const { root, file, expression: source, include, closed, maxResults } = workerData as GrepTask
 const expression = new RegExp(source, 'i')
+const matches = createLineMatcher(source)
 /** Where nothing can match a line feed or look past it, the whole text tells whether one of its lines matches. */
 const staysInLine = !/[\n^$]|\\[^bdw\W]|\(\?<?!/.test(source)
 const filter = readPathList(include)
@@ -60,7 +62,8 @@ function searchFile(name: string): void {
   const text = filter.accepts(name) ? readText(name) : ''
   if (!text || (staysInLine && !expression.test(text))) return
   let lines = 0
-  for (const [index, line] of text.split('\n').entries()) {
+  // What ends the last line begins no other one.
+  for (const [index, line] of text.replace(/\n$/, '').split('\n').entries()) {
     if (!matches(line)) continue
     if (found < maxResults) {
       found++
@@ -69,13 +72,6 @@ function searchFile(name: string): void {
   }
   if (found === maxResults) countingEnds = Math.min(countingEnds, performance.now() + COUNTING_MS)
   if (lines) rest.more.push({ file: name, lines })
-}
-
-/** Editors show neither the mark before a text nor the return before a line feed, and nobody thinks of them in "^a$". */
-function matches(line: string): boolean {
-  if (expression.test(line)) return true
-  const shown = line.slice(line.startsWith('\ufeff') ? 1 : 0, line.endsWith('\r') ? -1 : undefined)
-  return shown.length < line.length && expression.test(shown)
 }
 
 /** Nothing for a file that is empty, too large, binary or unreadable. */
