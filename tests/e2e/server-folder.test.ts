@@ -43,15 +43,18 @@ const row = (name: string) => work.page.getByRole('treeitem', { name, exact: tru
 const width = (picture: HTMLElement) => (picture as HTMLImageElement).naturalWidth
 
 test('a server that does not answer is named, and nobody has to wait for it', async () => {
-  const { page, model, send } = work
+  const { page, model } = work
   await choose('Nowhere')
   const before = model.requests.length
-  await send('Are you there?')
+  await composerOf(page).fill('Are you there?')
+  await page.keyboard.press('Enter')
   const wait = page.getByText('Connecting to Silent…')
   await wait.waitFor()
-  await page.getByRole('button', { name: 'Stop (Esc)' }).click()
-  await page.getByRole('button', { name: 'Retry' }).last().waitFor()
-  expect([await wait.count(), model.requests.length]).toEqual([0, before])
+  await page.getByRole('button', { name: 'Cancel', exact: true }).click()
+  await wait.waitFor({ state: 'detached' })
+  // Nobody has been asked, and the message is still there.
+  expect(await composerOf(page).inputValue()).toBe('Are you there?')
+  expect([await page.getByRole('article').count(), model.requests.length]).toEqual([0, before])
 })
 
 test('its tree says why there is none, and comes once the connection has been mended', async () => {
@@ -158,5 +161,5 @@ test('its agent is told the system of the server, and the user sees and stops wh
   await page.locator('.output-terminal', { hasText: server.session.workingFolder }).waitFor()
   await page.getByRole('button', { name: 'Stop process' }).click()
   await page.getByText('Stopped', { exact: true }).waitFor()
-  expect(JSON.stringify(model.requests[before]?.body)).toContain('Operating System: Linux (a server')
+  expect(JSON.stringify(model.requests[before]?.body)).toContain('Operating System: Linux (the server')
 })

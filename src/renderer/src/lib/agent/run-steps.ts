@@ -15,8 +15,6 @@ import type { AgentEvent, AgentLoopConfig } from './types.ts'
 export interface RunStep {
   /** The user has written in the session, whatever becomes of the message. */
   userWrote?(sessionId: string): void
-  /** Which model answers the session, where that is not the one that the user has chosen for it. */
-  chooseModel?(session: Session): { providerId: string; modelId?: string | undefined } | undefined
   /** Whether the session can work now. Tells the user what is wrong; the transcript has not changed yet. */
   check?(session: Session): Promise<boolean>
   /** What of the session is different for the run that answers the question, or else what was asked last. */

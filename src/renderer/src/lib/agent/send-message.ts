@@ -31,7 +31,7 @@ const checking = new Set<string>()
 
 /**
  * Answers when the message stands in the conversation or in its queue. False: nothing was sent, the user knows why,
- * and the text is still the composer's. Without a session it goes to the one on screen, or to a new one.
+ * and the text is still the composer's. Without a session it goes to the one on screen.
  * `isWanted` is asked once all checks are done, which can take as long as a sign-in.
  */
 export async function sendMessage(
@@ -41,12 +41,13 @@ export async function sendMessage(
   targetSessionId?: string,
   isWanted = () => true,
 ): Promise<boolean> {
-  const askedIn = targetSessionId ?? useChatStore.getState().activeSessionId ?? ''
+  const askedIn = targetSessionId ?? useChatStore.getState().activeSessionId
+  if (!askedIn) return false
   if (!source && checking.has(askedIn)) return false
   if (!source) checking.add(askedIn)
   try {
     noteUser(askedIn, source)
-    const turn = await prepareTurn(targetSessionId)
+    const turn = await prepareTurn(askedIn)
     if (!turn || !isWanted()) return false
     const { id } = turn.session
     const message = { text, images, ...(source && { source }) }

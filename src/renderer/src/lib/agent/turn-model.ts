@@ -9,7 +9,6 @@ import { recallProviderSecrets, useProviderStore } from '../../stores/provider-s
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
 import { describeRefusal, type ModelRefusal } from './model-refusal.ts'
-import { getRunSteps } from './run-steps.ts'
 
 export interface TurnModel {
   /** Without a system prompt. */
@@ -82,17 +81,13 @@ function chooseModel(session: Session | undefined, wish: ModelWish): ModelWish {
   const store = useProviderStore.getState()
   const isUsable = (choice: ModelWish | undefined) => findUsable(store, choice?.providerId) !== undefined
   const active = { providerId: store.activeProviderId ?? undefined, modelId: store.activeModelId }
-  const choice = (session && choicesOf(session).find(isUsable)) ?? active
+  const isElsewhere = session?.pluginId || session?.id !== useChatStore.getState().activeSessionId
+  const choice = session && isElsewhere && isUsable(session) ? session : active
   if (isUsable(wish)) return wish
   const provider = findUsable(store, choice.providerId)
   const modelId = provider && resolveChosenModelId(provider, choice.modelId)
   // That of another provider would be unknown to this one.
   return { ...choice, modelId: (!wish.providerId && wish.modelId) || modelId }
-}
-
-function choicesOf(session: Session): (ModelWish | undefined)[] {
-  const isElsewhere = session.pluginId || session.id !== useChatStore.getState().activeSessionId
-  return [...getRunSteps().map((step) => step.chooseModel?.(session)), isElsewhere ? session : undefined]
 }
 
 /** The one model of an early version, for as long as no provider is set up. */

@@ -5,7 +5,6 @@ import { useChatStore } from '../../stores/chat-store.ts'
 import { findUsable } from '../../stores/provider/choices.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
-import { useUIStore } from '../../stores/ui-store.ts'
 import { untilLoaded } from '../../stores/when-loaded.ts'
 import { tellRefusal } from './model-refusal.ts'
 import { getRunSteps } from './run-steps.ts'
@@ -15,21 +14,21 @@ export interface Turn extends TurnModel {
   session: Session
 }
 
-/** Answers nothing when the session cannot work now; the user has been told why. */
-export async function prepareTurn(targetSessionId?: string): Promise<Turn | undefined> {
+/**
+ * Answers nothing when the session cannot work now; the user has been told why. One that is only summed up needs no more than
+ * its model.
+ */
+export async function prepareTurn(sessionId: string, isForWork = true): Promise<Turn | undefined> {
   const find = (id: string | null) => findSession(useChatStore.getState(), id)
   // One that the host has made is not known here yet, nor is an old one right after the start.
-  if (targetSessionId && !find(targetSessionId)) await useChatStore.getState().loadSessionRow(targetSessionId)
-  // Another conversation may be on screen by the time the sign-in is renewed.
-  const askedIn = targetSessionId ?? useChatStore.getState().activeSessionId
-  if (askedIn && !find(askedIn)) return undefined
-  const model = await findTurnModel(find(askedIn))
+  if (!find(sessionId)) await useChatStore.getState().loadSessionRow(sessionId)
+  if (!find(sessionId)) return undefined
+  const model = await findTurnModel(find(sessionId))
   if (!model) return undefined
 
   const store = useChatStore.getState()
-  const sessionId = askedIn ?? store.activeSessionId ?? store.createSession(useUIStore.getState().mode)
   await store.loadSessionMessages(sessionId)
-  for (const { check } of getRunSteps()) {
+  for (const { check } of isForWork ? getRunSteps() : []) {
     const session = find(sessionId)
     if (session && check && !(await check(session))) return undefined
   }

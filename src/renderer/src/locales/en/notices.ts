@@ -36,6 +36,10 @@ export const enNotices = {
     why: 'The settings file says so. It counts only once you confirm it here, since programs can change the file, too.',
     turnOn: 'Turn on',
   },
+  server: {
+    unavailable: 'SSH connection unavailable',
+    noFolder: 'SSH working directory unavailable',
+  },
   agentFinished: 'The agent has finished its work',
   agentWaits: 'The agent in “{{title}}” waits for your answer',
   teamWaits: 'The team in “{{title}}” waits for you',

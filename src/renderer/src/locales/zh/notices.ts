@@ -37,6 +37,10 @@ export const zhNotices: typeof enNotices = {
     why: '设置文件中已开启自动批准。程序也可能改动该文件，因此需在此确认后才会生效。',
     turnOn: '开启',
   },
+  server: {
+    unavailable: 'SSH 连接不可用',
+    noFolder: 'SSH 工作目录不可用',
+  },
   agentFinished: '代理已完成工作',
   agentWaits: '“{{title}}”中的代理在等你回答',
   teamWaits: '“{{title}}”中的团队在等你',

@@ -13,7 +13,7 @@ export async function manualCompressContext(focus?: string): Promise<void> {
   if (!sessionId) return refuse(compressionText('noSession'))
   await loadSessionMessages(sessionId)
   if (hasActiveSessionRun(sessionId)) return refuse(compressionText('isRunning'))
-  const turn = await prepareTurn(sessionId)
+  const turn = await prepareTurn(sessionId, false)
   if (!turn || hasActiveSessionRun(sessionId)) return
   const messages = getSessionMessages(sessionId)
   const plan = planCompression(messages)
