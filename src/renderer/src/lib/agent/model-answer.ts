@@ -58,8 +58,10 @@ export async function* readAnswer(
   }
   /** Those whose input has grown since the last look at it. */
   const grown = new Set<OpenCall>()
-  const untilNextLook = () =>
-    grown.size ? Math.min(...[...grown].map(({ nextLook }) => nextLook)) - performance.now() : undefined
+  const untilNextLook = () => {
+    const [first] = [...grown].map(({ nextLook }) => nextLook).toSorted((one, other) => one - other)
+    return first === undefined ? undefined : Math.max(0, first - performance.now())
+  }
 
   for await (const event of wakeWhileWaiting(events, untilNextLook)) {
     if (signal.aborted) return
