@@ -12,3 +12,15 @@ export const hideUrlSecrets = (url: string, mark = ''): string =>
 
 /** Also when they are hidden. */
 export const takesUrlSecrets = (url: string): boolean => hideUrlSecrets(url, '*') !== hideUrlSecrets(url)
+
+/**
+ * The address as it was kept elsewhere, with its secrets. Who has changed it meanwhile may have given it to another server,
+ * which must not get them: then their places stay empty.
+ */
+export function fillUrlSecrets(url: string, kept: string): string {
+  const hidden = hideUrlSecrets(url)
+  return hideUrlSecrets(kept) === hidden ? kept : hidden
+}
+
+/** What is to be kept elsewhere: nothing where they are hidden already. */
+export const urlToKeep = (url: string): string => (hideUrlSecrets(url) === url ? '' : url)

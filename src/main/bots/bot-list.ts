@@ -9,6 +9,7 @@ import type {
   PluginPermissions,
   PluginProviderDescriptor,
 } from '#shared/services/bots.ts'
+import { fillUrlSecrets, takesUrlSecrets, urlToKeep } from '#shared/url-secrets.ts'
 import { getDataDir } from '../data-directory.ts'
 import { fitFields } from '../fit-fields.ts'
 import type { Host } from '../host.ts'
@@ -137,10 +138,20 @@ function expandHome(permissions: PluginPermissions): PluginPermissions {
   return { ...permissions, readablePathPrefixes: paths.filter(Boolean) }
 }
 
+/** The address of a relay often has its key within. */
 function secretsOf({ config }: PluginPatch): Record<string, string> {
-  return Object.fromEntries(Object.entries(config ?? {}).filter(([key]) => SECRET_KEYS.has(key)))
+  const secrets: Record<string, string> = {}
+  for (const [key, value] of Object.entries(config ?? {})) {
+    if (SECRET_KEYS.has(key)) secrets[key] = value
+    else if (takesUrlSecrets(value)) secrets[key] = urlToKeep(value)
+  }
+  return secrets
 }
 
 function withSecrets(bot: PluginInstance, values: Record<string, string>): PluginInstance {
-  return { ...bot, config: { ...bot.config, ...values } }
+  const filled = Object.entries(values).map(([key, value]) => [
+    key,
+    SECRET_KEYS.has(key) ? value : fillUrlSecrets(bot.config[key] ?? '', value),
+  ])
+  return { ...bot, config: { ...bot.config, ...Object.fromEntries(filled) } }
 }

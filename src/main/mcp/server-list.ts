@@ -5,7 +5,7 @@
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { McpServerConfig, McpServerPatch } from '#shared/services/mcp.ts'
-import { hideUrlSecrets, takesUrlSecrets } from '#shared/url-secrets.ts'
+import { fillUrlSecrets, takesUrlSecrets, urlToKeep } from '#shared/url-secrets.ts'
 import { getDataDir } from '../data-directory.ts'
 import type { Host } from '../host.ts'
 import { type JsonFile, openJsonFile } from '../json-file.ts'
@@ -63,7 +63,7 @@ function secretsOf(server: McpServerPatch): Record<string, string> {
     for (const [name, value] of pairsOf(server[field])) secrets[`${field} ${name}`] = value
   }
   const { url } = server
-  if (typeof url === 'string' && takesUrlSecrets(url)) secrets.url = hideUrlSecrets(url) === url ? '' : url
+  if (typeof url === 'string' && takesUrlSecrets(url)) secrets.url = urlToKeep(url)
   return secrets
 }
 
@@ -77,11 +77,7 @@ function withSecrets(server: McpServerConfig, values: Record<string, string>): M
       )
     }
   }
-  if (server.url && values.url !== undefined) {
-    const hidden = hideUrlSecrets(server.url)
-    // Who has changed the address in the file may have given it to another server, which must not get the key.
-    filled.url = hideUrlSecrets(values.url) === hidden ? values.url : hidden
-  }
+  if (server.url && values.url !== undefined) filled.url = fillUrlSecrets(server.url, values.url)
   return filled
 }
 
