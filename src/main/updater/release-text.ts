@@ -2,8 +2,8 @@
 
 /** The first value of that name, also within the list of files. */
 export function readScalar(text: string, name: string): string | undefined {
-  const value = text.match(new RegExp(`^[ -]*${name}:[ \\t]+(.+?)[ \\t]*$`, 'm'))?.[1]
-  return value === undefined ? undefined : unquote(value)
+  const value = text.match(new RegExp(`^[ -]*${name}:[ \\t]+(.+)$`, 'm'))?.[1]
+  return value === undefined ? undefined : unquote(value.trimEnd())
 }
 
 function unquote(value: string): string {
@@ -37,7 +37,7 @@ export function stripHtmlTags(text: string): string {
     .replace(/<br\s*\/?>/gi, '\n')
     .replace(/<p>/gi, '')
     .replace(/<\/p>/gi, '\n\n')
-    .replace(/<[^>]*>/g, '')
+    .replace(/<[^<>]*>/g, '')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
 }

@@ -7,7 +7,7 @@ import { startUpdateFeed } from '#tests/peers/update-feed.ts'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { type CopiedApplication, copyApplication } from '#tests/support/copied-application.ts'
 import { receive } from './receive.ts'
-import { readReleaseNotes } from './release-text.ts'
+import { readReleaseNotes, readScalar } from './release-text.ts'
 
 let feed: Awaited<ReturnType<typeof startUpdateFeed>>
 let copy: CopiedApplication
@@ -74,6 +74,14 @@ async function refuse(reason: RegExp) {
   const kept = await readdir(join(app.home, '.config/Zenthari/zenthari-updater')).catch(() => [])
   expect(kept).toEqual([])
 }
+
+test('notes and lines without an end are read as fast as others', () => {
+  const started = performance.now()
+  const notes = `releaseNotes: ${'<'.repeat(200_000)}`
+  expect(readReleaseNotes(notes)).toHaveLength(200_000)
+  expect(readScalar(`version: 0.2.0${' '.repeat(200_000)}b`, 'version')).toHaveLength(200_006)
+  expect(performance.now() - started).toBeLessThan(1000)
+})
 
 test('a server that falls silent is given up', async () => {
   feed.files.set('/silent', (response) => void response.write('a beginning'))

@@ -46,7 +46,7 @@ function unquote(text: string, type: unknown): unknown {
 }
 
 /** A model that got into a loop opens bracket after bracket. Written back as JSON, that fails at some depth. */
-const DEEPEST = 200
+export const DEEPEST = 200
 
 export const isEndless = (value: unknown) => isNestedDeeper(value, DEEPEST)
 

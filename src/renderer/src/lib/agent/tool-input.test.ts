@@ -25,6 +25,13 @@ test.each<[string, string, string, object | undefined]>([
   expect(parseToolInputSnapshot(text, { name: tool })).toEqual(input)
 })
 
+test('a model that opens bracket after bracket does not hold up the window', () => {
+  const started = performance.now()
+  for (let length = 0; length < 200_000; length += 10_000)
+    expect(parseToolInputSnapshot(`{"path":${'['.repeat(length)}`, { name: 'LS' })).toBeUndefined()
+  expect(performance.now() - started).toBeLessThan(1000)
+})
+
 test.each<[string, string, object | undefined]>([
   ['a file that ends too early', '{"file_path":"/a","content":"hel', undefined],
   ['brackets without end', `{"a":${'['.repeat(5000)}${']'.repeat(5000)}}`, undefined],

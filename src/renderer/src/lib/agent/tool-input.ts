@@ -3,7 +3,7 @@ import { Allow, parse } from 'partial-json'
 import type { JsonSchema, ToolDefinition } from '../../base/api/provider.ts'
 import { normalizeToolSchema } from '../../base/api/tool-schema.ts'
 import { isObject, type JsonObject, objectOf, parseObject } from '../../base/api/wire-json.ts'
-import { fitToSchema, isEndless } from './fit-to-schema.ts'
+import { DEEPEST, fitToSchema, isEndless } from './fit-to-schema.ts'
 
 /** One that is not offered has no schema. */
 type CalledTool = Pick<ToolDefinition, 'name'> & Partial<ToolDefinition>
@@ -39,11 +39,27 @@ const hasField = (schema: JsonSchema | undefined, name: string) =>
   Object.hasOwn(objectOf(schema?.properties), name)
 
 function parsePartial(text: string): JsonObject {
+  if (opensEndlessly(text)) return {}
   try {
     return objectOf(parse(text, Allow.ALL))
   } catch {
     return {}
   }
+}
+
+/** With each bracket that is open, half a text takes longer to read: in a loop of them, the window would stand still. */
+function opensEndlessly(text: string): boolean {
+  let depth = 0
+  let isQuoted = false
+  for (let place = 0; place < text.length && depth <= DEEPEST; place++) {
+    const character = text.charAt(place)
+    if (character === '\\') place++
+    else if (character === '"') isQuoted = !isQuoted
+    else if (isQuoted) continue
+    else if ('[{'.includes(character)) depth++
+    else if (']}'.includes(character)) depth--
+  }
+  return depth > DEEPEST
 }
 
 /** Models escape a file's content wrongly now and then; the card shows it all the same. */
