@@ -12,6 +12,7 @@ import { createDesktop } from './desktop/create-desktop.ts'
 import { claimInstance, type Instance } from './desktop/single-instance.ts'
 import { StartError } from './start-error.ts'
 import { createStopping } from './stopping.ts'
+import { removeLeftFolders } from './temporary-folder.ts'
 
 // Busy, V8 would give short-lived objects more and more room, up to 128 MB. The two that it begins with are as fast.
 // An import of this module would also load what it offers besides, for 4 ms.
@@ -64,6 +65,7 @@ async function start(): Promise<void> {
     desktop.openWindow(address),
     startServices(previews).then(ready.resolve),
   ])
+  afterStart(removeLeftFolders)
   setTimeout(beginTasks, FIRST_SCREEN_MS)
   whereToFind = hasWindow
     ? 'Zenthari is already running; its window is shown.'

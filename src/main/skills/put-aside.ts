@@ -3,10 +3,10 @@
  * what was put aside and scanned can be installed: whatever happens to its source afterwards, the user gets what they saw.
  */
 
-import { copyFile, lstat, mkdir, mkdtemp, readdir, realpath, rm, utimes, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { copyFile, lstat, mkdir, readdir, realpath, rm, utimes, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, relative, sep } from 'node:path'
 import type { SkillRisk } from '#shared/services/skills.ts'
+import { makeTemporaryFolder } from '../temporary-folder.ts'
 import { failure } from './failure.ts'
 import { SKILL_FILE } from './folders.ts'
 import { isInnerPath, isPlainName, isSkillFile } from './names.ts'
@@ -45,7 +45,7 @@ interface Place {
 /** Answers the folder of the skill. Nothing stays of one that failed half-way. */
 export async function putAside(name: string, fill: (place: Place) => Promise<void>): Promise<string> {
   if (!isPlainName(name)) throw failure('UNSAFE', `"${name}" cannot be the name of a skill on every system.`)
-  const root = await mkdtemp(join(tmpdir(), 'zenthari-skills-'))
+  const root = await makeTemporaryFolder('zenthari-skills')
   const folder = join(root, name)
   const leftOut: SkillRisk[] = []
   let [files, bytes] = [0, 0]

@@ -1,6 +1,5 @@
 /** The files of a server, as the page asks for those of this machine. */
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { rm, writeFile } from 'node:fs/promises'
 import { join, posix } from 'node:path'
 import { Readable } from 'node:stream'
 import type { Served } from '#shared/channel/names.ts'
@@ -14,6 +13,7 @@ import { decodeText, isOfficeFile, readDocument } from '../ipc/fs/read-document.
 import { type LineWindow, takeLines } from '../ipc/fs/read-lines.ts'
 import { createTextWriter } from '../ipc/fs/write-text.ts'
 import { LARGEST_READ, tooLarge } from '../read-bytes.ts'
+import { makeTemporaryFolder } from '../temporary-folder.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Disk } from './disk.ts'
 import { createFolderLists } from './folder-parts.ts'
@@ -55,7 +55,7 @@ export function createServerFiles(lines: Lines): Operations {
       const bytes = await readBytes(at(place).server, realPath ?? path)
       if (!isOfficeFile(name)) return { content: decodeText(bytes, name), name }
       // It is read by a program of its own, which takes files.
-      const folder = await mkdtemp(join(tmpdir(), 'zenthari-document-'))
+      const folder = await makeTemporaryFolder('zenthari-document')
       try {
         const copy = join(folder, `document${posix.extname(name)}`)
         await writeFile(copy, bytes)

@@ -1,9 +1,9 @@
 /** A folder travels as one archive: a file at a time, a thousand small ones would take minutes. */
 import { randomBytes } from 'node:crypto'
-import { mkdtemp, rm, stat } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { rm, stat } from 'node:fs/promises'
 import { join, posix } from 'node:path'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
+import { makeTemporaryFolder } from '../temporary-folder.ts'
 import { type Disk, diskFull } from './disk.ts'
 import { makeFolder } from './make-folder.ts'
 import { type LargeFile, packFolder, rightsOf } from './pack-folder.ts'
@@ -16,7 +16,7 @@ import type { Upload } from './upload.ts'
 export async function sendFolder(upload: Upload): Promise<void> {
   const { server, localPath, target, isNew, signal } = upload
   await runScript(server, CHECK_UNZIP, { signal })
-  const own = await mkdtemp(join(tmpdir(), 'quorvane-uploads-'))
+  const own = await makeTemporaryFolder('quorvane-uploads')
   const shared = posix.join(posix.dirname(target), '.quorvane-tmp')
   const there = posix.join(shared, randomBytes(6).toString('hex'))
   const arrived = {
