@@ -91,7 +91,8 @@ test('what waits behind an answer when the window is reloaded gets its answer fr
   await expect.poll(countRouted).toBe(before + 2)
   for (let reloads = 0; reloads < 2; reloads++) {
     await page.reload()
-    await expect.poll(() => feishu.sent.at(-1)?.text).toBe('On Friday.')
+    // With what had shown only as long as that window was there.
+    await expect.poll(() => feishu.sent.at(-1)?.text).toBe('Let me look.\n\nOn Friday.')
   }
   expect(feishu.sent).toHaveLength(begun + 2)
 })

@@ -259,6 +259,42 @@ test('only what is meant for a bot comes, each chat is answered by itself, and a
   ])
 })
 
+test('a question is kept until it is answered, whatever ends meanwhile', async () => {
+  const [{ id, peer, tasks }] = await start([await startTelegram()])
+  peer.say('Where is my order?')
+  peer.say('And when does it come?')
+  await soon(() => expect(tasks).toHaveLength(2))
+  const [first, second] = tasks.map(({ taskId }) => taskId)
+  await app.invoke('PluginHost.tasksTaken', { taskIds: [first ?? ''] })
+
+  const startAgain = async () => {
+    app.process.kill('SIGKILL')
+    app = await app.restart()
+    const heard: (typeof tasks)[0][] = []
+    app.on('PluginHost.autoReplyTask', (task) => heard.push(task))
+    await app.invoke('PluginHost.updatePlugin', { id, patch: { config: peer.config } })
+    await app.invoke('PluginHost.startPlugin', id)
+    return heard
+  }
+  const expected = [
+    { taskId: first, content: 'Where is my order?', isStored: true, isOver: false },
+    { taskId: second, content: 'And when does it come?', isOver: false },
+  ]
+  let heard = await startAgain()
+  await soon(() => expect(heard).toMatchObject(expected))
+
+  // Once the first is answered, only the other one comes again.
+  const chat = { pluginId: id, action: 'sendMessage' as const }
+  const params = { chatId: heard[0]?.chatId ?? '', content: 'It is on its way.' }
+  await app.invoke('PluginHost.execPlugin', { ...chat, params, kept: { taskIds: [first ?? ''] } })
+  heard = await startAgain()
+  await soon(() => expect(heard).toMatchObject(expected.slice(1)))
+  // Nobody goes on asking where even the application has broken down with it.
+  heard = await startAgain()
+  await soon(() => expect(heard).toMatchObject([{ taskId: second, isOver: true }]))
+  expect(peer.sent.map(({ text }) => text)).toEqual(['It is on its way.'])
+})
+
 test.runIf(process.platform === 'linux')('a bot starts with the application, and quits with it', async () => {
   keyring = await startKeyring()
   const [{ id, peer }] = await start([await startFeishu()], { env: keyring.env })

@@ -10,6 +10,7 @@ import { listLatestMessages, modelOf } from './conversations.ts'
 import { createFeishuActions } from './feishu/actions.ts'
 import { createRouter } from './incoming.ts'
 import { createBotManager } from './manager.ts'
+import { createOutbox } from './outbox.ts'
 import { PLUGIN_PROVIDERS } from './providers.ts'
 import type { RunningBot } from './running-bot.ts'
 import { downloadVoice } from './voice.ts'
@@ -19,15 +20,20 @@ export function registerBotHandlers(host: Host): void {
   const list = openBotList(host)
   const router = createRouter(channel, list)
   const { conversations } = router
-  const manager = createBotManager(channel, router)
-  whenStopping('bots', manager.stopAll)
+  const outbox = createOutbox(channel)
+  const manager = createBotManager(channel, router, outbox)
+  whenStopping('bots', async () => {
+    outbox.close()
+    await manager.stopAll()
+  })
   channel.onPageLeft(manager.pageLeft)
 
   const startPlugin = async (id: string): Promise<Done | Failed> => {
+    const isWanted = manager.beginStart(id)
     try {
       const bot = await list.find(id)
       if (!bot) return { success: false, error: 'Plugin not found' }
-      const { status, reason } = await manager.startBot(bot)
+      const { status, reason } = await manager.startBot(bot, isWanted)
       if (status === 'error') return { success: false, error: reason ?? 'Unknown error' }
       return { success: true }
     } catch (error) {
@@ -87,7 +93,16 @@ export function registerBotHandlers(host: Host): void {
     getStatus: manager.getState,
     getStatuses: manager.getStates,
 
-    execPlugin: ({ pluginId, ...action }, signal) => act(findRunning(pluginId), action, signal),
+    async execPlugin({ pluginId, kept, ...request }, signal) {
+      const bot = findRunning(pluginId)
+      if (!kept || request.action !== 'sendMessage') return act(bot, request, signal)
+      const { chatId, content } = request.params
+      // Both reach the disk together: a question is answered once its answer is kept.
+      void router.tasksDone({ taskIds: kept.taskIds ?? [] })
+      return outbox.send({ pluginId, chatId, content }, kept, (noteLeft) =>
+        bot.send(chatId, content, { noteLeft }),
+      )
+    },
 
     async startStream({ pluginId, chatId, initialContent = '', messageId }) {
       try {
@@ -101,9 +116,15 @@ export function registerBotHandlers(host: Host): void {
     updateStream: ({ pluginId, chatId, content }) => ({
       ok: manager.find(pluginId)?.updateReply(chatId, content) ?? false,
     }),
-    async finishStream({ pluginId, chatId, content }, signal) {
+    async finishStream({ pluginId, chatId, content, kept }, signal) {
+      const bot = manager.find(pluginId)
+      if (!bot?.hasReply(chatId)) return { ok: false }
       try {
-        return { ok: (await manager.find(pluginId)?.finishReply(chatId, content, signal)) ?? false }
+        if (!kept) return { ok: await bot.finishReply(chatId, content, { wanted: signal }) }
+        void router.tasksDone({ taskIds: kept.taskIds ?? [] })
+        const finish = (noteLeft: (pieces: string[]) => void) =>
+          bot.finishReply(chatId, content, { noteLeft })
+        return { ok: await outbox.send({ pluginId, chatId, content }, kept, finish) }
       } catch (error) {
         return { ok: false, error: errorMessage(error) }
       }
@@ -126,6 +147,7 @@ export function registerBotHandlers(host: Host): void {
     },
     answersStopped: router.answersStopped,
     tasksTaken: router.tasksTaken,
+    tasksDone: router.tasksDone,
     downloadVoice: downloadVoice(manager),
     ...createFeishuActions(manager),
   })
@@ -136,7 +158,8 @@ async function act(
   { action, params }: PluginAction,
   signal: AbortSignal,
 ): Promise<PluginSent | PluginGroupMessage[] | PluginGroup[]> {
-  if (action === 'sendMessage') return bot.send(params.chatId, String(params.content ?? ''), signal)
+  if (action === 'sendMessage')
+    return bot.send(params.chatId, String(params.content ?? ''), { wanted: signal })
   if (action === 'replyMessage') return bot.reply(params.messageId, String(params.content ?? ''), signal)
   const platform = await bot.platform()
   if (action === 'getGroupMessages') {

@@ -1,57 +1,101 @@
 /**
- * Gives the page what people write to the bots. There it may wait behind an answer, and a page that reloads, breaks down or
- * gives way to another window takes along what waits: the next one gets that again.
+ * Gives the page what people write to the bots, and keeps it until it is answered: a page that reloads, breaks down or gives
+ * way to another window takes along what it has in hand, and so does the application when it ends. The next one gets it again.
  */
 import type { PluginSessionTask } from '#shared/services/bots.ts'
 import type { Channel } from '../channel/channel.ts'
-
-interface Untaken {
-  task: PluginSessionTask
-  isRepeated: boolean
-}
+import * as store from '../db/bot-mail.ts'
+import { storeChange } from '../db/changes.ts'
 
 /** Most of it pictures. */
 const MOST_CHARACTERS = 50_000_000
+/** It may be the very question that breaks them. */
+const MOST_ATTEMPTS = 3
+/** Whoever has waited for longer is asked to write again. */
+const LONGEST_WAIT_MS = 3_600_000
 
 export function createHandOver(channel: Channel) {
   /** The oldest first. */
-  const untaken = new Map<string, Untaken>()
+  const waiting = new Map<string, store.KeptQuestion>()
 
-  channel.onPageLeft(() => {
-    for (const [taskId, entry] of untaken) {
-      // Two pages may have broken down because of it.
-      if (entry.isRepeated) untaken.delete(taskId)
-      else channel.emit('PluginHost.autoReplyTask', entry.task)
-      entry.isRepeated = true
-    }
-  })
+  const pass = async (question: store.KeptQuestion): Promise<void> => {
+    const { task } = question
+    question.attempts++
+    const isOver = question.attempts > MOST_ATTEMPTS || Date.now() - task.receivedAt > LONGEST_WAIT_MS
+    await keep(() => store.putQuestion(question))
+    if (waiting.has(task.taskId)) channel.emit('PluginHost.autoReplyTask', { ...task, isOver })
+  }
 
+  const passAgain = async (questions: store.KeptQuestion[]): Promise<void> => {
+    for (const question of questions) await pass(question)
+  }
+
+  channel.onPageLeft(() => void passAgain([...waiting.values()]))
+
+  /** The oldest lose their pictures. */
   const dropWhatIsTooMuch = () => {
     let characters = 0
-    for (const { task } of [...untaken.values()].reverse()) {
-      characters += task.content.length
-      for (const { base64 } of task.images ?? []) characters += base64.length
-      if (characters > MOST_CHARACTERS) untaken.delete(task.taskId)
+    for (const question of [...waiting.values()].reverse()) {
+      const { images = [] } = question.task
+      for (const { base64 } of images) characters += base64.length
+      if (images.length && characters > MOST_CHARACTERS)
+        question.task = { ...question.task, images: undefined }
     }
   }
 
-  return {
-    handOver(task: PluginSessionTask): void {
-      untaken.set(task.taskId, { task, isRepeated: false })
-      dropWhatIsTooMuch()
-      channel.emit('PluginHost.autoReplyTask', task)
-    },
-
-    tasksTaken({ taskIds }: { taskIds: string[] }): void {
-      for (const id of taskIds) untaken.delete(id)
-    },
-
-    /** Nobody waits any more for answers in this conversation, or in all those of the bot. */
-    forget(pluginId: string, sessionId?: string): void {
-      for (const { task } of [...untaken.values()]) {
-        const isMeant = sessionId === undefined || task.sessionId === sessionId
-        if (task.pluginId === pluginId && isMeant) untaken.delete(task.taskId)
+  const change = (taskIds: string[], step: (question: store.KeptQuestion) => void) =>
+    keep(() => {
+      for (const id of taskIds) {
+        const question = waiting.get(id)
+        if (question) step(question)
       }
+    })
+
+  /** Nobody waits for an answer any more. */
+  const tasksDone = ({ taskIds }: { taskIds: string[] }) =>
+    change(taskIds, ({ task: { taskId } }) => {
+      waiting.delete(taskId)
+      store.deleteQuestion(taskId)
+    })
+
+  return {
+    async handOver(task: PluginSessionTask): Promise<void> {
+      const question = { task, attempts: 0 }
+      waiting.set(task.taskId, question)
+      dropWhatIsTooMuch()
+      await pass(question)
     },
+
+    /** Its bot runs again, after the application was closed with questions unanswered. */
+    async resume(botId: string): Promise<void> {
+      const known = store.listQuestions(botId).filter(({ task }) => !waiting.has(task.taskId))
+      for (const question of known) waiting.set(question.task.taskId, question)
+      await passAgain(known)
+    },
+
+    tasksTaken: ({ taskIds }: { taskIds: string[] }) =>
+      change(taskIds, (question) => {
+        question.task = { ...question.task, isStored: true, images: undefined, audio: undefined }
+        store.putQuestion(question)
+      }),
+
+    tasksDone,
+
+    /** In this conversation, or in all those of the bot. */
+    forget(pluginId: string, sessionId?: string): Promise<void> {
+      const tasks = [...waiting.values()].map(({ task }) => task)
+      const isMeant = (task: PluginSessionTask) =>
+        task.pluginId === pluginId && (sessionId === undefined || task.sessionId === sessionId)
+      return tasksDone({ taskIds: tasks.filter(isMeant).map(({ taskId }) => taskId) })
+    },
+  }
+}
+
+/** A full disk must not keep a bot from answering. */
+async function keep(change: () => void): Promise<void> {
+  try {
+    await storeChange(change)
+  } catch (error) {
+    console.error('[AutoReply] What is written to the bots could not be stored:', error)
   }
 }

@@ -25,6 +25,8 @@ const LONGEST_STOP_MS = 2000
 interface Source {
   running: RunningBot
   status(): PluginState['status']
+  /** From then on nothing comes of what was still on its way. */
+  isStopped(): boolean
 }
 
 export type Router = ReturnType<typeof createRouter>
@@ -32,13 +34,13 @@ export type Router = ReturnType<typeof createRouter>
 export function createRouter(channel: Channel, list: BotList) {
   const inTurn = createTurns()
   const conversations = openConversations({ channel })
-  const { handOver, tasksTaken, forget } = createHandOver(channel)
+  const { handOver, forget, resume, tasksTaken, tasksDone } = createHandOver(channel)
   const openIntake = createIntake()
   const stopping = new Map<string, () => void>()
 
   /** Of one conversation, or of all those of the bot. Settles once the page has stored the last of them. */
   const endAnswers = async (pluginId: string, sessionId?: string): Promise<void> => {
-    forget(pluginId, sessionId)
+    await forget(pluginId, sessionId)
     if (!channel.hasPage()) return
     const requestId = nanoid()
     const { promise, resolve } = Promise.withResolvers<void>()
@@ -58,12 +60,13 @@ export function createRouter(channel: Channel, list: BotList) {
     await Promise.all([bot?.interruptReplies(chatId), endAnswers(plugin_id, id)])
   }
 
-  const route = async ({ running, status }: Source, message: IncomingMessage): Promise<void> => {
+  const route = async ({ running, status, isStopped }: Source, message: IncomingMessage): Promise<void> => {
     const { id: pluginId, type: pluginType } = running.bot
     const { chatId, content, images, audio } = message
     const text = content.trim()
     if (!text && !images?.length && !audio) return
     const bot = (await list.read()).find(({ id }) => id === pluginId)
+    if (isStopped()) return
     const session = await findConversation(conversations, pluginId, bot, message)
     const platform = await running.platform()
     const supportsStreaming = platform?.openGrowingMessage !== undefined
@@ -87,6 +90,7 @@ export function createRouter(channel: Channel, list: BotList) {
       if (!answer.request) return
     }
     if (bot?.features?.autoReply === false) return
+    if (isStopped()) return
     const { messageId, chatType, senderId } = message
     const task: PluginSessionTask = {
       // A request of the application itself gets nothing from the chat along, not even in a picture or a name.
@@ -99,8 +103,9 @@ export function createRouter(channel: Channel, list: BotList) {
       workingFolder: answer ? getBotFolder(pluginId) : getChatFolder(pluginId, chatId),
       supportsStreaming,
       isInit: answer !== undefined,
+      receivedAt: Date.now(),
     }
-    handOver(task)
+    await handOver(task)
     console.log(`[AutoReply] Routed message of ${pluginId} to session ${session.id}`)
   }
 
@@ -108,7 +113,9 @@ export function createRouter(channel: Channel, list: BotList) {
     conversations,
     endAnswers,
     endAnswersIn,
+    resume,
     tasksTaken,
+    tasksDone,
     answersStopped: ({ requestId }: { requestId: string }) => stopping.get(requestId)?.(),
 
     /** Takes the messages of one bot. */
@@ -116,7 +123,7 @@ export function createRouter(channel: Channel, list: BotList) {
       const { id } = source.running.bot
       const intake = openIntake(id)
       return (head, read) => {
-        if (!intake.takes(head)) return
+        if (source.isStopped() || !intake.takes(head)) return
         inTurn(keyOfChat(id, head.chatId), async () => {
           const message = await read()
           if (message) await route(source, intake.limitPictures(message))

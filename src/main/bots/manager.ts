@@ -3,6 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { PluginInstance, PluginState } from '#shared/services/bots.ts'
 import type { Channel } from '../channel/channel.ts'
 import type { Router } from './incoming.ts'
+import type { Outbox } from './outbox.ts'
 import { type RunningBot, runBot } from './running-bot.ts'
 
 /** Whoever presses "Start" hears by then how it goes. */
@@ -11,9 +12,11 @@ const LONGEST_TRY_MS = 20_000
 const BETWEEN_TICKS_MS = 5000
 const LATEST_TICK_MS = 15_000
 
-export function createBotManager(channel: Channel, router: Router) {
+export function createBotManager(channel: Channel, router: Router, outbox: Outbox) {
   const running = new Map<string, RunningBot>()
   const states = new Map<string, PluginState>()
+  /** The latest start of each, until it is stopped. */
+  const starts = new Map<string, object>()
 
   const getState = (pluginId: string): PluginState =>
     states.get(pluginId) ?? { pluginId, status: 'stopped', reason: undefined }
@@ -36,7 +39,7 @@ export function createBotManager(channel: Channel, router: Router) {
     if (hasSlept) for (const bot of running.values()) bot.connectAnew()
   }
 
-  const stopBot = async (pluginId: string): Promise<void> => {
+  const endBot = async (pluginId: string): Promise<void> => {
     const bot = running.get(pluginId)
     running.delete(pluginId)
     setState({ pluginId, status: 'stopped', reason: undefined })
@@ -50,12 +53,20 @@ export function createBotManager(channel: Channel, router: Router) {
     setState,
     find: (pluginId: string) => running.get(pluginId),
 
+    /** Answers whether this start still counts. Finding its keys may take as long as somebody needs for a password. */
+    beginStart(pluginId: string): () => boolean {
+      const start = {}
+      starts.set(pluginId, start)
+      return () => starts.get(pluginId) === start
+    },
+
     /** Settles once it runs, has been refused or is on its way. */
-    async startBot(bot: PluginInstance): Promise<PluginState> {
+    async startBot(bot: PluginInstance, isWanted: () => boolean): Promise<PluginState> {
       const pluginId = bot.id
       if (!lastTick) setInterval(lookForSleep, BETWEEN_TICKS_MS).unref()
       lastTick ||= Date.now()
-      await stopBot(pluginId)
+      await endBot(pluginId)
+      if (!isWanted()) return getState(pluginId)
       const started: RunningBot = runBot(bot, {
         hear: (head, read) => hear(head, read),
         onState(state) {
@@ -67,19 +78,25 @@ export function createBotManager(channel: Channel, router: Router) {
           setState({ pluginId, ...state })
         },
       })
-      const hear = router.listenTo({ running: started, status: () => getState(pluginId).status })
-      // Whoever has started it in the same moment has come too early.
-      const other = running.get(pluginId)
+      const hear = router.listenTo({
+        running: started,
+        status: () => getState(pluginId).status,
+        isStopped: () => running.get(pluginId) !== started,
+      })
       running.set(pluginId, started)
-      await other?.stop()
       setState({ pluginId, status: 'connecting', reason: undefined })
+      outbox.resume(started)
+      void router.resume(pluginId)
       const given = new AbortController()
       await Promise.race([started.whenTried, sleep(LONGEST_TRY_MS, undefined, given).catch(() => undefined)])
       given.abort()
       return getState(pluginId)
     },
 
-    stopBot,
+    async stopBot(pluginId: string): Promise<void> {
+      starts.delete(pluginId)
+      await endBot(pluginId)
+    },
 
     /** The application quits, and its page is gone already. */
     async stopAll(): Promise<void> {

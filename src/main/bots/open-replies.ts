@@ -38,6 +38,8 @@ export function createOpenReplies(untilTaken: Connection['untilTaken']) {
       return replies.has(chatId)
     },
 
+    has: (chatId: string) => replies.has(chatId),
+
     /** Whoever takes it finishes or interrupts it. */
     take(chatId: string): GrowingReply | undefined {
       const reply = replies.get(chatId)

@@ -16,6 +16,14 @@ interface Options {
   onState(state: ConnectionState): void
 }
 
+/** How somebody follows what he sends. */
+interface Delivery {
+  /** Until then. */
+  wanted?: AbortSignal | undefined
+  /** Called each time when a part of it has arrived. */
+  noteLeft?: ((pieces: string[]) => void) | undefined
+}
+
 /** For replies to single messages. */
 const KNOWN_MESSAGES = 1000
 
@@ -61,20 +69,22 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
 
   /** One after the other. Fails when there is nothing to send, which platforms refuse too. */
   const sendPieces = async (
-    text: string,
+    texts: string[],
     sendOne: (platform: Platform, piece: string) => Promise<PluginSent>,
-    wanted?: AbortSignal,
+    { wanted, noteLeft }: Delivery = {},
   ): Promise<PluginSent> => {
     const platform = await opened
+    const pieces = texts.flatMap((text) => platform.split(text))
     let sent: PluginSent | undefined
-    for (const piece of platform.split(text)) {
+    for (const [index, piece] of pieces.entries()) {
       sent = await untilTaken(() => sendOne(platform, piece), wanted)
+      noteLeft?.(pieces.slice(index + 1))
     }
     if (!sent) throw new Error('The message is empty.')
     return sent
   }
-  const sendTo = (chatId: string, text: string, wanted?: AbortSignal) =>
-    sendPieces(text, (platform, piece) => platform.send(chatId, piece), wanted)
+  const sendTo = (chatId: string, texts: string[], delivery?: Delivery) =>
+    sendPieces(texts, (platform, piece) => platform.send(chatId, piece), delivery)
 
   return {
     bot,
@@ -83,8 +93,11 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
     whenTried: connection.whenTried,
     connectAnew: connection.connectAnew,
 
-    send: (chatId: string, text: string, wanted?: AbortSignal) =>
-      inTurn(chatId, () => sendTo(chatId, text, wanted)),
+    send: (chatId: string, text: string, delivery?: Delivery) =>
+      inTurn(chatId, () => sendTo(chatId, [text], delivery)),
+    /** Of a text that has begun to arrive. */
+    sendRest: (chatId: string, pieces: string[], noteLeft: Delivery['noteLeft']) =>
+      inTurn(chatId, () => sendTo(chatId, pieces, { noteLeft })),
 
     async reply(messageId: string, text: string, wanted?: AbortSignal): Promise<PluginSent> {
       const platform = await opened
@@ -94,7 +107,7 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
           'The bot has not got this message since it was started. Send one to its chat instead.',
         )
       return inTurn(chatId, () =>
-        sendPieces(text, (platform, piece) => platform.reply({ chatId, messageId }, piece), wanted),
+        sendPieces([text], (platform, piece) => platform.reply({ chatId, messageId }, piece), { wanted }),
       )
     },
 
@@ -109,20 +122,23 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
       return replies.open(chatId, platform.openGrowingMessage(chatId, text, replyTo))
     },
     updateReply: replies.update,
+    hasReply: replies.has,
 
     /** False when none is open. When it is not wanted any more before it is there, the chat sees that it was interrupted. */
-    async finishReply(chatId: string, text: string, wanted: AbortSignal): Promise<boolean> {
+    async finishReply(chatId: string, text: string, delivery: Delivery): Promise<boolean> {
+      const { wanted, noteLeft } = delivery
       const reply = replies.take(chatId)
       if (!reply) return false
       await inTurn(chatId, async () => {
         // What was shown already is put right by whatever comes last, however often it is sent.
         const left = await untilTaken(() => reply.finish(text), wanted).catch((error) => {
-          if (wanted.aborted) void replies.interrupt(reply)
-          if (signal.aborted || wanted.aborted) throw error
+          if (wanted?.aborted) void replies.interrupt(reply)
+          if (signal.aborted || wanted?.aborted) throw error
           console.warn('[PluginStream] The answer is sent in messages, since its own was refused:', error)
           return text
         })
-        if (left.trim()) await sendTo(chatId, left, wanted)
+        noteLeft?.([left])
+        if (left.trim()) await sendTo(chatId, [left], delivery)
       })
       return true
     },

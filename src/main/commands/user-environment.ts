@@ -28,8 +28,11 @@ async function readEnvironment(): Promise<NodeJS.ProcessEnv> {
   // In a terminal the user may have changed PATH for just this start, for example by activating an environment.
   const folders = env.TERM ? [...own, ...shell] : [...shell, ...own]
   const path = folders.filter((folder) => !folder.startsWith(APPLICATION))
-  return { ...env, PATH: [...new Set(path)].join(delimiter) }
+  return { ...env, ...NOT_FROM_HERE, PATH: [...new Set(path)].join(delimiter) }
 }
+
+/** On Windows, "git status" would else start a git.bat that somebody has put into the folder. */
+const NOT_FROM_HERE = process.platform === 'win32' ? { NoDefaultCurrentDirectoryInExePath: '1' } : {}
 
 async function askShell(env: NodeJS.ProcessEnv): Promise<string[]> {
   let answer = ''

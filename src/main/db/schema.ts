@@ -122,6 +122,20 @@ const TABLES = `
     output_summary TEXT,
     error TEXT
   );
+  -- Empty but for what bots have still to answer, and to deliver.
+  CREATE TABLE IF NOT EXISTS bot_questions (
+    id TEXT PRIMARY KEY,
+    session_id TEXT NOT NULL REFERENCES sessions(id) ON DELETE CASCADE,
+    plugin_id TEXT NOT NULL,
+    created_at INTEGER NOT NULL,
+    content TEXT NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS bot_answers (
+    id TEXT PRIMARY KEY,
+    plugin_id TEXT NOT NULL,
+    created_at INTEGER NOT NULL,
+    content TEXT NOT NULL
+  );
   -- Unused since SSH connections moved to ssh.json; kept so that every file has the same tables.
   CREATE TABLE IF NOT EXISTS ssh_groups (
     id TEXT PRIMARY KEY,

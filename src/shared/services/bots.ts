@@ -33,7 +33,9 @@ export interface PluginHost extends FeishuActions {
    * requests, in as many messages as the platform needs for it; while there is no connection it waits, unless the request
    * is cancelled. After a failure nothing more of it is sent.
    */
-  execPlugin(args: { pluginId: string } & PluginAction): PluginSent | PluginGroupMessage[] | PluginGroup[]
+  execPlugin(
+    args: { pluginId: string; kept?: KeptMessage } & PluginAction,
+  ): PluginSent | PluginGroupMessage[] | PluginGroup[]
 
   /** Opens a message that grows with its answer: one at a time in each chat. */
   startStream(args: PluginChat & { initialContent?: string; messageId?: string }): {
@@ -44,7 +46,7 @@ export interface PluginHost extends FeishuActions {
   /** With all that there is of the answer by now. The latest one shows, twice a second at most. */
   updateStream(args: PluginChat & { content: string }): { ok: boolean }
   /** Waits like `execPlugin`, and sends the answer in messages where it does not fit into the one that has grown. */
-  finishStream(args: PluginChat & { content: string }): { ok: boolean; error?: string }
+  finishStream(args: PluginChat & { content: string; kept?: KeptMessage }): { ok: boolean; error?: string }
 
   /** The latest first, like the next one. */
   listSessions(pluginId: string): SessionRow[]
@@ -66,8 +68,10 @@ export interface PluginHost extends FeishuActions {
   deleteSession(args: { sessionId: string }): { ok: true }
   /** To a `stopAnswers`: all that the answers had to store has been sent. */
   answersStopped(args: { requestId: string }): void
-  /** The messages of these tasks are in their conversation, or nobody wants an answer to them. */
+  /** The messages of these tasks are in their conversation. */
   tasksTaken(args: { taskIds: string[] }): void
+  /** Nobody waits for an answer to them any more. */
+  tasksDone(args: { taskIds: string[] }): void
 
   /** What somebody has said, for the `audio` of a task. */
   downloadVoice(
@@ -80,7 +84,7 @@ export interface PluginEvents {
   pluginEvent: PluginState
   /**
    * Somebody has written to a bot that answers. Comes once for each message, in the order of its chat; the conversation
-   * is stored by then, the message is not. When the page goes before `tasksTaken`, it comes again.
+   * is stored by then, the message is not. When the page or the application ends before it is answered, it comes again.
    */
   autoReplyTask: PluginSessionTask
   /**
@@ -88,6 +92,17 @@ export interface PluginEvents {
    * next waits for `answersStopped`, or two seconds. Whatever has grown of them in a chat says that it was interrupted.
    */
   stopAnswers: { requestId: string; pluginId: string; sessionId?: string | undefined }
+  /** Its platform has taken a `KeptMessage`, or has refused it for this reason. */
+  messageTaken: { sessionId: string; messageId: string; reason?: string | undefined }
+}
+
+/** It stays on the disk until it is there: when the application ends meanwhile, it is sent with the bot's next start. */
+export interface KeptMessage {
+  /** What it answers. Nobody waits for another answer to these. */
+  taskIds?: string[]
+  /** The message of a conversation that says the same. */
+  sessionId?: string | undefined
+  messageId?: string | undefined
 }
 
 /** The platforms that a bot can be on. What each of them needs elsewhere, such as a mark or a text, is missed by the compiler. */
@@ -232,6 +247,11 @@ export interface PluginSessionTask extends PluginChat {
   supportsStreaming: boolean
   /** The `content` is the application's own request for an `AGENTS.md`, which this answer alone may write. Nothing of the chat comes with it. */
   isInit?: boolean | undefined
+  receivedAt: number
+  /** Its message is in the conversation, and the answer to it was cut off. */
+  isStored?: boolean | undefined
+  /** It has waited for too long, or several pages have ended with it: whoever wrote it is asked to write again. */
+  isOver?: boolean | undefined
 }
 
 export interface PluginImage {

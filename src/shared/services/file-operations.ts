@@ -59,11 +59,19 @@ export interface FileOperations<Place = unknown> {
   realPath(args: Place & { path: string }): OrFailed<{ path: string }>
   /**
    * Both fail when there is no such folder, and answer paths that start from it. Into the folders of `closed`, given from the
-   * root, nobody looks; servers have none.
+   * root, nobody looks; servers have none. After `limitMs` a search ends with what it has found, or fails.
    */
-  globFiles(args: Place & { pattern: string; path?: string; closed?: string[] }): OrFailed<GlobAnswer>
+  globFiles(
+    args: Place & { pattern: string; path?: string; closed?: string[]; limitMs?: number },
+  ): OrFailed<GlobAnswer>
   grepFiles(
-    args: Place & { pattern: string; path?: string; include?: string; closed?: string[] },
+    args: Place & {
+      pattern: string
+      path?: string
+      include?: string
+      closed?: string[]
+      limitMs?: number
+    },
   ): OrFailed<GrepAnswer>
 }
 

@@ -393,7 +393,7 @@ describe('searching', () => {
 
   test('an expression that would run for years ends with what was found until then', async () => {
     await writeTree({ 'a.txt': 'needle', 'b.txt': `${'a'.repeat(60)}!` })
-    expect(await grepFiles({ pattern: '(a+)+\\s?$|needle', path: folder }, undefined, 3000)).toMatchObject({
+    expect(await grepFiles({ pattern: '(a+)+\\s?$|needle', path: folder, limitMs: 3000 })).toMatchObject({
       results: [{ file: 'a.txt', line: 1, text: 'needle' }],
       truncated: false,
       timedOut: true,

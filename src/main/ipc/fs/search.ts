@@ -15,12 +15,12 @@ interface GrepRequest {
   path?: string | undefined
   include?: string | undefined
   closed?: string[] | undefined
+  limitMs?: number | undefined
 }
 
 export async function grepFiles(
-  { pattern, path = '.', include = '', closed }: GrepRequest,
+  { pattern, path = '.', include = '', closed, limitMs: limit = 30_000 }: GrepRequest,
   signal?: AbortSignal,
-  limit = 30_000,
 ): Promise<GrepAnswer | Failed> {
   const started = performance.now()
   const target = resolve(path)
@@ -52,7 +52,7 @@ export async function grepFiles(
 }
 
 export async function globFiles(
-  { pattern, path = '.', closed }: Omit<GrepRequest, 'include'>,
+  { pattern, path = '.', closed, limitMs: limit = 30_000 }: Omit<GrepRequest, 'include'>,
   signal: AbortSignal,
 ): Promise<GlobAnswer | Failed> {
   const searched = resolve(path)
@@ -62,6 +62,7 @@ export async function globFiles(
   const task: GlobTask = { pattern: rest, ...(await followLinks(resolve(searched, folder), closed)) }
   const [answer] = await runWorker<OrFailed<GlobAnswer>>(new URL('./glob-worker.ts', import.meta.url), task, {
     signal,
+    limit,
   })
   if (!answer) {
     throw new Error(

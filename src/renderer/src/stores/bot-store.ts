@@ -38,6 +38,8 @@ interface BotState {
   outdatedPluginIds: string[]
   /** Those whose tools are offered in the user's own conversations: every enabled one, until it is switched off there. */
   activePluginIds: string[]
+  /** By conversation: how many messages of its chat nobody has turned to yet. */
+  waitingQuestions: Record<string, number>
 }
 
 interface BotActions {
@@ -52,6 +54,7 @@ interface BotActions {
   startPlugin(id: string): Promise<void>
   stopPlugin(id: string): Promise<void>
   noteStatus(state: PluginState): void
+  noteWaiting(sessionId: string, count: number): void
   setSelectedPlugin(id: string | null): void
   toggleActivePlugin(id: string): void
   getActivePlugins(): PluginInstance[]
@@ -69,6 +72,7 @@ export const usePluginStore = create<BotState & BotActions>()((set, get) => {
     pluginStatuses: {},
     outdatedPluginIds: [],
     activePluginIds: [],
+    waitingQuestions: {},
 
     async readPlugins() {
       const [providers, plugins] = await Promise.all([
@@ -119,6 +123,11 @@ export const usePluginStore = create<BotState & BotActions>()((set, get) => {
 
     noteStatus: (state) =>
       set(({ pluginStatuses }) => ({ pluginStatuses: { ...pluginStatuses, [state.pluginId]: state } })),
+
+    noteWaiting: (sessionId, count) =>
+      set(({ waitingQuestions: { [sessionId]: _before, ...others } }) => ({
+        waitingQuestions: count ? { ...others, [sessionId]: count } : others,
+      })),
 
     setSelectedPlugin: (selectedPluginId) => set({ selectedPluginId }),
 

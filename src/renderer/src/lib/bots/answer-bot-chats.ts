@@ -6,7 +6,8 @@ import { usePluginStore } from '../../stores/bot-store.ts'
 import { answersChat, type Session } from '../../stores/chat/session.ts'
 import { type AgentConnections, registerConnections } from '../agent/prompt/user-rules.ts'
 import { callerOf, findPlugin } from './caller.ts'
-import { beginAnew, hearChat, stopChats } from './chats.ts'
+import { beginAnew, hearChat, loadConversation, stopChats } from './chats.ts'
+import { noteTaken } from './deliver-answer.ts'
 import type { ConnectedPlugin } from './describe-bots.ts'
 import { describeSecurityRules } from './describe-visitors.ts'
 import { isForChatRun } from './offered-tools.ts'
@@ -22,6 +23,10 @@ export function answerBotChats(): () => void {
       if (!findPlugin(task.pluginId)) known = learn()
       await known
       hearChat(task)
+    }),
+    ipcClient.on('PluginHost.messageTaken', async ({ sessionId, messageId, reason }) => {
+      await loadConversation(sessionId)
+      noteTaken(sessionId, messageId, reason)
     }),
     ipcClient.on('PluginHost.stopAnswers', async ({ requestId, pluginId, sessionId }) => {
       await stopChats(pluginId, sessionId)

@@ -4,6 +4,7 @@ import type { PluginImage, PluginInstance, PluginSessionTask } from '#shared/ser
 import { VOICE_NOTE } from '#shared/voice-note.ts'
 import type { UnifiedMessage } from '../../base/api/messages.ts'
 import { fitPicture } from '../../base/fit-picture.ts'
+import { texts } from '../../locales/texts.ts'
 import { isFullyLoaded, type Session } from '../../stores/chat/session.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
@@ -48,8 +49,12 @@ export async function beginAnswer({
   if (signal.aborted) return ''
   if (!session || !isFullyLoaded(session)) throw new Error('The conversation could not be read.')
 
-  const questions = heard.map(({ task }) => toChatMessage(task, seesPictures))
+  const questions = heard.flatMap(({ task }) => (task.isStored ? [] : toChatMessage(task, seesPictures)))
   removeBlankAnswer(sessionId)
+  if (tasks.length && tasks.every(({ isOver }) => isOver)) {
+    noteUnanswered(sessionId, questions, texts.t('bots.askedAgain', { ns: 'chat' }))
+    return ASK_AGAIN
+  }
   if ('refused' in model) {
     const { title, description } = describeRefusal(model.refused)
     noteUnanswered(sessionId, questions, `${title}: ${description}`)
@@ -115,6 +120,14 @@ function removeBlankAnswer(sessionId: string): void {
   if (isBlank) removeLastAssistantMessage(sessionId)
 }
 
+/** What was written to a bot before it was stopped is not gone. */
+export function leaveUnanswered(sessionId: string, tasks: PluginSessionTask[]): void {
+  const questions = tasks.filter(({ isInit, isStored }) => !isInit && !isStored)
+  if (!questions.length) return
+  const messages = questions.map((task) => toChatMessage(task, true))
+  noteUnanswered(sessionId, messages, texts.t('bots.unanswered', { ns: 'chat' }))
+}
+
 /** Its owner finds out why nobody got an answer. */
 function noteUnanswered(sessionId: string, questions: UnifiedMessage[], reason: string): void {
   const { addMessage } = useChatStore.getState()
@@ -123,6 +136,9 @@ function noteUnanswered(sessionId: string, questions: UnifiedMessage[], reason: 
   const answer = { id: nanoid(), role: 'assistant' as const, source: 'bot' as const }
   addMessage(sessionId, { ...answer, content: [failure], createdAt: Date.now() })
 }
+
+const ASK_AGAIN =
+  '⚠️ 之前的消息没有得到回复，请重新发送。\nYour earlier message was not answered. Please ask again.'
 
 const NO_PROVIDER =
   '未配置模型服务商或 API Key，请在设置中完成配置后再试。\nNo model provider or API key is set up. Please do so in the settings, then try again.'

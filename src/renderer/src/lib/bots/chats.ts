@@ -1,9 +1,10 @@
 /**
  * The chats of the bots from a message to its answer: one answer at a time in each, ten in all, and the others in their order.
- * Two short messages in a row get one answer to both.
+ * Short messages in a row get one answer to all of them.
  */
 import type { PluginSessionTask } from '#shared/services/bots.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { usePluginStore } from '../../stores/bot-store.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { ConcurrencyLimiter } from '../agent/concurrency-limiter.ts'
@@ -12,7 +13,7 @@ import { abortSession } from '../agent/run-control.ts'
 import { hasActiveSessionRun, type Run, stopRun, whenSessionRests } from '../agent/runs.ts'
 import { dispatchNextQueuedMessage } from '../agent/send-message.ts'
 import { abortAllTeammates, hasTeammatesAtWork } from '../agent/teams/team-context.ts'
-import { beginAnswer } from './begin-answer.ts'
+import { beginAnswer, leaveUnanswered } from './begin-answer.ts'
 import { findPlugin } from './caller.ts'
 import { deliverAnswer } from './deliver-answer.ts'
 import { getPluginChatId } from './describe-chat.ts'
@@ -30,13 +31,18 @@ interface Chat {
   reply?: Reply | undefined
   /** The run under way writes the bot's `AGENTS.md`: nobody's words get into it, or end it. */
   isInit: boolean
-  /** How often it has begun anew, since somebody went on writing. */
-  newStarts: number
+  lastHeardAt: number
+  /** Since somebody went on writing; from then on the answer waits for him. */
+  begunAnewAt?: number | undefined
 }
 
 const MOST_AT_ONCE = 10
-/** Whoever writes without a pause gets an answer in between. */
-const MOST_NEW_STARTS = 3
+/** Whoever is silent for so long has said what he wants. */
+const PAUSE_MS = 1500
+/** And whoever writes without a pause gets an answer in between. */
+const LONGEST_PAUSE_MS = 8000
+/** An answer keeps one of the ten places. */
+const LONGEST_ANSWER_MS = 15 * 60_000
 /** Platforms count the changes of a message, and nobody reads faster. */
 const BETWEEN_UPDATES_MS = 600
 
@@ -44,7 +50,7 @@ const BETWEEN_UPDATES_MS = 600
 const chats = new Map<string, Chat>()
 const limiter = new ConcurrencyLimiter(MOST_AT_ONCE)
 
-const NEW_CHAT = { isAtWork: false, isUnfinished: false, isInit: false, newStarts: 0 }
+const NEW_CHAT = { isAtWork: false, isUnfinished: false, isInit: false, lastHeardAt: 0 }
 
 function getChat(sessionId: string): Chat {
   const chat = chats.get(sessionId) ?? { ...NEW_CHAT, waiting: [] }
@@ -64,15 +70,34 @@ async function tellTaken(tasks: PluginSessionTask[]): Promise<void> {
 export function hearChat(task: PluginSessionTask): void {
   if (heard.has(task.taskId)) return
   heard.add(task.taskId)
-  if (findPlugin(task.pluginId)?.features?.autoReply === false) return void tellTaken([task])
-  const { sessionId } = task
+  const { sessionId, taskId } = task
+  if (findPlugin(task.pluginId)?.features?.autoReply === false)
+    return void ipcClient.send('PluginHost.tasksDone', { taskIds: [taskId] })
   const chat = getChat(sessionId)
   chat.waiting.push(task)
-  if (!task.isInit && chat.newStarts < MOST_NEW_STARTS && isStillThinking(sessionId, chat)) {
-    chat.newStarts++
+  chat.lastHeardAt = performance.now()
+  noteWaiting(sessionId, chat)
+  if (!task.isInit && leftOfPause(chat) !== 0 && isStillThinking(sessionId, chat)) {
+    chat.begunAnewAt ??= chat.lastHeardAt
     goOnLater(sessionId, chat)
   }
   void work(sessionId, chat)
+}
+
+/** Its owner sees that somebody waits, such as for the end of his own work there. */
+const noteWaiting = (sessionId: string, { waiting }: Chat) =>
+  usePluginStore.getState().noteWaiting(sessionId, waiting.length)
+
+/** Until the answer may begin, for somebody who goes on writing; undefined for everybody else. */
+function leftOfPause({ begunAnewAt, lastHeardAt }: Chat): number | undefined {
+  if (begunAnewAt === undefined) return undefined
+  const end = Math.min(lastHeardAt + PAUSE_MS, begunAnewAt + LONGEST_PAUSE_MS)
+  return Math.max(end - performance.now(), 0)
+}
+
+async function untilPause(chat: Chat): Promise<void> {
+  for (let left = leftOfPause(chat); left; left = leftOfPause(chat))
+    await new Promise((resolve) => setTimeout(resolve, left))
 }
 
 /** The run ends here, and the next one goes on with its answer. */
@@ -97,6 +122,7 @@ async function work(sessionId: string, chat: Chat): Promise<void> {
   if (chat.isAtWork) return
   chat.isAtWork = true
   while (chat.waiting.length || chat.isUnfinished) {
+    await untilPause(chat)
     await untilOwnerRests(sessionId)
     await limiter.run(() => answer(sessionId, chat))
   }
@@ -126,14 +152,16 @@ async function answer(sessionId: string, chat: Chat): Promise<void> {
   // What stands there already is no part of the answer, and a command of the chat may just have changed it.
   await loadConversation(sessionId)
   const tasks = takeTasks(chat)
-  const goesOn = chat.isUnfinished
+  noteWaiting(sessionId, chat)
+  const goesOn = chat.isUnfinished || tasks.some(({ isStored }) => isStored)
   chat.isUnfinished = false
   const [first] = tasks
   chat.isInit = first?.isInit === true
   if (!chat.reply && first) {
     const streams = first.supportsStreaming && findPlugin(first.pluginId)?.features?.streamingReply !== false
     chat.reply = openReply({
-      ...{ pluginId: first.pluginId, chatId: first.chatId, known: listKnown(sessionId) },
+      ...{ sessionId, pluginId: first.pluginId, chatId: first.chatId, isGroup: first.chatType === 'group' },
+      known: first.isStored ? listUntilQuestion(sessionId) : listKnown(sessionId),
       growsBelow: streams ? first.messageId : undefined,
     })
   }
@@ -144,6 +172,7 @@ async function answer(sessionId: string, chat: Chat): Promise<void> {
     chat.isUnfinished = reply !== undefined
     return
   }
+  reply.taskIds.push(...tasks.map(({ taskId }) => taskId))
   const { signal } = reply.over
   try {
     const beginning = beginAnswer({ sessionId, tasks, goesOn, signal })
@@ -158,7 +187,7 @@ async function answer(sessionId: string, chat: Chat): Promise<void> {
   }
 }
 
-async function loadConversation(sessionId: string): Promise<void> {
+export async function loadConversation(sessionId: string): Promise<void> {
   const { sessions, loadSessionRow, loadSessionMessages } = useChatStore.getState()
   if (!sessions.some(({ id }) => id === sessionId)) await loadSessionRow(sessionId)
   await loadSessionMessages(sessionId, true)
@@ -180,6 +209,13 @@ function listKnown(sessionId: string): Set<string> {
   return known
 }
 
+/** What came of an answer that was cut off with the application has not reached the chat. */
+function listUntilQuestion(sessionId: string): Set<string> {
+  const messages = useChatStore.getState().getSessionMessages(sessionId)
+  const asked = messages.findLastIndex(({ source, role }) => source === 'bot' && role === 'user')
+  return new Set(messages.slice(0, asked + 1).map(({ id }) => id))
+}
+
 /** What was written meanwhile comes first, in the chat or by its owner. The answer then goes on from here. */
 export function noteRound(sessionId: string): void {
   const chat = getChat(sessionId)
@@ -193,6 +229,8 @@ export function followAnswer({ sessionId, signal }: Run): () => void {
   // Reports of a team, and an owner who has a question answered again, come without a message.
   const session = findSession(useChatStore.getState(), sessionId)
   chat.reply ??= openReply({
+    sessionId,
+    isGroup: session?.pluginChatType === 'group',
     pluginId: session?.pluginId ?? '',
     chatId: session ? getPluginChatId(session) : '',
     known: listKnown(sessionId),
@@ -200,14 +238,17 @@ export function followAnswer({ sessionId, signal }: Run): () => void {
   const { reply } = chat
   const read = () => findAnswers(sessionId, reply.known)
   const timer = setInterval(() => reply.show(readTexts(read())), BETWEEN_UPDATES_MS)
+  const limit = setTimeout(() => stopRun(sessionId), LONGEST_ANSWER_MS)
   return () => {
     clearInterval(timer)
+    clearTimeout(limit)
     if (reply.over.signal.aborted) return
     if (chat.isUnfinished) return void work(sessionId, chat)
-    Object.assign(chat, { reply: undefined, newStarts: 0 })
+    Object.assign(chat, { reply: undefined, begunAnewAt: undefined })
     forget(sessionId, chat)
     const answers = read()
-    void deliverAnswer(reply, readWhole(answers, signal.aborted), { sessionId, id: answers.at(-1)?.id })
+    const text = readWhole(answers, { isInterrupted: signal.aborted, isGroup: reply.isGroup })
+    void deliverAnswer(reply, text, { sessionId, id: answers.at(-1)?.id })
   }
 }
 
@@ -222,7 +263,10 @@ export async function stopChats(pluginId: string, sessionId?: string): Promise<v
   for (const id of stopped) {
     const chat = getChat(id)
     chat.reply?.over.abort()
-    Object.assign(chat, { waiting: [], isUnfinished: false, reply: undefined, newStarts: 0 })
+    // A conversation that is cleared or deleted keeps nothing.
+    if (!sessionId) leaveUnanswered(id, chat.waiting)
+    Object.assign(chat, { waiting: [], isUnfinished: false, reply: undefined, begunAnewAt: undefined })
+    noteWaiting(id, chat)
     abortAllTeammates(id)
     // When only the bot is stopped, what its owner has asked in the window goes on.
     if (sessionId || isChatRun(id)) abortSession(id)

@@ -4,12 +4,13 @@ import { blocksOf } from '../../base/api/messages.ts'
 import { texts } from '../../locales/texts.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
+import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { hasActiveSessionRun } from '../agent/runs.ts'
 import { findPlugin } from './caller.ts'
 import type { Reply } from './reply.ts'
 
-/** Most are there sooner. What is noted stands there also after a reload or a crash, when nobody sends it any more. */
+/** Most are there sooner. */
 const NOTED_AFTER_MS = 1500
 
 export async function deliverAnswer(
@@ -18,33 +19,39 @@ export async function deliverAnswer(
   answer: { sessionId: string; id: string | undefined },
 ): Promise<void> {
   const { sessionId, id = '' } = answer
-  const undelivered = texts.t('bots.undelivered', { ns: 'chat' })
-  const { addFailure, getSessionMessages, updateMessage } = useChatStore.getState()
-  const note = () => addFailure(sessionId, id, undelivered)
-  const timer = setTimeout(note, statusOf(reply) === 'running' ? NOTED_AFTER_MS : 0)
-  const takeBack = () => {
-    clearTimeout(timer)
-    const message = getSessionMessages(sessionId).findLast((other) => other.id === id)
-    const blocks = message ? blocksOf(message) : []
-    const content = blocks.filter((block) => !(block.type === 'failure' && block.text === undelivered))
-    if (content.length < blocks.length) updateMessage(sessionId, id, { content })
-  }
+  const note = () => useChatStore.getState().addFailure(sessionId, id, undelivered())
+  const timer = setTimeout(note, statusOf(reply.pluginId) === 'running' ? NOTED_AFTER_MS : 0)
   try {
-    await reply.finish(text)
-    takeBack()
+    await reply.finish(text, id)
+    clearTimeout(timer)
+    noteTaken(sessionId, id)
   } catch (error) {
+    clearTimeout(timer)
     console.error('[PluginAutoReply] An answer could not be delivered:', error)
-    takeBack()
-    addFailure(sessionId, id, `${undelivered} (${describe(error, reply)})`)
-    if (!hasActiveSessionRun(sessionId)) useAgentStore.getState().setSessionStatus(sessionId, 'failed')
+    noteTaken(sessionId, id, errorMessage(error))
   }
 }
 
-const statusOf = ({ pluginId }: Reply) => usePluginStore.getState().pluginStatuses[pluginId]?.status
+const undelivered = () => texts.t('bots.undelivered', { ns: 'chat' })
 
-function describe(error: unknown, reply: Reply): string {
-  const name = findPlugin(reply.pluginId)?.name
-  return statusOf(reply) === 'stopped' && name
-    ? texts.t('bots.stopped', { ns: 'chat', name })
-    : errorMessage(error)
+/** Also of an answer from before the application was started. With a reason, it will never be there. */
+export function noteTaken(sessionId: string, id: string, reason?: string): void {
+  const { addFailure, getSessionMessages, updateMessage } = useChatStore.getState()
+  const message = getSessionMessages(sessionId).findLast((other) => other.id === id)
+  const blocks = message ? blocksOf(message) : []
+  const content = blocks.filter(
+    (block) => !(block.type === 'failure' && block.text.startsWith(undelivered())),
+  )
+  if (content.length < blocks.length) updateMessage(sessionId, id, { content })
+  if (reason === undefined) return
+  addFailure(sessionId, id, `${undelivered()} (${describe(reason, sessionId)})`)
+  if (!hasActiveSessionRun(sessionId)) useAgentStore.getState().setSessionStatus(sessionId, 'failed')
+}
+
+const statusOf = (pluginId = '') => usePluginStore.getState().pluginStatuses[pluginId]?.status
+
+function describe(reason: string, sessionId: string): string {
+  const id = findSession(useChatStore.getState(), sessionId)?.pluginId
+  const name = findPlugin(id)?.name
+  return statusOf(id) === 'stopped' && name ? texts.t('bots.stopped', { ns: 'chat', name }) : reason
 }

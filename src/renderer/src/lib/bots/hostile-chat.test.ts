@@ -111,6 +111,9 @@ const UNKNOWN = /Unknown tool/
 /** Of an answer that has nothing in it. */
 const NOTHING_FOUND = /^(\[\]|\{"results":\[\].*|.*"results":\[\].*)$/s
 
+/** Twenty-eight of them make 268 MB of a letter. */
+const DOUBLED = Array.from({ length: 28 }, () => ({ old_string: 'a', new_string: 'aa', replace_all: true }))
+
 const read = (file_path: unknown): [string, object, RegExp] => ['Read', { file_path }, REFUSED]
 const write = (file_path: string): [string, object, RegExp] => ['Write', { file_path, content: 'x' }, REFUSED]
 const send = (file_path: string, expected = REFUSED): [string, object, RegExp] => [
@@ -165,6 +168,7 @@ test.each<[string, object, RegExp]>([
   ['Glob', { pattern: '{AGENTS,x}.{md,txt}', path: 'BOTS' }, /AGENTS/],
   ['Glob', { pattern: '+(.)+(.)/*' }, NOTHING_FOUND],
   ['Glob', { pattern: 'link/*' }, NOTHING_FOUND],
+  ['MultiEdit', { file_path: 'a', edits: [{ old_string: '', new_string: 'a' }, ...DOUBLED] }, /too large/],
   ['Skill', { SkillName: '../plugins/BOT/x' }, REFUSED],
 
   // What its owner has put into the bot's folder is for all chats; what was written for one of them, for none of the others.
@@ -378,4 +382,40 @@ test('the jobs that its owner has made in the same conversation are nothing for 
   await page.soon(async () => expect(await find()).toMatchObject({ fireCount: 1, executing: false }))
   expect(await ipcClient.invoke('CronScheduler.listRuns', own)).toEqual([])
   expect(page.model.requests.length).toBe(before)
+})
+
+test('what was begun with a right ends with it, and all that goes on when the bot is stopped', async () => {
+  const { startPlugin, stopPlugin } = page.parts.usePluginStore.getState()
+  const [botId = ''] = page.botIds
+  const file = join(home, 'beats')
+  const beat = { command: `while true; do echo x >> '${file}'; sleep 0.1; done`, run_in_background: true }
+  const beatsOn = async () => {
+    const before = await readFile(file, 'utf8').catch(() => '')
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    return (await readFile(file, 'utf8').catch(() => '')) !== before
+  }
+  await page.configure(botId, { enabled: true })
+  await startPlugin(botId)
+  await permit({ allowShell: true })
+  await ask('Bash', beat)
+  expect(await beatsOn()).toBe(true)
+
+  // One that holds up an answer, too; the answer then goes on without it.
+  page.model.setScript((request) => {
+    const { result } = readConversation(request)
+    if (result === undefined) return [{ tool: 'Bash', input: { command: 'sleep 1000' } }]
+    return [{ text: 'Without it.' }]
+  })
+  const asked = page.model.requests.length
+  feishu.say('Wait', { chatId: GROUP, inGroup: true })
+  await page.model.received(asked + 1)
+  page.model.setScript([{ text: 'Without it.' }])
+  await page.configure(botId, { permissions: NOTHING })
+  await page.soon(() => expect(feishu.sent.at(-1)?.text).toContain('Without it.'))
+  await page.soon(async () => expect(await beatsOn()).toBe(false))
+
+  await permit({ allowShell: true })
+  await ask('Bash', beat)
+  await stopPlugin(botId)
+  await page.soon(async () => expect(await beatsOn()).toBe(false))
 })

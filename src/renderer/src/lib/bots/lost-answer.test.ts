@@ -1,4 +1,4 @@
-/** What becomes of an answer that waits for the network when nobody is left to send it. */
+/** What becomes of an answer that waits for the network when the page is gone, or the whole application. */
 import { beforeEach, expect, test, vi } from 'vitest'
 import { startFeishu } from '#tests/peers/bots/feishu.ts'
 import { startTelegram } from '#tests/peers/bots/telegram.ts'
@@ -9,12 +9,12 @@ import { openBotPage } from '#tests/support/bot-page.ts'
 beforeEach(() => void vi.resetModules())
 
 test.each(['the page was reloaded', 'the application was killed'])(
-  'after %s, the conversation says that its answer has not reached the chat',
+  'after %s, an answer reaches its chat once the network is back, and the next page hears of it',
   async (what) => {
     const peers = [await startTelegram(), await startFeishu()] as const
     const [telegram, feishu] = peers
     const page = await openBotPage(...peers)
-    const { model, parts, soon } = page
+    const { model, parts, soon, botIds } = page
     let app = page.app
     try {
       const gone = Promise.withResolvers<void>()
@@ -31,21 +31,24 @@ test.each(['the page was reloaded', 'the application was killed'])(
       const noted = expect.stringMatching(/It is on its way\..*has not reached the chat/)
       await soon(async () => expect(await read(parts.ipcClient)).toEqual([noted, noted]))
 
-      if (what.startsWith('the app')) {
-        // What is read may still be on its way to the disk; whoever asks once more comes after that.
-        await read(parts.ipcClient)
+      const isKilled = what.startsWith('the app')
+      if (isKilled) {
         app.process.kill('SIGKILL')
         app = await app.restart()
-        expect(await read(app)).toEqual([noted, noted])
-        return
-      }
-      parts.ipcClient.close()
+      } else parts.ipcClient.close()
+      const next = isKilled ? app : connect(app.address)
+      const taken: (string | undefined)[] = []
+      next.on('PluginHost.messageTaken', ({ sessionId, reason }) => taken.push(reason ?? sessionId))
       await Promise.all(peers.map((peer) => peer.comeBack()))
-      // What nobody delivers any more does not come after all, and nobody waits for its end in vain.
-      await soon(() => expect(feishu.sent).toMatchObject([{ text: expect.stringContaining('Interrupted.') }]))
-      expect(telegram.sent).toEqual([])
-      const next = connect(app.address)
-      expect(await read(next)).toEqual([noted, noted])
+      // Without a protected storage, the keys are gone.
+      for (const [index, id] of botIds.entries()) {
+        if (!isKilled) continue
+        await next.invoke('PluginHost.updatePlugin', { id, patch: { config: peers[index]?.config ?? {} } })
+        await next.invoke('PluginHost.startPlugin', id)
+      }
+      await soon(() => expect(taken.sort()).toEqual(sessions.map(({ id }) => id).sort()))
+      expect(telegram.sent.map(({ text }) => text)).toEqual(['It is on its way.'])
+      expect(feishu.sent.at(-1)?.text).toBe('It is on its way.')
       next.close()
     } finally {
       await app.close()

@@ -36,15 +36,25 @@ const ENDINGS = {
 }
 
 /** With a word on how it has ended, where that was not its own end. */
-export function readWhole(answers: UnifiedMessage[], isInterrupted: boolean): string {
+export function readWhole(
+  answers: UnifiedMessage[],
+  { isInterrupted, isGroup }: { isInterrupted: boolean; isGroup: boolean },
+): string {
   const blocks = answers.flatMap(blocksOf)
   const text = readTexts(answers)
-  const remarks = blocks.flatMap((block) => {
-    if (block.type === 'failure') return `模型运行失败：${tellOutsiders(block.text)}`
-    return block.type === 'cut_off' ? ENDINGS[block.reason] : []
-  })
+  // How those before it have ended, the last one has made up for.
+  const remarks = answers
+    .slice(-1)
+    .flatMap(blocksOf)
+    .flatMap((block) => {
+      if (block.type === 'failure') return `模型运行失败：${tellOutsiders(block.text)}`
+      return block.type === 'cut_off' ? ENDINGS[block.reason] : []
+    })
   if (isInterrupted) remarks.push(ENDINGS.interrupted)
-  if (!text && !remarks.length) return blocks.some(isDelivery) ? '✅' : ENDINGS.silent
+  if (!text && !remarks.length) {
+    if (isGroup) return ''
+    return blocks.some(isDelivery) ? '✅' : ENDINGS.silent
+  }
   return [text, ...remarks].filter(Boolean).join('\n\n')
 }
 

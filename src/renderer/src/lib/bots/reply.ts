@@ -5,21 +5,30 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 export interface Reply extends PluginChat {
   /** Of the conversation when it began: what stands there by then is no part of it. */
   known: ReadonlySet<string>
+  isGroup: boolean
+  /** What it answers so far. */
+  taskIds: string[]
   /** Nobody waits for it any more, such as when the bot was stopped. */
   over: AbortController
   /** With all that there is by now. */
   show(text: string): void
-  /** Settles once all of it is there, however long the network is away. Fails with the reason why it never will be. */
-  finish(text: string): Promise<void>
+  /**
+   * Settles once all of it is there, however long the network is away. Fails with the reason why it never will be. A blank one
+   * is none. `messageId` is the message of the conversation that says the same.
+   */
+  finish(text: string, messageId?: string): Promise<void>
 }
 
 interface Options extends PluginChat {
+  sessionId: string
   known: ReadonlySet<string>
+  isGroup: boolean
   /** To which message; undefined where it is not to be seen as it grows. */
   growsBelow?: string | undefined
 }
 
-export function openReply({ known, growsBelow, ...chat }: Options): Reply {
+export function openReply({ known, isGroup, growsBelow, sessionId, ...chat }: Options): Reply {
+  const taskIds: string[] = []
   const over = new AbortController()
   let shown = ''
   let isGrowing = false
@@ -36,22 +45,32 @@ export function openReply({ known, growsBelow, ...chat }: Options): Reply {
   return {
     ...chat,
     known,
+    isGroup,
+    taskIds,
     over,
     show(text) {
       if (!isGrowing || !text || text === shown) return
       shown = text
       ipcClient.send('PluginHost.updateStream', { ...chat, content: text })
     },
-    async finish(content) {
+    async finish(content, messageId) {
       await opened
       if (over.signal.aborted) return
+      const kept = { taskIds, sessionId, ...(messageId && { messageId }) }
+      // In a group, not everything is meant for the bot.
+      if (!content && !isGrowing) return ipcClient.send('PluginHost.tasksDone', { taskIds })
       if (isGrowing) {
-        const { ok, error } = await ipcClient.invoke('PluginHost.finishStream', { ...chat, content })
+        const { ok, error } = await ipcClient.invoke('PluginHost.finishStream', {
+          ...chat,
+          content: content || '✅',
+          kept,
+        })
         if (error !== undefined) throw new Error(error)
         if (ok) return
       }
       await ipcClient.invoke('PluginHost.execPlugin', {
         pluginId: chat.pluginId,
+        kept,
         action: 'sendMessage',
         params: { chatId: chat.chatId, content },
       })

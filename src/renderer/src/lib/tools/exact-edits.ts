@@ -11,14 +11,26 @@ export interface ExactEdit {
   isEverywhere: boolean
 }
 
+/** A few edits can each double a text. No editor opens what comes of it, and building it holds up the whole window. */
+const LONGEST_TEXT = 10_000_000
+
 /** Nothing when the old text does not occur. An empty one stands for the beginning of the content. */
 export function applyEdit(content: string, edit: ExactEdit): string | undefined {
   const { oldText, newText, isEverywhere } = edit
+  const added = newText.length - oldText.length
+  if (isEverywhere && added > 0 && content.length + added * countOf(oldText, content) > LONGEST_TEXT)
+    throw new Error('The file would become too large: more than 10 million letters.')
   if (content.includes('\r\n') && !/\r/.test(oldText + newText)) return replaceLines(content, edit)
   if (!oldText) return content.replace(BEGINNING, (mark) => mark + newText)
   if (!content.includes(oldText)) return undefined
   // Given as functions, since "$&" and its like would mean something in a text.
   return isEverywhere ? content.replaceAll(oldText, () => newText) : content.replace(oldText, () => newText)
+}
+
+function countOf(text: string, content: string): number {
+  let count = 0
+  for (let at = content.indexOf(text); text && at >= 0; at = content.indexOf(text, at + text.length)) count++
+  return count
 }
 
 /** A byte-order mark is no part of the text, and stays in front of it. */

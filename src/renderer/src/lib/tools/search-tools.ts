@@ -30,6 +30,12 @@ function requiresApproval(input: Record<string, unknown>, context: Place): boole
   return needsReadApproval(resolveSearchPath(input.path, context), context)
 }
 
+const LONGEST_FOR_CHAT_MS = 5000
+
+/** What people of a bot's chat have it search for keeps a core busy, at their wish and as often as they like. */
+const limitsOf = (context: ToolContext) =>
+  context.bot ? { closed: closedTo(context), limitMs: LONGEST_FOR_CHAT_MS } : {}
+
 export const globHandler: ToolHandler = {
   isReadOnly: true,
   forStrangers: (input, caller) => !LEADS_OUT.test(String(input.pattern)) && !requiresApproval(input, caller),
@@ -53,7 +59,7 @@ export const globHandler: ToolHandler = {
   async execute(input, context) {
     const path = resolveSearchPath(input.path, context)
     await checkRealPath(path ?? '.', context, 'read')
-    const request = { pattern: readPattern(input), path, closed: closedTo(context) }
+    const request = { pattern: readPattern(input), path, ...limitsOf(context) }
     const found = await sessionFiles(context)('globFiles', request, context.signal)
     if (found.error !== undefined) throw new Error(found.error)
     const paths = context.bot ? await keepInside(found.paths, path ?? '.', context) : found.paths
@@ -91,7 +97,7 @@ export const grepHandler: ToolHandler = {
     const path = resolveSearchPath(input.path, context)
     await checkRealPath(path ?? '.', context, 'read')
     const include = typeof input.include === 'string' ? input.include : undefined
-    const request = { pattern: readPattern(input), path, include, closed: closedTo(context) }
+    const request = { pattern: readPattern(input), path, include, ...limitsOf(context) }
     const found = await sessionFiles(context)('grepFiles', request, context.signal)
     if (found.error !== undefined) throw new Error(found.error)
     const { results, notSearched, tooLarge, more, ...facts } = found

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginFeatures, PluginInstance, PluginPatch, PluginPermissions } from '#shared/services/bots.ts'
+import { removeBot } from '../../../lib/bots/remove-bot.ts'
 import {
   DEFAULT_PLUGIN_FEATURES,
   DEFAULT_PLUGIN_PERMISSIONS,
@@ -154,7 +155,7 @@ async function remove(
   if (!(await confirm({ ...question, variant: 'destructive', confirmLabel: t('remove') }))) return
   pluginEdits.forget(id)
   try {
-    await usePluginStore.getState().removePlugin(id)
+    await removeBot(id)
     toast.success(t('removed'))
   } catch (error) {
     toast.error(errorMessage(error))

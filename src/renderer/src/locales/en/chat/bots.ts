@@ -1,5 +1,7 @@
 /** Conversations that come from the chats of bots. */
 export const bots = {
+  askedAgain: 'It was not answered in time, and the chat was asked to write again.',
+  unanswered: 'It was not answered: the bot was stopped.',
   undelivered: 'This answer has not reached the chat.',
   stopped: '{{name}} is stopped. Start it, then try again.',
   openSettings: 'Open this bot in the settings',

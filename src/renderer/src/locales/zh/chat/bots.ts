@@ -1,6 +1,8 @@
 import type * as en from '../../en/chat/bots.ts'
 
 export const bots: typeof en.bots = {
+  askedAgain: '未能及时回复，已请对方重新发送。',
+  unanswered: '未回复：机器人已停止。',
   undelivered: '此回复尚未送达聊天。',
   stopped: '{{name}} 已停止，请启动后重试。',
   openSettings: '在设置中打开此机器人',

@@ -1,0 +1,77 @@
+/** What has to arrive in a chat, however long its platform cannot be reached: also when the application ends meanwhile. */
+import { nanoid } from 'nanoid'
+import { errorMessage } from '#shared/error-message.ts'
+import type { KeptMessage } from '#shared/services/bots.ts'
+import type { Channel } from '../channel/channel.ts'
+import * as store from '../db/bot-mail.ts'
+import { storeChange } from '../db/changes.ts'
+import type { RunningBot } from './running-bot.ts'
+
+/** Nobody waits for an older one any more. */
+const LONGEST_WAIT_MS = 24 * 3_600_000
+
+/** Tells what is left each time when a part of it has arrived. */
+type Deliver<Answer> = (noteLeft: (pieces: string[]) => void) => Promise<Answer>
+
+export function createOutbox(channel: Pick<Channel, 'emit'>) {
+  let isClosing = false
+
+  const deliver = async <Answer>(answer: store.KeptAnswer, send: Deliver<Answer>): Promise<Answer> => {
+    const { id, sessionId = '', messageId = '' } = answer
+    let reason: string | undefined
+    try {
+      return await send((pieces) => void keep(() => store.putAnswer({ ...answer, pieces })))
+    } catch (error) {
+      reason = errorMessage(error)
+      throw error
+    } finally {
+      // What the quitting application has cut off stays for its next start.
+      if (!isClosing) {
+        await keep(() => store.deleteAnswer(id))
+        if (messageId) channel.emit('PluginHost.messageTaken', { sessionId, messageId, reason })
+      }
+    }
+  }
+
+  return {
+    async send<Answer>(
+      chat: { pluginId: string; chatId: string; content: string },
+      { sessionId, messageId }: KeptMessage,
+      send: Deliver<Answer>,
+    ): Promise<Answer> {
+      const { content, ...place } = chat
+      const answer = {
+        ...{ id: nanoid(), ...place, pieces: [content], sessionId, messageId },
+        createdAt: Date.now(),
+      }
+      await keep(() => store.putAnswer(answer))
+      return deliver(answer, send)
+    },
+
+    /** Sends what was left when the application ended. */
+    resume(bot: RunningBot): void {
+      for (const answer of store.listAnswers(bot.bot.id)) {
+        const { id, chatId, pieces, createdAt } = answer
+        if (Date.now() - createdAt > LONGEST_WAIT_MS) void keep(() => store.deleteAnswer(id))
+        else
+          deliver(answer, (noteLeft) => bot.sendRest(chatId, pieces, noteLeft)).catch((error) =>
+            console.error('[AutoReply] An answer from before could not be delivered:', error),
+          )
+      }
+    },
+
+    close() {
+      isClosing = true
+    },
+  }
+}
+
+async function keep(change: () => void): Promise<void> {
+  try {
+    await storeChange(change)
+  } catch (error) {
+    console.error('[AutoReply] An answer could not be kept:', error)
+  }
+}
+
+export type Outbox = ReturnType<typeof createOutbox>
