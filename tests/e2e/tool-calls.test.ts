@@ -131,7 +131,11 @@ test('a file that was written over shows what went, and all files stay among the
   const { page, model, folder, send } = work
   await writeFile(join(folder, 'old.md'), 'one\r\ntwo\r\nthree')
   const write = (path: string, content: string) => ({ tool: 'Write', input: { file_path: path, content } })
-  model.setScript([[write('new.md', 'a\n'), write('old.md', 'one\n2\nthree')], [{ text: 'Both written' }]])
+  const read = { tool: 'Read', input: { file_path: 'old.md' } }
+  model.setScript([
+    [write('new.md', 'a\n'), read, write('old.md', 'one\n2\nthree')],
+    [{ text: 'Both written' }],
+  ])
   await send('Write them')
   await page.getByText('Both written', { exact: true }).waitFor()
   model.setScript([{ text: 'Nothing left' }])

@@ -37,6 +37,7 @@ import { answerBotChats } from '../lib/bots/answer-bot-chats.ts'
 import { carryOutJobs } from '../lib/jobs/carry-out-jobs.ts'
 import { registerAllTools } from '../lib/tools/families.ts'
 import { offerMcpTools } from '../lib/tools/mcp-tools.ts'
+import { showOnReturn } from '../lib/tools/show-in.ts'
 import { useAgentStore } from '../stores/agent-store.ts'
 import { useAuthStore } from '../stores/auth-store.ts'
 import { usePlanStore } from '../stores/plan-store.ts'
@@ -77,6 +78,7 @@ const startSteps: StartStep[] = [
   followQuota,
   followServers,
   followSkills,
+  showOnReturn,
   offerMcpTools,
   tellDamagedFiles,
   keepNotices,

@@ -144,7 +144,11 @@ export const useAgentStore = createCalmStore<AgentState & AgentActions, [['zusta
           if (isAllowed && requiresApproval !== 'each time') return true
           const answered = waitForAnswer(sessionId, id)
           get().addToolCall(sessionId, { ...toolCall, status: 'pending_approval' })
-          const stop = () => get().updateToolCall(sessionId, id, { status: 'error', error: 'Aborted' })
+          const stop = () => {
+            // Whoever ends the work with a "no" has answered, too.
+            if (toolCallsOf(get(), sessionId).pending.some((call) => call.id === id))
+              get().updateToolCall(sessionId, id, { status: 'error', error: 'Aborted' })
+          }
           signal.addEventListener('abort', stop)
           if (signal.aborted) stop()
           try {

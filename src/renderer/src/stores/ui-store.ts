@@ -148,8 +148,9 @@ export const useUIStore = create<UIState & UIActions>()((set) => ({
     set({
       previewPanelOpen: true,
       previewPanelState: previewFile(filePath, viewMode, sshConnectionId),
+      selectedFiles: [filePath],
     }),
-  closePreviewPanel: () => set({ previewPanelOpen: false, previewPanelState: null }),
+  closePreviewPanel: () => set({ previewPanelOpen: false, previewPanelState: null, selectedFiles: [] }),
   setPreviewViewMode: (viewMode) =>
     set(({ previewPanelState }) => ({
       previewPanelState: previewPanelState && { ...previewPanelState, viewMode },

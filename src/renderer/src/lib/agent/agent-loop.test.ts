@@ -105,7 +105,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
       '{}',
       'Look: seen 1',
       'Throws: {"error":"No such file"}',
-      'Nothing: {"error":"Unknown tool: Nothing"}',
+      'Nothing: {"error":"Unknown tool: Nothing. Your tools are Look, Write, Throws, Deaf."}',
       '{"file_path":"/a"}',
       '{"file_path":"/b"}',
       'Write: User denied permission',

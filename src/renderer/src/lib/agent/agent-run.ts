@@ -8,6 +8,7 @@ import { answersChat, holdsChat } from '../../stores/chat/session.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useTeamStore } from '../../stores/team-store.ts'
+import { showIn } from '../tools/show-in.ts'
 import { beginsAtHome, resolveToolPath } from '../tools/tool-paths.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
@@ -116,7 +117,8 @@ function nameWholeFolder(run: AgentRun): void {
 
 function contextOf({ session, signal }: AgentRun): ToolContext {
   const { id: sessionId, workingFolder, sshConnectionId } = session
-  return { sessionId, workingFolder, sshConnectionId, signal, ipc: ipcClient }
+  const showBeside = (show: () => void) => showIn(sessionId, show)
+  return { sessionId, workingFolder, sshConnectionId, signal, ipc: ipcClient, showBeside }
 }
 
 /** Where no step answers, only the user allows a call: here and now, earlier in this run, or for good in the settings. */

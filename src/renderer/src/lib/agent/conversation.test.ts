@@ -211,6 +211,18 @@ test('a correction comes before the calls that are left, and the work goes on be
   )
 })
 
+test('a question that is answered by ending the work is answered with no', async () => {
+  const id = open()
+  page.model.setScript([[{ tool: 'Change', input: { at: 1 } }, { tool: 'Look' }]])
+  await send('Go')
+  const asked = () => parts.useAgentStore.getState().pendingToolCalls[0]
+  await vi.waitFor(() => expect(asked()).toBeDefined(), SOON)
+  parts.useAgentStore.getState().resolveApproval(asked()?.id ?? '', false)
+  parts.stopStreaming()
+  await ended(id)
+  expect((await stored(id))[2]).toBe(`user: =Permission denied by user =${callEndings.notBegun}`)
+})
+
 test('a message that could not leave its queue goes before the one that is written next', async () => {
   const id = open()
   const written = Promise.withResolvers<void>()

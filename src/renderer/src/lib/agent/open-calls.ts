@@ -1,9 +1,10 @@
 /** What becomes of the calls of an answer that will have no result any more: the run, or an attempt of it, is over. */
 import { blocksOf, type ToolResultBlock } from '../../base/api/messages.ts'
 import { toolCallsOf } from '../../stores/agent/session-tool-calls.ts'
+import { DENIED } from '../../stores/agent/tool-call-lists.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
-import { callEndings, endingResult } from '../../stores/chat/call-endings.ts'
+import { callEndings, endingResult, refusalOf } from '../../stores/chat/call-endings.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { tellFindings } from './sub-agents/findings.ts'
 
@@ -20,7 +21,8 @@ export function endOpenCalls(sessionId: string, answerId: string, isStopped: boo
   const calls = new Map(executed.map((call) => [call.id, call]))
   return (answer ? blocksOf(answer) : []).flatMap((block) => {
     if (block.type !== 'tool_use' || answered.has(block.id)) return []
-    const { startedAt, status, output = tellSubAgent(block.id, calls) } = calls.get(block.id) ?? {}
+    const { startedAt, status, error, output = tellSubAgent(block.id, calls) } = calls.get(block.id) ?? {}
+    if (error === DENIED) return refusalOf(block.id)
     const untold = status === 'streaming' ? 'notWhole' : 'notBegun'
     const ending = startedAt ? (isStopped ? 'stopped' : 'interrupted') : isStopped ? untold : 'brokenOff'
     const ended = { status: 'error', error: callEndings[ending], completedAt: Date.now() } as const

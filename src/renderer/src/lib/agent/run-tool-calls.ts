@@ -3,7 +3,7 @@ import { unlessAborted } from '#shared/unless-aborted.ts'
 import type { ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
 import { DENIED } from '../../stores/agent/tool-call-lists.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
-import { CUT_OFF, callEndings } from '../../stores/chat/call-endings.ts'
+import { CUT_OFF, callEndings, refusalOf } from '../../stores/chat/call-endings.ts'
 import { takeEndedCommands } from '../tools/ended-commands.ts'
 import type { ToolContext } from '../tools/tool-types.ts'
 import { hasFailed } from './call-failure.ts'
@@ -24,7 +24,7 @@ export async function* runToolCalls(
     if (isCutOff) return tellCutOff(handlers.get(name)?.whenCutOff)
     const error = refuseCall?.(name)
     if (error) return JSON.stringify({ error })
-    return tools.some((tool) => tool.name === name) ? undefined : unknownTool(name)
+    return tools.some((tool) => tool.name === name) ? undefined : unknownTool(name, tools)
   }
   for (const { isCutOff, ...call } of calls) {
     const { id, name, input } = call
@@ -61,7 +61,7 @@ export async function* runToolCalls(
       if (answer !== true) {
         const reason = answer || undefined
         const error = reason ?? DENIED
-        const result = { toolUseId: id, content: reason ?? 'Permission denied by user', isError: true }
+        const result = refusalOf(id, reason)
         results.push(result)
         yield { type: 'tool_call_result', toolCall: { ...toolCall, status: 'error', error }, result }
         continue

@@ -64,6 +64,7 @@ export function createToolRegistry(): ToolRegistry {
 export const toolRegistry = createToolRegistry()
 
 /** Also the answer to a call of a tool that the run did not offer. */
-export function unknownTool(name: string): string {
-  return JSON.stringify({ error: `Unknown tool: ${name}` })
+export function unknownTool(name: string, offered: ToolDefinition[] = []): string {
+  const names = offered.map((tool) => tool.name).join(', ')
+  return JSON.stringify({ error: `Unknown tool: ${name}${names && `. Your tools are ${names}.`}` })
 }

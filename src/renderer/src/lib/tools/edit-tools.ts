@@ -4,14 +4,14 @@ import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { describeChange, hashText } from '../../base/ipc/text-change.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { checkText } from './check-text.ts'
-import { applyEdit, type ExactEdit, occursAgain } from './exact-edits.ts'
+import { applyEdit, describeLikely, type ExactEdit, findLines } from './exact-edits.ts'
 import { checkRealPath, needsReadApproval, needsWriteApproval } from './file-reach.ts'
 import { getKnownHash, setKnownHash } from './known-texts.ts'
 import { isPicture } from './pictures.ts'
 import { PATH_DESCRIPTION, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 import { EDIT_DESCRIPTION, MULTI_EDIT_DESCRIPTION } from './write-descriptions.ts'
-import { type CheckedFile, type WriteRequest, write } from './write-tool.ts'
+import { type CheckedFile, describeFailure, type WriteRequest, write } from './write-tool.ts'
 
 export const editHandler: ToolHandler = {
   forStrangers: 'unasked',
@@ -52,10 +52,11 @@ export const editHandler: ToolHandler = {
 
     const edit = { oldText, newText, isEverywhere }
     const changed = applyEdit(old.content, edit)
-    if (changed === undefined) throw new Error('old_string not found in file')
+    if (changed === undefined)
+      throw new Error(`old_string not found in file${describeLikely(old.content, oldText)}`)
     if (oldText === newText) return JSON.stringify({ success: true, note: UNCHANGED })
     await save(file, old.content, changed, context)
-    return tellEdited(occursAgain(old.content, edit) ? ['old_string'] : [])
+    return tellEdited(isEverywhere ? [] : describeOthers('old_string', findLines(old.content, oldText)))
   },
 
   requiresApproval,
@@ -119,16 +120,18 @@ export const multiEditHandler: ToolHandler = {
     }
     const before = old.error === undefined ? old.content : undefined
     let content = before ?? ''
-    const unclear: string[] = []
+    const notes: string[] = []
     for (const [index, given] of edits.entries()) {
       const edit = readListed(given, index)
       const changed = applyEdit(content, edit)
-      if (changed === undefined) throw failListed(index, 'old_string not found in file')
-      if (occursAgain(content, edit)) unclear.push(`edits[${index}]`)
+      const { oldText, isEverywhere } = edit
+      if (changed === undefined)
+        throw failListed(index, `old_string not found in file${describeLikely(content, oldText)}`)
+      if (!isEverywhere) notes.push(...describeOthers(`edits[${index}]`, findLines(content, oldText)))
       content = changed
     }
     await save(file, before, content, context)
-    return tellEdited(unclear)
+    return tellEdited(notes)
   },
 
   requiresApproval,
@@ -152,10 +155,19 @@ function readListed(edit: unknown, index: number): ExactEdit {
 }
 
 /** An agent that takes its text for unique would never look whether the right place has changed. */
-function tellEdited(unclear: string[]): string {
-  const note = `More than one place has the text of ${unclear.join(', ')}, and only the first was changed. If you meant another one, put that right.`
-  return JSON.stringify({ success: true, ...(unclear.length && { note }) })
+function describeOthers(edit: string, [first, ...others]: number[]): string[] {
+  if (!others.length) return []
+  const places = new Intl.ListFormat('en').format(others.slice(0, MOST_NAMED).map(String))
+  const rest = others.length > MOST_NAMED ? ` and ${others.length - MOST_NAMED} more` : ''
+  return [
+    `More than one place has the text of ${edit}, and only the first was changed, in line ${first}. The same text also stands in line ${places}${rest}. If you meant another one, put that right.`,
+  ]
 }
+
+const MOST_NAMED = 20
+
+const tellEdited = (notes: string[]) =>
+  JSON.stringify({ success: true, ...(notes.length && { note: notes.join(' ') }) })
 
 /** Who edits a file learns what stands there. */
 async function checkEdited(path: string, context: ToolContext): Promise<CheckedFile> {
@@ -177,8 +189,8 @@ async function save(
 ): Promise<void> {
   const change: Omit<WriteRequest, keyof CheckedFile> =
     before === undefined ? { content: after } : await describeChange(before, after)
-  const { error } = await write({ ...file, ...change }, context)
-  if (error !== undefined) throw new Error(error)
+  const answer = await write({ ...file, ...change }, context)
+  if (answer.error !== undefined) throw new Error(describeFailure(answer))
   // What somebody else had changed before is still unknown to the agent.
   if (getKnownHash(context, file.path) === change.replaces)
     setKnownHash(context, file.path, await hashText(after))

@@ -36,12 +36,32 @@ function countOf(text: string, content: string): number {
 /** A byte-order mark is no part of the text, and stays in front of it. */
 const BEGINNING = /^\ufeff?/
 
-/** Whether the old text stands in more than one place, of which an edit may have meant another than the first. */
-export function occursAgain(content: string, { oldText, isEverywhere }: ExactEdit): boolean {
-  if (!oldText || isEverywhere) return false
+/** The lines in which the old text begins, of which an edit may have meant another than the first. */
+export function findLines(content: string, oldText: string): number[] {
+  if (!oldText) return []
   const plain = oldText.includes('\r') ? content : content.replaceAll('\r\n', '\n')
-  return plain.indexOf(oldText) !== plain.lastIndexOf(oldText)
+  const lines: number[] = []
+  let [line, from] = [1, 0]
+  for (let at = plain.indexOf(oldText); at >= 0; at = plain.indexOf(oldText, at + oldText.length)) {
+    line += plain.slice(from, at).split('\n').length - 1
+    from = at
+    lines.push(line)
+  }
+  return lines
 }
+
+/** For a text that does not occur: which line was probably meant, in a sentence, or nothing. */
+export function describeLikely(content: string, oldText: string): string {
+  const lines = content.split(/\r?\n/)
+  const given = oldText.split('\n').filter((line) => reduce(line).length > 3)
+  const wrong = given.find((line) => !content.includes(line.trim())) ?? given[0]
+  const at = wrong === undefined ? -1 : lines.findIndex((line) => reduce(line).includes(reduce(wrong)))
+  const found = lines[at]?.trim().slice(0, 200).toWellFormed()
+  return found ? `. Most like it is line ${at + 1}: \`${found}\`` : ''
+}
+
+/** What is left when blanks and punctuation do not count. */
+const reduce = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, '').toLowerCase()
 
 /** For content with lines that end with "\r\n", all of them or some. */
 function replaceLines(content: string, { oldText, newText, isEverywhere }: ExactEdit): string | undefined {

@@ -61,13 +61,24 @@ test.each([
 
 test('an edit that fits several places changes the first, and its agent learns of the others', async () => {
   await writeFile(file('a.txt'), 'a\r\nb\r\na\r\nb')
-  const note = expect.stringContaining('the text of old_string, and only the first was changed')
+  const note = expect.stringMatching(
+    /the text of old_string, .* in line 1. The same text also stands in line 3\./,
+  )
   expect(await run('Edit', edit('a\nb', 'x'))).toEqual({ success: true, note })
   expect((await run('Edit', edit('x', 'x'))).note).toMatch(/^Nothing has changed/)
   const edits = [edit('x', 'b'), edit('a', 'b'), edit('b', 'c')]
   const answer = await run('MultiEdit', { file_path: 'a.txt', edits })
   expect(answer).toEqual({ success: true, note: expect.stringContaining('the text of edits[2], and') })
   expect(await readFile(file('a.txt'), 'utf8')).toBe('c\r\nb\r\nb')
+})
+
+test.each([
+  ['.B \\-\\-hard', '.B --hard', '. Most like it is line 2: `.B \\-\\-hard`'],
+  ['  call( one,two )', 'start()\n\tcall(one, two)\nend()', '. Most like it is line 2: `call( one,two )`'],
+  ['anything', 'else', ''],
+])('an edit that finds nothing names the line that it may mean: %s', async (line, oldText, hint) => {
+  await writeFile(file('a.txt'), `start()\n${line}\n`)
+  expect(await run('Edit', edit(oldText, 'x'))).toEqual({ error: `old_string not found in file${hint}` })
 })
 
 test('an edit leaves the bytes of another encoding alone', async () => {
@@ -120,7 +131,11 @@ test('what cannot be done says so, and leaves everything as it was', async () =>
     ['MultiEdit', { file_path: 'utf-16.txt', edits: [{ old_string: '', new_string: 'x' }] }, /UTF-16/],
     ['Read', { file_path: 'photo.heic' }, /Convert it to PNG/],
     ['Read', { file_path: 'long.txt', offset: 9, limit: 60_000 }, /no more than 256 KB/],
-    ['Read', { file_path: 'long.txt', offset: 200_000 }, /long\.txt ends before line 200000/],
+    [
+      'Read',
+      { file_path: 'long.txt', offset: 200_000 },
+      /long\.txt has 100000 lines, so there is none from line 200000 on/,
+    ],
     ['Read', { file_path: 'long.txt' }, /no more than 256 KB .*offset and limit/],
     ['Edit', { file_path: 'photo.png', ...change }, /only supports text files/],
     ['MultiEdit', { file_path: 'photo.png', edits: [change] }, /only supports text files/],
@@ -128,6 +143,8 @@ test('what cannot be done says so, and leaves everything as it was', async () =>
     ['Edit', { file_path: 'long.txt', ...change, replace_all: true }, /^old_string not found in file$/],
     ['Write', { file_path: ' ', content: '' }, /^Write requires a non-empty "file_path" string$/],
     ['Write', { file_path: 'x' }, /^Write requires a "content" string$/],
+    ['OpenPreview', { file_path: 'missing.html' }, /ENOENT/],
+    ['OpenPreview', { file_path: 'program' }, /cannot be shown/],
     ['LS', { path: 'missing' }, /ENOENT/],
     ['Glob', { pattern: '*', path: 'missing' }, /no such folder/],
     ['Grep', { pattern: '(' }, /Invalid regex pattern/],
@@ -220,6 +237,15 @@ test('a file that the user has changed since it was read is not written over', a
   expect(await write('seven')).toEqual(done)
 })
 
+test('a file that its agent has never read is not written over', async () => {
+  await writeFile(file('a.txt'), 'one')
+  const write = () => run('Write', { file_path: 'a.txt', content: 'x' })
+  expect(await write()).toEqual({ error: expect.stringContaining('Read it first') })
+  expect(await readFile(file('a.txt'), 'utf8')).toBe('one')
+  await writeFile(file('a.txt'), '')
+  expect(await write()).toMatchObject({ success: true })
+})
+
 test('after a restart, too, an agent does not write over what its user has changed since', async () => {
   const { useChatStore } = await import('../../stores/chat-store.ts')
   const { createSession, addMessage } = useChatStore.getState()
@@ -278,6 +304,7 @@ test('no link in the folder leads an agent out of it unasked', async () => {
   }
   // Reading is free otherwise, and so is writing once the user has been asked for the real path.
   expect(await run('Read', { file_path: 'docs/key' })).toBe('secret')
+  await run('Read', { file_path: join(outside, 'key') })
   expect(await run('Write', { file_path: join(outside, 'key'), content: 'x' })).toMatchObject({
     success: true,
   })
@@ -342,6 +369,7 @@ test('a session on another machine never touches the files of this one', async (
 
 test('a full disk leaves the file as it was', async () => {
   await writeFile(file('a.txt'), 'old')
+  await run('Read', { file_path: 'a.txt' })
   spawnSync('prlimit', ['--pid', `${app.process.pid}`, '--fsize=5000:unlimited'])
   const answer = await run('Write', { file_path: 'a.txt', content: 'x'.repeat(6000) })
   spawnSync('prlimit', ['--pid', `${app.process.pid}`, '--fsize=unlimited'])
@@ -375,6 +403,7 @@ test.each([
   ['that there was a very long text', 'a'.repeat(2_000_000), 'b', {}],
 ])('of a file that is written over it keeps %s', async (_name, before, content, kept) => {
   if (before !== undefined) await writeFile(file('a.txt'), before)
+  await run('Read', { file_path: 'a.txt', limit: 1 })
   let replaced: object | undefined
   const keepReplaced = (text: object) => {
     replaced = text

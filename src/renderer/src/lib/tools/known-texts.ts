@@ -5,6 +5,9 @@
 import { normalizePath } from './tool-paths.ts'
 import type { ToolContext } from './tool-types.ts'
 
+/** Of a file that was read in part. */
+export const IN_PART = ''
+
 /** By agent and path, the oldest first. */
 const hashes = new Map<string, string>()
 const MOST_FILES = 2000

@@ -1,9 +1,10 @@
 /** Shows a file in the preview panel, which reads it by itself and tells the user when it cannot. */
-import type { ViewMode } from '../../stores/ui/preview.ts'
+import { sessionFiles } from '../../base/ipc/session-files.ts'
+import { previewFile, type ViewMode } from '../../stores/ui/preview.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { resolveToolPath } from './tool-paths.ts'
-import type { ToolHandler } from './tool-types.ts'
+import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 export function registerPreviewTools(registry: ToolRegistry): void {
   registry.register(openPreviewHandler)
@@ -45,14 +46,31 @@ When the user asks for a chart, visualization, single-page app, report or other 
   async execute({ file_path, view_mode }, context) {
     const path = String(file_path ?? '')
     if (!path) throw new Error('file_path is required')
-    const connection = isWindowsPath(path) ? undefined : context.sshConnectionId
-    useUIStore.getState().openFilePreview(
-      resolveToolPath(path, context),
-      VIEW_MODES.find((mode) => mode === view_mode),
-      connection,
-    )
+    const sshConnectionId = isWindowsPath(path) ? undefined : context.sshConnectionId
+    const filePath = resolveToolPath(path, context)
+    const problem = await findProblem(filePath, { ...context, sshConnectionId })
+    const mode = VIEW_MODES.find((mode) => mode === view_mode)
+    const open = () => useUIStore.getState().openFilePreview(filePath, mode, sshConnectionId)
+    if (context.showBeside) context.showBeside(open)
+    else open()
+    // The panel says so, too.
+    if (problem) throw new Error(problem)
     return JSON.stringify({ success: true, message: `Opened ${path} in preview panel` })
   },
+}
+
+/** Behind the number of the line. A text in UTF-16, which begins with its mark, can be shown. */
+const NO_TEXT = /^1\t(?!\ufffd\ufffd).*\0/
+
+/** What cannot be looked at now, the panel tries by itself. */
+async function findProblem(path: string, context: ToolContext): Promise<string | undefined> {
+  const request = { path, limit: 1, most: 100_000 }
+  const read = () => sessionFiles(context)('readText', request, context.signal)
+  const answer = await Promise.try(read).catch(() => undefined)
+  if (answer?.error !== undefined) return answer.code === 'ENOENT' ? answer.error : undefined
+  if (!answer || !NO_TEXT.test(answer.content) || previewFile(path).viewerType !== 'fallback')
+    return undefined
+  return `${path} cannot be shown. Tell the user where it is instead.`
 }
 
 /** Such a path lies on this machine, also when the session works on a remote one. */

@@ -8,7 +8,7 @@ import { hashText } from '../../base/ipc/text-change.ts'
 import { checkLength, LONGEST_ANSWER } from './answer-length.ts'
 import { checkText } from './check-text.ts'
 import { checkRealPath, needsReadApproval } from './file-reach.ts'
-import { setKnownHash } from './known-texts.ts'
+import { getKnownHash, IN_PART, setKnownHash } from './known-texts.ts'
 import { isPicture, shownTypeOf } from './pictures.ts'
 import { PATH_DESCRIPTION, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
@@ -47,6 +47,9 @@ export const readHandler: ToolHandler = {
     if (/\.(docx|xlsx)$/i.test(path)) return readDocument({ path, realPath }, { offset, limit }, context)
     const request = { path, realPath, offset, limit, most: LONGEST_ANSWER }
     const answer = await sessionFiles(context)('readText', request, context.signal)
+    // Whoever has tried knows what there is, and may go on to write it anew.
+    const isThere = answer.error === undefined || answer.code === 'EFBIG'
+    if (isThere && getKnownHash(context, path) === undefined) setKnownHash(context, path, IN_PART)
     if (answer.error !== undefined) {
       const advice = ` ${READ_LESS}, or find the place with Grep.`
       throw new Error(answer.error + (answer.code === 'EFBIG' ? advice : ''))
@@ -54,13 +57,24 @@ export const readHandler: ToolHandler = {
     const { content } = answer
     checkText(path, content)
     // Nothing would look like an empty file.
-    if (!content && offset !== undefined) throw new Error(`${path} ends before line ${offset}.`)
+    if (!content && offset !== undefined)
+      throw new Error(await describeEnd({ path, realPath }, offset, context))
     if (offset === undefined && limit === undefined) setKnownHash(context, path, await hashText(content))
     return content
   },
 
   requiresApproval: (input, context) => needsReadApproval(resolveToolPath(input.file_path, context), context),
 }
+
+async function describeEnd(file: CheckedFile, offset: number, context: ToolContext): Promise<string> {
+  const answer = await sessionFiles(context)('readText', file, context.signal)
+  return answer.error === undefined
+    ? tellEnd(file.path, answer.content.replace(/\n$/, '').split('\n').length, offset)
+    : `${file.path} ends before line ${offset}.`
+}
+
+const tellEnd = (path: string, count: number, offset: number) =>
+  `${path} has ${count} lines, so there is none from line ${offset} on.`
 
 /** Some models write numbers as texts, and null for what they leave out. */
 function readNumber(input: unknown): number | undefined {
@@ -80,8 +94,9 @@ async function readDocument(
   if (answer.error !== undefined) throw new Error(answer.error)
   if (offset === undefined && limit === undefined) return checkLength(answer.content, `${READ_LESS}.`)
   const first = Math.max(offset ?? 1, 1)
-  const lines = answer.content.split('\n').slice(first - 1, limit ? first - 1 + limit : undefined)
-  if (!lines.length) throw new Error(`${file.path} ends before line ${first}.`)
+  const all = answer.content.split('\n')
+  const lines = all.slice(first - 1, limit ? first - 1 + limit : undefined)
+  if (!lines.length) throw new Error(tellEnd(file.path, all.length, first))
   return checkLength(lines.map((line, index) => `${first + index}\t${line}`).join('\n'), `${READ_LESS}.`)
 }
 

@@ -8,6 +8,7 @@ import { hashText } from '../../base/ipc/text-change.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { hasFailed } from '../agent/call-failure.ts'
 import { applyEdit } from './exact-edits.ts'
+import { IN_PART } from './known-texts.ts'
 import { normalizePath, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext } from './tool-types.ts'
 
@@ -19,15 +20,18 @@ export async function recallHash(context: ToolContext, path: string): Promise<st
   const blocks = useChatStore.getState().getSessionMessages(sessionId).flatMap(blocksOf)
   const calls = new Map<string, ToolUseBlock>()
   let text: string | undefined
+  let hasSeen = false
   for (const block of blocks) {
     if (block.type === 'tool_use') calls.set(block.id, block)
     if (block.type !== 'tool_result' || typeof block.content !== 'string') continue
     const call = calls.get(block.toolUseId)
     if (!call || block.isError || hasFailed(call.name, block.content)) continue
-    if (normalizePath(resolveToolPath(call.input.file_path, context)) === wanted)
-      text = follow(text, call, block.content)
+    if (normalizePath(resolveToolPath(call.input.file_path, context)) !== wanted) continue
+    hasSeen = true
+    text = follow(text, call, block.content)
   }
-  return text === undefined ? undefined : hashText(text)
+  if (text !== undefined) return hashText(text)
+  return hasSeen ? IN_PART : undefined
 }
 
 /** The file as the agent knows it after one more call. */

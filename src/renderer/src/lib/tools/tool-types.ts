@@ -49,6 +49,8 @@ export interface ToolContext {
   currentToolUseId?: string | undefined
   /** Takes what the call has written over, for the user to see. */
   keepReplaced?(replaced: ReplacedText): void
+  /** Shows something beside the conversation of the run, once that is on the screen. */
+  showBeside?(show: () => void): void
   /** What the run that makes the call may do. Whoever works on its behalf may do no more. */
   caller?: CallingRun | undefined
   /** The teammate that makes the call; without one it is the session's own agent. */

@@ -1,6 +1,6 @@
 /** Writing whole files of the session. What fails before the write leaves the file as it was. */
+import type { Failed } from '#shared/answers.ts'
 import type { FileOperations } from '#shared/services/file-operations.ts'
-import type { ReplacedText } from '../../base/api/messages.ts'
 import { sessionFiles } from '../../base/ipc/session-files.ts'
 import { hashText } from '../../base/ipc/text-change.ts'
 import { checkRealPath, needsWriteApproval } from './file-reach.ts'
@@ -34,11 +34,16 @@ export const writeHandler: ToolHandler = {
     if (typeof content !== 'string') throw new Error('Write requires a "content" string')
     const path = resolveToolPath(filePath, context)
     const realPath = await checkRealPath(path, context, 'write')
-    const replaced = await lookAtOld({ path, realPath }, content, context)
-    const replaces = getKnownHash(context, path) ?? (await recallHash(context, path))
-    const { error } = await write({ path, realPath, content, replaces }, context)
-    if (error !== undefined) throw new Error(`Write failed: ${error}`)
-    if (replaced) context.keepReplaced?.(replaced)
+    const old = await readOld({ path, realPath }, context)
+    const known = getKnownHash(context, path) ?? (await recallHash(context, path))
+    if (old !== undefined && old !== '' && known === undefined)
+      throw new Error(
+        `${path} exists already, and you have not read it. Read it first; then Edit it, or write it anew.`,
+      )
+    const replaces = known || undefined
+    const answer = await write({ path, realPath, content, replaces }, context)
+    if (answer.error !== undefined) throw new Error(`Write failed: ${describeFailure(answer)}`)
+    if (old !== undefined) context.keepReplaced?.(old === null ? {} : describeReplaced(old, content))
     setKnownHash(context, path, await hashText(content))
     return JSON.stringify({ success: true, path })
   },
@@ -46,19 +51,18 @@ export const writeHandler: ToolHandler = {
   requiresApproval: needsWriteApproval,
 }
 
+export const describeFailure = ({ error, code }: Failed) =>
+  code === 'CHANGED' ? `${error} Read it again and keep what is new.` : error
+
 /** A longer text would hold up the page. */
 const LONGEST_COMPARED = 1024 * 1024
 
-/** Nothing when there is no such file. */
-async function lookAtOld(
-  file: CheckedFile,
-  content: string,
-  context: ToolContext,
-): Promise<ReplacedText | undefined> {
+/** Undefined when there is no such file, and null for what is no text, or one too long to compare. */
+async function readOld(file: CheckedFile, context: ToolContext): Promise<string | null | undefined> {
   const request = { ...file, most: LONGEST_COMPARED }
   const old = await sessionFiles(context)('readText', request, context.signal)
-  if (old.error !== undefined) return old.code === 'EFBIG' ? {} : undefined
-  return old.content.includes('\0') ? {} : describeReplaced(old.content, content)
+  if (old.error === undefined) return old.content.includes('\0') ? null : old.content
+  return old.code === 'EFBIG' ? null : undefined
 }
 
 /** With where links led when it was checked. */

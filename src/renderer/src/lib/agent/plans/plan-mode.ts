@@ -44,5 +44,5 @@ function refuseWhilePlanning(name: string, sessionId: string): string | undefine
   const isAllowed =
     toolRegistry.get(name)?.isReadOnly && !(BOARD_CHANGES.has(name) && getTeam(sessionId) !== null)
   if (isAllowed) return undefined
-  return `${name} is not available while planning. Save the plan with SavePlan, call ExitPlanMode, then stop and wait for the user's review.`
+  return `${name} is not available in Plan Mode. Look around with Read, Glob and Grep. When the plan stands, save it with SavePlan, call ExitPlanMode, then stop and wait for the user's review.`
 }

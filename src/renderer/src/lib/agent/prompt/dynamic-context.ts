@@ -135,10 +135,14 @@ function describePlan(sessionId: string): string[] {
   ]
 }
 
+/** What its user has open in the window: "this contract" is that one. */
 function describeSelectedFiles(sessionId: string): string[] {
-  const { selectedFiles } = useUIStore.getState()
-  if (!selectedFiles.length) return []
-  const folder = findSession(useChatStore.getState(), sessionId)?.workingFolder
+  const { selectedFiles, previewPanelState } = useUIStore.getState()
+  const session = findSession(useChatStore.getState(), sessionId)
+  // The agent would look for a file of another machine on its own.
+  const isElsewhere = previewPanelState && previewPanelState.sshConnectionId !== session?.sshConnectionId
+  if (!selectedFiles.length || isElsewhere) return []
+  const folder = session?.workingFolder
   return [
     `- Selected Files: ${selectedFiles.length} file${selectedFiles.length > 1 ? 's' : ''}`,
     ...selectedFiles.map((path) => `  - ${pathFrom(folder, path)}`),
