@@ -9,7 +9,8 @@ export function answering<Args extends unknown[], Answer>(
     try {
       return await operation(...args)
     } catch (error) {
-      return { error: tell(error), code: (error as NodeJS.ErrnoException).code }
+      const { code, words } = error as NodeJS.ErrnoException & Pick<Failed, 'words'>
+      return { error: tell(error), code, ...(words && { words }) }
     }
   }
 }

@@ -9,6 +9,13 @@ export interface Failed {
   error: string
   /** The system's own name for it, such as ENOENT, where the caller tells them apart. */
   code?: string
+  /** For those who do not read English: `reason` names the text, and the others stand in it. */
+  words?: FailureWords | undefined
+}
+
+export interface FailureWords {
+  reason: string
+  [value: string]: string | number
 }
 
 /** The result of an operation that only has to succeed. */

@@ -1,13 +1,18 @@
-import type { SshFailureCode } from '#shared/services/ssh.ts'
+import type { FailureWords } from '#shared/answers.ts'
+import type { SshFailureCode, SshFailureReason } from '#shared/services/ssh.ts'
+
+export type Words = FailureWords & { reason: SshFailureReason }
 
 /** A failure of the connection itself, and not of what was asked for over it. */
 export class ConnectionFailure extends Error {
   readonly code: SshFailureCode
+  readonly words: Words | undefined
 
-  constructor(code: SshFailureCode, message: string, cause?: unknown) {
+  constructor(code: SshFailureCode, message: string, words?: Words, cause?: unknown) {
     super(message, { cause })
     this.name = 'Error'
     this.code = code
+    this.words = words
   }
 }
 

@@ -2,7 +2,8 @@
 import { createConnection } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { Client } from 'ssh2'
-import { ConnectionFailure } from './failure.ts'
+import type { SshFailureReason } from '#shared/services/ssh.ts'
+import { ConnectionFailure, type Words } from './failure.ts'
 import { type ChangedKey, prepareKeyCheck } from './host-key.ts'
 import type { HostAddress } from './known-hosts.ts'
 import { type Account, prepareSignIn } from './sign-in.ts'
@@ -56,7 +57,7 @@ function leadOn(client: Client, { host, port }: HostAddress): Promise<Duplex> {
     client.forwardOut('127.0.0.1', 0, host, port, (error, stream) => {
       if (!error) return resolve(stream)
       const reason = `The jump host does not reach ${host}:${port}: ${error.message}`
-      reject(new ConnectionFailure('UNREACHABLE', reason, error))
+      reject(new ConnectionFailure('UNREACHABLE', reason, { reason: 'notFromJumpHost', host, port }, error))
     })
   })
 }
@@ -93,7 +94,8 @@ async function openHop(account: Account, socket: Duplex | undefined, options: Li
   })
   client.on('close', () => lose())
   const timer = setTimeout(() => {
-    lose(new ConnectionFailure('UNREACHABLE', `${host}:${port} does not answer: connection timeout (30s)`))
+    const reason = `${host}:${port} does not answer: connection timeout (30s)`
+    lose(new ConnectionFailure('UNREACHABLE', reason, { reason: 'noAnswer', host }))
   }, CONNECT_MS)
   const giveUp = () => lose(signal.reason)
   signal.addEventListener('abort', giveUp)
@@ -144,32 +146,35 @@ function createSocket(host: string, port: number): Duplex {
   return socket
 }
 
-const CLOSED = 'it closed the connection.'
 /** The system names these by their codes alone. */
-const OBSTACLES: Record<string, string> = {
-  ENOTFOUND: 'there is no machine of this name.',
-  EAI_AGAIN: 'its name cannot be looked up now.',
-  ECONNREFUSED: 'no SSH server listens there.',
-  EHOSTUNREACH: 'no network leads there.',
-  ENETUNREACH: 'no network leads there.',
-  ETIMEDOUT: 'it does not answer.',
+const OBSTACLES: Record<string, [what: string, reason: SshFailureReason]> = {
+  ENOTFOUND: ['there is no machine of this name.', 'noSuchHost'],
+  EAI_AGAIN: ['its name cannot be looked up now.', 'notLookedUp'],
+  ECONNREFUSED: ['no SSH server listens there.', 'noServer'],
+  EHOSTUNREACH: ['no network leads there.', 'noNetwork'],
+  ENETUNREACH: ['no network leads there.', 'noNetwork'],
+  ETIMEDOUT: ['it does not answer.', 'noAnswer'],
 }
 
 function describe(stage: string, { host, port, username }: Account, error?: Error): ConnectionFailure {
-  const reason = error?.message
+  const said = error?.message
+  const { code } = (error ?? {}) as { code?: unknown }
   // Only a server that says so has refused anybody, with a number for its reason.
-  const isRefusal =
-    stage === 'signing in' && typeof (error as { code?: unknown } | undefined)?.code === 'number'
-  if (stage !== 'ready' && !isRefusal) {
-    const what = OBSTACLES[(error as NodeJS.ErrnoException | undefined)?.code ?? ''] ?? reason ?? CLOSED
-    return new ConnectionFailure('UNREACHABLE', `${host}:${port} cannot be reached: ${what}`, error)
+  if (stage === 'signing in' && typeof code === 'number') {
+    return new ConnectionFailure(
+      'SIGN_IN_REFUSED',
+      `${host} has refused ${username}: ${said}`,
+      undefined,
+      error,
+    )
   }
-  if (isRefusal) {
-    return new ConnectionFailure('SIGN_IN_REFUSED', `${host} has refused ${username}: ${reason}`, error)
+  const closed: Words = { reason: 'closed', host }
+  if (stage !== 'ready') {
+    const [what, reason] = OBSTACLES[String(code)] ?? []
+    const text = `${host}:${port} cannot be reached: ${what ?? said ?? 'it closed the connection.'}`
+    const words: Words | undefined = reason ? { reason, host, port } : said ? undefined : closed
+    return new ConnectionFailure('UNREACHABLE', text, words, error)
   }
-  return new ConnectionFailure(
-    'CONNECTION_LOST',
-    reason ? `The connection to ${host} was lost: ${reason}` : `${host} has closed the connection.`,
-    error,
-  )
+  const text = said ? `The connection to ${host} was lost: ${said}` : `${host} has closed the connection.`
+  return new ConnectionFailure('CONNECTION_LOST', text, said ? { reason: 'lost', host } : closed, error)
 }

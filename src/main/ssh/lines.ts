@@ -2,7 +2,7 @@
 import type { ChangedHostKey, SshConnection } from '#shared/services/ssh.ts'
 import { findAgentPath } from './agent-path.ts'
 import type { ConnectionList, SavedConnection } from './connection-list.ts'
-import { ConnectionFailure } from './failure.ts'
+import { ConnectionFailure, type Words } from './failure.ts'
 import { rememberKey } from './known-hosts.ts'
 import type { Line } from './line.ts'
 import { Server } from './server.ts'
@@ -111,14 +111,17 @@ async function findJumpHosts(connection: SavedConnection, list: ConnectionList):
     const [, user, bracketed, plain, number] =
       text.trim().match(/^(?:([^@]+)@)?(?:\[([^\]]+)\]|([^:@]+))(?::(\d+))?$/) ?? []
     const host = bracketed ?? plain
-    if (!host)
-      throw new ConnectionFailure('UNREACHABLE', `"${text.trim()}" is no jump host such as "user@host:22".`)
+    if (!host) {
+      const reason = `"${text.trim()}" is no jump host such as "user@host:22".`
+      throw new ConnectionFailure('UNREACHABLE', reason, { reason: 'noJumpHost', text: text.trim() })
+    }
     const [username, port] = [user ?? connection.username, Number(number ?? 22)]
     const own = saved.find((one) => one.host === host && one.port === port && one.username === username)
     const account = (own && (await list.findConnection(own.id))) ?? signInOf(connection)
     if (!account) {
       const reason = `There is no way to sign in to the jump host: save a connection for ${username}@${host}:${port}.`
-      throw new ConnectionFailure('SIGN_IN_MISSING', reason)
+      const words: Words = { reason: 'jumpHostNotSaved', user: username, host, port }
+      throw new ConnectionFailure('SIGN_IN_MISSING', reason, words)
     }
     accounts.push({ ...account, host, port, username })
   }

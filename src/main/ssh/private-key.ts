@@ -4,7 +4,7 @@ import ssh2 from 'ssh2'
 import { errorMessage } from '#shared/error-message.ts'
 import { readBytes } from '../read-bytes.ts'
 import type { SavedConnection } from './connection-list.ts'
-import { ConnectionFailure } from './failure.ts'
+import { ConnectionFailure, type Words } from './failure.ts'
 
 /** Keys made on Windows often have it. Only its oldest kind can be read, and no passphrase would open the others. */
 const UNKNOWN_FORM = /^PuTTY-User-Key-File-(?!2: ssh-(?:rsa|dss))/
@@ -13,15 +13,24 @@ export async function readPrivateKey({
   privateKeyPath,
   readSecrets,
 }: Pick<SavedConnection, 'privateKeyPath' | 'readSecrets'>) {
-  if (!privateKeyPath) throw new ConnectionFailure('KEY_UNREADABLE', 'No private key is chosen.')
+  if (!privateKeyPath) {
+    throw new ConnectionFailure('KEY_UNREADABLE', 'No private key is chosen.', { reason: 'noKeyChosen' })
+  }
   const path = privateKeyPath.replace(/^~(?=[\\/])/, homedir())
   const content = await readBytes(path).catch((error) => {
-    throw new ConnectionFailure('KEY_UNREADABLE', `Failed to read private key: ${errorMessage(error)}`, error)
+    const reason = `Failed to read private key: ${errorMessage(error)}`
+    const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
+    throw new ConnectionFailure(
+      'KEY_UNREADABLE',
+      reason,
+      isMissing ? { reason: 'noKeyFile', path } : undefined,
+      error,
+    )
   })
   const text = content.toString('latin1')
   if (UNKNOWN_FORM.test(text)) {
     const reason = `${path} has a form that is not known here (PPK). Export it as an OpenSSH key, and choose that.`
-    throw new ConnectionFailure('KEY_UNREADABLE', reason)
+    throw new ConnectionFailure('KEY_UNREADABLE', reason, { reason: 'unknownForm', path })
   }
   const isLocked = isEncrypted(text)
   const passphrase = isLocked ? (await readSecrets()).passphrase : ''
@@ -29,14 +38,15 @@ export async function readPrivateKey({
   if (key instanceof Error) {
     if (isLocked) {
       const wanted = passphrase ? 'another passphrase' : 'a passphrase'
-      throw new ConnectionFailure('KEY_LOCKED', `The private key ${path} needs ${wanted}.`, key)
+      const words: Words = { reason: passphrase ? 'otherPassphrase' : 'noPassphrase', path }
+      throw new ConnectionFailure('KEY_LOCKED', `The private key ${path} needs ${wanted}.`, words, key)
     }
     const reason = `${path} is no private key that can be read: ${key.message}`
-    throw new ConnectionFailure('KEY_UNREADABLE', reason, key)
+    throw new ConnectionFailure('KEY_UNREADABLE', reason, undefined, key)
   }
   if (!key.isPrivateKey()) {
     const reason = `${path} is a public key. Choose the private one that belongs to it.`
-    throw new ConnectionFailure('KEY_UNREADABLE', reason)
+    throw new ConnectionFailure('KEY_UNREADABLE', reason, { reason: 'publicKey', path })
   }
   return key
 }

@@ -2,7 +2,7 @@
 import type { AnyAuthMethod, AuthenticationType, KeyboardInteractiveCallback, Prompt } from 'ssh2'
 import { findAgentPath } from './agent-path.ts'
 import type { SavedConnection } from './connection-list.ts'
-import { ConnectionFailure } from './failure.ts'
+import { ConnectionFailure, type Words } from './failure.ts'
 import { readPrivateKey } from './private-key.ts'
 
 export type Account = Pick<
@@ -49,14 +49,15 @@ function demandForOther({ host, authType }: Account): ConnectionFailure {
     authType === 'password'
       ? `${host} takes no passwords. Sign in with a private key instead.`
       : `${host} takes no keys. Sign in with a password instead.`
-  return new ConnectionFailure('SIGN_IN_OTHER', reason)
+  const words: Words = { reason: authType === 'password' ? 'takesNoPasswords' : 'takesNoKeys', host }
+  return new ConnectionFailure('SIGN_IN_OTHER', reason, words)
 }
 
 /** The user would have to give it anew for each of many lines, and is not asked. */
 function demandForMore({ host, authType }: Account, what = 'such as a one-time code'): ConnectionFailure {
   const advice = authType === 'password' ? ' Try a private key instead.' : ''
   const reason = `${host} wants more than ${PROOFS[authType]}, ${what}. That cannot be given here.${advice}`
-  return new ConnectionFailure('SIGN_IN_OTHER', reason)
+  return new ConnectionFailure('SIGN_IN_OTHER', reason, { reason: 'wantsMore', host })
 }
 
 function refusal(
@@ -68,7 +69,12 @@ function refusal(
   const isUnclear = tried.type === 'password' && accepted.includes('keyboard-interactive')
   const advice = isUnclear ? ' If it also wants a one-time code, try a private key instead.' : ''
   const reason = `${host} does not accept ${PROOFS[authType]} for ${username}.${advice}`
-  return new ConnectionFailure('SIGN_IN_REFUSED', reason)
+  const words: Words = {
+    reason: authType === 'password' ? 'passwordRefused' : 'keyRefused',
+    host,
+    user: username,
+  }
+  return new ConnectionFailure('SIGN_IN_REFUSED', reason, words)
 }
 
 const kindOf = ({ type }: AnyAuthMethod): AuthenticationType => (type === 'agent' ? 'publickey' : type)
@@ -82,7 +88,8 @@ async function listMethods(
     case 'password': {
       const { password } = await account.readSecrets()
       if (!password) {
-        throw new ConnectionFailure('SIGN_IN_MISSING', `No password is saved for ${username}@${host}.`)
+        const words: Words = { reason: 'noPassword', user: username, host }
+        throw new ConnectionFailure('SIGN_IN_MISSING', `No password is saved for ${username}@${host}.`, words)
       }
       let isGiven = false
       // Many servers ask for the password in this form only.
@@ -113,6 +120,7 @@ async function listMethods(
 
 function findAgent(): string {
   const path = findAgentPath()
-  if (!path) throw new ConnectionFailure('SIGN_IN_MISSING', 'No SSH agent runs on this machine.')
-  return path
+  if (path) return path
+  const words: Words = { reason: 'noAgent' }
+  throw new ConnectionFailure('SIGN_IN_MISSING', 'No SSH agent runs on this machine.', words)
 }

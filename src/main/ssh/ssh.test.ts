@@ -150,23 +150,27 @@ test('what cannot be connected says why', async () => {
   const key = join(app.home, 'key')
   const withKey = { authType: 'privateKey', privateKeyPath: key } as const
   const server = await startServer()
-  const cases: [code: string, change: SshConnectionChange][] = [
-    ['SIGN_IN_MISSING', { password: null }],
-    ['KEY_UNREADABLE', { ...withKey, privateKeyPath: `${key}.ppk` }],
-    ['KEY_UNREADABLE', withKey],
-    ['KEY_LOCKED', withKey],
-    ['KEY_LOCKED', { passphrase: 'wrong' }],
+  // The reason is there for those who do not read English.
+  const cases: [code: string, change: SshConnectionChange, reason?: string][] = [
+    ['SIGN_IN_MISSING', { password: null }, 'noPassword'],
+    ['KEY_UNREADABLE', { ...withKey, privateKeyPath: `${key}.ppk` }, 'unknownForm'],
+    ['KEY_UNREADABLE', withKey, 'noKeyFile'],
+    ['KEY_LOCKED', withKey, 'noPassphrase'],
+    ['KEY_LOCKED', { passphrase: 'wrong' }, 'otherPassphrase'],
     ['UNREACHABLE', { passphrase: 'right', port: 70_000 }],
-    ['UNREACHABLE', { port: 9 }],
+    ['UNREACHABLE', { port: 9 }, 'noServer'],
     ['UNREACHABLE', { port: Number(new URL(app.address).port) }],
   ]
   await save('odd', server.port)
   // No passphrase would open it.
   await writeFile(`${key}.ppk`, 'PuTTY-User-Key-File-3: ssh-rsa\nEncryption: aes256-cbc\n')
-  for (const [index, [code, change]] of cases.entries()) {
+  for (const [index, [code, change, reason]] of cases.entries()) {
     if (index === 3) execFileSync('ssh-keygen', ['-q', '-t', 'ed25519', '-N', 'right', '-f', key])
     await app.invoke('SshService.updateConnection', { id: 'odd', ...change })
-    expect(await testIt('odd'), code).toMatchObject({ code, error: expect.any(String) })
+    expect(await testIt('odd'), code).toMatchObject({
+      ...{ code, error: expect.any(String) },
+      ...(reason && { words: { reason } }),
+    })
   }
   await app.invoke('SshService.updateConnection', {
     id: 'odd',

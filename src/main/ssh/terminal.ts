@@ -25,7 +25,7 @@ export interface TerminalSize {
   rows: number
 }
 
-type State = Pick<SshSessionInfo, 'status' | 'error' | 'code'>
+type State = Pick<SshSessionInfo, 'status' | 'error' | 'code' | 'words'>
 
 /** A shell that ends so soon after a key was pressed was told to. */
 const LEAVING_MS = 5000
@@ -98,11 +98,11 @@ export class Terminal {
       this.#begin(line, channel, opened.connection)
     } catch (error) {
       line?.end()
-      const code = error instanceof ConnectionFailure ? error.code : undefined
+      const { code, words } = error instanceof ConnectionFailure ? error : {}
       // Somebody has thought better of it, and there is nothing to come back to.
       if (signal.aborted && this.output.isEmpty) this.end()
       else if (!this.#ended.signal.aborted) {
-        this.#setState({ status: 'error', error: errorMessage(error), code })
+        this.#setState({ status: 'error', error: errorMessage(error), code, words })
       }
       throw error
     }
@@ -137,6 +137,7 @@ export class Terminal {
         status: 'error',
         error: failure?.message ?? 'The server has closed the terminal.',
         code: 'CONNECTION_LOST',
+        words: failure ? failure.words : { reason: 'terminalClosed' },
       })
     })
     this.#setState({ status: 'connected' })

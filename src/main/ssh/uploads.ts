@@ -64,7 +64,7 @@ export function createUploads({ channel }: Host, lines: Lines) {
         throw new Error(`${target} is ${old.isDirectory() ? 'a folder' : 'no folder'}, and stays as it is.`)
       }
 
-      const tell = (stage: Stage, more?: Pick<SshUploadEvent, 'progress' | 'message' | 'code'>) =>
+      const tell = (stage: Stage, more?: Pick<SshUploadEvent, 'progress' | 'message' | 'code' | 'words'>) =>
         channel.emit('SshService.uploadEvent', { taskId, connectionId, name, remoteDir, stage, ...more })
       const stop = new AbortController()
       const transfer = lines.transfer(connectionId)
@@ -84,7 +84,10 @@ export function createUploads({ channel }: Host, lines: Lines) {
           void removeOldDrafts(server, posix.dirname(target))
         } catch (error) {
           if (stop.signal.aborted) tell('canceled')
-          else tell('error', { message: errorMessage(error), code: (error as NodeJS.ErrnoException).code })
+          else {
+            const { code, words } = error as NodeJS.ErrnoException & Pick<SshUploadEvent, 'words'>
+            tell('error', { message: errorMessage(error), code, ...(words && { words }) })
+          }
         } finally {
           transfer.end()
           tasks.delete(taskId)

@@ -2,7 +2,7 @@
  * Folders on other machines: their files, their commands and their terminals, over connections that the user has
  * saved. Files and commands need no terminal: the first request connects, and after a lost line the next one does.
  */
-import type { Done, Failed, OrFailed } from '../answers.ts'
+import type { Done, Failed, FailureWords, OrFailed } from '../answers.ts'
 import type { CommandEvents, CommandOperations } from './command-operations.ts'
 import type { FileOperations } from './file-operations.ts'
 
@@ -156,6 +156,33 @@ export type SshFailureCode =
   | 'SIGN_IN_OTHER'
   | 'CONNECTION_LOST'
 
+/** What `words` of such a failure names: whatever happens often. */
+export type SshFailureReason =
+  | 'noSuchHost'
+  | 'notLookedUp'
+  | 'noServer'
+  | 'noNetwork'
+  | 'noAnswer'
+  | 'notFromJumpHost'
+  | 'noJumpHost'
+  | 'jumpHostNotSaved'
+  | 'noPassword'
+  | 'noAgent'
+  | 'noKeyChosen'
+  | 'noKeyFile'
+  | 'unknownForm'
+  | 'publicKey'
+  | 'noPassphrase'
+  | 'otherPassphrase'
+  | 'takesNoPasswords'
+  | 'takesNoKeys'
+  | 'wantsMore'
+  | 'passwordRefused'
+  | 'keyRefused'
+  | 'lost'
+  | 'closed'
+  | 'terminalClosed'
+
 export interface SshSessionInfo {
   sessionId: string
   connectionId: string
@@ -168,6 +195,7 @@ export interface SshSessionInfo {
   status: 'connecting' | 'connected' | 'error' | 'disconnected'
   error?: string | undefined
   code?: SshFailureCode | undefined
+  words?: FailureWords | undefined
 }
 
 export interface TerminalOutput {
@@ -189,6 +217,7 @@ export interface SshUploadEvent {
   /** What went wrong, as other failures tell it. */
   message?: string | undefined
   code?: string | undefined
+  words?: FailureWords | undefined
 }
 
 export interface ChangedHostKey {

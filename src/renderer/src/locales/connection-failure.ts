@@ -7,8 +7,18 @@ import { texts } from './texts.ts'
 export const isConnectionFailure = (code: string | undefined): code is SshFailureCode =>
   code !== undefined && Object.hasOwn(en.ssh.reason, code)
 
-/** The host's own words name the machine and the cause; other languages say before them what they are about. */
-export function connectionFailure({ error, code }: Pick<Failed, 'error' | 'code'>): string | undefined {
+const isExplained = (reason: string): reason is keyof typeof en.ssh.explained & string =>
+  Object.hasOwn(en.ssh.explained, reason)
+
+/**
+ * English is what the host says. Other languages have words of their own for what happens often, and say before all else
+ * what it is about.
+ */
+export function connectionFailure({ error, code, words }: Failed): string | undefined {
+  const reason = words?.reason ?? ''
+  if (isExplained(reason)) {
+    return texts.t(`explained.${reason}`, { ns: 'ssh', ...words, error: error.replace(/^Error: /, '') })
+  }
   if (!isConnectionFailure(code)) return undefined
   return texts.t(`reason.${code}`, { ns: 'ssh', error: error.replace(/^Error: /, '') })
 }

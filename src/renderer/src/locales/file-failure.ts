@@ -16,10 +16,10 @@ const REASONS: Record<string, keyof typeof preview.reason> = {
 }
 
 /** Why a file cannot be read or written. */
-export function fileFailure({ error, code }: Failed): string {
-  const reason = REASONS[code ?? '']
+export function fileFailure(failure: Failed): string {
+  const reason = REASONS[failure.code ?? '']
   if (reason) return texts.t(`preview.reason.${reason}`, { ns: 'layout' })
-  return connectionFailure({ error, code }) ?? error.replace(/^Error: /, '')
+  return connectionFailure(failure) ?? failure.error.replace(/^Error: /, '')
 }
 
 /** Why a program can make nothing of a file that is there. What it says itself is for those who know such files. */

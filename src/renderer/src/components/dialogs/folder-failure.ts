@@ -11,8 +11,8 @@ const REASONS: Record<string, 'notThere' | 'notAllowed' | 'notFolder'> = {
 }
 
 /** Why a folder cannot be looked into. */
-export function folderFailure({ error, code }: Failed): string {
-  const reason = REASONS[code ?? '']
+export function folderFailure(failure: Failed): string {
+  const reason = REASONS[failure.code ?? '']
   if (reason) return texts.t(`file.${reason}`, { ns: 'dialogs' })
-  return connectionFailure({ error, code }) ?? error.replace(/^Error: /, '')
+  return connectionFailure(failure) ?? failure.error.replace(/^Error: /, '')
 }

@@ -4,7 +4,7 @@ import { form } from './ssh/form.ts'
 import { groupDialog } from './ssh/group-dialog.ts'
 import { hostKey } from './ssh/host-key.ts'
 import { list } from './ssh/list.ts'
-import { reason } from './ssh/reason.ts'
+import { explained, reason } from './ssh/reason.ts'
 import { terminal } from './ssh/terminal.ts'
 import { uploads } from './ssh/uploads.ts'
 
@@ -48,5 +48,6 @@ export const enSsh = {
   list,
   hostKey,
   reason,
+  explained,
   uploads,
 }

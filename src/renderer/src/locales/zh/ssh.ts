@@ -5,7 +5,7 @@ import { form } from './ssh/form.ts'
 import { groupDialog } from './ssh/group-dialog.ts'
 import { hostKey } from './ssh/host-key.ts'
 import { list } from './ssh/list.ts'
-import { reason } from './ssh/reason.ts'
+import { explained, reason } from './ssh/reason.ts'
 import { terminal } from './ssh/terminal.ts'
 import { uploads } from './ssh/uploads.ts'
 
@@ -49,5 +49,6 @@ export const zhSsh: typeof enSsh = {
   list,
   hostKey,
   reason,
+  explained,
   uploads,
 }

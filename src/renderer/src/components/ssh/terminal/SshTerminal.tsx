@@ -135,10 +135,10 @@ function useWidget(
 /** Below the terminal and not over it: what was printed last is what the user wants to read now. */
 function CutOff({ session, onReconnect }: { session: SshSessionInfo; onReconnect(): void }) {
   const { t } = useTranslation('ssh')
-  const { status, error = '', code } = session
+  const { status, error = '', code, words } = session
   // The reason stays while it is tried again.
   const [reason, setReason] = useState('')
-  const next = error && fileFailure({ error, code })
+  const next = error && fileFailure({ error, words, ...(code && { code }) })
   if (next && next !== reason) setReason(next)
   return (
     <div className="terminal-cut-off" data-tone="danger" role="alert">

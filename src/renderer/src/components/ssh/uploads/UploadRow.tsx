@@ -20,7 +20,7 @@ export const isUnderWay = ({ stage }: SshUploadTask) => endOf(stage) === undefin
 /** First what is sent and where to, then how far it is. */
 export function UploadRow({ task }: { task: SshUploadTask }) {
   const { t } = useTranslation(['ssh', 'common'])
-  const { taskId, connectionId, name, remoteDir, stage, progress, message, code } = task
+  const { taskId, connectionId, name, remoteDir, stage, progress, message, code, words } = task
   const machine = useSshStore(({ connections }) => connections.find(({ id }) => id === connectionId)?.name)
   const [isCanceling, setCanceling] = useState(false)
   const end = endOf(stage)
@@ -53,7 +53,7 @@ export function UploadRow({ task }: { task: SshUploadTask }) {
       )}
       {end ? (
         <small className="end">
-          {message ? fileFailure({ error: message, code }) : t(`uploads.stage.${stage}`)}
+          {message ? fileFailure({ error: message, code, words }) : t(`uploads.stage.${stage}`)}
         </small>
       ) : (
         <>

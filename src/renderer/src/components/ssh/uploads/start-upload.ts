@@ -59,9 +59,9 @@ function tellUpload(id: string, name: string): void {
   const look = ({ uploadTasks: { [id]: task } }: ReturnType<typeof useSshStore.getState>) => {
     if (!task || isUnderWay(task)) return
     stop?.()
-    const { message = '', code } = task
+    const { message = '', code, words } = task
     if (task.stage === 'error') {
-      const description = fileFailure({ error: message, code })
+      const description = fileFailure({ error: message, code, words })
       toast.error(`${t('failed')}: ${name}`, { id, description, action: undefined })
     } else if (task.stage === 'done' && !isListed())
       toast.success(t('stage.done'), { id, description: name, action: undefined })

@@ -1,3 +1,5 @@
+import type { SshFailureReason } from '#shared/services/ssh.ts'
+
 /** By the code of a failure; the host says the rest itself. */
 export const reason = {
   NO_CONNECTION: 'This connection has been deleted.',
@@ -9,4 +11,32 @@ export const reason = {
   SIGN_IN_REFUSED: '{{error}}',
   SIGN_IN_OTHER: '{{error}}',
   CONNECTION_LOST: '{{error}}',
+}
+
+/** What happens often. The host says it in English. */
+export const explained: Record<SshFailureReason, string> = {
+  noSuchHost: '{{error}}',
+  notLookedUp: '{{error}}',
+  noServer: '{{error}}',
+  noNetwork: '{{error}}',
+  noAnswer: '{{error}}',
+  notFromJumpHost: '{{error}}',
+  noJumpHost: '{{error}}',
+  jumpHostNotSaved: '{{error}}',
+  noPassword: '{{error}}',
+  noAgent: '{{error}}',
+  noKeyChosen: '{{error}}',
+  noKeyFile: '{{error}}',
+  unknownForm: '{{error}}',
+  publicKey: '{{error}}',
+  noPassphrase: '{{error}}',
+  otherPassphrase: '{{error}}',
+  takesNoPasswords: '{{error}}',
+  takesNoKeys: '{{error}}',
+  wantsMore: '{{error}}',
+  passwordRefused: '{{error}}',
+  keyRefused: '{{error}}',
+  lost: '{{error}}',
+  closed: '{{error}}',
+  terminalClosed: '{{error}}',
 }
