@@ -147,7 +147,7 @@ test.each([
   expect((await readDocument({ path, as: 'html' }, signal)).content).toBe(`<p>Before</p><p>${text}</p>`)
 })
 
-test('notes and what stands above each page come along, deleted and hidden text does not', async () => {
+test('notes and what stands above each page come along, hidden text does not, and deleted text only struck out', async () => {
   const path = join(folder, 'notes.docx')
   const hidden = '<w:r><w:rPr><w:vanish/></w:rPr><w:t>hidden</w:t></w:r>'
   const deleted = '<w:del><w:r><w:delText>deleted</w:delText></w:r></w:del>'
@@ -157,7 +157,7 @@ test('notes and what stands above each page come along, deleted and hidden text 
     'Paid[^1]\n\n[^1]: in euros\n\n<!-- Header: ACME -->',
   )
   expect((await readDocument({ path, as: 'html' }, signal)).content).toMatch(
-    /^<header><p>ACME<\/p><\/header><p>Paid<sup>.*in euros/,
+    /^<header><p>ACME<\/p><\/header><p>Paid<s>deleted<\/s><sup>.*in euros/,
   )
 })
 

@@ -73,6 +73,7 @@ function typeOut(office: Office): Buffer {
   const describe = createParagraphs(office)
   const open = (part: string): Element => {
     makePlain(office, part)
+    strikeDeleted(office.tree(part))
     for (const [paragraph, kind] of describe(office.tree(part))) {
       const style = styleOf(kind)
       if (style) setStyle(paragraph, style)
@@ -97,6 +98,19 @@ function typeOut(office: Office): Buffer {
     else body.children.push(...edge.children)
   }
   return office.toBytes()
+}
+
+/** As long as nobody has agreed to it, a deletion is a proposal. */
+function strikeDeleted(root: Element) {
+  for (const deleted of findDeep(root, 'del')) {
+    deleted.name = like(deleted, 'ins', []).name
+    for (const run of findDeep(deleted, 'r')) {
+      const settings = find(run, 'rPr')?.children ?? []
+      const texts = run.children.filter((child: Element) => !isNamed(child, 'rPr'))
+      for (const text of texts) if (isNamed(text, 'delText')) text.name = like(text, 't', []).name
+      run.children = [like(run, 'rPr', [...settings, like(run, 'strike', [])]), ...texts]
+    }
+  }
 }
 
 interface Kind {
