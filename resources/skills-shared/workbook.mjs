@@ -116,9 +116,9 @@ export function writeValue(value) {
   return typeof value === 'number' ? String(Number(value.toPrecision(15))) : (value ?? '')
 }
 
-/** Each sheet as CSV below its name; rows that are empty leave one empty line. */
+/** Each sheet as CSV below its name, with what stands beside its cells; rows that are empty leave one empty line. */
 export function writeSheets(office) {
-  const texts = openSheets(office).map(({ name, isHidden, rows }) => {
+  const texts = openSheets(office).map(({ name, isHidden, part, rows }) => {
     const lines = [`## ${name}${isHidden ? ' (hidden)' : ''}`]
     let next = 0
     for (const { row, cells } of rows()) {
@@ -131,9 +131,30 @@ export function writeSheets(office) {
       lines.push(writeCsv([Array.from(texts)]).trimEnd())
       next = row + 1
     }
-    return lines.join('\n')
+    const others = office.relations(part).flatMap(({ type, target }) => {
+      if (type === 'comments') return [...findDeep(office.tree(target), 'comment')].map(writeComment)
+      return type === 'drawing' ? office.tree(target).children.map(nameDrawing) : []
+    })
+    return [...lines, ...(others.length ? ['', ...others] : [])].join('\n')
   })
   return texts.join('\n\n')
+}
+
+function textIn(element) {
+  const paragraphs = [...findDeep(element, 'p')]
+  const texts = (paragraphs.length ? paragraphs : [element]).map((each) =>
+    [...findDeep(each, 't')].map(textOf).join(''),
+  )
+  return texts.join(' ').replace(/\s+/g, ' ').trim()
+}
+
+const writeComment = (comment) => `Comment on ${get(comment, 'ref')}: ${textIn(comment)}`
+
+/** Such as "[Chart 1]" or "[TextBox 2: Prices without VAT]". */
+function nameDrawing(anchor) {
+  const [settings] = findDeep(anchor, 'cNvPr')
+  const name = get(settings, 'descr') || get(settings, 'name') || 'Drawing'
+  return `[${[name, textIn(anchor)].filter(Boolean).join(': ')}]`
 }
 
 export function readCell(cell, { strings, isDate, starts1904 }) {

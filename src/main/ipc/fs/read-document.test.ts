@@ -11,6 +11,7 @@ import {
   table,
   writeWordFile,
 } from '#tests/support/word-file.ts'
+import { makeWorkbook, readParts } from '#tests/support/workbook.ts'
 import { readDocument } from './read-document.ts'
 
 let folder: string
@@ -159,6 +160,35 @@ test('notes and what stands above each page come along, hidden text does not, an
   expect((await readDocument({ path, as: 'html' }, signal)).content).toMatch(
     /^<header><p>ACME<\/p><\/header><p>Paid<s>deleted<\/s><sup>.*in euros/,
   )
+})
+
+test('of a workbook each sheet comes with what stands beside its cells', async () => {
+  const path = join(folder, 'sales.xlsx')
+  const rels = 'xl/worksheets/_rels/sheet1.xml.rels'
+  const relations = (await readParts(await makeWorkbook()))[rels] ?? ''
+  const comment = '<comment ref="B2"><text><r><t>Without </t></r><r><t>VAT</t></r></text></comment>'
+  const changes = {
+    [rels]: relations.replace('/table"', '/comments"').replace('tables/table1', 'comments1'),
+    'xl/comments1.xml': `<comments><commentList>${comment}</commentList></comments>`,
+  }
+  await writeFile(path, await makeWorkbook(changes))
+  const { content } = await readDocument({ path, as: 'markdown' }, signal)
+  expect(content.split('\n')).toEqual([
+    '## Sales',
+    '',
+    'Customer,Amount,Total',
+    'Harbor & Söhne,1234.5,2469',
+    '東京,20,40',
+    '001,30,60',
+    ',2,2569',
+    '',
+    'Comment on B2: Without VAT',
+    '',
+    '## 2024',
+    '',
+    ',30,,TRUE',
+    ',,#DIV/0!',
+  ])
 })
 
 test.each([
