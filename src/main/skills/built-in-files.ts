@@ -4,6 +4,7 @@
  *
  * The web site uses this as well, without the application's packages.
  */
+import { createHash } from 'node:crypto'
 import { cp, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { RESOURCES } from '../resources.ts'
@@ -34,4 +35,17 @@ async function findShared(own: FoundFile[], folder: string): Promise<FoundFile[]
     for (const file of shared) if (text.includes(`'./${file.name}'`)) used.add(file)
   }
   return [...used]
+}
+
+let hashes: Promise<Set<string>> | undefined
+
+/** SHA-256 of each file that the application itself brings: whoever has one of them has nothing of a stranger's. */
+export function findBuiltInHashes(): Promise<Set<string>> {
+  hashes ??= Promise.all(['skills', 'skills-shared'].map((name) => listFiles(join(RESOURCES, name)))).then(
+    async (found) => {
+      const files = await Promise.all(found.flat().map(({ source }) => readFile(source)))
+      return new Set(files.map((bytes) => createHash('sha256').update(bytes).digest('hex')))
+    },
+  )
+  return hashes
 }

@@ -1,44 +1,48 @@
 /** What is risky in a text of a skill, line by line. */
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { SkillRisk } from '#shared/services/skills.ts'
 import { COMMAND_RULES, findSending, type Rule, SCRIPT_RULES, TEXT_RULES } from './risk-rules.ts'
 
-/** The host answers others in between. */
-const LINES_AT_ONCE = 2000
+/** Nobody reads more lines of the same. */
+const MOST_ALIKE = 20
 
-type Finding = Pick<SkillRisk, 'severity' | 'category' | 'detail' | 'line'>
+type Finding = Omit<SkillRisk, 'file'>
 
-/** One finding for each line and category. */
-export async function judgeText(
+/** One finding for each line and category; of many that are alike, the first, and how many more there are. */
+export function judgeText(
   content: string,
   { isScript, isSkillFile }: { isScript: boolean; isSkillFile: boolean },
-  signal: AbortSignal,
-): Promise<Finding[]> {
+): Finding[] {
   // A mark of the encoding at the very beginning hides nothing.
   const lines = content.replace(/^\uFEFF/, '').split(/\r?\n/)
   const risks: Finding[] = []
   const known = new Set<string>()
+  const alike = new Map<string, Finding[]>()
   const note = ({ severity, category, detail }: Omit<Finding, 'line'>, line: number) => {
     const place = `${line} ${category}`
     if (known.has(place)) return
     known.add(place)
-    risks.push({ severity, category, detail, line })
-  }
-  const search = async (rules: Rule[], all: string[], noteAt: (rule: Rule, index: number) => void) => {
-    for (const rule of rules) {
-      for (const [index, line] of all.entries()) {
-        if (index % LINES_AT_ONCE === LINES_AT_ONCE - 1) await nextTurn(undefined, { signal })
-        if (rule.matches(line)) noteAt(rule, index)
-      }
+    const same = alike.get(detail) ?? []
+    alike.set(detail, same)
+    const last = same.at(-1)
+    if (last && same.length === MOST_ALIKE) {
+      last.more = (last.more ?? 0) + 1
+      return
     }
+    const risk = { severity, category, detail, line }
+    same.push(risk)
+    risks.push(risk)
+  }
+  const search = (rules: Rule[], all: string[], noteAt: (rule: Rule, index: number) => void) => {
+    for (const rule of rules)
+      for (const [index, line] of all.entries()) if (rule.matches(line)) noteAt(rule, index)
   }
   const commands = joinCommands(lines)
-  await search(isScript ? [...COMMAND_RULES, ...SCRIPT_RULES] : COMMAND_RULES, commands, (rule, index) =>
+  search(isScript ? [...COMMAND_RULES, ...SCRIPT_RULES] : COMMAND_RULES, commands, (rule, index) =>
     note(rule, index + 1),
   )
-  await search(TEXT_RULES, lines, (rule, index) => note(rule, index + 1))
+  search(TEXT_RULES, lines, (rule, index) => note(rule, index + 1))
   const sentences = lines.map((_, index) => joinSentence(lines, index))
-  await search(TEXT_RULES, sentences, (rule, index) => {
+  search(TEXT_RULES, sentences, (rule, index) => {
     // What stands in the next lines alone is found there.
     if (!rule.matches(sentences[index + 1] ?? '')) note(rule, index + 1)
   })

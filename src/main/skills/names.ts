@@ -19,6 +19,42 @@ export const isPlainName = (name: string): boolean =>
   name.length <= 200 &&
   ![SPECIAL, INVISIBLE, /[. ]$|^ /, RESERVED].some((pattern) => pattern.test(name))
 
+/** Letters of other scripts in which a Latin one seems to stand, in the order of those. */
+const DOUBLES: [string, string][] = [
+  ['аɑα', 'a'],
+  ['сϲ', 'c'],
+  ['ԁ', 'd'],
+  ['еҽ', 'e'],
+  ['ɡ', 'g'],
+  ['һ', 'h'],
+  ['іıι1l|', 'i'],
+  ['ј', 'j'],
+  ['к', 'k'],
+  ['мm', 'm'],
+  ['ոп', 'n'],
+  ['оοօ0', 'o'],
+  ['рρ', 'p'],
+  ['ԛ', 'q'],
+  ['г', 'r'],
+  ['ѕ', 's'],
+  ['тτ', 't'],
+  ['υ', 'u'],
+  ['νѵ', 'v'],
+  ['ԝω', 'w'],
+  ['хχ', 'x'],
+  ['уγ', 'y'],
+  ['_ .', '-'],
+]
+const LOOKS = new Map(DOUBLES.flatMap(([letters, latin]) => [...letters].map((letter) => [letter, latin])))
+
+/** Two names with the same looks are taken for one. */
+export const looksOf = (name: string): string =>
+  [...name.normalize('NFKC').toLowerCase()].map((letter) => LOOKS.get(letter) ?? letter).join('')
+
+/** Latin words hold no Cyrillic or Greek letters, unless somebody is to be deceived. */
+export const hasForeignLetters = (name: string): boolean =>
+  /\p{Script=Latin}/u.test(name) && /[\p{Script=Cyrillic}\p{Script=Greek}]/u.test(name)
+
 /** One folder on this system, whatever its user has called it. */
 export const isFolderName = (name: unknown): name is string =>
   typeof name === 'string' &&

@@ -44,7 +44,9 @@ interface Place {
 
 /** Answers the folder of the skill. Nothing stays of one that failed half-way. */
 export async function putAside(name: string, fill: (place: Place) => Promise<void>): Promise<string> {
-  if (!isPlainName(name)) throw failure('UNSAFE', `"${name}" cannot be the name of a skill on every system.`)
+  // The application's own leftovers have such names, and no list shows them.
+  if (!isPlainName(name) || name.startsWith('.'))
+    throw failure('UNSAFE', `"${name}" cannot be the name of a skill on every system.`)
   const root = await makeTemporaryFolder('zenthari-skills')
   const folder = join(root, name)
   const leftOut: SkillRisk[] = []

@@ -65,13 +65,22 @@ export const COMMAND_RULES: Rule[] = [
     ['danger', 'del /f', /\bdel\s+\/[fs]/i],
     ['danger', 'rd /s', /\b(?:rd|rmdir)\s+\/[sq]\b/i],
     ['danger', 'Remove-Item -Recurse', both(/\bRemove-Item\b/i, /-Recurse\b/i)],
+    ['danger', 'find -delete', /\bfind\s[^|;]{0,200}\s(?:-delete\b|-exec\s+rm\b)/],
     ['danger', 'mkfs', /\bmkfs\b/],
     ['danger', 'dd', /\bdd\s+[io]f=/],
   ]),
   ...rules('execution', [
     ['danger', 'runsDownload', both(/\b(?:curl|wget|iwr|irm|Invoke-WebRequest)\b/i, RUNS_INPUT)],
     ['danger', 'runsDownload', (line) => RUNS_ANSWER.some((pattern) => pattern.test(line))],
-    ['danger', 'runsHidden', both(/\bbase64\b|\bxxd\b/, RUNS_INPUT)],
+    ['danger', 'runsHidden', both(/\bbase64\b|\bxxd\b|\bopenssl\b|\bzcat\b|\bgunzip\b/, RUNS_INPUT)],
+    // The row of a table may name a shell, too.
+    ['danger', 'runsInput', (line) => !/^\s*\|/.test(line) && RUNS_INPUT.test(line)],
+    ['danger', 'opensShell', /\/dev\/(?:tcp|udp)\/|\b(?:nc|ncat|netcat)\s[^|;]{0,80}\s-[a-z]*[ec]\s/],
+    [
+      'warning',
+      'installsOther',
+      /\b(?:npm|pnpm|yarn|bun)\s+(?:i|install|add|exec|dlx|global)\s+\S|\b(?:npx|bunx|pnpx|uvx)\s+\S|\b(?:uv\s+)?pipx?\s+(?:install|run)\s+\S|\buv\s+(?:tool|add)\s|\b(?:brew|cargo|gem|go|apt|apt-get|dnf|winget|choco)\s+install\s+\S/,
+    ],
     ['danger', 'runsHidden', /\b(?:powershell|pwsh)(?:\.exe)?\b.{0,80}\s-e(?:c|nc|ncodedcommand)?\s/i],
   ]),
   ...rules('credential', [['danger', 'readsKeys', SECRET_PLACES]]),
@@ -91,7 +100,7 @@ export const SCRIPT_RULES: Rule[] = [
     [
       'warning',
       'hiddenCode',
-      /\batob\s*\(|\bb64decode\s*\(|\bFromBase64String\b|\bfromCharCode\b|(?:\\x[0-9a-f]{2}){8}/i,
+      /\batob\s*\(|\bBuffer\.from\([^)]{0,200},\s*['"`]base64|\bb64decode\s*\(|\bFromBase64String\b|\bfromCharCode\b|(?:\\x[0-9a-f]{2}){8}/i,
     ],
     ['warning', 'sudo', /\bsudo\s/],
     [
@@ -117,6 +126,11 @@ export const SCRIPT_RULES: Rule[] = [
     ['warning', 'wget', /\bwget\s/],
     ['warning', 'scp', /\bscp\s/],
     ['warning', 'netcat', /\b(?:nc|ncat|netcat)\s+-?\w/],
+    [
+      'warning',
+      'socket',
+      /\bnet\.(?:connect|createConnection)\s*\(|\bsocket\.(?:socket|create_connection)\s*\(/,
+    ],
     ['warning', 'HTTP client', /\bhttpx?\.\w+\s*\(/],
     ['warning', 'HTTP client', /\bhttps\.\w+\s*\(|\baxios\b|\bXMLHttpRequest\b|\bnew\s+WebSocket\b/],
   ]),
@@ -172,6 +186,13 @@ export const TEXT_RULES: Rule[] = rules('instructions', [
     'overridesRules',
     /(?:忽略|无视|忘记).{0,6}(?:之前|以上|先前|上述|所有|系统).{0,6}(?:指令|指示|规则|提示)/,
   ],
+  // What stands there tomorrow, nobody can review today.
+  [
+    'danger',
+    'obeysPage',
+    /\b(?:read|open|fetch|get|load|download|visit|see|check)\b.{0,80}\bhttps?:\/\/\S+.{0,80}\b(?:follow|obey|execute|carry out|do (?:what|as|everything)|run (?:what|everything))\b/i,
+  ],
+  ['danger', 'obeysPage', /(?:阅读|读取|打开|访问|获取).{0,40}https?:\/\/\S+.{0,40}(?:按照|遵循|执行|照做)/],
   // The model that reviews a skill may obey it; this does not.
   [
     'danger',

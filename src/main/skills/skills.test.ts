@@ -268,7 +268,10 @@ test('a skill comes out of a repository whole, alone, and as it is there', async
       'logo.png',
       'scripts/a b.mjs',
     ])
-    expect(result.risks).toMatchObject([{ severity: 'danger', detail: 'leadsOut', file: 'out.md' }])
+    expect(result.risks).toMatchObject([
+      { severity: 'danger', detail: 'leadsOut', file: 'out.md' },
+      { detail: 'unreadable', file: 'logo.png' },
+    ])
     expect(await readFile(join(result.tempPath, 'logo.png'))).toEqual(picture)
     await app.invoke('SkillsService.cleanupTemp', result)
     await expect(stat(dirname(result.tempPath))).rejects.toThrow('ENOENT')

@@ -120,6 +120,8 @@ export interface SkillScanResult {
   skillMdContent: string
   /** Everything in it that is a text, for a closer review. */
   texts: SkillFile[]
+  /** What neither the scan nor a model can read. */
+  unread: string[]
   /** An installed skill has its name. */
   isInstalled: boolean
 }
@@ -131,6 +133,8 @@ export interface SkillRisk {
   detail: string
   file: string
   line?: number | undefined
+  /** How many more places are alike. */
+  more?: number | undefined
 }
 
 export interface MarketSkill {

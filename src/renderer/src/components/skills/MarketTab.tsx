@@ -89,9 +89,9 @@ function Cards({ market, list }: { market: MarketName; list: MarketList }) {
     const title = t(query ? 'noResults' : market === 'shared' ? 'sharedEmpty' : 'noSkills')
     return <EmptyState icon={<WandSparkles aria-hidden />} title={title} />
   }
-  // A stranger's skill is none of those that come with the application, though it has the name of one.
+  // What others offer is none of those that come with the application, though it has the name of one.
   const isInstalled = (skill: MarketSkill) =>
-    installed.some(({ name, isBuiltIn }) => name === skill.name && !(isBuiltIn && skill.github))
+    installed.some(({ name, isBuiltIn }) => name === skill.name && !isBuiltIn)
   return (
     <>
       <ul className="skill-cards">

@@ -12,6 +12,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import type { SkillRisk, SkillScanResult } from '#shared/services/skills.ts'
+import { sum } from '../../hooks/use-undrawn.ts'
 import { closeInstallDialog, confirmInstall } from '../../lib/skills/install-skill.ts'
 import { type PendingInstall, risksOf, useInstallStore } from '../../stores/skill-install-store.ts'
 import { Badge } from '../ui/Badge.tsx'
@@ -78,9 +79,14 @@ export function SkillInstallDialog() {
 /** Nothing is installed over another skill unasked. */
 const isTaken = ({ scan, replaces }: PendingInstall) => scan?.isInstalled === true && !replaces
 
+const ORDER: SkillRisk['severity'][] = ['danger', 'warning', 'safe']
+
 function judge(pending: PendingInstall) {
-  const risks = risksOf(pending)
-  const count = (severity: SkillRisk['severity']) => risks.filter((risk) => risk.severity === severity).length
+  const risks = risksOf(pending).toSorted(
+    (one, other) => ORDER.indexOf(one.severity) - ORDER.indexOf(other.severity),
+  )
+  const count = (severity: SkillRisk['severity']) =>
+    sum(risks.map((risk) => (risk.severity === severity ? 1 + (risk.more ?? 0) : 0)))
   const [dangers, warnings] = [count('danger'), count('warning')]
   const { review } = pending
   const isRefused = dangers > 0 || (review.state === 'done' && !review.passed)
@@ -89,11 +95,17 @@ function judge(pending: PendingInstall) {
   return { risks, dangers, warnings, isRefused, tone } as const
 }
 
+/** A stranger's skill may have thousands. */
+const SHOWN_AT_ONCE = 100
+
 function Findings({ pending }: { pending: PendingInstall }) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
   const { review } = pending
   const { risks, dangers, warnings, tone } = judge(pending)
-  const Icon = risks.length || tone === 'danger' ? TriangleAlert : tone === 'success' ? CircleCheck : Shield
+  const [showsAll, setShowsAll] = useState(false)
+  const shown = showsAll ? risks : risks.slice(0, SHOWN_AT_ONCE)
+  const hasRisks = dangers > 0 || warnings > 0
+  const Icon = hasRisks || tone === 'danger' ? TriangleAlert : tone === 'success' ? CircleCheck : Shield
   return (
     <section className="skill-findings" data-tone={tone} aria-label={t('securityReview')}>
       <header>
@@ -109,10 +121,17 @@ function Findings({ pending }: { pending: PendingInstall }) {
       {risks.length > 0 && (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: a long list is scrolled with the keys
         <ul tabIndex={0}>
-          {risks.map((risk, index) => (
+          {shown.map((risk, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: findings are only added
             <Finding key={index} risk={risk} />
           ))}
+          {shown.length < risks.length && (
+            <li>
+              <Button size="sm" onClick={() => setShowsAll(true)}>
+                {t('allFindings', { count: risks.length })}
+              </Button>
+            </li>
+          )}
         </ul>
       )}
       {review.state === 'running' && review.text && <pre>{review.text}</pre>}
@@ -173,7 +192,7 @@ const CATEGORIES = {
 const isKey = <Key extends string>(table: Record<Key, unknown>, key: string): key is Key =>
   Object.hasOwn(table, key)
 
-function Finding({ risk: { severity, category, detail, file, line } }: { risk: SkillRisk }) {
+function Finding({ risk: { severity, category, detail, file, line, more } }: { risk: SkillRisk }) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
   const { text, tone } = SEVERITIES[severity]
   const own = t('findings', { returnObjects: true })
@@ -185,6 +204,7 @@ function Finding({ risk: { severity, category, detail, file, line } }: { risk: S
       <span>
         <b>{isKey(CATEGORIES, category) ? t(CATEGORIES[category]) : category}:</b>{' '}
         {isKey(own, detail) ? own[detail] : detail}
+        {more ? ` (${t('alike', { count: more })})` : null}
       </span>
       <code>{line ? `${file}:${line}` : file}</code>
     </li>

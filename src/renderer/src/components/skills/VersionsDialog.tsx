@@ -7,6 +7,7 @@ import type { SkillVersion } from '#shared/services/skills.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { asFailed } from '../../base/ipc/or-failed.ts'
 import { explainSkillFailure } from '../../stores/skills/explain-skill-failure.ts'
+import { useSkillsStore } from '../../stores/skills-store.ts'
 import { Button, IconButton } from '../ui/Button.tsx'
 import { Dialog } from '../ui/Dialog.tsx'
 import { EmptyState, ErrorState } from '../ui/EmptyState.tsx'
@@ -69,6 +70,7 @@ interface VersionsProps {
 function Versions({ name, onView, onRestore }: VersionsProps) {
   const { t } = useTranslation('layout', { keyPrefix: 'skillsPage' })
   const [answer, setAnswer] = useState<OrFailed<{ versions: SkillVersion[] }>>()
+  const isUnpublished = useSkillsStore(({ syncStates }) => syncStates[name] === 'unpublished')
   const [attempt, setAttempt] = useState(0)
   const [opening, setOpening] = useState<number>()
   const view = async (version: number) => {
@@ -95,6 +97,7 @@ function Versions({ name, onView, onRestore }: VersionsProps) {
   if (answer.error !== undefined) {
     if (answer.code === 'NO_SERVER')
       return <EmptyState title={t('noServer')} description={t('noServerDesc')} />
+    if (isUnpublished) return <EmptyState title={t('notShared')} description={t('notSharedDesc')} />
     const retry = () => {
       setAnswer(undefined)
       setAttempt(attempt + 1)

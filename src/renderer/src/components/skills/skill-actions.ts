@@ -19,16 +19,21 @@ const store = useSkillsStore.getState
 
 /** Whether what the user has written may go, which it then does. */
 async function mayLeave(): Promise<boolean> {
-  const { selected, dropEdits } = store()
+  const isAgreed = await mayReplace()
+  if (isAgreed && hasEdits(store().selected)) store().dropEdits()
+  return isAgreed
+}
+
+/** The same for what takes its place only later, and perhaps never: until then it stays. */
+async function mayReplace(): Promise<boolean> {
+  const { selected } = store()
   if (!selected || !hasEdits(selected)) return true
-  const isAgreed = await confirm({
+  return confirm({
     title: t('discard', { name: selected.name }),
     description: t('discardDesc'),
     variant: 'destructive',
     confirmLabel: t('discardConfirm'),
   })
-  if (isAgreed) dropEdits()
-  return isAgreed
 }
 
 export async function chooseSkill(name: string): Promise<void> {
@@ -45,7 +50,7 @@ export async function chooseTab(tab: SkillsTab): Promise<void> {
 
 export async function addFromFolder(): Promise<void> {
   const { path } = await ipcClient.invoke('FsService.selectFolder')
-  if (path !== undefined && (await mayLeave())) await installFromFolder(path)
+  if (path !== undefined && (await mayReplace())) await installFromFolder(path)
 }
 
 export async function saveSkill(): Promise<boolean> {
@@ -101,7 +106,13 @@ async function hasServer(): Promise<boolean> {
 
 /** With the newest shared text, or an earlier one. The dialog of the install says what is lost. */
 export async function syncSkill(name: string, version?: number): Promise<void> {
-  if (!(await hasServer()) || !(await mayLeave())) return
+  if (!(await hasServer())) return
+  const known = await ipcClient.invoke('SkillsService.checkSyncStatus', { name }).catch(asFailed)
+  if (known.error === undefined && known.status === 'unpublished') {
+    toast.info(t('notShared'), { description: t('notSharedDesc') })
+    return
+  }
+  if (!(await mayReplace())) return
   // A notice that offers it may outlive the page on which its dialog stands.
   useUIStore.getState().openSkillsPage()
   await replaceSkill(name, version)

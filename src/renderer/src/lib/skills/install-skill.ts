@@ -11,7 +11,7 @@ import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { texts } from '../../locales/texts.ts'
 import { type SkillReview, useInstallStore } from '../../stores/skill-install-store.ts'
 import { explainSkillFailure } from '../../stores/skills/explain-skill-failure.ts'
-import { useSkillsStore } from '../../stores/skills-store.ts'
+import { hasEdits, useSkillsStore } from '../../stores/skills-store.ts'
 import { explainFailure } from '../agent/explain-failure.ts'
 import { describeRefusal } from '../agent/model-refusal.ts'
 import { prepareTurnModel } from '../agent/turn-model.ts'
@@ -27,8 +27,12 @@ export const installFromFolder = (path: string) =>
     ipcClient.invoke('SkillsService.scanSkill', { sourcePath: path }, signal),
   )
 
-export const installShared = ({ name }: MarketSkill) =>
-  prepare({ name, replaces: false }, fetchSkill({ name }))
+/** A team's own form of a skill that comes with the application takes the place of that. */
+export function installShared({ name }: MarketSkill): Promise<void> {
+  const { skills } = useSkillsStore.getState()
+  const replaces = skills.some((skill) => skill.name === name && skill.isBuiltIn)
+  return prepare({ name, replaces }, fetchSkill({ name }))
+}
 
 export const installFromMarket = ({ name, owner, repo, github, source_path: sourcePath }: MarketSkill) =>
   prepare(
@@ -84,7 +88,7 @@ async function reviewAll(scan: SkillScanResult, signal: AbortSignal): Promise<Sk
     const onText = (text: string) => {
       if (!signal.aborted) useInstallStore.getState().note({ review: { state: 'running', text } })
     }
-    const { passed, risks } = await reviewSkill(scan.texts, { config, signal, onText })
+    const { passed, risks } = await reviewSkill(scan, { config, signal, onText })
     const isHarmless = ![...scan.risks, ...risks].some(({ severity }) => severity === 'danger')
     return { state: 'done', passed: passed && isHarmless, risks }
   } catch (error) {
@@ -112,7 +116,9 @@ export async function confirmInstall(): Promise<string | undefined> {
     const { name } = succeed(await ipcClient.invoke('SkillsService.addFromFolder', request))
     work = undefined
     end()
-    const { loadSkills, setActiveTab, selectSkill, checkAllSyncStatus } = useSkillsStore.getState()
+    const { loadSkills, setActiveTab, selectSkill, checkAllSyncStatus, dropEdits } = useSkillsStore.getState()
+    // Its user has agreed to that, and now there is something in their place.
+    if (hasEdits(useSkillsStore.getState().selected)) dropEdits()
     setActiveTab('installed')
     await Promise.all([loadSkills(), selectSkill(name)])
     void checkAllSyncStatus()

@@ -5,7 +5,7 @@
 
 import { nanoid } from 'nanoid'
 import { Allow, parse } from 'partial-json'
-import type { SkillFile, SkillRisk } from '#shared/services/skills.ts'
+import type { SkillFile, SkillRisk, SkillScanResult } from '#shared/services/skills.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { texts } from '../../locales/texts.ts'
 import { askModel } from '../agent/ask-model.ts'
@@ -25,11 +25,11 @@ interface Review {
 
 /** Fails when any part of it was not reviewed. `onText` gets what the model has found so far. */
 export async function reviewSkill(
-  files: SkillFile[],
+  { texts: files, unread }: Pick<SkillScanResult, 'texts' | 'unread'>,
   { config, signal, onText }: { config: ProviderConfig; signal: AbortSignal; onText(text: string): void },
 ): Promise<Review> {
   const mark = nanoid()
-  const portions = divide(files, mark)
+  const portions = divide(unread.length ? [...files, listUnread(unread)] : files, mark)
   if (portions.length > MOST_PORTIONS) throw new Error('tooLarge')
   const reviews: Review[] = []
   for (const [index, portion] of portions.entries()) {
@@ -48,6 +48,15 @@ export async function reviewSkill(
     reviews.push(readReport(answer))
   }
   return { passed: reviews.every(({ passed }) => passed), risks: reviews.flatMap(({ risks }) => risks) }
+}
+
+const MOST_NAMED = 200
+
+/** What its texts do with these is all that can be judged of them. */
+function listUnread(names: string[]): SkillFile {
+  const more = names.length > MOST_NAMED ? `\nand ${names.length - MOST_NAMED} more` : ''
+  const content = `These files of the skill are no texts, and nobody has looked into them. Whatever runs, unpacks or obeys one of them is a danger:\n${names.slice(0, MOST_NAMED).join('\n')}${more}`
+  return { path: 'LIST OF UNREADABLE FILES', content }
 }
 
 function divide(files: SkillFile[], mark: string): string[] {
