@@ -116,7 +116,12 @@ test.each([
     'None of its engines has answered: google CAPTCHA.',
   ],
   ['an instance that is closed to programs', { provider: 'searxng' }, [403, ''], 'SEARXNG_SEARCH_URL'],
-  ['an answer that is not JSON', { provider: 'searxng' }, [200, 'none for 漢'], 'is not valid JSON'],
+  [
+    'an answer that is not JSON',
+    { provider: 'searxng' },
+    [200, 'none for 漢'],
+    'Searxng has answered without results',
+  ],
   ['a flood', { provider: 'searxng' }, [200, ' '.repeat(21 * 1024 * 1024)], 'larger than 20 MB'],
   ['a silent engine', { provider: 'searxng', timeout: 50 }, [0, ''], 'Request timeout after 50ms'],
   ['no key', { provider: 'exa', apiKey: ' ' }, [200, '{}'], 'Exa API key is required'],

@@ -105,7 +105,8 @@ async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
   const list = engine.results ? engine.results(whole) : whole.results
   if (!Array.isArray(list)) {
     const failure = `${engine.label} has answered without results`
-    throw new SearchError(failure, `${failure}: ${words}`, { status: answer.status, answer: words })
+    const message = [`${failure}: ${words}`, engine.advice].filter(Boolean).join('\n')
+    throw new SearchError(failure, message, { status: answer.status, answer: words })
   }
   const fault = list.length ? undefined : engine.findFault?.(whole)
   if (fault) throw new SearchError(fault, `${engine.label}: ${fault}`)
@@ -123,11 +124,12 @@ async function askEngine(engine: HttpEngine, search: Search): Promise<Found> {
   return { results, totalResults: results.length }
 }
 
+/** Nothing of a web page, such as one that wants to see a person. */
 function parseAnswer(text: string): Answer {
   try {
     return Object(JSON.parse(text))
-  } catch (error) {
-    throw new SearchError('The answer is not JSON.', (error as Error).message)
+  } catch {
+    return {}
   }
 }
 

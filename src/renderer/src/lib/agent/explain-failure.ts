@@ -30,7 +30,8 @@ const ANSWERS = [
   {
     kind: 'unknownModel',
     status: 404,
-    words: /model_not_found|model not exist|invalid model\b|model .{1,80} does not exist/i,
+    words:
+      /model_not_found|model not exist|invalid model\b|model\b.{1,80}(does not exist|is not supported when)/i,
   },
   {
     kind: 'tooLong',

@@ -24,7 +24,8 @@ export function explainSearch(
   const reason = quoteAnswer(answer)
   if (refusal && value === 'searxng')
     return `${texts.t('websearch.ownInstance', { ns: 'settings' })} (${reason})`
-  const kind = SHARED.find((kind) => kind === findFailureKind(answer))
+  const isPage = refusal?.status === 200 && /^\s*</.test(refusal.answer)
+  const kind = isPage ? 'intercepted' : SHARED.find((kind) => kind === findFailureKind(answer))
   if (kind) return `${texts.t(`connection.${kind}`, { ns: 'settings', service })} (${reason})`
   const isUnheard = !refusal && /timeout|E[A-Z]{4,}/.test(error)
   return isUnheard ? `${texts.t('websearch.unreachable', { ns: 'settings', service })} (${error})` : reason
