@@ -40,3 +40,11 @@ export function readDate(text) {
   const date = new Date(Date.UTC(year, month - 1, day, hour, minute, second))
   return date.getUTCMonth() === month - 1 && date.getUTCDate() === day ? toDay(date) : undefined
 }
+
+/** "8:30" is a part of a day. */
+export function readTime(text) {
+  const [, hour, minute, second = 0] = /^(\d{1,2}):(\d{2})(?::(\d{2}))?$/.exec(text.trim()) ?? []
+  return hour === undefined
+    ? undefined
+    : (Number(hour) * 3600 + Number(minute) * 60 + Number(second)) / 86_400
+}

@@ -1,7 +1,7 @@
 /** What every script here shares: its arguments, errors in a sentence, and files that nothing replaces unasked. */
 import { existsSync } from 'node:fs'
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
-import { dirname, resolve } from 'node:path'
+import { dirname, extname, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 
 /** A sentence for the agent: what is wrong, and what to do now. */
@@ -50,12 +50,16 @@ function explain(error) {
     case 'ENOSPC':
       return 'The disk is full. Nothing was changed; tell the user.'
     default:
-      return error.stack ?? String(error)
+      return `This could not be done (${error.message ?? error}). The file may be damaged, or of an unusual kind: ask the user to open it in its program and to save it anew.`
   }
 }
 
 export function needOutput(out, example) {
   if (!out) throw new Refusal(`Say where the result goes, for example --out "${example}".`)
+  const [ending, wanted] = [out, example].map((name) => extname(name).toLowerCase())
+  // Its program would refuse it. Pictures are made in the form that their name asks for.
+  if (/^\.(?:xlsx|docx|pptx|pdf)$/.test(wanted) && ending !== wanted)
+    throw new Refusal(`This makes a file that ends in ${wanted}, and no "${ending || out}". Name it so.`)
   return resolve(out)
 }
 

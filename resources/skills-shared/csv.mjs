@@ -41,7 +41,7 @@ export function parseCsv(text, separator = guessSeparator(text)) {
 }
 
 /** The one that stands equally often in most of the first lines; above them there may be a title. */
-function guessSeparator(text) {
+export function guessSeparator(text) {
   const lines = text
     .slice(0, 20_000)
     .replace(/"[^"]*"/g, '')
@@ -65,6 +65,37 @@ export const writeCsv = (rows) =>
     .concat('\r\n')
 
 const quote = (text) => (/[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
+
+const WITH_COMMA = /^[-+]?(?:\d{1,3}(?:\.\d{3})+,\d+|\d+,(?:\d{1,2}|\d{4,})|0,\d+)$/
+const WITH_POINT = /^[-+]?(?:\d{1,3}(?:,\d{3})+\.\d+|\d*\.(?:\d{1,2}|\d{4,})|0\.\d+)$/
+/** "2.000" is two thousand in one half of the world and two in the other. */
+const IN_DOUBT = /^[-+]?[1-9]\d{0,2}\.\d{3}$/
+
+/**
+ * Reads the numbers of a table as it writes them: "1.250,00" says what "2.000" means, beside it or in another column. Where
+ * nothing says it, a text stays one.
+ */
+export function createNumberReader(rows, separator) {
+  const signs = []
+  for (const row of rows) {
+    for (const [column, text] of row.entries()) {
+      const plain = text.trim()
+      if (WITH_COMMA.test(plain)) signs[column] = ','
+      else if (WITH_POINT.test(plain)) signs[column] ??= '.'
+    }
+  }
+  const known = new Set(signs.filter(Boolean))
+  // Where a comma stands in numbers, it cannot part the columns.
+  const others = known.size === 1 ? [...known][0] : separator === ';' ? ',' : undefined
+  return (text, column) => {
+    const sign = signs[column] ?? others
+    if (sign === ',') return readNumber(text.replace(/[.,]/g, (each) => (each === '.' ? ',' : '.')))
+    return sign === undefined && IN_DOUBT.test(text.trim()) ? undefined : readNumber(text)
+  }
+}
+
+/** Whether somebody has to say what a text means. */
+export const isInDoubt = (text) => IN_DOUBT.test(text)
 
 /** A number as people write it in tables, or undefined. What has zeros in front is a code, not a number. */
 export function readNumber(text) {

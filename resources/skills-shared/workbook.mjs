@@ -2,7 +2,7 @@
 import { basename, extname } from 'node:path'
 import { parseCell, writeDate } from './cells.mjs'
 import { Refusal, readText } from './command-line.mjs'
-import { parseCsv, readNumber, writeCsv } from './csv.mjs'
+import { createNumberReader, guessSeparator, parseCsv, writeCsv } from './csv.mjs'
 import { openOffice } from './office-file.mjs'
 import { find, findAll, findDeep, get, parseXml, textOf } from './xml.mjs'
 
@@ -13,8 +13,11 @@ import { find, findAll, findDeep, get, parseXml, textOf } from './xml.mjs'
 export async function openTable(path) {
   const kind = extname(path).toLowerCase()
   if (['.csv', '.tsv', '.txt'].includes(kind)) {
-    const rows = parseCsv(await readText(path), kind === '.tsv' ? '\t' : undefined)
-    return [{ name: basename(path, extname(path)), isHidden: false, rows: () => fromTexts(rows) }]
+    const text = await readText(path)
+    const separator = kind === '.tsv' ? '\t' : guessSeparator(text)
+    const rows = parseCsv(text, separator)
+    const readNumber = createNumberReader(rows, separator)
+    return [{ name: basename(path, extname(path)), isHidden: false, rows: () => fromTexts(rows, readNumber) }]
   }
   if (!['.xlsx', '.xlsm', '.xltx'].includes(kind)) {
     throw new Refusal(`${path} is no .xlsx or .csv file. Ask the user to save it as one of these.`)
@@ -22,10 +25,10 @@ export async function openTable(path) {
   return openSheets(await openOffice(path, 'xlsx'))
 }
 
-function* fromTexts(rows) {
+function* fromTexts(rows, readNumber) {
   for (const [index, row] of rows.entries()) {
     const cells = row.flatMap((text, column) =>
-      text === '' ? [] : [[column + 1, { value: readNumber(text) ?? text }]],
+      text === '' ? [] : [[column + 1, { value: readNumber(text, column) ?? text }]],
     )
     yield { row: index + 1, cells: new Map(cells) }
   }

@@ -108,7 +108,60 @@ function outlookMail(fields: Record<string, string>): Buffer {
   return Buffer.from(CFB.write(store, { type: 'buffer' }) as Uint8Array)
 }
 
+const HOURS = {
+  name: 'Hours',
+  columns: [
+    'Day',
+    { title: 'From', format: 'time' },
+    { title: 'To', format: 'time' },
+    { title: 'Hours', formula: '=(C{row}-B{row})*24', total: 'sum' },
+  ],
+  rows: [
+    ['Mon', '08:30', '17:15'],
+    ['Tue', '9:00', '12:30'],
+  ],
+}
+
 const CASES: Case[] = [
+  {
+    name: 'times are counted, and a new row stands above the total, whatever remarks are below it',
+    files: {
+      'hours.json': JSON.stringify({ sheets: [HOURS] }),
+      'more.json':
+        '{ "cells": { "Hours": { "A6": "Without lunch" } }, "append": { "Hours": [["Wed", "08:00", "10:00"]] } }',
+    },
+    commands: [
+      ['spreadsheets/create.mjs', 'hours.json', '--out', 'a.xlsx'],
+      ['spreadsheets/edit.mjs', 'a.xlsx', 'more.json', '--out', 'b.xlsx'],
+    ],
+    look: () => sheet('b.xlsx'),
+    expected: [
+      ['Day', 'From', 'To', 'Hours'],
+      ['Mon', '08:30', '17:15', '8.75'],
+      ['Tue', '09:00', '12:30', '3.5'],
+      ['Wed', '08:00', '10:00', '2'],
+      ['Total', undefined, undefined, '14.25'],
+      [],
+      ['Without lunch'],
+    ],
+  },
+  {
+    name: 'what a point means in numbers, the rest of their table tells',
+    files: { 'a.csv': 'Monat;Umsatz\nJan;1.250,00\nFeb;980\nMrz;2.000\n', 'b.csv': 'a,b\nx,2.000\n' },
+    commands: [
+      ['spreadsheets/create.mjs', 'a.csv', '--out', 'a.xlsx'],
+      ['spreadsheets/create.mjs', 'b.csv', '--out', 'b.xlsx'],
+    ],
+    look: async () => [...(await sheet('a.xlsx')), ...(await sheet('b.xlsx'))],
+    expected: [
+      ['Monat', 'Umsatz'],
+      ['Jan', '1250'],
+      ['Feb', '980'],
+      ['Mrz', '2000'],
+      ['a', 'b'],
+      ['x', '2.000'],
+    ],
+  },
   {
     name: 'a text becomes a Word document with its headings, lists, tables and links',
     files: {

@@ -1,5 +1,6 @@
 /** Says which tables and columns files have, what stands in them, and what is odd about it. */
 import { run } from './shared/command-line.mjs'
+import { isInDoubt } from './shared/csv.mjs'
 import { loadTables, toNumber } from './tables.mjs'
 
 const USAGE = `Usage: node describe.mjs FILE.xlsx or FILE.csv …
@@ -15,9 +16,16 @@ run(USAGE, { names: ['FILE'], options: { heads: { type: 'string' } } }, async ({
       '| Column | Heading | Holds | Missing | Different | Examples |\n| --- | --- | --- | --- | --- | --- |',
     )
     for (const [index, column] of columns.entries()) {
-      const cells = [column.name, column.title, ...describe(values.map((row) => row[index + 1]))]
+      const [holds, missing, ...more] = describe(values.map((row) => row[index + 1]))
+      const what = column.unknown ? `formulas without results (${column.unknown})` : holds
+      const cells = [column.name, column.title, what, missing, ...more]
       console.log(
         `| ${cells.map((cell) => String(cell).replace(/\s+/g, ' ').replaceAll('|', '\\|')).join(' | ')} |`,
+      )
+    }
+    if (columns.some(({ unknown }) => unknown)) {
+      console.log(
+        '\nThe program that wrote this file has not calculated its formulas, so their cells are empty here. The skill "spreadsheets" does it: run its edit.mjs with changes that are only {}, and ask the new file.',
       )
     }
     const total = values.findLast((row) =>
@@ -59,6 +67,8 @@ function describe(all) {
   if (texts.length > days.length)
     kinds.push(`texts${numbers.length ? ` (${texts.length - days.length})` : ''}`)
   if (likeDays.length > texts.length / 2) kinds.push('that look like dates: use day(…)')
+  else if (texts.some(isInDoubt))
+    kinds.push(`such as "2.000", which is 2 or 2000: ask the user, then use num(…, '.') or num(…, ',')`)
   else if (likeNumbers.length > texts.length / 2 && !days.length)
     kinds.push('that look like numbers: use num(…)')
   const examples = different

@@ -16,7 +16,7 @@ async function openDatabase() {
 /** `heads`: the row of the headings, where it is not found by itself. */
 export async function loadTables(paths, heads) {
   const database = await openDatabase()
-  database.function('num', { deterministic: true }, toNumber)
+  database.function('num', { deterministic: true, varargs: true }, toNumber)
   database.function('day', { deterministic: true, varargs: true }, toDay)
   const tables = []
   for (const path of paths) {
@@ -57,7 +57,8 @@ function readTable(sheet, heads) {
       toName(String(title ?? `column_${column}`)),
       columns.map((other) => other.name),
     )
-    columns.push({ column, name, title: String(title ?? '') })
+    const unknown = rows.filter(({ cells }) => cells.get(column)?.isUnknown).length
+    columns.push({ column, name, title: String(title ?? ''), unknown })
   }
   const values = rows
     .slice(found + 1)
@@ -109,13 +110,14 @@ function findFree(name, taken) {
   return free
 }
 
-/** "1.200,50 €", "(300)" and "12 %" as people write them. */
-export function toNumber(value) {
+/** "1.200,50 €", "(300)" and "12 %" as people write them. `sign`: what stands before the decimals, if that is in doubt. */
+export function toNumber(value, sign) {
   if (value === null || typeof value === 'number') return value
   const text = String(value).trim()
   const plain = text.replace(/[^\d.,()%-]/g, '')
   if (!/\d/.test(plain)) return null
   const decimal =
+    sign ??
     /[.,](\d{1,2}|\d{4,})\)?%?$/.exec(plain)?.[0][0] ??
     (/^[^.,]*[.,][^.,]*$/.test(plain) && !/[.,]\d{3}\)?%?$/.test(plain) ? /[.,]/.exec(plain)[0] : undefined)
   const digits = plain

@@ -11,8 +11,8 @@ const ERRORS = /^#(?:N\/A|REF!|DIV\/0!|VALUE!|NAME\?|NUM!|NULL!)$/
 const DEEPEST = 400
 
 /**
- * `sheets`: by their names, maps from rows to maps from columns to `{ value, formula, isChanged }`. Answers what became of
- * each formula that depends on a change: `{ cell, value }`, or without a value where it is unknown.
+ * `sheets`: by their names, maps from rows to maps from columns to `{ value, formula, isChanged, isUnknown }`. Answers what
+ * became of each formula that depends on a change or has no result yet: `{ cell, value }`, or without a value where it is unknown.
  */
 export function calculate(sheets) {
   const done = new Map()
@@ -47,7 +47,8 @@ export function calculate(sheets) {
       !tree ||
       hasNames(tree) ||
       calls(tree).some((name) => ['INDIRECT', 'OFFSET', 'TODAY', 'NOW', 'RAND'].includes(name))
-    if (!cell.isChanged && !(isOpen ? hasChanges : usesChange(tree, sheet)))
+    // Many programs store no results, and what adds these up would take them for nothing.
+    if (!cell.isChanged && !cell.isUnknown && !(isOpen ? hasChanges : usesChange(tree, sheet)))
       return { value: cell.value, isChanged: false }
     return { ...(tree ? tryValue(tree, sheet) : { isUnknown: true }), isChanged: true }
   }

@@ -9,7 +9,7 @@ import {
   run,
   writeResult,
 } from './shared/command-line.mjs'
-import { parseCsv, readNumber } from './shared/csv.mjs'
+import { createNumberReader, guessSeparator, isInDoubt, parseCsv } from './shared/csv.mjs'
 import { tellResults } from './tell-results.mjs'
 import { createWriter, newWorkbook } from './workbook-writer.mjs'
 
@@ -24,9 +24,7 @@ run(
     const out = needOutput(options.out, 'Costs.xlsx')
     refuseToReplace(out, options.replace)
     const isJson = extname(source).toLowerCase() === '.json'
-    const sheets = isJson
-      ? (await readJson(source)).sheets
-      : [toSheet(source, parseCsv(await readText(source)))]
+    const sheets = isJson ? (await readJson(source)).sheets : [toSheet(source, await readText(source))]
     if (!Array.isArray(sheets) || !sheets.length)
       throw new Refusal(`${source} has no list "sheets".\n${USAGE}`)
     const office = newWorkbook()
@@ -40,10 +38,21 @@ run(
 )
 
 /** A column is one of numbers when all that stands in it are numbers: half of them as texts could not be added up. */
-function toSheet(source, [heads = [], ...rows]) {
+function toSheet(source, text) {
+  const separator = guessSeparator(text)
+  const [heads = [], ...rows] = parseCsv(text, separator)
+  const readNumber = createNumberReader(rows, separator)
   const isFigures = heads.map((_, column) =>
-    rows.every((row) => !row[column] || readNumber(row[column]) !== undefined),
+    rows.every((row) => !row[column] || readNumber(row[column], column) !== undefined),
   )
+  const doubtful = heads.filter(
+    (_, column) => !isFigures[column] && rows.some((row) => isInDoubt(row[column] ?? '')),
+  )
+  if (doubtful.length) {
+    console.log(
+      `Left as texts, because "2.000" can mean 2 or 2000: ${doubtful.join(', ')}. Ask the user, and write these numbers into a JSON file.`,
+    )
+  }
   return {
     name:
       basename(source, extname(source))
@@ -54,7 +63,9 @@ function toSheet(source, [heads = [], ...rows]) {
     rows: rows
       .filter((row) => row.some(Boolean))
       .map((row) =>
-        row.map((text, column) => (text === '' ? null : isFigures[column] ? readNumber(text) : toCell(text))),
+        row.map((text, column) =>
+          text === '' ? null : isFigures[column] ? readNumber(text, column) : toCell(text),
+        ),
       ),
   }
 }

@@ -28,11 +28,11 @@ run(
       for (const [place, input] of Object.entries(places)) writer.setCell(name, place, input)
     }
     // Last, because it may move rows: everything above was written with the file as it is before one's eyes.
-    for (const [name, rows] of Object.entries(append)) writer.appendRows(name, rows)
+    const places = Object.entries(append).map(([name, rows]) => writer.appendRows(name, rows))
     const results = writer.finish()
     renameTableColumns(office)
     await writeResult(out, office.toBytes(), options.replace)
-    console.log(`Written: ${out}`)
+    console.log([`Written: ${out}`, ...places.map((place) => `Added: ${place}`)].join('\n'))
     tellResults(results)
   },
 )

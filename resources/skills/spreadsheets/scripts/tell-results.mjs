@@ -6,7 +6,7 @@ export function tellResults({ unknown, errors }) {
   if (errors.length) console.log(`These formulas give an error, mend them: ${few(errors)}`)
   if (unknown.length) {
     console.log(
-      `Not calculated here, only once the file is opened in a spreadsheet program. Check the spelling of their functions: ${few(unknown)}`,
+      `Calculated only once the file is opened in a spreadsheet program, since this script does not know all functions. Leave these as they are: ${few(unknown)}`,
     )
   }
 }

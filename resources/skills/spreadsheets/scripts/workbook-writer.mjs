@@ -5,7 +5,7 @@ import { createStyles, EMPTY_STYLES } from './cell-styles.mjs'
 import { drawChart } from './chart.mjs'
 import { Malformed, moveFormula, parseFormula, toStored, Unknown } from './formula.mjs'
 import { insertRows } from './insert-rows.mjs'
-import { parseCell, readDate, toLetters } from './shared/cells.mjs'
+import { parseCell, readDate, readTime, toLetters } from './shared/cells.mjs'
 import { Refusal } from './shared/command-line.mjs'
 import { newOffice } from './shared/office-file.mjs'
 import { createDateTest, openSheets, partOfType, readCell, readString } from './shared/workbook.mjs'
@@ -91,13 +91,16 @@ export function createWriter(office) {
     const wanted = { ...look, ...own }
     let value = formula === undefined ? plainValue : `=${String(formula).replace(/^=/, '')}`
     const isText = wanted.format === 'text'
+    const cell = cellOf(sheet, row, column)
+    changed.add(cell)
+    const isTime = wanted.format === 'time' || (!wanted.format && isDate(get(cell, 's')))
+    const time = typeof value === 'string' && isTime ? readTime(value) : undefined
     const date = typeof value === 'string' && !isText ? readDate(value) : undefined
-    if (date !== undefined) {
+    if (time !== undefined) value = time
+    else if (date !== undefined) {
       value = date - (starts1904 ? 1462 : 0)
       wanted.format ??= Number.isInteger(date) ? 'date' : 'datetime'
     }
-    const cell = cellOf(sheet, row, column)
-    changed.add(cell)
     // A cell that shows dates already keeps the way in which it does.
     if (date !== undefined && !own.format && !look.format && isDate(get(cell, 's'))) delete wanted.format
     const style = styleFor(wanted, get(cell, 's'))
@@ -275,8 +278,9 @@ export function createWriter(office) {
     const filled = findAll(dataOf(sheet), 'row').filter((row) =>
       findAll(row, 'c').some((cell) => cell.children.length),
     )
-    const hasTotal = filled.length > 2 && isTotal(filled.at(-1))
-    const above = filled.at(hasTotal ? -2 : -1)
+    const total = findTotal(filled)
+    const hasTotal = total > 1
+    const above = filled.at(hasTotal ? total - 1 : -1)
     const last = above ? Number(get(above, 'r')) : 0
     if (hasTotal) insertRows(office, sheets, book, sheet, last + 1, rows.length)
     const models = new Map(findAll(above, 'c').map((cell) => [parseCell(get(cell, 'r')).column, cell]))
@@ -295,6 +299,8 @@ export function createWriter(office) {
         if (input !== null) setCell(sheet, number, column + 1, input)
     }
     if (!hasTotal) growTables(sheet, last, rows.length)
+    const place = rows.length > 1 ? `rows ${last + 1} to ${last + rows.length}` : `row ${last + 1}`
+    return `${sheet.name}: ${place}${hasTotal ? ', above the total' : ''}`
   }
 
   function growTables(sheet, last, count) {
@@ -320,12 +326,13 @@ export function createWriter(office) {
           for (const cell of findAll(row, 'c')) {
             const found = readCell(cell, bookReader)
             if (!found && !changed.has(cell)) continue
-            const { value = null, formula, isError } = found ?? {}
+            const { value = null, formula, isError, isUnknown } = found ?? {}
             const text = formula && (get(formula, 't') === 'array' ? '{}' : textOf(formula))
             const entry = {
               value: isError ? readError(value) : value,
               formula: text,
               isChanged: changed.has(cell),
+              isUnknown,
             }
             elements.set(entry, cell)
             cells.set(parseCell(get(cell, 'r')).column, entry)
@@ -372,6 +379,14 @@ export function createWriter(office) {
     appendRows,
     finish,
   }
+}
+
+/** Below it may stand remarks, but not another table. */
+function findTotal(rows) {
+  const countCells = (row) => findAll(row, 'c').filter((cell) => cell.children.length).length
+  const total = rows.findLastIndex(isTotal)
+  const width = total > 0 ? countCells(rows[total - 1]) : 0
+  return rows.slice(total + 1).every((row) => countCells(row) <= width / 2) ? total : -1
 }
 
 /** It adds up, counts or compares what stands above it. */
