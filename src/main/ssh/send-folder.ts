@@ -13,11 +13,14 @@ import { runScript } from './run-script.ts'
 import { CHECK_UNZIP, DISK_FULL, putInPlace, unpack } from './unpack-folder.ts'
 import type { Upload } from './upload.ts'
 
+/** Beside their places. */
+export const FOLDERS_UNDER_WAY = '.quorvane-tmp'
+
 export async function sendFolder(upload: Upload): Promise<void> {
   const { server, localPath, target, isNew, signal } = upload
   await runScript(server, CHECK_UNZIP, { signal })
   const own = await makeTemporaryFolder('quorvane-uploads')
-  const shared = posix.join(posix.dirname(target), '.quorvane-tmp')
+  const shared = posix.join(posix.dirname(target), FOLDERS_UNDER_WAY)
   const there = posix.join(shared, randomBytes(6).toString('hex'))
   const arrived = {
     archive: posix.join(there, 'folder.zip'),

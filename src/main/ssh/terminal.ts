@@ -10,6 +10,7 @@ import type { SavedConnection } from './connection-list.ts'
 import { ConnectionFailure } from './failure.ts'
 import type { Line } from './line.ts'
 import { quoteFolder } from './quote-folder.ts'
+import { findLanguage } from './terminal-language.ts'
 import { ViewedOutput } from './viewed-output.ts'
 
 interface TerminalOptions {
@@ -27,9 +28,6 @@ export interface TerminalSize {
 
 type State = Pick<SshSessionInfo, 'status' | 'error' | 'code' | 'words'>
 
-/** A shell that ends so soon after a key was pressed was told to. */
-const LEAVING_MS = 5000
-
 /** The programs that were cut off can no longer give back the mouse, the cursor and the keys. */
 const RESET_MODES = `\x1b[!p\x1b>\x1b[?7h${[1, 9, 1000, 1002, 1003, 1004, 1005, 1006, 1015, 1016, 2004, 2026]
   .map((mode) => `\x1b[?${mode}l`)
@@ -46,7 +44,7 @@ export class Terminal {
   #channel: ClientChannel | undefined
   /** What was typed while the shell is on its way: it gets that first. */
   #typedAhead: (string | Uint8Array)[] = []
-  #typedAt = Number.NEGATIVE_INFINITY
+  #hasTyped = false
 
   constructor(options: TerminalOptions) {
     this.#options = options
@@ -75,7 +73,7 @@ export class Terminal {
   }
 
   write(data: string | Uint8Array): void {
-    this.#typedAt = performance.now()
+    this.#hasTyped = true
     if (this.#state.status === 'connecting') this.#typedAhead.push(data)
     this.#channel?.write(data)
     this.#line?.expectAnswer()
@@ -87,6 +85,7 @@ export class Terminal {
 
   async #connect(size: TerminalSize, signal: AbortSignal): Promise<void> {
     this.#typedAhead = []
+    this.#hasTyped = false
     this.#setState({ status: 'connecting' })
     let line: Line | undefined
     try {
@@ -119,10 +118,10 @@ export class Terminal {
     let hasLeft = false
     channel.on('data', (data: Buffer) => this.output.print(data))
     channel.stderr.on('data', (data: Buffer) => this.output.print(data))
-    // The user did not mean to leave when a server goes down, which ends the shell by a signal, when it offers no
-    // terminals, or when it has waited too long. What it has said of that is to be read.
+    // The user did not mean to leave when a server goes down, which ends the shell by a signal, or when it offers no
+    // terminals. What it has said of that is to be read.
     channel.on('exit', (status: number | null) => {
-      hasLeft = typeof status === 'number' && performance.now() - this.#typedAt < LEAVING_MS
+      hasLeft = typeof status === 'number' && this.#hasTyped
     })
     channel.on('close', () => {
       this.#channel = undefined
@@ -163,9 +162,9 @@ async function openShell(line: Line, size: TerminalSize): Promise<ClientChannel>
       )
     })
   // Without it, many servers take every letter beyond English for two or three; some accept no such wish.
-  const { LANG } = process.env
+  const language = await findLanguage(line)
   try {
-    return await (LANG ? open({ LANG }).catch(() => open()) : open())
+    return await (language ? open({ LANG: language }).catch(() => open()) : open())
   } catch (error) {
     throw line.gone.aborted
       ? line.gone.reason

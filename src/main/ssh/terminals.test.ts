@@ -18,7 +18,11 @@ let isDrawing = true
 let statuses: SshSessionInfo['status'][] = []
 
 beforeAll(async () => {
-  ;[server, app] = await Promise.all([startSshServer(), startApplication()])
+  ;[server, app] = await Promise.all([
+    startSshServer(['AcceptEnv LANG']),
+    // Few servers have the languages of their users.
+    startApplication({ env: { LANG: 'xx_XX.UTF-8' } }),
+  ])
   app.on('SshService.sessionStatus', ({ status }) => statuses.push(status))
   app.on('SshService.terminalOutput', (output) => (early ? early.push(output) : draw(output)))
   const fields = { startupCommand: 'PS1="> "; stty -echo; touch begun', defaultDirectory: "~/it's here" }
@@ -56,8 +60,8 @@ test('a terminal begins where the user wants it, and its tab may be closed and o
   expect(await connect()).toEqual({ success: true })
   expect(statuses).toEqual(['connecting', 'connected'])
   await watch()
-  type('pwd; echo $TERM\n')
-  await expect.poll(text).toContain(`${server.home}/it's here\r\nxterm-256color`)
+  type('pwd; echo $TERM $LANG\n')
+  await expect.poll(text).toContain(`${server.home}/it's here\r\nxterm-256color C.UTF-8`)
   expect(existsSync(join(server.home, "it's here", 'begun'))).toBe(true)
 
   app.send('SshService.unwatchTerminal', { sessionId: 'one' })

@@ -125,6 +125,18 @@ test('a download is whole, or leaves what was there', async () => {
   expect(execFileSync('cmp', [there('big'), here('copy')]).toString()).toBe('')
 })
 
+test.runIf(process.getuid?.())(
+  'a folder of which a part may not be read is not packed without it',
+  async () => {
+    await mkdir(there('half/closed'), { recursive: true })
+    await chmod(there('half/closed'), 0)
+    const answer = await app.invoke('SshService.zipDir', { connectionId, path: '~/app/half' })
+    expect(answer.error).toContain('./half/closed')
+    await chmod(there('half/closed'), 0o700)
+    expect((await readdir(there())).filter((name) => name.endsWith('.zip'))).toEqual([])
+  },
+)
+
 test('a folder is packed beside itself, and a public key joins the others', async () => {
   await mkdir(there('-rf'), { recursive: true })
   await writeFile(there('-rf/a'), '')

@@ -37,6 +37,10 @@ export async function downloadFile(
 
 const NO_ZIP = 'Remote zip not found. Please install zip (e.g. sudo apt-get install zip / yum install zip).'
 
+/** The program says nothing of the folders that it leaves out, and of a file not its name. */
+const LIST_CLOSED = (folder: string) =>
+  `find ${quoteForShell(folder)} -exec sh -c 'for path; do [ -r "$path" ] || [ -L "$path" ] || echo "$path"; done' sh {} + 2>/dev/null | head -n 5`
+
 export async function zipDir(
   lines: Lines,
   { connectionId, path }: OnServer & { path: string },
@@ -54,7 +58,10 @@ export async function zipDir(
     await runScript(
       server,
       `command -v zip >/dev/null || { echo ${quoteForShell(NO_ZIP)} >&2; exit 1; }
-      cd ${quoteForShell(posix.dirname(folder))} && zip -qr ${quoteForShell(outputPath)} ${quoteForShell(`./${name}`)} >&2`,
+      cd ${quoteForShell(posix.dirname(folder))} || exit
+      closed=$(${LIST_CLOSED(`./${name}`)})
+      [ -z "$closed" ] || { printf 'You do not have permission to read:\\n%s\\n' "$closed" >&2; exit 1; }
+      zip -qr ${quoteForShell(outputPath)} ${quoteForShell(`./${name}`)} >&2`,
       { signal },
     )
   } catch (error) {

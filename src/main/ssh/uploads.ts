@@ -15,7 +15,7 @@ import { makeFolder } from './make-folder.ts'
 import { DRAFT_PREFIX, putFile } from './put-file.ts'
 import { readLocal } from './read-local.ts'
 import { runScript } from './run-script.ts'
-import { sendFolder } from './send-folder.ts'
+import { FOLDERS_UNDER_WAY, sendFolder } from './send-folder.ts'
 import type { Server } from './server.ts'
 import type { Stage, Upload } from './upload.ts'
 
@@ -29,6 +29,8 @@ interface UploadRequest extends OnServer {
 const PROGRESS_MS = 200
 /** What is under way changes all the time. */
 const OLD_MINUTES = 10
+/** A folder on its way changes only now and then. */
+const OLD_FOLDER_MINUTES = 24 * 60
 
 export function createUploads({ channel }: Host, lines: Lines) {
   const tasks = new Map<string, { stop: AbortController; ended: Promise<void> }>()
@@ -64,8 +66,9 @@ export function createUploads({ channel }: Host, lines: Lines) {
         throw new Error(`${target} is ${old.isDirectory() ? 'a folder' : 'no folder'}, and stays as it is.`)
       }
 
+      const about = { taskId, connectionId, name, remoteDir, isFolder: found.isDirectory() }
       const tell = (stage: Stage, more?: Pick<SshUploadEvent, 'progress' | 'message' | 'code' | 'words'>) =>
-        channel.emit('SshService.uploadEvent', { taskId, connectionId, name, remoteDir, stage, ...more })
+        channel.emit('SshService.uploadEvent', { ...about, stage, ...more })
       const stop = new AbortController()
       const transfer = lines.transfer(connectionId)
       const upload: Upload = {
@@ -101,8 +104,15 @@ export function createUploads({ channel }: Host, lines: Lines) {
 /** Whoever was cut off by the end of this application or its machine could not remove what was there of the file. */
 async function removeOldDrafts(server: Server, folder: string): Promise<void> {
   const isOld = `-name '${DRAFT_PREFIX}????????????' -type f -mmin +${OLD_MINUTES}`
+  const shared = quoteForShell(posix.join(folder, FOLDERS_UNDER_WAY))
   try {
-    await runScript(server, `find ${quoteForShell(folder)} -maxdepth 1 ${isOld} -exec rm -f {} +`)
+    await runScript(
+      server,
+      `find ${quoteForShell(folder)} -maxdepth 1 ${isOld} -exec rm -f {} +
+      [ -d ${shared} ] || exit 0
+      find ${shared} -mindepth 1 -maxdepth 1 -mmin +${OLD_FOLDER_MINUTES} -exec rm -rf {} +
+      rmdir ${shared} 2>/dev/null; :`,
+    )
   } catch (error) {
     console.warn('[SSH] What earlier uploads may have left was not looked for:', error)
   }

@@ -209,6 +209,7 @@ export interface SshUploadEvent {
   connectionId: string
   /** Of the file or folder. */
   name: string
+  isFolder: boolean
   remoteDir: string
   /** The last three are the end of it. */
   stage: 'compress' | 'upload' | 'remote_unzip' | 'cleanup' | 'done' | 'error' | 'canceled'

@@ -1,4 +1,4 @@
-import { CircleCheck, CircleSlash, CircleX, Upload } from 'lucide-react'
+import { CircleCheck, CircleSlash, CircleX, Folder, Upload } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { fileFailure } from '../../../locales/file-failure.ts'
@@ -20,11 +20,11 @@ export const isUnderWay = ({ stage }: SshUploadTask) => endOf(stage) === undefin
 /** First what is sent and where to, then how far it is. */
 export function UploadRow({ task }: { task: SshUploadTask }) {
   const { t } = useTranslation(['ssh', 'common'])
-  const { taskId, connectionId, name, remoteDir, stage, progress, message, code, words } = task
+  const { taskId, connectionId, name, isFolder, remoteDir, stage, progress, message, code, words } = task
   const machine = useSshStore(({ connections }) => connections.find(({ id }) => id === connectionId)?.name)
   const [isCanceling, setCanceling] = useState(false)
   const end = endOf(stage)
-  const Icon = end?.icon ?? Upload
+  const Icon = end?.icon ?? (isFolder ? Folder : Upload)
   const cancel = async () => {
     setCanceling(true)
     await useSshStore.getState().cancelUpload(taskId)
