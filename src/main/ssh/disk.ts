@@ -20,6 +20,7 @@ const REASONS: Record<number, [code: string, text: string]> = {
 const END_OF_FILE = 1
 /** Too little for the next piece of a file. */
 const FULL_BYTES = 1_000_000
+const READ_ONLY = 1
 /** As much as a current OpenSSH takes at once, and what every server takes. */
 export const LARGEST_PIECE = 255 * 1024
 const PIECE_FOR_ALL = 31 * 1024
@@ -88,25 +89,20 @@ export class Disk {
       this.#sftp.write(handle, piece, 0, piece.length, position, done as never),
     )
 
-  /** Why something could not be written to a folder: most servers do not say that a disk is full. */
+  /** Why nothing could be changed in a folder: most servers do not say that a disk is full, or only there to be read. */
   async explain(error: unknown, folder: string): Promise<unknown> {
     const { code, syscall } = error as NodeJS.ErrnoException
-    if (code !== 'EIO' || syscall !== 'write' || !(await this.#isFull(folder))) return error
-    return diskFull(error)
-  }
-
-  async #isFull(folder: string): Promise<boolean> {
-    try {
-      const { f_bavail: blocks, f_frsize: size } = await this.#ask<Record<string, number | bigint>>(
-        'statvfs',
-        '',
-        (done) => this.#sftp.ext_openssh_statvfs(folder, done),
-      )
-      return Number(blocks) * Number(size) < FULL_BYTES
-    } catch {
-      // Not every server can tell.
-      return false
+    if (code !== 'EIO') return error
+    // Not every server can tell.
+    const found = await this.#ask<Record<string, number | bigint>>('statvfs', folder, (done) =>
+      this.#sftp.ext_openssh_statvfs(folder, done),
+    ).catch(() => null)
+    if (!found) return error
+    if (Number(found.f_flag) & READ_ONLY) {
+      return Object.assign(new Error('EROFS: read-only file system', { cause: error }), { code: 'EROFS' })
     }
+    const isFull = Number(found.f_bavail) * Number(found.f_frsize) < FULL_BYTES
+    return isFull && syscall === 'write' ? diskFull(error) : error
   }
 
   /** Less than the wanted length only at the end of the file. Where that is known, nobody has to ask once more. */

@@ -77,15 +77,20 @@ export function createServerFiles(lines: Lines): Operations {
     listDir: answering(async ({ connectionId, ...request }) => at({ connectionId }).listDir(request)),
     makeDir: doing(async ({ path, isNew, ...place }) => {
       const { server, find } = at(place)
-      await makeFolder(await server.disk(), await find(path), isNew)
+      await changing(server, await find(path), (disk, folder) => makeFolder(disk, folder, isNew))
     }),
     deletePath: doing(async ({ path, ...place }) => {
       const { server, find } = at(place)
-      const [disk, target] = [await server.disk(), await find(path)]
-      const found = await disk.lstat(target).catch(unlessMissing)
-      // One request for each file would take hours.
-      if (found?.isDirectory()) await runScript(server, `rm -rf -- ${quoteForShell(target)}`)
-      else if (found) await disk.unlink(target)
+      await changing(server, await find(path), async (disk, target) => {
+        const found = await disk.lstat(target).catch(unlessMissing)
+        // One request for each file would take hours.
+        if (found?.isDirectory()) {
+          await runScript(server, `rm -rf -- ${quoteForShell(target)}`).catch((error) => {
+            throw Object.assign(error, { code: error.code ?? 'EIO' })
+          })
+        }
+        if (found && !found.isDirectory()) await disk.unlink(target)
+      })
     }),
     movePath: doing(async ({ from, to, ...place }) => {
       const { server, find } = at(place)
@@ -111,6 +116,19 @@ export function createServerFiles(lines: Lines): Operations {
     grepFiles: answering(async ({ connectionId, ...request }, signal) =>
       grepFiles(at({ connectionId }).server, request, signal),
     ),
+  }
+}
+
+async function changing(
+  server: Server,
+  path: string,
+  change: (disk: Disk, path: string) => Promise<unknown>,
+): Promise<void> {
+  const disk = await server.disk()
+  try {
+    await change(disk, path)
+  } catch (error) {
+    throw await disk.explain(error, posix.dirname(path))
   }
 }
 

@@ -40,9 +40,9 @@ export async function putFile(
   const { real: target, found: old } = options.isNew ? { real: path, found: null } : await lookAt(disk, path)
   if (old && !old.isFile()) throw new Error(`${path} is not a file.`)
   if (old) await checkWritable(disk, target)
-  if (!options.isNew && !old) await makeFolder(disk, posix.dirname(target))
   const draft = draftBeside(target)
   try {
+    if (!options.isNew && !old) await makeFolder(disk, posix.dirname(target))
     const handle = await disk.open(draft, 'wx', old ? ONLY_FOR_THE_USER : options.mode)
     // The server may refuse it, and then nothing was sent in vain.
     if (old) await disk.setstat(draft, ownerOf(old))
@@ -72,7 +72,9 @@ const draftBeside = (target: string) =>
 
 /** What this user may not write must not be replaced either. */
 async function checkWritable(disk: Disk, target: string): Promise<void> {
-  const handle = await disk.open(target, 'r+')
+  const handle = await disk.open(target, 'r+').catch(async (error) => {
+    throw await disk.explain(error, posix.dirname(target))
+  })
   disk.close(handle).catch(() => undefined)
 }
 
