@@ -6,6 +6,8 @@ import { isBadRequest } from '../request-error.ts'
 import { type JsonObject, objectOf } from '../wire-json.ts'
 import type { Lesson, Refusals, RefusedRequest } from './refusals.ts'
 
+/** Many services call each refusal "invalid" beside what they say of it. */
+const KIND = /"(type|status)"\s*:\s*"[^"]*"/g
 const UNWANTED =
   /unsupported|unknown|unrecogni[sz]ed|unexpected|deprecated|forbidden|invalid|cannot find|not.{0,30}(support|permit|allow|recogni[sz]e)|only .{0,40}allowed/is
 
@@ -28,7 +30,7 @@ const PARTS = ['reasoning.summary']
 const OTHER_NAMES: Record<string, string> = { include: 'encrypted_content' }
 
 export function refuseFields({ body, failure }: RefusedRequest, { fields }: Refusals): Lesson {
-  const { message } = failure
+  const message = failure.message.replace(KIND, '')
   if (!isBadRequest(failure) || !UNWANTED.test(message)) return false
   const sent = Object.keys(body).filter((name) => !ESSENTIAL.has(name))
   const field = [...OF_MESSAGES, ...PARTS, ...sent].find(
@@ -39,9 +41,14 @@ export function refuseFields({ body, failure }: RefusedRequest, { fields }: Refu
   return switchesThinkingOn(field, body) ? { type: 'left_out', what: 'thinking' } : true
 }
 
+/** They may stand in any sentence. */
+const USUAL_WORDS = ['include', 'store']
+
 /** Also written as "reasoningEffort" or "reasoning effort", and never as a part of a longer name. */
-const names = (message: string, field: string) =>
-  new RegExp(`(?<![a-z_])${field.split(/[_.]/).join('[^a-z]?')}(?![a-z_])`, 'i').test(message)
+function names(message: string, field: string): boolean {
+  if (USUAL_WORDS.includes(field)) return new RegExp(`['"\`.[]${field}['"\`.\\]]`).test(message)
+  return new RegExp(`(?<![a-z_])${field.split(/[_.]/).join('[^a-z]?')}(?![a-z_])`, 'i').test(message)
+}
 
 const IS_OFF = /disabled|false|"none"|"minimal"/
 

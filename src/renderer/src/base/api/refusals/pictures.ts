@@ -5,14 +5,17 @@
 import { blocksOf, type ContentBlock, type ImageBlock, type UnifiedMessage } from '../messages.ts'
 import type { Lesson, Refusals, RefusedRequest } from './refusals.ts'
 
-/** A server that looks at a picture only when it reads the conversation calls it a failure of its own. */
-const STATUSES = [400, 404, 415, 422, 500, 501]
+const STATUSES = [400, 404, 415, 422]
 const ABOUT_PICTURES = /image|vision|multi-?modal/i
+/** Some servers call it a failure of their own that the model sees nothing. Other failures of theirs pass. */
+const SEES_NOTHING =
+  /(image|vision|multi-?modal)\b.{0,20} not supported|not support (image|vision|multi-?modal)|mmproj/i
 
 /** Answers whether the request may succeed without the pictures of these messages, after it failed with them. */
 export function refusePictures({ messages, failure }: RefusedRequest, { blocks }: Refusals): Lesson {
   const { status = 0, message } = failure
-  if (!STATUSES.includes(status) || !ABOUT_PICTURES.test(message)) return false
+  const isMeant = STATUSES.includes(status) ? ABOUT_PICTURES.test(message) : SEES_NOTHING.test(message)
+  if (!isMeant) return false
   const pictures = findPictures(messages).filter((picture) => !blocks.has(picture))
   for (const picture of pictures) blocks.add(picture)
   const given = messages.flatMap(blocksOf)

@@ -187,6 +187,38 @@ test.each(Object.entries(CASES))('%s', async (name, { type, question, refuse, se
   expect(page.model.requests.length - before).toBe(leftOut?.what === 'pictures' ? 2 : 3)
 })
 
+test('a refusal that only mentions a field or a tool costs nothing of them', async () => {
+  const message = 'The prompt is invalid: include fewer parts, and call `Read` less often.'
+  const question = { tools: [tool('Read')], ...thinkingOn({}) }
+  const config = { ...question.config, model: 'mentioned' }
+  const refusal = { status: 400, body: { error: { type: 'invalid_request_error', message } } }
+  page.model.setScript([[refusal], [{ text: 'Yes' }]])
+  await expect(page.ask('openai-responses', { ...question, config })).rejects.toThrow(message)
+  await page.ask('openai-responses', { ...question, config })
+  expect(page.model.requests.at(-1)?.body).toMatchObject({
+    tools: [{ name: 'Read' }],
+    include: [expect.anything()],
+  })
+})
+
+test('a turn that cannot go on with its thoughts goes on without them in all of its rounds', async () => {
+  const question = userSays('Look')
+  const round = (id: string) => [
+    modelSays([{ type: 'tool_use', id, name: 'Read', input: {} }]),
+    userSays([{ type: 'tool_result', toolUseId: id, content: 'done' }]),
+  ]
+  const message =
+    'messages.1.content.0.type: Expected `thinking` or `redacted_thinking`, but found `tool_use`'
+  page.model.setScript(({ body }) =>
+    'thinking' in Object(body) ? [{ status: 400, body: { error: { message } } }] : [{ text: 'Yes' }],
+  )
+  const before = page.model.requests.length
+  const config = { ...thinkingOn({ thinking }).config, model: 'taken over' }
+  await page.ask('anthropic', { messages: [question, ...round('a')], config })
+  await page.ask('anthropic', { messages: [question, ...round('a'), ...round('b')], config })
+  expect(page.model.requests.length - before).toBe(3)
+})
+
 test('tools beyond the number that a service takes are left out, the last ones first', async () => {
   const tools = Array.from({ length: 131 }, (_, index) => tool(`tool-${index}`))
   page.model.setScript([{ text: 'Yes' }])

@@ -7,8 +7,10 @@ import { isBadRequest } from '../request-error.ts'
 import type { Lesson, Refusals, RefusedRequest } from './refusals.ts'
 
 const TOO_MANY = /tools.{0,60}(too long|too many|at most|maximum|exceed).{0,80}?\b(\d+)\b/is
-/** Some name a tool by its place in the list, Google by that in a list within. */
-const PLACES = [/function_declarations\[(\d+)/, /\btools[.[](\d+).*(schema|propert|parameters)/is]
+/** A tool may also be named in a refusal of something else. */
+const ABOUT_FORM = /schema|propert|parameters/i
+/** Some name it by its place in the list, Google by that in a list within. */
+const PLACES = [/function_declarations\[(\d+)/, /\btools[.[](\d+)/]
 
 export function refuseTools({ tools, body, failure }: RefusedRequest, refusals: Refusals): Lesson {
   const { message } = failure
@@ -19,6 +21,7 @@ export function refuseTools({ tools, body, failure }: RefusedRequest, refusals: 
     refusals.mostTools = most
     return leftOut(offered.slice(most))
   }
+  if (!ABOUT_FORM.test(message)) return false
   const place = PLACES.map((words) => words.exec(message)?.[1]).find(Boolean)
   const refused =
     offered.find(({ name }) => new RegExp(`['"\`]${name}['"\`]`).test(message)) ?? offered[Number(place)]
