@@ -171,6 +171,26 @@ test('a team of four shares one board, two at a time, and its lead hears of it b
   )
 })
 
+test('sub-agents of one answer work two at a time, and their results come in the order of the calls', async () => {
+  const id = open()
+  const first = Promise.withResolvers<void>()
+  const asked: string[] = []
+  play({
+    lead: [[search('One'), search('Two'), search('Three')], [{ text: 'All found.' }]],
+    CodeSearch(request) {
+      const [, name = ''] = /(One|Two|Three)/.exec(JSON.stringify(request.body.messages)) ?? []
+      asked.push(name)
+      return [...(name === 'One' ? [{ until: first.promise }] : []), { text: `Found ${name}.` }]
+    },
+  })
+  await send('Search', id)
+  await vi.waitFor(() => expect(asked).toEqual(['One', 'Two', 'Three']), SOON)
+  first.resolve()
+  const messages = () => JSON.stringify(parts.useChatStore.getState().getSessionMessages(id))
+  await vi.waitFor(() => expect(messages()).toContain('All found.'), SOON)
+  expect(messages()).toMatch(/Found One\..*Found Two\..*Found Three\./)
+})
+
 test('every question names who asks, one answer settles it, and a stop ends them all for good', async () => {
   play({
     lead: [

@@ -3,6 +3,7 @@
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
+import { callEndings } from '../../stores/chat/call-endings.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { ConcurrencyLimiter } from '../agent/concurrency-limiter.ts'
 import { subAgentEvents } from '../agent/sub-agents/events.ts'
@@ -49,6 +50,7 @@ function createDelegationTool(): ToolHandler {
     get definition() {
       return useSettingsStore.getState().teamToolsEnabled ? withTeams : alone
     },
+    beginsTogether: ({ run_in_background }) => !run_in_background,
     async execute(input, context) {
       if (input.run_in_background) return JSON.stringify(spawnTeammate(input, context))
       const { subagent_type: type } = input
@@ -57,8 +59,10 @@ function createDelegationTool(): ToolHandler {
       const definition = subAgentRegistry.get(String(type))
       if (!definition) throw new Error(`Unknown subagent_type "${type}". ${available}`)
       const work = () => runAndSummarize(definition, input, context)
+      const workInTurn = async () =>
+        context.isOvertaken?.() ? JSON.stringify({ error: callEndings.overtaken }) : work()
       // A sub-agent that calls another one waits for it meanwhile. Were both to need a place, two could wait for ever.
-      return context.subAgent !== undefined ? work() : subAgentLimiter.run(work, context.signal)
+      return context.subAgent !== undefined ? work() : subAgentLimiter.run(workInTurn, context.signal)
     },
     // What cannot begin needs nobody's approval.
     requiresApproval: ({ run_in_background }, { sessionId }) =>

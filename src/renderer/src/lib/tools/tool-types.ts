@@ -15,6 +15,8 @@ export interface ToolHandler {
   execute(input: Record<string, unknown>, context: ToolContext): Promise<ToolResultContent>
   /** Without it the tool never needs approval. */
   requiresApproval?(input: Record<string, unknown>, context: ToolContext): ApprovalNeed
+  /** Calls in a row need not wait for each other. */
+  beginsTogether?(input: Record<string, unknown>): boolean
   /** Where a call works, when not in the working folder. The user decides on that, too. */
   folderOf?(input: Record<string, unknown>, context: ToolContext): string | undefined
   /** How a model gets an input across that was longer than its answer may be. */
@@ -49,6 +51,8 @@ export interface ToolContext {
   currentToolUseId?: string | undefined
   /** Takes what the call has written over, for the user to see. */
   keepReplaced?(replaced: ReplacedText): void
+  /** The user has written meanwhile: what has not begun yet waits for what the model makes of it. */
+  isOvertaken?: (() => boolean) | undefined
   /** Shows something beside the conversation of the run, once that is on the screen. */
   showBeside?(show: () => void): void
   /** What the run that makes the call may do. Whoever works on its behalf may do no more. */
