@@ -21,6 +21,8 @@ export function countUsage(show: (usage: TokenUsage) => void) {
       const sum = used ? { ...mergeUsage(usage, used), contextTokens: contextTokensOf(used) } : usage
       set({ ...sum, requestTimings: [...timings], totalDurationMs: countDuration() })
     },
-    end: () => set({ ...usage, totalDurationMs: countDuration() }),
+    end(): void {
+      if (timings.length) set({ ...usage, totalDurationMs: countDuration() })
+    },
   }
 }

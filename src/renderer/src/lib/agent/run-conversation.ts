@@ -4,7 +4,7 @@ import type { UnifiedMessage } from '../../base/api/messages.ts'
 import type { APIProvider } from '../../base/api/provider.ts'
 import { requestAnswer } from './agent-request.ts'
 import { compressMessages, fillOf, planCompression } from './compression/context-compression.ts'
-import { cutAllResults, cutOldResults } from './compression/cut-results.ts'
+import { cutAllResults, cutOldResults, LENGTHS } from './compression/cut-results.ts'
 import { isTooLong } from './explain-failure.ts'
 import type { ModelAnswer } from './model-answer.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
@@ -64,12 +64,13 @@ export function createRunConversation(
       let answer = yield* request()
       // What the tools have brought since the last count can be more than the model has room for.
       while (isTooLong(answer) && (yield* sumUp(true))) answer = yield* request()
-      if (isTooLong(answer) && limits) {
-        // Then it is in the latest results, which the summary leaves alone.
-        const cut = cutAllResults(messages)
-        const isShorter = cut !== messages
+      // Then it is in the latest results, which the summary leaves alone.
+      for (const length of limits ? LENGTHS : []) {
+        if (!isTooLong(answer)) break
+        const cut = cutAllResults(messages, length)
+        if (cut === messages) continue
         messages = cut
-        if (isShorter) answer = yield* request()
+        answer = yield* request()
       }
       hasAsked = true
       if (answer && !(answer instanceof Error)) tokens = answer.contextTokens || tokens

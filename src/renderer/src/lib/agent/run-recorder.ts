@@ -55,6 +55,8 @@ export function createRunRecorder(
 
   run.whenEnded(() => {
     writer.flush()
+    // A run that is stopped reports no end of its own.
+    if (signal.aborted) usage.end()
     results.add(...endOpenCalls(sessionId, answer.message.id, signal.aborted))
   })
 

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { shortName } from '../../preview/file-name.ts'
 import { Badge, type Tone } from '../../ui/Badge.tsx'
 import { Plate } from '../../ui/Plate.tsx'
+import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step, StepError } from '../../ui/Step.tsx'
 import { InlineDiff } from '../diff/InlineDiff.tsx'
 import { shortPath } from '../diff/short-path.ts'
@@ -32,15 +33,22 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
   const [isOpen, setOpen] = useOpenWhile(status !== 'completed', useContext(IsStoredContext))
   const look = LOOKS.get(replaced ? 'Edit' : name)
   const Icon = look?.Icon ?? FileCode
-  // Nobody knows whether a call that was interrupted has changed anything.
-  const tone = status === 'unknown' ? undefined : look?.tone
+  const isWaiting = status === 'waiting'
+  // Nobody knows whether a call that was interrupted has changed anything, and one that waits has not yet.
+  const tone = status === 'unknown' || isWaiting ? undefined : look?.tone
   const path = pathOf(input)
   const duration = formatDuration(call)
   return (
     <div>
       <Step
         tone={status === 'error' ? 'danger' : tone}
-        mark={<Icon aria-hidden />}
+        mark={
+          isWaiting ? (
+            <StatusDot status={status} label={t('toolCall.callStatus.waiting')} />
+          ) : (
+            <Icon aria-hidden />
+          )
+        }
         name={path ? <span title={path}>{shortName(path)}</span> : <i>{t('toolCall.receivingArgs')}</i>}
         isFile={path !== ''}
         summary={path && <span title={path}>{shortPath(path)}</span>}

@@ -2,6 +2,7 @@
 import { Brain, Users } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useWaitingSessions } from '../../../hooks/waiting-sessions.ts'
+import type { ToolCallState } from '../../../stores/agent/tool-calls.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { Team } from '../../../stores/team/teams.ts'
@@ -17,11 +18,12 @@ export function StatusChips() {
   const { t } = useTranslation('layout')
   const autoApprove = useSettingsStore((state) => state.autoApprove)
   const waiting = useWaitingSessions()
-  const failed = useAgentStore(
-    (state) =>
-      state.executedToolCalls.filter(({ status, error }) => status === 'error' && !isEndedEarly(error))
-        .length,
-  )
+  const failed = useAgentStore(({ executedToolCalls, runningSessions, toolCallSessionId }) => {
+    // What matters of a work that has ended well stands in its answer.
+    const isOver = !/running|failed/.test(runningSessions[toolCallSessionId ?? ''] ?? '')
+    const isFailed = ({ status, error }: ToolCallState) => status === 'error' && !isEndedEarly(error)
+    return isOver ? 0 : executedToolCalls.filter(isFailed).length
+  })
   const subAgents = useAgentStore(runningSubAgentNames)
   const team = useTeamStore((state) => state.activeTeam)
   return (

@@ -16,11 +16,20 @@ export function cutOldResults(messages: UnifiedMessage[]): UnifiedMessage[] {
   return [...old, ...messages.slice(-MESSAGES_KEPT)]
 }
 
-/** For when the latest alone are more than the model has room for. The same messages if they are short. */
-export function cutAllResults(messages: UnifiedMessage[]): UnifiedMessage[] {
-  const cut = changeBlocks(messages, (block) => cutResult(block, 2000))
+/**
+ * For when the latest alone are more than the model has room for: one length after the other until there is room, so that
+ * the longest are cut first. The same messages if they are shorter.
+ */
+export const LENGTHS = [16_000, 6000, 2000]
+
+export function cutAllResults(messages: UnifiedMessage[], limit: number): UnifiedMessage[] {
+  const cut = changeBlocks(messages, (block) => cutResult(block, limit, tellCut))
   return cut.every((message, index) => message === messages[index]) ? messages : cut
 }
+
+/** Without the reason a model would take it for the limit of its tool, and do the same again. */
+const tellCut = (text: string, limit: number) =>
+  `${cutText(text, limit)}\n[Together these results were more than you can read at once. Ask for fewer at a time, or for a part: Read with offset and limit, or Grep.]`
 
 /** What was cut, for the summary to come. */
 const originals = new WeakMap<ContentBlock, ContentBlock>()
@@ -29,14 +38,14 @@ export const restoreResults = (messages: UnifiedMessage[]): UnifiedMessage[] =>
   changeBlocks(messages, (block) => originals.get(block) ?? block)
 
 /** Of what says that it was cut. */
-const NOTE_LENGTH = 100
+const NOTE_LENGTH = 250
 
-function cutResult(block: ContentBlock, limit: number): ContentBlock {
+function cutResult(block: ContentBlock, limit: number, cut = cutText): ContentBlock {
   if (block.type !== 'tool_result' || serializeResult(block).length <= limit + NOTE_LENGTH) return block
   const original = originals.get(block) ?? block
-  const cut = { ...block, content: cutText(serializeResult(original as typeof block), limit) }
-  originals.set(cut, original)
-  return cut
+  const shorter = { ...block, content: cut(serializeResult(original as typeof block), limit) }
+  originals.set(shorter, original)
+  return shorter
 }
 
 function changeBlocks(
