@@ -178,7 +178,7 @@ test('sub-agents of one answer work two at a time, and their results come in the
   play({
     lead: [[search('One'), search('Two'), search('Three')], [{ text: 'All found.' }]],
     CodeSearch(request) {
-      const [, name = ''] = /(One|Two|Three)/.exec(JSON.stringify(request.body.messages)) ?? []
+      const [, name = ''] = /(One|Two|Three)/.exec(JSON.stringify(request.body)) ?? []
       asked.push(name)
       return [...(name === 'One' ? [{ until: first.promise }] : []), { text: `Found ${name}.` }]
     },
