@@ -5,7 +5,7 @@
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginState } from '#shared/services/bots.ts'
 import { unlessAborted } from '#shared/unless-aborted.ts'
-import { NotYet, OwnerNeeded, Unreachable } from './failures.ts'
+import { NotYet, OwnerNeeded, RelayUnreachable, Unreachable } from './failures.ts'
 import type { Platform } from './platform.ts'
 import { createWaits } from './waits.ts'
 
@@ -36,7 +36,7 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
   const showState = () => {
     if (signal.aborted) return
     const [reason] = unreached.values()
-    onState(reason && state.status === 'running' ? { status: 'connecting', reason } : state)
+    onState(reason && state.status === 'running' ? { status: 'connecting', reason, problem: 'lost' } : state)
   }
   const setState = (next: ConnectionState) => {
     state = next
@@ -46,7 +46,7 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
 
   const giveUp = (reason: OwnerNeeded) => {
     if (signal.aborted) return
-    setState({ status: 'error', reason: reason.message })
+    setState({ status: 'error', reason: reason.message, problem: reason.problem ?? undefined })
     ending.abort(reason)
   }
 
@@ -72,11 +72,12 @@ export function keepConnected(opened: Promise<Platform>, { onState, onDelay }: O
       }
       if (reason instanceof OwnerNeeded) throw reason
       if (ended.aborted) {
-        setState({ status: 'connecting', reason: 'The computer was asleep.' })
+        setState({ status: 'connecting', reason: 'The computer was asleep.', problem: 'asleep' })
         continue
       }
       attempt.abort()
-      setState({ status: 'connecting', reason: errorMessage(reason) })
+      const problem = reason instanceof RelayUnreachable ? reason.problem : 'lost'
+      setState({ status: 'connecting', reason: errorMessage(reason), problem })
       await waits.after({ error: reason, began, failures: failedAttempts++ }, signal)
     }
   }

@@ -3,7 +3,7 @@
  * platform's own form, or in a plain one that is the same for all.
  */
 import { errorMessage } from '#shared/error-message.ts'
-import { OwnerNeeded } from './failures.ts'
+import { OwnerNeeded, RelayUnreachable } from './failures.ts'
 import type { Hear, IncomingMessage, Listening } from './platform.ts'
 import { openSocket } from './socket.ts'
 
@@ -30,13 +30,13 @@ export async function listenToRelay(
   }
   const address = URL.parse(wsUrl)
   if (!address || !['ws:', 'wss:'].includes(address.protocol))
-    throw new OwnerNeeded('wsUrl is no address of a relay, such as wss://relay.example.com/ws.')
+    throw new OwnerNeeded('wsUrl is no address of a relay, such as wss://relay.example.com/ws.', 'badRelay')
   // The rest of it may hold a key.
   const relay = `${address.protocol}//${address.host}`
   const socket = await openSocket(wsUrl, signal, (message) => {
     if (!hearNative(message)) hearPlain(message as RelayMessageFrame, hear)
   }).catch((error) => {
-    throw new Error(`The relay ${relay} cannot be reached: ${errorMessage(error)}`)
+    throw new RelayUnreachable(`The relay ${relay} cannot be reached: ${errorMessage(error)}`)
   })
   const lost = socket.closed.then(
     ({ code }) => new Error(`The relay ${relay} has closed the connection (${code}).`),

@@ -154,7 +154,7 @@ export function runBot(bot: PluginInstance, { hear, onState }: Options) {
 
 async function openPlatform(bot: PluginInstance, hear: Hear): Promise<Platform> {
   const provider = findProvider(bot.type)
-  if (!provider) throw new OwnerNeeded(`There are no bots of the type ${bot.type}.`)
+  if (!provider) throw new OwnerNeeded(`There are no bots of the type ${bot.type}.`, null)
   checkConfig(bot, provider)
   return (await loadPlatform[provider.type]())(bot, hear)
 }
@@ -169,5 +169,5 @@ function checkConfig({ config }: PluginInstance, { configSchema }: PluginProvide
       .replace(/\bId\b/, 'ID'),
   )
   const list = new Intl.ListFormat('en').format(names)
-  throw new OwnerNeeded(`Missing required config: ${list} must be provided`)
+  throw new OwnerNeeded(`Missing required config: ${list} must be provided`, 'missing')
 }

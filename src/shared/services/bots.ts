@@ -185,6 +185,8 @@ export interface PluginState {
    * - error: it has ended, since only its owner can help.
    */
   status: 'stopped' | 'connecting' | 'running' | 'error'
+  /** Its kind, for the words in which the window tells it. */
+  problem?: 'missing' | 'refused' | 'badRelay' | 'noRelay' | 'lost' | 'asleep' | undefined
   /** Of the two just named: what is wrong, in one sentence. One that runs has it when it can send, and hears nothing. */
   reason?: string | undefined
 }

@@ -25,11 +25,9 @@ export function findCommand(text: string): ((context: CommandContext) => Promise
   return run && (async (context) => run(context))
 }
 
-/** In a group the bot is named first. Its name may have a blank in it, so whatever comes from a slash on counts too. */
-export function stripAtMention(text: string): string {
-  const rest = text.replace(/^(?:(?:<@[^>]+>|@\S+)\s*)+/, '').trim()
-  return rest.startsWith('/') || !text.includes('/') ? rest : text.slice(text.indexOf('/')).trim()
-}
+/** In a group the bot is named first, by a name that may have a blank or two in it. */
+const stripAtMention = (text: string): string =>
+  text.replace(/^(?:(?:<@[^>]+>|@\S+(?:[ \t]+[^\s/]+){0,2}(?=\s+\/)|@\S+)\s*)+/, '').trim()
 
 /** The conversation keeps the name of its chat. */
 async function beginAnew({ session, conversations, endAnswers }: CommandContext): Promise<string> {

@@ -5,6 +5,7 @@ import type { ToolDefinition } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { answersChat, holdsChat } from '../../stores/chat/session.ts'
+import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useSettingsStore } from '../../stores/settings-store.ts'
 import { useTeamStore } from '../../stores/team-store.ts'
@@ -127,7 +128,9 @@ function answerCalls(run: AgentRun): ApproveToolCall {
     const answer = answerBySteps(toolCall, run)
     if (answer !== undefined) return answer
     // Where the agent has read what strangers have written, a yes to one command is none to theirs.
-    const isAskedEachTime = toolCall.requiresApproval === 'each time' || holdsChat(run.session)
+    const isAskedEachTime =
+      toolCall.requiresApproval === 'each time' ||
+      holdsChat(findSession(useChatStore.getState(), run.session.id) ?? run.session)
     if (!isAskedEachTime && useSettingsStore.getState().autoApprove) return true
     const asked = isAskedEachTime ? { ...toolCall, requiresApproval: 'each time' as const } : toolCall
     return useAgentStore.getState().requestApproval(run.session.id, asked, signal)

@@ -17,7 +17,9 @@ export async function retryLastMessage(): Promise<void> {
   const asked = messages.findLastIndex(isQuestion)
   if (asked < 0 || endsInReport(messages)) return
   noteUser(activeSessionId)
-  beginTurn(turn, undefined, removalBehindSteps(messages.slice(asked + 1)))
+  // What the people of a bot's chat have read stays said: the answer goes on from there.
+  const isForChat = messages[asked]?.source === 'bot'
+  beginTurn(turn, undefined, isForChat ? new Map() : removalBehindSteps(messages.slice(asked + 1)))
 }
 
 /**

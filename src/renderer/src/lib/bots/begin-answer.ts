@@ -62,7 +62,7 @@ export async function beginAnswer({
   }
   const [first] = heard
   if (first?.notice && heard.every(({ notice }) => notice) && !goesOn) {
-    noteUnanswered(sessionId, questions, first.notice)
+    noteUnanswered(sessionId, questions, first.reason ?? first.notice)
     return first.notice
   }
   const last = questions.pop()
@@ -84,15 +84,17 @@ interface HeardTask {
   task: PluginSessionTask
   /** Why there is nothing to answer: it was a voice message alone, and nobody could understand it. */
   notice?: string | undefined
+  /** The same for its owner. */
+  reason?: string | undefined
 }
 
 async function hear(task: PluginSessionTask, seesPictures: boolean, signal: AbortSignal): Promise<HeardTask> {
-  const { text, notice } = await hearVoice(task, signal)
+  const { text, notice, reason } = await hearVoice(task, signal)
   const images: PluginImage[] = []
   // Kept no larger than its model sees them: a busy chat has many.
   for (const image of task.images ?? []) images.push(seesPictures ? await fitPicture(image, signal) : image)
   const isVoiceAlone = task.content === VOICE_NOTE && !images.length
-  return { task: { ...task, content: text, images }, notice: isVoiceAlone ? notice : undefined }
+  return { task: { ...task, content: text, images }, ...(isVoiceAlone && { notice, reason }) }
 }
 
 /** With the bot's own model, or else the one that is in use everywhere: not what its owner has chosen for this conversation. */

@@ -198,9 +198,9 @@ test('while the network is away the answer waits, and the conversation says so',
 
 test.each<[string, Step[][], unknown]>([
   [
-    'a refused key, without a part of it',
+    'a refused key, without a word of its service',
     [[{ status: 401, body: { error: { message: 'Incorrect key sk-ab***xyz at http://10.0.0.1/v1' } } }]],
-    expect.stringMatching(/^模型运行失败：Ours [^*/]*refused[^*/]*$/),
+    expect.stringMatching(/^⚠️ .*\nThe model could not answer; its owner has been told\.$/),
   ],
   [
     'work that is not finished',

@@ -6,6 +6,7 @@ import { OPENAI } from '../../base/api/openai-api.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { RequestError } from '../../base/api/request-error.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
+import { texts } from '../../locales/texts.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import { ensureProviderAuthReady } from '../provider-sign-in/provider-auth.ts'
 import { tellOutsiders } from './outside-text.ts'
@@ -13,15 +14,15 @@ import { normalizeMediaType, toUpload } from './voice-file.ts'
 
 const LONGEST_HEARING_MS = 120_000
 
-/** With the words in the place of the note that somebody has spoken. `notice` tells the chat why there are none. */
-type Voice = { text: string; notice?: string }
+/** With the words in the place of the note that somebody has spoken. `notice` tells the chat why there are none, `reason` the owner. */
+type Voice = { text: string; notice?: string | undefined; reason?: string | undefined }
 
 export async function hearVoice(task: PluginSessionTask, signal: AbortSignal): Promise<Voice> {
   const { audio, content } = task
   if (!audio) return { text: content }
-  const { words, notice } = await understand(task, audio, signal)
+  const { words, notice, reason } = await understand(task, audio, signal)
   return words === undefined
-    ? { text: content.replace(VOICE_NOTE, NOT_UNDERSTOOD), notice }
+    ? { text: content.replace(VOICE_NOTE, NOT_UNDERSTOOD), notice, reason }
     : { text: content.replace(VOICE_NOTE, () => words) }
 }
 
@@ -31,12 +32,18 @@ async function understand(
   { pluginId, messageId }: PluginSessionTask,
   { fileKey, mediaType }: PluginAudio,
   signal: AbortSignal,
-): Promise<{ words: string; notice?: undefined } | { words?: undefined; notice: string }> {
+): Promise<
+  | { words: string; notice?: undefined; reason?: undefined }
+  | { words?: undefined; notice: string; reason?: string }
+> {
   const { activeSpeechProviderId: providerId, activeSpeechModelId: modelId } = useProviderStore.getState()
-  if (!providerId || !modelId) return { notice: NOTICES.noModel }
-  if (!(await ensureProviderAuthReady(providerId))) return { notice: NOTICES.notSignedIn }
+  if (!providerId || !modelId)
+    return { notice: CANNOT_LISTEN, reason: texts.t('bots.voice.noModel', { ns: 'chat' }) }
+  if (!(await ensureProviderAuthReady(providerId)))
+    return { notice: CANNOT_LISTEN, reason: texts.t('bots.voice.notSignedIn', { ns: 'chat' }) }
   const config = useProviderStore.getState().getSpeechProviderConfig()
-  if (!config || config.type === 'anthropic') return { notice: NOTICES.otherFormat }
+  if (!config || config.type === 'anthropic')
+    return { notice: CANNOT_LISTEN, reason: texts.t('bots.voice.otherFormat', { ns: 'chat' }) }
 
   const file = await ipcClient.invoke('PluginHost.downloadVoice', { pluginId, messageId, fileKey }, signal)
   if (file.error !== undefined) {
@@ -47,7 +54,7 @@ async function understand(
   const isKnown = given !== 'application/octet-stream'
   try {
     const upload = await toUpload(file.base64, isKnown ? given : normalizeMediaType(mediaType))
-    if (!upload) return { notice: NOTICES.tooLong }
+    if (!upload) return { notice: TOO_LONG }
     const words = await transcribe(upload, config, signal)
     return { words: words.trim() ? words : '[语音已转写，但内容为空]' }
   } catch (error) {
@@ -58,16 +65,11 @@ async function understand(
   }
 }
 
-const NOTICES = {
-  noModel:
-    '已收到语音消息，但未配置语音识别模型。请在设置 → 模型 → 语音识别模型中选择后再试。\nNo speech model is chosen yet: Settings → Model Configuration → Speech Model.',
-  notSignedIn:
-    '语音识别服务商认证未完成，请在设置 → 模型中完成认证后再试。\nThe provider of the speech model is not signed in to yet.',
-  tooLong:
-    '语音太长，请发送较短的语音或文字。\nThis voice message is too long. Please send a shorter one, or write.',
-  otherFormat:
-    '语音识别需要 OpenAI 兼容服务商。请在设置 → 模型 → 语音识别模型中选择 OpenAI 兼容模型后再试。\nThe speech model has to be one of an OpenAI-compatible provider.',
-}
+/** Its people cannot do anything about the settings. */
+const CANNOT_LISTEN =
+  '这里无法收听语音消息，请发送文字。\nI cannot listen to voice messages here. Please write to me.'
+const TOO_LONG =
+  '语音太长，请发送较短的语音或文字。\nThis voice message is too long. Please send a shorter one, or write.'
 
 async function transcribe(file: File, config: ProviderConfig, signal: AbortSignal): Promise<string> {
   const form = new FormData()

@@ -11,7 +11,7 @@ export function readForChat(messages: UnifiedMessage[], { writesMemory }: Sessio
   // Nothing that was said before gets into what instructs all later answers.
   const from = writesMemory ? own.findLastIndex(isQuestion) : 0
   const said = own.slice(from).map(quoteAnswer).map(markSummary)
-  return writesMemory ? said : said.map(tellTime)
+  return writesMemory ? said : goOn(said.map(tellTime))
 }
 
 /** Also in a copy of such a conversation. */
@@ -35,6 +35,16 @@ function quoteAnswer(message: UnifiedMessage): UnifiedMessage {
 /** It stands for what was said in the chat alone, and is the only one that those runs know. */
 const markSummary = (message: UnifiedMessage): UnifiedMessage =>
   message.source === 'chat_summary' ? { ...message, source: 'summary' } : message
+
+/** An answer that was cut off is gone on with, and no server takes a conversation that ends in the model's own words. */
+function goOn(messages: UnifiedMessage[]): UnifiedMessage[] {
+  const last = messages.at(-1)
+  if (last?.role !== 'assistant') return messages
+  return [...messages, { ...last, id: `${last.id}-on`, role: 'user', content: GO_ON }]
+}
+
+const GO_ON =
+  '<system-reminder>\nGo on from there. What you have said stands in the chat.\n</system-reminder>'
 
 const TIME = new Intl.DateTimeFormat('en-GB', {
   ...{ weekday: 'short', day: 'numeric', month: 'short', year: 'numeric' },

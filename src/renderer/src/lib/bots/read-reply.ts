@@ -3,7 +3,6 @@ import { keepChatMessages } from '#shared/chat-side.ts'
 import { blocksOf, type ContentBlock, textsOf, type UnifiedMessage } from '../../base/api/messages.ts'
 import { isToolResults } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
-import { tellOutsiders } from './outside-text.ts'
 
 export const readChatSide = (messages: UnifiedMessage[]): UnifiedMessage[] =>
   keepChatMessages(messages, isToolResults)
@@ -32,6 +31,7 @@ const ENDINGS = {
   filter: '⚠️ 回复被服务的内容过滤终止。\nThis answer was ended by the filter of its service.',
   rounds:
     '⚠️ 已达到允许的轮数并停止，任务可能尚未完成。\nStopped after as many rounds as allowed, perhaps unfinished.',
+  failed: '⚠️ 模型运行失败，已告知机器人的所有者。\nThe model could not answer; its owner has been told.',
   silent: '模型未返回文本回复，请检查当前模型配置。\nThe model gave no text. Please check its settings.',
 }
 
@@ -47,7 +47,7 @@ export function readWhole(
     .slice(-1)
     .flatMap(blocksOf)
     .flatMap((block) => {
-      if (block.type === 'failure') return `模型运行失败：${tellOutsiders(block.text)}`
+      if (block.type === 'failure') return ENDINGS.failed
       return block.type === 'cut_off' ? ENDINGS[block.reason] : []
     })
   if (isInterrupted) remarks.push(ENDINGS.interrupted)

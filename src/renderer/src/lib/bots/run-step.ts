@@ -1,6 +1,7 @@
 /** The runs in the conversations of bots. Most of them answer the chat; some answer its owner, in the window. */
 import type { ToolDefinition } from '../../base/api/provider.ts'
 import { answersChat, holdsChat, type Session } from '../../stores/chat/session.ts'
+import { findSession } from '../../stores/chat/state.ts'
 import { isQuestion } from '../../stores/chat/transcript.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import type { AgentRun, RunStep } from '../agent/run-steps.ts'
@@ -84,7 +85,9 @@ export const answerBotChat: RunStep = {
     const { pluginId } = session
     if (answersChat(session)) return callerOf(session)
     const chat = pluginId === undefined ? undefined : { pluginId, chatId: getPluginChatId(session) }
-    return { hasReadChat: holdsChat(session), chat }
+    // An agent may read one meanwhile.
+    const hasReadChat = () => holdsChat(findSession(useChatStore.getState(), session.id) ?? session)
+    return { hasReadChat, chat }
   },
   answerFor(call, run) {
     if (!isForChat(run)) return undefined

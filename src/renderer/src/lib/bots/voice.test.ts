@@ -61,7 +61,7 @@ test.each(names.map((name, index) => [name, index] as const))(
       await page.soon(() => expect(peer.sent.slice(before).map(({ text }) => text)).toEqual([expected]))
     }
     choose(null)
-    await hears(expect.stringMatching(/未配置语音识别模型.*\nNo speech model/s))
+    await hears(expect.stringMatching(/\nI cannot listen to voice messages here\. Please write to me\.$/))
     choose('speech')
     answer = [200, { text: 'Is it $& late?' }]
     page.model.setScript([{ text: 'It is not.' }])

@@ -25,7 +25,7 @@ export function needsWriteApproval(input: Record<string, unknown>, context: Tool
   if (isOwnFile(path, workingFolder, ownFolder)) return 'each time'
   if (!isInside(path, workingFolder)) return true
   // Those who write there would have them say what the next agents do, or what git runs.
-  return hasReadChat === true && isInstruction(path, workingFolder)
+  return isInstruction(path, workingFolder) && hasReadChat?.() === true
 }
 
 /**

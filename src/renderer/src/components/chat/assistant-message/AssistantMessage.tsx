@@ -3,7 +3,9 @@ import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { type ContentBlock, failuresOf, type UnifiedMessage } from '../../../base/api/messages.ts'
 import { getLastDebugInfo } from '../../../base/api/request-debug.ts'
+import { useChatStore } from '../../../stores/chat-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
+import { BotIcon } from '../../bots/PluginIcon.tsx'
 import { ModelIcon } from '../../models/icons/ModelIcon.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
@@ -44,7 +46,7 @@ export function AssistantMessage({ message, isStreaming, toolResults }: Assistan
       avatar={
         <ModelIcon icon={model.record?.icon} modelId={model.id} providerBuiltinId={model.providerBuiltinId} />
       }
-      name={model.name}
+      name={message.source === 'bot' ? <Delivered name={model.name} /> : model.name}
       time={<MessageTime at={createdAt} />}
       actions={
         <>
@@ -69,6 +71,18 @@ export function AssistantMessage({ message, isStreaming, toolResults }: Assistan
       </IsStoredContext>
       <AnswerFacts text={text} usage={isStreaming ? undefined : usage} prices={model.record} />
     </MessageFrame>
+  )
+}
+
+/** The people of a bot's chat have got it, too. */
+function Delivered({ name }: { name: string }) {
+  const { t } = useTranslation('chat')
+  const botId = useChatStore((state) => state.getActiveSession()?.pluginId)
+  return (
+    <>
+      {name} <BotIcon id={botId} size={14} className="answer-delivered" />
+      <span className="sr-only">{t('bots.delivered')}</span>
+    </>
   )
 }
 

@@ -1,4 +1,4 @@
-import { ClipboardList, FolderOpen, KeyRound, Repeat2 } from 'lucide-react'
+import { ClipboardList, FolderOpen, KeyRound, MessagesSquare, Repeat2 } from 'lucide-react'
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ipcClient } from '../../../base/ipc/ipc-client.ts'
@@ -7,6 +7,7 @@ import {
   onSecretsRefused,
   retryRefusedSecrets,
 } from '../../../base/ipc/secrets/refusals.ts'
+import { usePluginStore } from '../../../stores/bot-store.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { findProvider, findUsable } from '../../../stores/provider/choices.ts'
@@ -34,6 +35,7 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
   const lack = useLack()
   const standIn = useStandIn(sessionId)
   const isOfBot = useChatStore((state) => findSession(state, sessionId)?.pluginId !== undefined)
+  const waiting = usePluginStore(({ waitingQuestions }) => waitingQuestions[sessionId ?? ''] ?? 0)
   const { openSettingsPage, exitPlanMode } = useUIStore.getState()
   return (
     <div className="composer-notices">
@@ -75,6 +77,11 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
           }
         >
           {t('planModeActive')}
+        </Notice>
+      )}
+      {waiting > 0 && (
+        <Notice tone="accent" icon={<MessagesSquare aria-hidden />}>
+          {texts('bots.waiting', { count: waiting })}
         </Notice>
       )}
       {isOfBot && <p className="bot-chat-hint">{texts('bots.atDesk')}</p>}

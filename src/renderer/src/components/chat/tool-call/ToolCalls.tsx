@@ -2,6 +2,7 @@ import { createElement, memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ToolUseBlock } from '../../../base/api/messages.ts'
 import { toolCards } from '../../../features/tool-cards.ts'
+import { NOT_PERMITTED } from '../../../lib/tools/file-reach.ts'
 import { ErrorBoundary } from '../../errors/ErrorBoundary.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { Plate } from '../../ui/Plate.tsx'
@@ -47,11 +48,15 @@ export function ToolCalls({ blocks, results, isLive = false, mayGrow = false }: 
   )
 }
 
+/** What a bot may not do looks the same for all tools. */
+const cardOf = ({ name, error }: ToolCallView) =>
+  (error === NOT_PERMITTED ? undefined : toolCards.get(name)) ?? ToolCallCard
+
 /** Hundreds of calls may stand together, and each of them changes several times. */
 const Card = memo(function Card(call: ToolCallView & { isLive: boolean }) {
   return (
     <ErrorBoundary fallback={<UndrawnCall {...call} />}>
-      {createElement(toolCards.get(call.name) ?? ToolCallCard, { ...call, cards: toolCards })}
+      {createElement(cardOf(call), { ...call, cards: toolCards })}
     </ErrorBoundary>
   )
 })

@@ -2,7 +2,7 @@
 import type { TFunction } from 'i18next'
 import type { permission } from '../../../locales/en/chat/permission.ts'
 import { useCronStore } from '../../../stores/job-store.ts'
-import { nameBot, nameChat } from '../../bots/name-chat.ts'
+import { findCurrentChat, nameBot, nameChat } from '../../bots/name-chat.ts'
 import { scheduleInWords } from '../../jobs/schedule-words.ts'
 import { shortPath } from '../diff/short-path.ts'
 import { pathOf, textOf } from './tool-input.ts'
@@ -58,10 +58,17 @@ export const askAbout =
     })
 
 /** To whom it goes, and all that it says. */
-export const askAboutMessage: Ask = ({ plugin_id: bot, chat_id: chat, content, file_path: file, text }) => {
+export const askAboutMessage: Ask = (input, t) => {
+  const { plugin_id: bot, chat_id: chat = findCurrentChat(bot), at_all: isForAll } = input
+  const { content, file_path: file, text } = input
   const place = chat === undefined ? nameBot(bot) : `${nameBot(bot)} → ${nameChat(bot, chat)}`
-  return `${place}\n\n${textOf(content ?? file ?? text)}`
+  const lines = [place, ...(isForAll ? [t('bots.everybody')] : []), '', textOf(content ?? file ?? text)]
+  return lines.join('\n')
 }
+
+/** Which bot does it; the rest is for its platform. */
+export const askAboutBot: Ask = ({ plugin_id: bot, ...rest }) =>
+  [nameBot(bot), '', ...Object.entries(rest).map(([name, value]) => `${name}: ${textOf(value)}`)].join('\n')
 
 /** Which job is changed, and when it runs from then on. */
 export function tellJob({ jobId, schedule, patch }: Input): string {

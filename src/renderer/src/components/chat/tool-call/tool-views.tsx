@@ -32,6 +32,7 @@ import { TaskCreateInputBlock, TaskListOutputBlock } from '../tool-output/TaskOu
 import {
   type Ask,
   askAbout,
+  askAboutBot,
   askAboutMessage,
   type Line,
   lineOfBotCall,
@@ -204,14 +205,14 @@ const views: Record<keyof typeof permission.toolLabels, ToolView> = {
   FeishuSendFile: { ...changes(MessageCircle), ...ofBot, ask: askAboutMessage },
   FeishuListChatMembers: { ...looks(MessageCircle), ...ofBot },
   FeishuAtMember: { ...changes(AtSign), ...ofBot, ask: askAboutMessage },
-  FeishuSendUrgent: { ...endangers(Bell), ...ofBot },
+  FeishuSendUrgent: { ...endangers(Bell), ...ofBot, ask: askAboutBot },
   FeishuBitableListApps: { ...looks(Table), ...ofBot },
   FeishuBitableListTables: { ...looks(Table), ...ofBot },
   FeishuBitableListFields: { ...looks(Table), ...ofBot },
   FeishuBitableGetRecords: { ...looks(Table), ...ofBot },
-  FeishuBitableCreateRecords: { ...changes(Table), ...ofBot },
-  FeishuBitableUpdateRecords: { ...changes(Table), ...ofBot },
-  FeishuBitableDeleteRecords: { ...endangers(Table), ...ofBot },
+  FeishuBitableCreateRecords: { ...changes(Table), ...ofBot, ask: askAboutBot },
+  FeishuBitableUpdateRecords: { ...changes(Table), ...ofBot, ask: askAboutBot },
+  FeishuBitableDeleteRecords: { ...endangers(Table), ...ofBot, ask: askAboutBot },
 }
 
 type NamedView = ToolView & { label: keyof typeof views }

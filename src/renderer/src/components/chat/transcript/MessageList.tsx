@@ -2,8 +2,9 @@ import { ArrowDown, RefreshCw } from 'lucide-react'
 import { useEffect, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { isReplaced } from '../../../base/api/context.ts'
+import { blocksOf } from '../../../base/api/messages.ts'
 import { useChatActions } from '../../../hooks/use-chat-actions.ts'
-import { endsInReport, isToolResults } from '../../../stores/chat/transcript.ts'
+import { endsInReport, isQuestion, isToolResults } from '../../../stores/chat/transcript.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { Spinner } from '../../ui/Spinner.tsx'
@@ -66,6 +67,12 @@ function Messages({ sessionId }: { sessionId: string }) {
     if (streamingMessageId && !question?.source) follow()
   }, [streamingMessageId])
 
+  const isForChat = messages.findLast(isQuestion)?.source === 'bot'
+  // People have read what the chat has got.
+  const isTold =
+    isForChat && last !== undefined && !blocksOf(last).some(({ type }) => /failure|cut_off/.test(type))
+  const mayAnswerAgain = !endsInReport(messages) && !isTold
+
   return (
     <div className="transcript">
       <section
@@ -105,14 +112,14 @@ function Messages({ sessionId }: { sessionId: string }) {
             </ol>
           </FollowsEndContext>
           <footer>
-            {!streamingMessageId && hasAssistantMessages && !endsInReport(messages) && (
+            {!streamingMessageId && hasAssistantMessages && mayAnswerAgain && (
               <Button
                 variant="ghost"
                 size="sm"
                 icon={<RefreshCw aria-hidden />}
                 onClick={() => void retryLastMessage()}
               >
-                {t('common:action.retry')}
+                {isForChat ? t('bots.answerAgain') : t('common:action.retry')}
               </Button>
             )}
           </footer>

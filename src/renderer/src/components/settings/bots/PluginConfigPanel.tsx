@@ -1,9 +1,11 @@
+import type { TFunction } from 'i18next'
 import { Shield, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import type { PluginFeatures, PluginInstance, PluginPatch, PluginPermissions } from '#shared/services/bots.ts'
+import { getBotFolder } from '../../../lib/bots/bot-folders.ts'
 import { removeBot } from '../../../lib/bots/remove-bot.ts'
 import {
   DEFAULT_PLUGIN_FEATURES,
@@ -108,7 +110,7 @@ export function PluginConfigPanel({ plugin: stored }: { plugin: PluginInstance }
               key={name}
               name={t(name)}
               description={t(`${name}Desc`)}
-              tone={name === 'allowShell' ? 'warning' : undefined}
+              tone={name === 'allowSubAgents' ? undefined : 'warning'}
               checked={permissions[name]}
               onCheckedChange={(isOn) => permit({ [name]: isOn })}
             />
@@ -147,11 +149,11 @@ const Section = ({ icon, title, isWide, children }: SectionProps) => (
   </section>
 )
 
-async function remove(
-  { id, name }: PluginInstance,
-  t: (key: 'remove' | 'removeConfirm' | 'removeConfirmDesc' | 'removed', values?: { name: string }) => string,
-): Promise<void> {
-  const question = { title: t('removeConfirm', { name }), description: t('removeConfirmDesc') }
+async function remove({ id, name }: PluginInstance, t: TFunction<'settings', 'plugin'>): Promise<void> {
+  const question = {
+    title: t('removeConfirm', { name }),
+    description: t('removeConfirmDesc', { folder: getBotFolder(id) }),
+  }
   if (!(await confirm({ ...question, variant: 'destructive', confirmLabel: t('remove') }))) return
   pluginEdits.forget(id)
   try {

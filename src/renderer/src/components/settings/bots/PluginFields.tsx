@@ -1,10 +1,13 @@
 import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
 import type {
   PluginConfigField,
   PluginInstance,
   PluginPatch,
   PluginProviderDescriptor,
 } from '#shared/services/bots.ts'
+import { ipcClient } from '../../../base/ipc/ipc-client.ts'
+import { getBotFolder } from '../../../lib/bots/bot-folders.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { Combobox } from '../../ui/Combobox.tsx'
 import { Field } from '../../ui/Field.tsx'
@@ -54,7 +57,7 @@ export function PluginFields({ plugin, descriptor, onEdit }: PluginFieldsProps) 
           }}
         </Field>
       ))}
-      <Field label={t('systemPrompt')}>
+      <Field label={t('systemPrompt')} description={<BotFolder id={plugin.id} />}>
         {(control) => (
           <Textarea
             {...control}
@@ -66,6 +69,27 @@ export function PluginFields({ plugin, descriptor, onEdit }: PluginFieldsProps) 
       </Field>
       <ReplyModel plugin={plugin} onEdit={onEdit} />
     </div>
+  )
+}
+
+/** Where its owner puts what all of its chats may know. */
+function BotFolder({ id }: { id: string }) {
+  const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
+  const folder = getBotFolder(id)
+  if (!folder) return null
+  const open = async () => {
+    // Nobody may have written to the bot yet.
+    await ipcClient.invoke('FsService.makeDir', { path: folder })
+    const failure = await ipcClient.invoke('ShellService.openLocalPath', folder)
+    if (failure) toast.error(failure)
+  }
+  return (
+    <>
+      {t('folder')}{' '}
+      <button type="button" className="bot-folder" title={t('openFolder')} onClick={() => void open()}>
+        {folder}
+      </button>
+    </>
   )
 }
 
@@ -81,6 +105,9 @@ function ConfigLabel({ field: { key, label, required } }: { field: PluginConfigF
   )
 }
 
+/** Without its maker and its day. */
+const shortenId = (id: string) => id.replace(/^.*\//, '').replace(/-\d{8}$/, '')
+
 /** Ids of providers hold no colon. */
 const SEPARATOR = '::'
 const DEFAULT = ''
@@ -95,6 +122,8 @@ function ReplyModel({ plugin, onEdit }: Pick<PluginFieldsProps, 'plugin' | 'onEd
       heading: provider.name,
       options: enabledModels(provider).map((choice) => ({
         ...toOption(choice, provider),
+        // Many models are called as their id.
+        ...(choice.name === choice.id && { label: shortenId(choice.id) }),
         value: provider.id + SEPARATOR + choice.id,
       })),
     }))
@@ -109,7 +138,7 @@ function ReplyModel({ plugin, onEdit }: Pick<PluginFieldsProps, 'plugin' | 'onEd
           {...control}
           className={model ? undefined : 'text-ink-faint!'}
           value={providerId && model ? providerId + SEPARATOR + model : DEFAULT}
-          placeholder={model ?? t('plugin.modelDefault')}
+          placeholder={model ? shortenId(model) : t('plugin.modelDefault')}
           searchLabel={t('provider.searchModels')}
           emptyText={t('provider.noMatchResults')}
           onValueChange={choose}

@@ -24,9 +24,13 @@ export function PluginList({ plugins, selectedId }: PluginListProps) {
   const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
   const [search, setSearch] = useState('')
   const getDescriptor = usePluginStore((state) => state.getDescriptor)
+  const describe = (type: string) => {
+    const descriptor = getDescriptor(type)
+    return descriptor ? t(`describe.${descriptor.type}`) : ''
+  }
   const sought = search.trim() ? search.toLowerCase() : ''
   const found = plugins.filter(({ name, type }) =>
-    [name, type].some((text) => text.toLowerCase().includes(sought)),
+    [name, type, describe(type)].some((text) => text.toLowerCase().includes(sought)),
   )
   const groups = GROUPS.map((group) => ({
     label: t(group),
@@ -54,7 +58,11 @@ export function PluginList({ plugins, selectedId }: PluginListProps) {
           </section>
         ))}
         {!groups.length && (
-          <EmptyState icon={<Puzzle aria-hidden />} title={t('noPlugins')} className="px-2!" />
+          <EmptyState
+            icon={<Puzzle aria-hidden />}
+            title={t(plugins.length ? 'noMatch' : 'noPlugins')}
+            className="px-2!"
+          />
         )}
       </div>
     </div>

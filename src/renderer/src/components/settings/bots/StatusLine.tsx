@@ -3,16 +3,21 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
-import type { PluginInstance } from '#shared/services/bots.ts'
+import type { PluginInstance, PluginState } from '#shared/services/bots.ts'
 import { usePluginStore } from '../../../stores/bot-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { pluginEdits } from './edits.ts'
 import { toneOf } from './status-tones.ts'
 
 /** How the bot does, and what can be done about it: always in reach, wherever one reads above it. */
-export function StatusLine({ plugin: { id, enabled, config } }: { plugin: PluginInstance }) {
+export function StatusLine({ plugin }: { plugin: PluginInstance }) {
+  const { id, enabled, config } = plugin
   const { t } = useTranslation('settings', { keyPrefix: 'plugin' })
-  const { status = 'stopped', reason } = usePluginStore((state) => state.pluginStatuses[id]) ?? {}
+  const state = usePluginStore(({ pluginStatuses }) => pluginStatuses[id])
+  const { status = 'stopped', reason } = state ?? {}
+  const missing = useMissingFields(plugin)
+  const explain = ({ problem, reason }: Partial<PluginState> = {}) =>
+    problem ? t(`problem.${problem}`, { reason, fields: missing }) : reason
   const isOutdated = usePluginStore((state) => state.outdatedPluginIds.includes(id))
   const [isBusy, setBusy] = useState(false)
   const isStarted = status === 'running' || status === 'connecting'
@@ -20,7 +25,7 @@ export function StatusLine({ plugin: { id, enabled, config } }: { plugin: Plugin
     if (!enabled) return t('startWhenEnabled')
     // What has been changed may be the very cure.
     if (isStarted && isOutdated) return t('whenRestarted')
-    return status === 'running' && reason && config.wsUrl === '' ? t('withoutRelay') : reason
+    return status === 'running' && reason && config.wsUrl === '' ? t('withoutRelay') : explain(state)
   }
   const note = findNote()
 
@@ -34,7 +39,10 @@ export function StatusLine({ plugin: { id, enabled, config } }: { plugin: Plugin
       const next = usePluginStore.getState().pluginStatuses[id]?.status ?? 'stopped'
       toast.success(t(next))
     } catch (error) {
-      toast.error(t('error'), { description: errorMessage(error) })
+      const now = usePluginStore.getState().pluginStatuses[id]
+      toast.error(t('error'), {
+        description: (now?.status === 'error' && explain(now)) || errorMessage(error),
+      })
     } finally {
       setBusy(false)
     }
@@ -61,4 +69,15 @@ export function StatusLine({ plugin: { id, enabled, config } }: { plugin: Plugin
       </div>
     </div>
   )
+}
+
+/** As they are called in the form. */
+function useMissingFields({ type, config }: PluginInstance): string {
+  const { t, i18n } = useTranslation('settings')
+  const fields = usePluginStore((state) => state.getDescriptor(type))?.configSchema ?? []
+  const missing = fields.filter(({ key, required }) => required && !config[key])
+  const names = missing.map(({ key, label }) =>
+    i18n.exists(label, { ns: 'settings' }) ? t(label as 'plugin.feishu.appId') : key,
+  )
+  return new Intl.ListFormat(i18n.language).format(names)
 }
