@@ -4,7 +4,7 @@ import { listen, type OpenServer } from '#tests/support/listen.ts'
 import { NotYet } from './failures.ts'
 import { readPictures } from './pictures.ts'
 import { ask } from './request.ts'
-import { countBytes, splitText } from './split-text.ts'
+import { countBytes, splitMarkdown, splitText } from './split-text.ts'
 
 let server: OpenServer
 let asked = 0
@@ -84,4 +84,13 @@ test.each([
   ['and leaves out what is blank', `one\n${' '.repeat(9)}\ntwo`, 5, ['one', 'two']],
 ])('a text is parted %s', (_, text, most, pieces) => {
   expect(splitText(text, most, countBytes)).toEqual(pieces)
+})
+
+test('code that goes on in the next message is code in both', () => {
+  const lines = Array.from({ length: 9 }, (_, line) => `__init__(${line})`)
+  const pieces = splitMarkdown(`Here:\n\`\`\`python\n${lines.join('\n')}\n\`\`\`\nDone.`, 80)
+  expect(pieces.every((piece) => piece.length <= 80)).toBe(true)
+  expect(pieces.map((piece) => piece.match(/```/g)?.length ?? 0)).toEqual([2, 2, 0])
+  expect(pieces[1]).toMatch(/^```python\n__init__/)
+  expect(pieces.join('\n').match(/__init__\(\d\)/g)).toEqual(lines)
 })

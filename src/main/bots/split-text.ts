@@ -16,6 +16,39 @@ export function splitText(text: string, most: number, measure: Measure = countLe
   return pieces
 }
 
+/**
+ * For platforms that draw Markdown: code that goes on in the next message ends in the one before it and begins anew there.
+ * Else it would be read as Markdown, and lose its signs.
+ */
+export function splitMarkdown(text: string, most: number): string[] {
+  const pieces: string[] = []
+  let opening = ''
+  for (let rest = text; rest; ) {
+    const [piece, following] = cutText(opening + rest, most - LONGEST_FENCE.length)
+    const fence = findOpenCode(piece)
+    if (piece.trim()) pieces.push(fence ? `${piece}\n${fence.marks}` : piece)
+    opening = fence ? `${fence.line}\n` : ''
+    rest = following
+  }
+  return pieces
+}
+
+const LONGEST_FENCE = '\n``````'
+/** A name of a language is short. Whatever else stands there would take the room of the code. */
+const FENCE = /^ {0,3}(`{3,6}|~{3,6})([^`\s]{0,20})/
+
+/** The line with which code has begun that does not end here, and the marks that end it. */
+function findOpenCode(text: string): { line: string; marks: string } | undefined {
+  let open: { line: string; marks: string } | undefined
+  for (const line of text.split('\n')) {
+    const [, marks = '', language = ''] = FENCE.exec(line) ?? []
+    if (!marks) continue
+    if (!open) open = { line: marks + language, marks }
+    else if (marks.startsWith(open.marks) && !language) open = undefined
+  }
+  return open
+}
+
 /** What fits, and what is left. The line end or blank between them belongs to neither. */
 export function cutText(text: string, most: number, measure: Measure = countLetters): [string, string] {
   if (measure(text) <= most) return [text, '']

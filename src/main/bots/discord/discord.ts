@@ -4,7 +4,7 @@ import { checkOwnAddress } from '../own-address.ts'
 import { joinText, readPictures } from '../pictures.ts'
 import type { OpenPlatform } from '../platform.ts'
 import { addressOf, askJson } from '../request.ts'
-import { splitText } from '../split-text.ts'
+import { splitMarkdown } from '../split-text.ts'
 import { createGateway } from './gateway.ts'
 
 /** Where pictures and recordings lie. */
@@ -106,7 +106,7 @@ export const openDiscord: OpenPlatform = ({ config: { botToken = '' } }, hear) =
       return connect(signal)
     },
     findVoice: findMedia,
-    split: (text) => splitText(text, LONGEST_MESSAGE),
+    split: (text) => splitMarkdown(text, LONGEST_MESSAGE),
     send: (chatId, content) => send(chatId, { content }),
     reply: ({ chatId, messageId }, content) =>
       send(chatId, { content, message_reference: { message_id: messageId } }),

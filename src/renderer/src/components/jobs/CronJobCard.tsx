@@ -14,7 +14,10 @@ import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { CronJob } from '#shared/services/jobs.ts'
 import { useNow } from '../../hooks/use-now.ts'
+import { isOfChat } from '../../lib/jobs/maker.ts'
 import { useCronStore } from '../../stores/job-store.ts'
+import { nameBot, nameChat } from '../bots/name-chat.ts'
+import { BotIcon } from '../bots/PluginIcon.tsx'
 import { Badge } from '../ui/Badge.tsx'
 import { Button, IconButton } from '../ui/Button.tsx'
 import { Progress } from '../ui/Progress.tsx'
@@ -140,6 +143,12 @@ function JobFacts({ job }: { job: CronJob }) {
       {agentId && agentId !== 'CronAgent' && (
         <span>
           <Bot aria-hidden /> {agentId}
+        </span>
+      )}
+      {isOfChat(job) && (
+        <span title={t('ofChat')}>
+          <BotIcon id={job.pluginId} size={14} /> {nameBot(job.pluginId)} →{' '}
+          {nameChat(job.pluginId, job.pluginChatId)}
         </span>
       )}
       <span>{t('ran', { count: fireCount })}</span>

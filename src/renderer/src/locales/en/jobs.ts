@@ -19,6 +19,7 @@ export const enJobs = {
     month: 'on day {{day}} of each month at {{time}}',
   },
   deletedAfterRun: 'auto-delete',
+  ofChat: 'Planned by people of this chat',
   ran: 'ran {{count}} time(s)',
   last: 'last {{time}}',
   resultTo: 'result to {{mode}}',

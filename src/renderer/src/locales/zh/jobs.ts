@@ -21,6 +21,7 @@ export const zhJobs: typeof enJobs = {
     month: '每月 {{day}} 日 {{time}}',
   },
   deletedAfterRun: '执行后删除',
+  ofChat: '由此聊天中的人创建',
   ran: '触发 {{count}} 次',
   last: '上次: {{time}}',
   resultTo: '投递: {{mode}}',

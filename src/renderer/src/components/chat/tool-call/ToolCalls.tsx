@@ -8,7 +8,7 @@ import { Button } from '../../ui/Button.tsx'
 import { Plate } from '../../ui/Plate.tsx'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
-import { type StoredResult, type ToolCallView, tellInterruption } from './call-view.ts'
+import { type StoredResult, type ToolCallView, tellInterruption, withFailure } from './call-view.ts'
 import { findShownCalls, SHOWN_AT_ONCE } from './shown-calls.ts'
 import { ToolCallCard } from './ToolCallCard.tsx'
 import { ToolCallGroup } from './ToolCallGroup.tsx'
@@ -49,8 +49,8 @@ export function ToolCalls({ blocks, results, isLive = false, mayGrow = false }: 
 }
 
 /** What a bot may not do looks the same for all tools. */
-const cardOf = ({ name, error }: ToolCallView) =>
-  (error === NOT_PERMITTED ? undefined : toolCards.get(name)) ?? ToolCallCard
+const cardOf = (call: ToolCallView) =>
+  (withFailure(call).error === NOT_PERMITTED ? undefined : toolCards.get(call.name)) ?? ToolCallCard
 
 /** Hundreds of calls may stand together, and each of them changes several times. */
 const Card = memo(function Card(call: ToolCallView & { isLive: boolean }) {
