@@ -108,6 +108,22 @@ function outlookMail(fields: Record<string, string>): Buffer {
   return Buffer.from(CFB.write(store, { type: 'buffer' }) as Uint8Array)
 }
 
+/** Filled in, with words that are read from the right: as the page shows them, letter by letter from the left. */
+const FILLED_IN = FORM.replace('/T (name)', '/T (name) /V (Maria)')
+  .replace(
+    '/MediaBox [0 0 300 200]',
+    '/MediaBox [0 0 300 200] /Contents 7 0 R /Resources <</Font <</F 8 0 R>> >>',
+  )
+  .replace(
+    'trailer',
+    `7 0 obj <</Length 72>> stream
+BT /F 12 Tf 10 100 Td <01020304> Tj ET
+BT /F 12 Tf 10 35 Td <05> Tj ET
+endstream endobj
+8 0 obj <</Type/Font /Subtype/Type1 /BaseFont/X /Encoding <</Differences [1 /uni05DD /uni05D5 /uni05DC /uni05E9 /N]>> >> endobj
+trailer`,
+  )
+
 const HOURS = {
   name: 'Hours',
   columns: [
@@ -123,6 +139,13 @@ const HOURS = {
 }
 
 const CASES: Case[] = [
+  {
+    name: 'a PDF form is read with what was filled in, and Hebrew from the right',
+    files: { 'form.pdf': FILLED_IN },
+    commands: [['pdf/read.mjs', 'form.pdf', '--out', 'text.txt']],
+    look: () => text('text.txt'),
+    expected: expect.stringMatching(/שלום\s+N\s+Maria/),
+  },
   {
     name: 'times are counted, and a new row stands above the total, whatever remarks are below it',
     files: {

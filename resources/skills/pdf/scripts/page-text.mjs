@@ -1,7 +1,7 @@
 /** The text of a page, in the order in which it was written, or line by line from the top. */
 import { readFont } from './fonts.mjs'
 import { nameOf } from './pdf-file.mjs'
-import { Reader, Stream, Word } from './syntax.mjs'
+import { Reader, readWords, Stream, Word } from './syntax.mjs'
 
 const multiply = ([a, b, c, d, e, f], [g, h, i, j, k, l]) => [
   a * g + b * i,
@@ -24,13 +24,47 @@ export function readPageText(pdf, page, { isSorted = false } = {}) {
   )
   const pieces = []
   run(pdf, bytes, get(page.dict.get('Resources')) ?? new Map(), START, pieces, 0)
+  const own = pieces.length
+  for (const note of get(page.dict.get('Annots')) ?? []) readAnnotation(pdf, get(note), pieces)
   // On a page that is shown turned, lines run across as it is read.
   const turned = (((get(page.dict.get('Rotate')) ?? 0) % 360) + 360) % 360
   const turn = { 90: [0, -1, 1, 0, 0, 0], 180: [-1, 0, 0, -1, 0, 0], 270: [0, 1, -1, 0, 0, 0] }[turned]
   return join(
     turn ? pieces.map((piece) => ({ ...piece, matrix: multiply(piece.matrix, turn) })) : pieces,
-    isSorted,
+    // What was filled in stands beside the words that ask for it.
+    isSorted || pieces.length > own,
   )
+}
+
+const HIDDEN = 2
+const UNSEEN = ['Link', 'Popup', 'PrinterMark', 'TrapNet', 'Screen', 'Sound', 'Movie']
+
+/** What was filled into a form, or typed onto the page, lies over it. */
+function readAnnotation(pdf, note, pieces) {
+  const { get, unpack } = pdf
+  if (!(note instanceof Map) || get(note.get('F')) & HIDDEN) return
+  if (UNSEEN.includes(nameOf(get(note.get('Subtype'))))) return
+  const rect = get(note.get('Rect'))?.map(get)
+  if (rect?.length !== 4) return
+  const [left, bottom] = [Math.min(rect[0], rect[2]), Math.min(rect[1], rect[3])]
+  const looks = get(get(note.get('AP'))?.get('N'))
+  const look = looks instanceof Map ? get(looks.get(nameOf(get(note.get('AS'))))) : looks
+  const before = pieces.length
+  if (look instanceof Stream) {
+    const matrix = (get(look.dict.get('Matrix')) ?? START).map(get)
+    const box = (get(look.dict.get('BBox')) ?? [0, 0, 0, 0]).map(get)
+    const [x, y] = [box[0] * matrix[0] + matrix[4], box[1] * matrix[3] + matrix[5]]
+    const place = multiply(matrix, [1, 0, 0, 1, left - x, bottom - y])
+    run(pdf, unpack(look) ?? Buffer.alloc(0), get(look.dict.get('Resources')) ?? new Map(), place, pieces, 1)
+  }
+  if (pieces.length > before) return
+  // Some programs leave it to the reader to draw what was typed.
+  const parent = get(note.get('Parent'))
+  const typed = get(note.get('V')) ?? get(parent?.get?.('V')) ?? get(note.get('Contents'))
+  const text = typed && !nameOf(typed) ? readWords(typed) : ''
+  const height = Math.min(Math.abs(rect[3] - rect[1]), 12)
+  const matrix = [height, 0, 0, height, left, bottom + height * 0.25]
+  if (text) pieces.push({ text, matrix, end: multiply([1, 0, 0, 1, text.length * 0.5, 0], matrix) })
 }
 
 function run(pdf, bytes, resources, base, pieces, depth) {
@@ -65,6 +99,7 @@ function run(pdf, bytes, resources, base, pieces, depth) {
     }
     text = multiply([1, 0, 0, 1, width, 0], text)
     if (letters) pieces.push({ text: letters, matrix, end: multiply(text, state.matrix) })
+    else if (content.length) pdf.hasStrangeFont = true
   }
   const OPERATORS = {
     q: () => saved.push(state),
@@ -182,10 +217,43 @@ function join(pieces, isSorted) {
     last = piece
   }
   return result
+    .replace(/.*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff].*/g, readFromRight)
     .normalize('NFKC')
     .replace(/[^\S\n]+$/gm, '')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
+}
+
+const FROM_RIGHT = '[\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufeff]'
+const FROM_LEFT = `(?!${FROM_RIGHT})[\\p{L}\\p{N}]`
+const RIGHT_WORDS = new RegExp(`${FROM_RIGHT}+`, 'g')
+const RIGHT_RUN = new RegExp(`${FROM_RIGHT}(?:(?:${FROM_RIGHT}|[\\s\\p{N}.,:'-])*${FROM_RIGHT})?`, 'gu')
+const LEFT_RUN = new RegExp(`${FROM_LEFT}(?:(?:${FROM_LEFT}|[.,:/@' -])*${FROM_LEFT})?`, 'gu')
+const MIRRORED = {
+  '(': ')',
+  ')': '(',
+  '[': ']',
+  ']': '[',
+  '{': '}',
+  '}': '{',
+  '<': '>',
+  '>': '<',
+  '«': '»',
+  '»': '«',
+}
+const turnAround = (text) => [...text].reverse().join('')
+
+/**
+ * A page has its letters from left to right. Hebrew and Arabic are read the other way, but for the numbers and the foreign
+ * words within them.
+ */
+function readFromRight(line) {
+  const turn = (text) =>
+    turnAround(text)
+      .replace(/[()[\]{}<>«»]/g, (sign) => MIRRORED[sign])
+      .replace(LEFT_RUN, turnAround)
+  const own = line.match(RIGHT_WORDS).length
+  return own >= line.match(/[\p{L}.]+/gu).length - own ? turn(line) : line.replace(RIGHT_RUN, turn)
 }
 
 function sortLines(pieces) {

@@ -34,7 +34,7 @@ run(
     } else process.stdout.write(text)
     if (empty.length) {
       console.log(
-        `\nNo text can be read on page ${empty.join(', ')}: it is a picture, such as a scan. Look at it with pages.mjs.`,
+        `\nNo text can be read on page ${empty.join(', ')}: ${pdf.hasStrangeFont ? 'its font does not say which letters it shows' : 'it is a picture, such as a scan'}. Look at it with pages.mjs.`,
       )
     }
   },
