@@ -4,12 +4,14 @@ import { useTranslation } from 'react-i18next'
 import type { ContentBlock } from '../../../base/api/messages.ts'
 import { countToFill, heightOfText, sum, useUndrawn } from '../../../hooks/use-undrawn.ts'
 import { MarkdownContent } from '../../markdown/MarkdownContent.tsx'
+import { MarkdownParts } from '../../markdown/markdown-parts.ts'
 import { StreamingMarkdownContent } from '../../markdown/StreamingMarkdownContent.tsx'
 import { Button } from '../../ui/Button.tsx'
 import { ToneBox } from '../../ui/ToneBox.tsx'
 import { ThinkingBlock } from '../thinking/ThinkingBlock.tsx'
 import { ToolCalls, type ToolCallsProps } from '../tool-call/ToolCalls.tsx'
 import { areToolResultsEqual, type ToolResults } from '../transcript/renderable-messages.ts'
+import { AnswerFileLink } from './AnswerFileLink.tsx'
 import {
   type AnswerPart,
   type ArrangeOptions,
@@ -21,6 +23,8 @@ import {
 import { createTextCutter } from './text-cutter.ts'
 import { useReadAloud } from './use-read-aloud.ts'
 import { Waiting, WaitingLine } from './WaitingLine.tsx'
+
+const PARTS = { FileLink: AnswerFileLink }
 
 /** Some 30,000 words. What is longer is a flood, and would take the page's memory. */
 const LONGEST_SHOWN = 200_000
@@ -42,7 +46,7 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
   })
   useReadAloud(parts, isStreaming)
   return (
-    <>
+    <MarkdownParts value={PARTS}>
       {undrawn > 0 && (
         <div aria-hidden style={{ height: sum(parts.slice(0, undrawn).map(estimateHeight)) }} />
       )}
@@ -74,7 +78,7 @@ export function AnswerContent({ content, isStreaming, areToolsShown, toolResults
         </Button>
       )}
       {isStreaming && <WaitingLine otherwise={<GoingOn last={last} />} />}
-    </>
+    </MarkdownParts>
   )
 }
 

@@ -1,9 +1,9 @@
 import { createContext, type ReactNode, useContext } from 'react'
-import { useUIStore } from '../../../stores/ui-store.ts'
 import { MermaidBlock } from '../../markdown/diagrams/MermaidBlock.tsx'
 import { MarkdownContent } from '../../markdown/MarkdownContent.tsx'
 import { MarkdownParts } from '../../markdown/markdown-parts.ts'
 import { Picture } from '../../ui/picture/Picture.tsx'
+import { FileLinkTo } from '../FileLinkTo.tsx'
 import type { FileName } from '../file-name.ts'
 import { useFileAddress } from '../use-file-address.ts'
 import type { ViewerProps } from '../viewer-props.ts'
@@ -35,14 +35,10 @@ function FilePicture({ address, name }: { address: string; name: string }) {
 }
 
 function FileLink({ address, children }: { address: string; children?: ReactNode }) {
-  const { filePath, sshConnectionId } = useContext(MarkdownFile)
-  const path = findLinkedPath(address, filePath)
-  if (!path) return <span title={address}>{children}</span>
-  const open = () => useUIStore.getState().openFilePreview(path, undefined, sshConnectionId)
   return (
-    <button type="button" className="prose-link" title={path} onClick={open}>
+    <FileLinkTo address={address} from={useContext(MarkdownFile)}>
       {children}
-    </button>
+    </FileLinkTo>
   )
 }
 

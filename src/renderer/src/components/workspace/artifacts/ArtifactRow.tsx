@@ -17,15 +17,15 @@ interface ArtifactRowProps {
 
 export function ArtifactRow({ artifact, isCurrent, onChoose }: ArtifactRowProps) {
   const { t } = useTranslation('tavrin')
-  const { path, isNew, count } = artifact
+  const { path, isNew, isShown, count } = artifact
   const file = useArtifactFile(path)
   const open = hasViewer(path)
     ? () => useUIStore.getState().openFilePreview(file.filePath, undefined, file.sshConnectionId)
     : undefined
   return (
     <ListRow
-      icon={isNew ? <File aria-hidden /> : <FilePen aria-hidden />}
-      tone={isNew ? 'info' : 'warning'}
+      icon={isNew || isShown ? <File aria-hidden /> : <FilePen aria-hidden />}
+      tone={isNew || isShown ? 'info' : 'warning'}
       title={shortName(path) || t('artifacts.unknownName')}
       description={<PathLine path={path} count={count} />}
       isCurrent={isCurrent}

@@ -7,17 +7,17 @@ import { EmptyState } from '../../ui/EmptyState.tsx'
 import { PanelCaption } from '../../ui/PanelHeader.tsx'
 import { ArtifactPreview } from './ArtifactPreview.tsx'
 import { ArtifactRow, DeletedRow } from './ArtifactRow.tsx'
-import { findArtifacts, findLatestPath } from './artifacts.ts'
-import { useFileCalls } from './use-file-calls.ts'
+import { findLatestPath } from './artifacts.ts'
+import { useArtifacts } from './use-file-calls.ts'
 import './artifacts.css'
 
 export function ArtifactsPanel() {
   const { t } = useTranslation('tavrin')
-  const calls = useFileCalls()
-  const { modified, deleted } = findArtifacts(calls)
+  const { modified, deleted } = useArtifacts()
   const [selected, setSelected] = useState('')
-  // What was shown first stays, however the agent goes on.
-  const latest = selected || findLatestPath(calls)
+  // What was shown first stays as long as there is such a file, however the agent goes on.
+  const isThere = modified.some(({ path }) => path === selected)
+  const latest = isThere ? selected : findLatestPath(modified.map(({ latest }) => latest))
   if (latest !== selected) setSelected(latest)
 
   if (!modified.length && !deleted.length) {
@@ -30,7 +30,7 @@ export function ArtifactsPanel() {
     )
   }
   const added = modified.filter(({ isNew }) => isNew).length
-  const edited = modified.length - added
+  const edited = modified.filter(({ isNew, isShown }) => !isNew && !isShown).length
   return (
     <div className="artifacts">
       <PanelCaption title={t('artifacts.modifiedFiles')}>

@@ -21,24 +21,25 @@ test('calls for one file make one artifact, those without a path one each', () =
     ['Write', ''],
     ['Read', '/c'],
     ['Delete', '/b'],
+    ['OpenPreview', '/a'],
+    ['OpenPreview', '/report.docx'],
   ].map(([name = '', path], index) => ({
     toolUseId: String(index),
     name,
     input: { path },
     status: 'completed',
   }))
+  const refused: ToolCallView = { name: 'Write', input: { path: '/e' }, status: 'error', error: 'No' }
   const waiting: ToolCallView = { name: 'Write', input: { path: '/d' }, status: 'pending_approval' }
-  const summary = findArtifacts([...calls, waiting]).modified.map(({ path, latest, count, isNew }) => [
-    path,
-    latest.toolUseId,
-    count,
-    isNew,
-  ])
+  const summary = findArtifacts([...calls, refused, waiting]).modified.map(
+    ({ path, latest, count, isNew }) => [path, latest.toolUseId, count, isNew],
+  )
   expect(summary).toEqual([
     ['/a', '3', 3, true],
     ['/b', '1', 1, true],
     ['', '4', 1, false],
     ['', '5', 1, true],
+    ['/report.docx', '9', 1, false],
   ])
   const arriving: ToolCallView = {
     toolUseId: '9',
@@ -47,5 +48,5 @@ test('calls for one file make one artifact, those without a path one each', () =
     status: 'streaming',
   }
   const failed: ToolCallView = { ...arriving, input: { path: '/none' }, status: 'error' }
-  expect(findLatestPath([...calls, failed, arriving])).toBe('/a')
+  expect(findLatestPath([...calls, failed, arriving])).toBe('/report.docx')
 })

@@ -3,8 +3,11 @@ import { type ToolCallView, withFailure } from '../../chat/tool-call/call-view.t
 
 const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit']
 const DELETE_TOOLS = ['Delete']
+/** What commands have made, such as a document, shows only when its agent does. */
+const SHOW_TOOLS = ['OpenPreview']
 
-export const changesFiles = ({ name }: { name: string }) => [...FILE_TOOLS, ...DELETE_TOOLS].includes(name)
+export const concernsFiles = ({ name }: { name: string }) =>
+  [...FILE_TOOLS, ...DELETE_TOOLS, ...SHOW_TOOLS].includes(name)
 
 export interface Artifact {
   /** As the agent has named it; empty when its calls do not tell. */
@@ -13,20 +16,27 @@ export interface Artifact {
   count: number
   /** It was not there before. */
   isNew: boolean
+  /** All that is known is that its agent has shown it. */
+  isShown?: boolean
 }
 
-/** One for each file, in the order in which they were first touched. */
-export function findArtifacts(calls: ToolCallView[]): { modified: Artifact[]; deleted: Artifact[] } {
+/** One for each file, in the order in which they were first touched. `locate` says where a path leads. */
+export function findArtifacts(
+  calls: ToolCallView[],
+  locate = (path: string) => path,
+): { modified: Artifact[]; deleted: Artifact[] } {
   const modified = new Map<string, Artifact>()
   const deleted: Artifact[] = []
   for (const call of calls) {
-    // The user may refuse it.
-    if (call.status === 'pending_approval') continue
+    // The user may refuse it, and one that has failed has done nothing.
+    if (call.status === 'pending_approval' || withFailure(call).status === 'error') continue
     const path = extractArtifactPath(call.input)
     if (DELETE_TOOLS.includes(call.name)) deleted.push({ path, latest: call, count: 1, isNew: false })
-    if (!FILE_TOOLS.includes(call.name)) continue
-    const key = path ? `path ${path}` : `call ${call.toolUseId}`
+    const key = path ? `path ${locate(path)}` : `call ${call.toolUseId}`
     const before = modified.get(key)
+    if (SHOW_TOOLS.includes(call.name) && call.status === 'completed' && !before)
+      modified.set(key, { path, latest: call, count: 1, isNew: false, isShown: true })
+    if (!FILE_TOOLS.includes(call.name)) continue
     const isNew = (call.name === 'Write' && !call.replaced) || before?.isNew === true
     modified.set(key, { path, latest: call, count: (before?.count ?? 0) + 1, isNew })
   }
@@ -40,7 +50,7 @@ export function findArtifacts(calls: ToolCallView[]): { modified: Artifact[]; de
 export function findLatestPath(calls: ToolCallView[]): string {
   const ended = calls.filter(
     ({ name, input, status }) =>
-      FILE_TOOLS.includes(name) &&
+      [...FILE_TOOLS, ...SHOW_TOOLS].includes(name) &&
       (status === 'completed' || status === 'error') &&
       extractArtifactPath(input),
   )

@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import {
   blocksOf,
@@ -6,6 +6,8 @@ import {
   type ToolUseBlock,
   type UnifiedMessage,
 } from '../../../base/api/messages.ts'
+import { sessionFiles } from '../../../base/ipc/session-files.ts'
+import { resolveToolPath } from '../../../lib/tools/tool-paths.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
@@ -13,10 +15,10 @@ import { useTeamStore } from '../../../stores/team-store.ts'
 import { type ToolCallView, viewToolCall } from '../../chat/tool-call/call-view.ts'
 import { useToolCalls } from '../../chat/tool-call/use-tool-calls.ts'
 import { useSessionId } from '../session-state.ts'
-import { changesFiles, findArtifacts } from './artifacts.ts'
+import { concernsFiles, findArtifacts } from './artifacts.ts'
 
 /** All calls of the conversation on screen that change files: first those of helpers, then its own agent's. */
-export function useFileCalls(): ToolCallView[] {
+function useFileCalls(): ToolCallView[] {
   const blocks = useChatStore(
     useShallow((state) => findBlocks(findSession(state, state.activeSessionId)?.messages ?? [])),
   )
@@ -31,8 +33,46 @@ export function useFileCalls(): ToolCallView[] {
   return [...useHelperCalls(), ...own]
 }
 
+/** What is still there: some files are written only for a moment, as by a skill. */
+export function useArtifacts(): ReturnType<typeof findArtifacts> {
+  const calls = useFileCalls()
+  const session = useChatStore((state) => findSession(state, state.activeSessionId))
+  const { workingFolder, sshConnectionId } = session ?? {}
+  const locate = (path: string) => resolveToolPath(path, { workingFolder, sshConnectionId })
+  const { modified, deleted } = findArtifacts(calls, locate)
+  const gone = useGoneFiles(
+    modified.map(({ path }) => locate(path)),
+    sshConnectionId,
+  )
+  return { modified: modified.filter(({ path }) => !gone.includes(locate(path))), deleted }
+}
+
+/** Looked for when a file is added, and when the work begins or ends. */
+function useGoneFiles(paths: string[], sshConnectionId: string | undefined): string[] {
+  const [gone, setGone] = useState<string[]>([])
+  const sessionId = useSessionId() ?? ''
+  const status = useAgentStore(({ runningSessions }) => runningSessions[sessionId])
+  const wanted = paths.join('\n')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: by the end of the work a command may have removed a file.
+  useEffect(() => {
+    const stop = new AbortController()
+    const isGone = async (path: string) => {
+      const request = { path, limit: 1, most: 1 }
+      const answer = await sessionFiles({ sshConnectionId })('readText', request, stop.signal)
+      return answer.error !== undefined && answer.code === 'ENOENT' ? path : []
+    }
+    // Where nobody can look, as on a server that is not connected, they stay.
+    Promise.all(wanted.split('\n').filter(Boolean).map(isGone)).then(
+      (found) => !stop.signal.aborted && setGone(found.flat()),
+      () => undefined,
+    )
+    return () => stop.abort()
+  }, [wanted, sshConnectionId, status])
+  return gone
+}
+
 export function useArtifactCount(): number {
-  const { modified, deleted } = findArtifacts(useFileCalls())
+  const { modified, deleted } = useArtifacts()
   return modified.length + deleted.length
 }
 
@@ -52,7 +92,7 @@ function findBlocks(messages: UnifiedMessage[]): CallBlock[] {
 }
 
 const isOfCall = (block: ReturnType<typeof blocksOf>[number]): block is CallBlock =>
-  block.type === 'tool_result' || (block.type === 'tool_use' && changesFiles(block))
+  block.type === 'tool_result' || (block.type === 'tool_use' && concernsFiles(block))
 
 function useHelperCalls(): ToolCallView[] {
   const sessionId = useSessionId() ?? undefined
@@ -60,13 +100,13 @@ function useHelperCalls(): ToolCallView[] {
     useShallow(({ subAgentHistory, completedSubAgents, activeSubAgents }) =>
       [...subAgentHistory, ...Object.values(completedSubAgents), ...Object.values(activeSubAgents)]
         .filter((subAgent) => subAgent.sessionId === sessionId)
-        .flatMap(({ toolCalls }) => toolCalls.filter(changesFiles)),
+        .flatMap(({ toolCalls }) => toolCalls.filter(concernsFiles)),
     ),
   )
   const teammates = useTeamStore(
     useShallow(({ teamHistory, getSessionTeam }) =>
       [...teamHistory.filter((team) => team.sessionId === sessionId), getSessionTeam(sessionId)].flatMap(
-        (team) => team?.members.flatMap(({ toolCalls }) => toolCalls.filter(changesFiles)) ?? [],
+        (team) => team?.members.flatMap(({ toolCalls }) => toolCalls.filter(concernsFiles)) ?? [],
       ),
     ),
   )
