@@ -8,17 +8,10 @@ import type { AnthropicMessage } from './anthropic-messages.ts'
 export const CACHE_MARK = { cache_control: { type: 'ephemeral' } }
 
 export function markMessages(messages: AnthropicMessage[]): AnthropicMessage[] {
-  const last = messages.length - 1
-  const questions = messages.flatMap((message, index) => (isQuestion(message) ? index : []))
-  // The context that goes with a question is left out once the next one comes, so what stays the same ends before it.
-  const [before = -1, beforeThat = -1] = questions.reverse().map((index) => index - 1)
-  const lastRequest = messages.findLastIndex(({ role }, index) => role === 'user' && index < last)
-  const marked = [last, before, before === last - 1 ? beforeThat : lastRequest]
-  return messages.map((message, index) => (marked.includes(index) ? mark(message) : message))
+  // Each request ends with what the user or a tool has said, and marks it: the next ones find it there.
+  const ends = messages.flatMap(({ role }, index) => (role === 'user' ? index : [])).slice(-3)
+  return messages.map((message, index) => (ends.includes(index) ? mark(message) : message))
 }
-
-const isQuestion = ({ role, content }: AnthropicMessage) =>
-  role === 'user' && (typeof content === 'string' || !content.some((block) => 'tool_use_id' in block))
 
 function mark({ role, content }: AnthropicMessage): AnthropicMessage {
   const blocks = typeof content === 'string' ? [{ type: 'text', text: content }] : content

@@ -5,14 +5,16 @@
  */
 import { countBytes } from '#shared/count-bytes.ts'
 import { cutIntoPieces } from '#shared/text-pieces.ts'
-import { type ContentBlock, isReport, textsOf, type UnifiedMessage } from './messages.ts'
+import { cutMarked } from './cut-results.ts'
+import { blocksOf, type ContentBlock, isReport, textsOf, type UnifiedMessage } from './messages.ts'
+import { withoutReminder } from './reminders.ts'
 
 /** What the user asked for stays word for word up to this length. What is longer was mostly pasted, and is summed up too. */
 const LONGEST_TASK = 10_000
 
 /** From the last summary on, with what the user asked first, and last if the agent was still at it. */
 export function contextOf(all: UnifiedMessage[]): UnifiedMessage[] {
-  const messages = all.some(isReplaced) ? all.filter((message) => !isReplaced(message)) : all
+  const messages = cutMarked(all.some(isReplaced) ? all.filter((message) => !isReplaced(message)) : all)
   const start = messages.findLastIndex(({ source }) => source === 'summary')
   if (start < 0) return messages
   const tasks = messages.slice(0, start).filter(isTask)
@@ -20,13 +22,28 @@ export function contextOf(all: UnifiedMessage[]): UnifiedMessage[] {
   const [first, last] = [tasks[0], next && isTask(next) ? undefined : tasks.at(-1)]
   return [
     ...(first ? [shorten(first)] : []),
-    ...messages.slice(start, start + 1),
+    ...messages.slice(start, start + 1).map((summary) => withPictures(summary, tasks.slice(1))),
     ...(last && last !== first ? [shorten(last)] : []),
     ...messages.slice(start + 1),
   ]
 }
 
 export const isReplaced = ({ state }: UnifiedMessage): boolean => state === 'replaced'
+
+/** Each takes the room of a page of text. */
+const MOST_PICTURES = 4
+
+/** A summary can tell little of them, and later questions may be about what it has left out. */
+function withPictures(summary: UnifiedMessage, tasks: UnifiedMessage[]): UnifiedMessage {
+  const pictures = tasks.flatMap(blocksOf).filter(({ type }) => type === 'image')
+  if (!pictures.length) return summary
+  const { content } = summary
+  const said: ContentBlock[] = typeof content === 'string' ? [{ type: 'text', text: content }] : content
+  const kept = pictures.slice(-MOST_PICTURES)
+  return { ...summary, content: [...said, { type: 'text', text: PICTURES }, ...kept] }
+}
+
+const PICTURES = 'Pictures that the user has attached since the first message, the latest last:'
 
 /** A message of the user's own, and neither a tool's result, a report nor a summary. */
 export function isTask(message: UnifiedMessage): boolean {
@@ -47,7 +64,9 @@ export const isSummary = ({ source, content }: Pick<UnifiedMessage, 'source' | '
   source === 'chat_summary' ||
   (!source && textsOf(content).some((text) => EARLY_HEADING.test(text)))
 
-function shorten(task: UnifiedMessage): UnifiedMessage {
+/** How things stand now, the summary says. */
+function shorten(asked: UnifiedMessage): UnifiedMessage {
+  const task = withoutReminder(asked)
   const cut = (text: string) => {
     const [beginning = '', ...rest] = cutIntoPieces(text, LONGEST_TASK)
     return rest.length ? `${beginning}\n... [truncated, ${text.length} chars total]` : text
@@ -102,6 +121,7 @@ function guessContent(content: UnifiedMessage['content']): number {
 function guessBlock(block: ContentBlock): number {
   switch (block.type) {
     case 'text':
+    case 'reminder':
       return guessTokensOf(block.text)
     case 'tool_use':
       return guessTokensOf(JSON.stringify(block.input))

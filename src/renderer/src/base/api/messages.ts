@@ -27,7 +27,14 @@ export const isReport = ({ source }: Pick<UnifiedMessage, 'source'>): boolean =>
   source === 'team' || source === 'job'
 
 export type ContentBlock =
-  TextBlock | ThinkingBlock | ToolUseBlock | ToolResultBlock | ImageBlock | FailureBlock | CutOffBlock
+  | TextBlock
+  | ThinkingBlock
+  | ToolUseBlock
+  | ToolResultBlock
+  | ImageBlock
+  | FailureBlock
+  | CutOffBlock
+  | ReminderBlock
 
 export interface TextBlock extends Remark {
   type: 'text'
@@ -40,6 +47,12 @@ export interface TextBlock extends Remark {
 interface Remark {
   /** It was said behind the call before it and in the same answer, when that had no result yet. */
   isBeforeResult?: true
+}
+
+/** What the application tells the model, which alone gets to read it. */
+export interface ReminderBlock {
+  type: 'reminder'
+  text: string
 }
 
 export interface ThinkingBlock extends Remark {
@@ -84,6 +97,8 @@ export interface ToolResultBlock {
   content: ToolResultContent
   isError?: boolean
   replaced?: ReplacedText
+  /** The conversation had filled behind it: of the results before, models read only the beginning since. */
+  cutsEarlier?: true
 }
 
 /** What stood in a file before the call wrote it anew. It is the user's, and no model reads it. */

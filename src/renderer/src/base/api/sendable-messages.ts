@@ -112,6 +112,8 @@ function withSendableContent(message: UnifiedMessage, { to, takesThinking }: Wir
       }
       case 'tool_use':
         return [isFromModel && takesAttached ? block : withoutAttached(block)]
+      case 'reminder':
+        return [{ type: 'text', text: block.text }]
       case 'failure':
       case 'cut_off':
         return []

@@ -110,7 +110,10 @@ const FORMATS: Record<
             { type: 'tool_use', id: 'call-1', name: 'Read', input: { file_path: 'a.txt' } },
           ],
         },
-        { role: 'user', content: [{ type: 'tool_result', tool_use_id: 'call-1', content: 'first' }] },
+        {
+          role: 'user',
+          content: [{ type: 'tool_result', tool_use_id: 'call-1', content: 'first', cache_control }],
+        },
         {
           role: 'assistant',
           content: [
@@ -128,10 +131,11 @@ const FORMATS: Record<
                 { type: 'text', text: 'second' },
                 { type: 'image', source },
               ],
+              cache_control,
             },
           ],
         },
-        { role: 'assistant', content: [{ type: 'text', text: 'Both read.', cache_control }] },
+        { role: 'assistant', content: [{ type: 'text', text: 'Both read.' }] },
         { role: 'user', content: [{ type: 'text', text: 'Read c.txt too', cache_control }] },
       ],
       tools: [{ name: 'Read', description: 'Read a file', input_schema: read.inputSchema }],

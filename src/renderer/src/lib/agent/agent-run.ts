@@ -15,9 +15,11 @@ import type { ToolContext } from '../tools/tool-types.ts'
 import { runAgentLoop } from './agent-loop.ts'
 import { limitsOf } from './compression/context-compression.ts'
 import { allowNotices, tellEnding } from './desktop-notice.ts'
+import { keepReminder } from './keep-reminder.ts'
 import { getPendingSessionMessages } from './pending-messages.ts'
+import { describePinnedPlan } from './plans/pinned-plan.ts'
 import { isPlanning } from './plans/plan-mode.ts'
-import { injectDynamicContext } from './prompt/dynamic-context.ts'
+import { buildDynamicContext, injectDynamicContext } from './prompt/dynamic-context.ts'
 import { buildSystemPrompt } from './prompt/system-prompt.ts'
 import { composeUserRules } from './prompt/user-rules.ts'
 import { loadPlace } from './prompt/working-place.ts'
@@ -52,13 +54,19 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
     const conversation = getRunSteps().reduce(select, readConversation(session.id, answerId))
     const goneTasks = listReplacedTasks(session.id, answerId)
     const messages = injectDynamicContext(conversation, { sessionId: session.id, isForChat, goneTasks })
+    keepReminder(session.id, messages)
+    const limits = limitsOf(provider, messages)
+    const remind = () => [
+      ...(isForChat ? [] : describePinnedPlan(session.id)),
+      buildDynamicContext({ sessionId: session.id, isForChat }),
+    ]
     const config = {
       provider,
       tools,
       refuseCall: (name: string) => refuseCall(name, run),
       isOvertaken: () => !isForChat && getPendingSessionMessages(session.id).some(({ source }) => !source),
       signal,
-      contextCompression: limitsOf(provider, messages),
+      contextCompression: limits && { ...limits, remind },
       ...joinSteps(({ limit }) => limit?.(run)),
     }
     const context = { ...contextOf(run), ...joinSteps(({ addContext }) => addContext?.(run)) }

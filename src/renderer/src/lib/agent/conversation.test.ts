@@ -1,5 +1,6 @@
 /** Conversations as their user leads them: real stores, host and database, and a scripted model. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { createPromptCache } from '#tests/peers/model-server/prompt-cache.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { Step } from '#tests/peers/model-server/script.ts'
 import { type ModelPage, openModelPage } from '#tests/support/model-page.ts'
@@ -10,6 +11,7 @@ import type { ProviderType } from '../../base/api/provider.ts'
 import type { ApprovalNeed } from '../../stores/agent/tool-calls.ts'
 import { callEndings } from '../../stores/chat/call-endings.ts'
 import type { ToolHandler } from '../tools/tool-types.ts'
+import type { ImageAttachment } from './pending-messages.ts'
 
 let page: ModelPage
 let parts: Awaited<ReturnType<typeof loadParts>>
@@ -91,7 +93,8 @@ function tell(messages: Pick<UnifiedMessage, 'role' | 'content'>[]): string[] {
     const parts =
       typeof content === 'string'
         ? [content]
-        : content.map((block) => {
+        : content.flatMap((block) => {
+            if (block.type === 'reminder') return []
             if (block.type === 'text') return block.text
             if (block.type === 'failure') return `!${block.text}`
             if (block.type === 'tool_use') return `${block.name}(${block.input.at ?? ''})`
@@ -180,7 +183,7 @@ test('what the user writes meanwhile comes next, before anything that the model 
     'user: Go',
     'assistant:  Look()',
     'user: =seen undefined',
-    'user: Do this',
+    expect.stringMatching(/^user: <system-reminder>[\s\S]*<\/system-reminder> Do this$/),
     'assistant: Other things',
     expect.stringMatching(
       /^user: <system-reminder>\nA new user message was queued[\s\S]*<\/system-reminder> Then this$/,
@@ -751,7 +754,7 @@ test('a question that had waited in the queue can be worded differently', async 
 test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
   '%s: a conversation that grows too long is shortened while the work goes on, and the next turn starts from there',
   async (type) => {
-    useFormat(type, 200)
+    useFormat(type, 1000)
     const id = open()
     const look = (at: number, input = 10): Step[] => [
       { text: `${at}` },
@@ -761,7 +764,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
     page.model.setScript([
       [{ text: 'Hi' }],
       ...[1, 2, 3, 4].map((at) => look(at)),
-      look(5, 160),
+      look(5, 800),
       [{ text: 'All was seen.' }],
       look(6),
       [{ text: 'Done' }, { usage: { input: 10, output: 1 } }],
@@ -775,13 +778,13 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
       'user: Hello',
       'assistant: Hi',
       'user: Look at everything',
-      'assistant: 1 Look(1) 2 Look(2) 3 Look(3) 4 Look(4)',
+      'assistant: 1 Look(1) 2 Look(2) 3 Look(3)',
       'user: =seen 1',
       'user: =seen 2',
       'user: =seen 3',
-      'user: =seen 4',
       expect.stringMatching(/^user: \[上下文记忆[\s\S]*All was seen\.$/),
-      'assistant: 5 Look(5) 6 Look(6) Done',
+      'assistant: 4 Look(4) 5 Look(5) 6 Look(6) Done',
+      'user: =seen 4',
       'user: =seen 5',
       'user: =seen 6',
     ])
@@ -794,6 +797,7 @@ test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
       'Hello',
       'All was seen',
       'Look at everything',
+      'seen 4',
       'seen 5',
       'seen 6',
       'Thanks',
@@ -975,53 +979,57 @@ test('each message of an answer stays one of its own, and what was said behind a
   ])
 })
 
-test('what a model has read once it finds again in its cache, round by round and turn by turn', async () => {
-  useFormat('anthropic')
-  const id = open()
-  const before = page.model.requests.length
-  const rounds = Array.from({ length: 12 }, () => [{ text: 'So' }, { tool: 'Look' }])
-  page.model.setScript([...rounds, [{ text: 'Done' }], ...rounds, [{ text: 'Done' }], [{ text: 'Bye' }]])
-  for (const text of ['First', 'Second', 'Third']) {
-    await send(text)
-    await ended(id)
-  }
-  const added = rounds.map(() => 3)
-  // A new question lets the context go that stood before the last one, and with it what followed that.
-  const turn = 2 + added.length * 3
-  expect(countReadAnew(page.model.requests.slice(before))).toEqual([
-    3,
-    ...added,
-    turn + 2,
-    ...added,
-    turn + 2,
-  ])
-})
+/** What there is of a long working day, each as the first request of a turn behind twelve rounds with tools. */
+test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
+  '%s: what was sent once is sent the same again, round by round and turn by turn',
+  async (type) => {
+    useFormat(type)
+    const id = open()
+    const thought = type === 'openai-chat' ? {} : { signature: 'sealed' }
+    const round: Step[] = [
+      { thinking: 'Hm', ...thought },
+      { text: 'So' },
+      { tool: 'Look', input: { at: 'x'.repeat(500) } },
+      { text: 'Meanwhile' },
+    ]
+    const turn = (last: string): Step[][] => [...Array.from({ length: 12 }, () => round), [{ text: last }]]
+    const cache = createPromptCache()
+    const ask = async (text: string, images: ImageAttachment[] = []) => {
+      const before = page.model.requests.length
+      page.model.setScript(turn(`Done with ${text}`))
+      await parts.sendMessage(text, images)
+      await ended(id)
+      const [first, ...others] = page.model.requests.slice(before).map(cache.read)
+      // A round brings a thought, a text, a call and another text, and then what the tool has answered.
+      expect(others.map(({ readAnew }) => readAnew)).toEqual(
+        others.map(() => expect.toSatisfy((n) => n <= 6)),
+      )
+      return first?.share ?? 0
+    }
+    await ask('First')
+    expect(await ask('Second')).toBeGreaterThan(0.95)
+    expect(await ask('Look', [PICTURE])).toBeGreaterThan(0.95)
+    // As after a start, when all of it comes from the database.
+    await parts.useChatStore.getState().loadSessionMessages(id, true)
+    expect(await ask('Third')).toBeGreaterThan(0.95)
 
-interface CachedBody {
-  system: Block[]
-  messages: { content: string | Block[] }[]
-}
-type Block = { cache_control?: object }
+    // Another mode has another prompt, so one request may be new to the service.
+    parts.useChatStore.getState().updateSessionMode(id, 'chat')
+    await ask('And you?')
+    expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain('This is a plain chat now')
+    expect(await ask('Really?')).toBeGreaterThan(0.95)
+    parts.useChatStore.getState().updateSessionMode(id, 'tavrin')
+    await ask('Go on')
+    expect(JSON.stringify(page.model.requests.at(-1)?.body)).toContain('You have your tools again')
+    expect(await ask('Thanks')).toBeGreaterThan(0.95)
+  },
+)
 
-/** The blocks of each request that are not in the cache, as the service keeps it: up to 20 blocks before a mark. */
-function countReadAnew(requests: { body: unknown }[]): number[] {
-  const kept = new Set<string>()
-  return requests.map(({ body }) => {
-    const { system, messages } = body as CachedBody
-    const said = messages.flatMap(({ content }): Block[] => (typeof content === 'string' ? [{}] : content))
-    let text = ''
-    const blocks = [...system, ...said].map(({ cache_control, ...block }) => {
-      text += JSON.stringify(block)
-      return { isMarked: Boolean(cache_control), text }
-    })
-    const marks = blocks.flatMap(({ isMarked }, index) => (isMarked ? index : []))
-    expect(marks.length).toBeLessThanOrEqual(4)
-    const found = blocks.findLastIndex(
-      ({ text }, index) => kept.has(text) && marks.some((mark) => mark >= index && mark - index <= 20),
-    )
-    for (const mark of marks) kept.add(blocks[mark]?.text ?? '')
-    return blocks.length - 1 - found
-  })
+const PICTURE: ImageAttachment = {
+  id: 'picture',
+  mediaType: 'image/png',
+  dataUrl:
+    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
 }
 
 const EMPTY = 'Ours 返回了空的回答，请重试或选择其他模型。'

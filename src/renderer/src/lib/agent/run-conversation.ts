@@ -1,13 +1,20 @@
 /** What a run has said and done so far, kept within the room that its model has for it. */
-import { guessTokens } from '../../base/api/context.ts'
-import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { contextOf, guessTokens } from '../../base/api/context.ts'
+import { holdsResults, markCut } from '../../base/api/cut-results.ts'
+import type { TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
 import type { APIProvider } from '../../base/api/provider.ts'
 import { requestAnswer } from './agent-request.ts'
 import { compressMessages, fillOf, planCompression } from './compression/context-compression.ts'
-import { cutAllResults, cutOldResults, LENGTHS } from './compression/cut-results.ts'
+import { cutAllResults, LENGTHS } from './compression/cut-results.ts'
 import { isTooLong } from './explain-failure.ts'
 import type { ModelAnswer } from './model-answer.ts'
 import type { AgentEvent, AgentLoopConfig } from './types.ts'
+import { mergeUsage } from './usage.ts'
+
+const NOTICEABLE = 1.1
+const MESSAGES_KEPT = 6
+/** Of what the conversation fills. */
+const LEAST_GAIN = 0.1
 
 export interface RunConversation {
   add(...messages: UnifiedMessage[]): void
@@ -26,25 +33,52 @@ export function createRunConversation(
   let messages = earlier
   let tokens = limits?.contextTokens ?? 0
   let hasAsked = false
+  /** Of the conversation that could not be summed up. */
+  let sizeOfFailure = 0
 
   const request = () => requestAnswer(adapter, messages, config)
 
-  /** Answers whether it has become shorter. One that fails is tried again before the next request. */
+  /**
+   * Answers whether it has become shorter. One that fails costs as much as any, so it is tried again only once there is
+   * noticeably more to gain.
+   */
   async function* sumUp(isRefused: boolean): AsyncGenerator<AgentEvent, boolean> {
+    const size = guessTokens(contextOf(messages))
+    if (size < sizeOfFailure * NOTICEABLE) return false
     const plan = limits && planCompression(messages, isRefused ? 0 : tokens)
     if (!plan || signal.aborted) return false
     yield { type: 'context_compression_start' }
+    let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
     try {
-      const options = { ...limits, contextTokens: tokens, focus, signal }
+      const count = (used: TokenUsage) => {
+        usage = mergeUsage(usage, used)
+      }
+      const options = { ...limits, contextTokens: tokens, focus, signal, count }
       const compression = await compressMessages(plan, provider, options)
       messages = compression.messages
       tokens = compression.contextTokens
       yield { type: 'context_compressed', ...compression }
       return true
-    } catch (error) {
-      if (!signal.aborted) console.error('[Agent Loop] Context compression failed:', error)
+    } catch (thrown) {
+      if (signal.aborted) return false
+      sizeOfFailure = size
+      const error = thrown instanceof Error ? thrown : new Error(String(thrown))
+      yield { type: 'context_compression_failed', error, usage }
       return false
     }
+  }
+
+  /** Only where it brings much: from there on, all of it is new to the service. */
+  function* cutOlder(): Generator<AgentEvent, void> {
+    const at = messages.slice(0, -MESSAGES_KEPT).findLastIndex(holdsResults)
+    const message = messages[at]
+    if (!message) return
+    const marked = messages.with(at, markCut(message))
+    const gain = guessTokens(contextOf(messages)) - guessTokens(contextOf(marked))
+    if (gain < LEAST_GAIN * tokens) return
+    messages = marked
+    tokens -= gain
+    yield { type: 'results_cut', message: marked[at] ?? message }
   }
 
   return {
@@ -56,7 +90,7 @@ export function createRunConversation(
     async *makeRoom() {
       const fill = fillOf(tokens, limits)
       // The first request begins like the last one of the run before, which the server still has in its cache.
-      if (fill === 'filling' && hasAsked) messages = cutOldResults(messages)
+      if (fill === 'filling' && hasAsked) yield* cutOlder()
       if (fill === 'full') yield* sumUp(false)
     },
 

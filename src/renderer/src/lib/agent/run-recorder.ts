@@ -3,14 +3,15 @@
  * follow it as messages of their own. The host answers in order, so what is stored before a call reaches the disk as
  * that begins, and nobody has to wait for it.
  */
-import type { TokenUsage, UnifiedMessage } from '../../base/api/messages.ts'
+import { markCut } from '../../base/api/cut-results.ts'
+import { blocksOf, type ContentBlock, type TokenUsage, type UnifiedMessage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
 import { drawCalmly } from '../../stores/calm-store.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { tellWaiting } from '../../stores/waiting-store.ts'
 import { createAnswerWriter } from './answer-writer.ts'
-import { tellCompressed } from './compression/notices.ts'
+import { tellCompressed, tellNotCompressed } from './compression/notices.ts'
 import { EmptyAnswerError, explainRetry } from './explain-failure.ts'
 import { waitForFirstWord } from './first-word.ts'
 import { growAnswer, isEmpty, startAnswer } from './growing-answer.ts'
@@ -52,6 +53,7 @@ export function createRunRecorder(
   const results = keepRoundResults(sessionId)
   const usage = countUsage((usage) => chat.updateMessage(sessionId, answer.message.id, { usage }))
   let endWaiting: (() => void) | undefined
+  let hasToldFailure = false
 
   run.whenEnded(() => {
     writer.flush()
@@ -133,6 +135,14 @@ export function createRunRecorder(
         tellCompressed(event)
         break
       }
+      case 'results_cut':
+        markCutResults(sessionId, event.message)
+        break
+      case 'context_compression_failed':
+        usage.add(event.usage)
+        if (!hasToldFailure) tellNotCompressed(event.error, config)
+        hasToldFailure = true
+        break
       case 'error':
         fail('Agent Error', event.error)
         break
@@ -166,4 +176,14 @@ export function createRunRecorder(
     fail,
     addUsage: usage.add,
   }
+}
+
+/** The run has its own copy of each message. */
+function markCutResults(sessionId: string, marked: UnifiedMessage): void {
+  const { getSessionMessages, updateMessage } = useChatStore.getState()
+  const [result] = blocksOf(marked)
+  const isSame = (block: ContentBlock) =>
+    block.type === 'tool_result' && result?.type === 'tool_result' && block.toolUseId === result.toolUseId
+  const stored = getSessionMessages(sessionId).findLast((message) => blocksOf(message).some(isSame))
+  if (stored) updateMessage(sessionId, stored.id, { content: markCut(stored).content })
 }

@@ -74,7 +74,6 @@ export function beginTurn(
   const run = startRunBeforeQueue(sessionId)
   const store = useChatStore.getState()
   store.answerOpenCalls(sessionId)
-  store.stripOldSystemReminders(sessionId)
   const answerId = nanoid()
   if (replaced) replaceOnceBegun(sessionId, answerId, replaced)
   if (question) store.addMessage(sessionId, question)

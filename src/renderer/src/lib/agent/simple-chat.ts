@@ -3,6 +3,8 @@ import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { runAgentLoop } from './agent-loop.ts'
 import { limitsOf } from './compression/context-compression.ts'
+import { keepReminder } from './keep-reminder.ts'
+import { tellPlainChat } from './prompt/dynamic-context.ts'
 import { readConversation } from './replaced-messages.ts'
 import { createRunRecorder } from './run-recorder.ts'
 import type { Run } from './runs.ts'
@@ -11,7 +13,8 @@ import type { Run } from './runs.ts'
 export async function runSimpleChat(run: Run, answerId: string, provider: ProviderConfig): Promise<void> {
   const { sessionId, signal } = run
   const recorder = createRunRecorder(run, answerId, provider)
-  const messages = readConversation(sessionId, answerId)
+  const messages = tellPlainChat(readConversation(sessionId, answerId))
+  keepReminder(sessionId, messages)
   const config = { provider, tools: [], signal, contextCompression: limitsOf(provider, messages) }
   try {
     for await (const event of runAgentLoop(messages, config, { sessionId, signal, ipc: ipcClient })) {

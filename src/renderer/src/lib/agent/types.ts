@@ -3,6 +3,7 @@
 import type {
   ReplacedText,
   ThinkingSeal,
+  TokenUsage,
   ToolResultContent,
   ToolUseBlock,
   UnifiedMessage,
@@ -47,6 +48,8 @@ export interface ContextLimits {
   contextLength?: number | undefined
   /** How much of it the conversation fills at the start. */
   contextTokens?: number
+  /** What the model has to know beside a summary: how things stand now, and what must not be lost in it. */
+  remind?: (() => string[]) | undefined
 }
 
 /** The signal is that of the run that makes the call. A text refuses it too, and says why. */
@@ -72,6 +75,10 @@ export type AgentEvent =
   | { type: 'loop_start' }
   | { type: 'context_compression_start' }
   | ({ type: 'context_compressed' } & Compression)
+  /** Models read only the beginning of the results before this one from now on. */
+  | { type: 'results_cut'; message: UnifiedMessage }
+  /** It goes on as it is. What was used for it counts all the same. */
+  | { type: 'context_compression_failed'; error: Error; usage: TokenUsage }
   | { type: 'iteration_start'; iteration: number }
   | { type: 'thinking_delta'; thinking: string }
   | { type: 'thinking_sealed'; seal: ThinkingSeal }

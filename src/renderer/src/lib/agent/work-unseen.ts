@@ -68,6 +68,9 @@ export async function workUnseen({
       case 'context_compressed':
         if (event.summary.usage) result.usage = mergeUsage(result.usage, event.summary.usage)
         return event
+      case 'context_compression_failed':
+        result.usage = mergeUsage(result.usage, event.usage)
+        return event
       case 'error':
         result.error = explainFailure(event.error, config.provider)
         return event

@@ -69,6 +69,7 @@ export const enNotices = {
     doneDescription:
       'The model reads {{to}} messages in place of {{from}}. Your conversation stays as it is.',
     failed: 'Compression failed',
+    notDone: 'The conversation could not be summed up; the agent goes on with the room that is left',
     refused: 'The context cannot be compressed now',
     noSession: 'No conversation is open',
     isRunning: 'The agent is still working. Wait until it has finished.',

@@ -69,6 +69,7 @@ export const zhNotices: typeof enNotices = {
     done: '上下文已压缩',
     doneDescription: '模型现在读取 {{to}} 条消息，而不是 {{from}} 条。你的对话保持不变。',
     failed: '压缩失败',
+    notDone: '对话未能生成摘要，智能体将用剩余的上下文空间继续工作',
     refused: '无法压缩',
     noSession: '没有活跃的会话',
     isRunning: 'Agent 正在运行中，请等待完成后再手动压缩',

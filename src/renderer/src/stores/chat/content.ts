@@ -14,7 +14,9 @@ export function appendText(message: UnifiedMessage, text: string): UnifiedMessag
   if (!text) return message
   if (typeof content === 'string') return { ...message, content: content + text }
   const last = content.at(-1)
-  if (last?.type !== 'text') return { ...message, content: [...content, { type: 'text', text }] }
+  // What was said before the results of its calls belongs to the answer before.
+  if (last?.type !== 'text' || last.isBeforeResult)
+    return { ...message, content: [...content, { type: 'text', text }] }
   return { ...message, content: content.with(-1, { ...last, text: last.text + text }) }
 }
 

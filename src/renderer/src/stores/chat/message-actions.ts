@@ -1,6 +1,6 @@
 /** What happens to the messages of a conversation, from the first piece of an answer to its removal. */
 import type { CutOffBlock, UnifiedMessage } from '../../base/api/messages.ts'
-import { answerOpenCalls, stripSystemReminders } from './clean-up.ts'
+import { answerOpenCalls } from './clean-up.ts'
 import { appendCutOff, appendFailure } from './content.ts'
 import type { Edits, SetChatState } from './edits.ts'
 import { changeMessage, changeSession, setStreamingMessage } from './state.ts'
@@ -32,14 +32,13 @@ export interface MessageActions {
   addSummary(sessionId: string, summary: UnifiedMessage, next: UnifiedMessage): void
   /** Gives every tool call that has no result one that says so. */
   answerOpenCalls(sessionId: string): void
-  stripOldSystemReminders(sessionId: string): void
 }
 
 /** One and the same list, so that nobody redraws for it. */
 const NO_MESSAGES: UnifiedMessage[] = []
 
 export function createMessageActions(set: SetChatState, edits: Edits): MessageActions {
-  const { find, database, patchSession, editSession, growMessage, settleMessage, cutSession } = edits
+  const { find, database, editSession, growMessage, settleMessage, cutSession } = edits
   const getSessionMessages = (sessionId: string) => find(sessionId)?.messages ?? NO_MESSAGES
 
   const replaceSessionMessages = (sessionId: string, messages: UnifiedMessage[]) => {
@@ -108,15 +107,6 @@ export function createMessageActions(set: SetChatState, edits: Edits): MessageAc
       const before = getSessionMessages(sessionId)
       const messages = answerOpenCalls(before)
       if (messages !== before) replaceSessionMessages(sessionId, messages)
-    },
-    stripOldSystemReminders(sessionId) {
-      const before = getSessionMessages(sessionId)
-      const messages = before.map(stripSystemReminders)
-      const changed = messages.filter((message, index) => message !== before[index])
-      if (!changed.length) return
-      patchSession(sessionId, { messages })
-      for (const message of changed) database.updateMessage(sessionId, message)
-      editSession(sessionId, { updatedAt: Date.now() })
     },
   }
 }

@@ -4,15 +4,16 @@
  */
 import { nanoid } from 'nanoid'
 import { contextOf, findContextTokens, guessTokens } from '../../../base/api/context.ts'
-import { blocksOf, type UnifiedMessage } from '../../../base/api/messages.ts'
+import { holdsResults, restoreResults } from '../../../base/api/cut-results.ts'
+import type { TokenUsage, UnifiedMessage } from '../../../base/api/messages.ts'
 import type { ProviderConfig } from '../../../base/api/provider.ts'
 import { partIntoRounds } from '../../../base/api/rounds.ts'
 import { texts } from '../../../locales/texts.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
 import type { Compression, ContextLimits } from '../types.ts'
+import { mergeUsage } from '../usage.ts'
 import { serializeMessages, writeSummary } from './conversation-summary.ts'
-import { restoreResults } from './cut-results.ts'
 
 /** Nothing where the user wants no summaries. */
 export function limitsOf(
@@ -22,7 +23,6 @@ export function limitsOf(
   if (!useSettingsStore.getState().contextCompressionEnabled) return undefined
   const provider = useProviderStore.getState().providers.find(({ id }) => id === providerId)
   const contextLength = provider?.models.find(({ id }) => id === model)?.contextLength
-  // Results that the last run has cut go out whole again.
   const contextTokens = Math.max(findContextTokens(messages), guessTokens(contextOf(messages)))
   return { contextLength, contextTokens }
 }
@@ -44,6 +44,8 @@ interface CompressionOptions extends ContextLimits {
   signal: AbortSignal
   /** What the summary should dwell on. */
   focus?: string | undefined
+  /** Hears of each request, also when nothing comes of it. */
+  count?(usage: TokenUsage): void
 }
 
 /**
@@ -64,13 +66,21 @@ export async function compressMessages(
 ): Promise<Compression> {
   const before = contextOf(rounds)
   const summarized = restoreResults(contextOf(rounds.slice(0, index)))
-  const { text, usage } = await writeSummary(serializeMessages(summarized), provider, options)
+  let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
+  const count = (used: TokenUsage) => {
+    usage = mergeUsage(usage, used)
+    options.count?.(used)
+  }
+  const text = await writeSummary(serializeMessages(summarized), provider, { ...options, count })
   const heading = texts.t('contextCompression.summaryHeading', { ns: 'agent', count: summarized.length })
   const summary: UnifiedMessage = {
     id: nanoid(),
     role: 'user',
     source: 'summary',
-    content: [heading, text].map((text) => ({ type: 'text', text })),
+    content: [
+      ...[heading, text].map((text) => ({ type: 'text' as const, text })),
+      ...(options.remind?.() ?? []).map((text) => ({ type: 'reminder' as const, text })),
+    ],
     createdAt: Date.now(),
   }
   const messages = rounds.toSpliced(index, 0, summary)
@@ -104,5 +114,3 @@ function findPlace(rounds: UnifiedMessage[], contextTokens: number): number {
 }
 
 const BLANK: UnifiedMessage = { id: '', role: 'user', source: 'summary', content: '', createdAt: 0 }
-
-const holdsResults = (message: UnifiedMessage) => blocksOf(message).some(({ type }) => type === 'tool_result')

@@ -20,7 +20,6 @@ import { cutText } from '../../../stores/agent/tool-call-limits.ts'
 import { getRetryDelay } from '../agent-request.ts'
 import { askModel } from '../ask-model.ts'
 import { isTooLong } from '../explain-failure.ts'
-import { mergeUsage } from '../usage.ts'
 
 const INPUT_LIMIT = 500
 const RESULT_LIMIT = 800
@@ -33,11 +32,12 @@ interface SummaryOptions {
   signal: AbortSignal
   focus?: string | undefined
   contextLength?: number | undefined
+  count(usage: TokenUsage): void
 }
 
-export interface WrittenSummary {
-  text: string
-  usage: TokenUsage
+/** Another attempt would cost as much, and mostly bring as little. */
+class EmptySummaryError extends Error {
+  override readonly name = 'EmptySummaryError'
 }
 
 /** What is too long to be read at once becomes two summaries, one behind the other. */
@@ -45,8 +45,8 @@ export async function writeSummary(
   transcript: string,
   provider: ProviderConfig,
   options: SummaryOptions,
-): Promise<WrittenSummary> {
-  const { signal, focus, contextLength = Number.POSITIVE_INFINITY } = options
+): Promise<string> {
+  const { signal, focus, count, contextLength = Number.POSITIVE_INFINITY } = options
   const isLong = transcript.length > SHORTEST_PART
   if (isLong && guessTokensOf(transcript) > MOST_AT_ONCE * contextLength) return writeHalves()
   for (let attempt = 0; ; attempt++) {
@@ -54,14 +54,13 @@ export async function writeSummary(
       return await ask()
     } catch (error) {
       if (isLong && isTooLong(error)) return writeHalves()
-      const delay = getRetryDelay(error, attempt, false)
+      const delay = error instanceof EmptySummaryError ? undefined : getRetryDelay(error, attempt, false)
       if (delay === undefined || signal.aborted) throw error
       await unlessAborted(new Promise((resolve) => setTimeout(resolve, delay)), signal)
     }
   }
 
-  async function ask(): Promise<WrittenSummary> {
-    let usage: TokenUsage = { inputTokens: 0, outputTokens: 0 }
+  async function ask(): Promise<string> {
     const text = await askModel({
       config: { ...provider, thinkingEnabled: false },
       systemPrompt: say('systemPrompt'),
@@ -71,17 +70,17 @@ export async function writeSummary(
       }),
       mayBeCutOff: true,
       signal,
-      onUsage: (used) => (usage = used),
+      onUsage: count,
     })
-    if (!text.trim()) throw new Error(say('emptyResultError'))
-    return { text: text.trim(), usage }
+    if (!text.trim()) throw new EmptySummaryError(say('emptyResultError'))
+    return text.trim()
   }
 
-  async function writeHalves(): Promise<WrittenSummary> {
+  async function writeHalves(): Promise<string> {
     const [first = '', ...rest] = cutIntoPieces(transcript, Math.ceil(transcript.length / 2))
     const earlier = await writeSummary(first, provider, options)
     const later = await writeSummary(rest.join(''), provider, options)
-    return { text: `${earlier.text}\n\n${later.text}`, usage: mergeUsage(earlier.usage, later.usage) }
+    return `${earlier}\n\n${later}`
   }
 }
 
@@ -107,6 +106,7 @@ function serializeBlock(block: ContentBlock): string {
     case 'text':
       return block.text
     case 'thinking':
+    case 'reminder':
     case 'failure':
     case 'cut_off':
       return ''

@@ -1,6 +1,7 @@
 /** Work that is longer than its model can read: real stores, host and database, and a model that refuses what is too long. */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type ModelServer, startModelServer } from '#tests/peers/model-server/model-server.ts'
+import { createPromptCache } from '#tests/peers/model-server/prompt-cache.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
 import type { ReceivedRequest, Step } from '#tests/peers/model-server/script.ts'
 import type { Application } from '#tests/support/application.ts'
@@ -157,5 +158,80 @@ test('after one turn of any length the user can have it summed up, also for a mo
   const id = page.useChatStore.getState().createSession('tavrin')
   know(2, { lines: 9000 })
   expect(await page.ask(id, 'The word is Kolibri.')).toContain('Kolibri')
+  await page.end()
+})
+
+test.each<ProviderType>(['anthropic', 'openai-chat', 'openai-responses'])(
+  '%s: beside a summary stand the plan, the pictures and how things stand, and the next request is known to the service',
+  async (type) => {
+    const page = await openPage(type, WINDOW)
+    const { usePlanStore } = await import('../../../stores/plan-store.ts')
+    const { useTaskStore } = await import('../../../stores/task-store.ts')
+    const id = page.useChatStore.getState().createSession('tavrin')
+    know()
+    await page.ask(id, 'The word is Kolibri.')
+    await page.sendMessage('The plan of our garden', [PICTURE], undefined, id)
+    await vi.waitUntil(() => !page.hasActiveSessionRun(id), SOON)
+    const content = '# Login plan\n1. Write the form\n2. Never log the password'
+    usePlanStore.getState().createPlan(id, 'Login plan', { status: 'implementing', content })
+    const task = { id: 'form', sessionId: id, subject: 'Form', description: '', owner: null }
+    useTaskStore.getState().addTask({ ...task, status: 'pending' })
+
+    const cache = createPromptCache()
+    const before = model.requests.length
+    know(60)
+    await page.ask(id, 'Carry it out')
+    expect(listSummaries(page.read(id)).length).toBeGreaterThan(0)
+    const [last] = model.requests.slice(-1)
+    const text = JSON.stringify(last?.body)
+    for (const known of [
+      'Never log the password',
+      'Task List: 1 tasks (1 pending',
+      PICTURE.dataUrl.slice(-40),
+    ])
+      expect(text).toContain(known)
+    // Neither a summary nor what was cut for want of room makes more than one request new, of all these.
+    const shares = model.requests
+      .slice(before)
+      .filter((request) => !readConversation(request).system.includes('压缩器'))
+      .map((request) => cache.read(request).share)
+    const breaks = shares.slice(1).filter((share) => share < 0.7)
+    expect(breaks.length).toBeLessThan(shares.length / 5)
+    know()
+    await page.ask(id, 'Thanks')
+    const [next] = model.requests.slice(-1)
+    expect(next && cache.read(next).share).toBeGreaterThan(0.9)
+    await page.end()
+  },
+)
+
+const PICTURE = {
+  id: 'picture',
+  mediaType: 'image/png',
+  dataUrl:
+    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+}
+
+test('a summary that fails is told once, counted, and tried again only when there is more to gain', async () => {
+  const page = await openPage('openai-chat', WINDOW)
+  const { toast } = await import('sonner')
+  const warn = vi.spyOn(toast, 'warning')
+  const id = page.useChatStore.getState().createSession('tavrin')
+  let [attempts, used, at] = [0, 0, 0]
+  model.setScript((request) => {
+    const size = Math.ceil(JSON.stringify(request.body).length / 4)
+    used += size
+    const usage = { usage: { input: size, output: 1 } }
+    if (readConversation(request).system.includes('压缩器')) {
+      attempts++
+      return [{ text: ' ' }, usage]
+    }
+    return at < 100 ? [{ tool: 'Look', input: { at: ++at } }, usage] : [{ text: 'Done' }, usage]
+  })
+  expect(await page.ask(id, 'Look around')).toBe('Done')
+  expect(attempts).toBeGreaterThan(1)
+  expect(attempts).toBeLessThan(20)
+  expect(warn).toHaveBeenCalledTimes(1)
+  expect(countSpent(page.read(id))).toBe(used)
   await page.end()
 })

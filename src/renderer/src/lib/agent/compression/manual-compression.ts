@@ -2,6 +2,7 @@
 import { toast } from 'sonner'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { explainFailure } from '../explain-failure.ts'
+import { describePinnedPlan } from '../plans/pinned-plan.ts'
 import { endRun, hasActiveSessionRun } from '../runs.ts'
 import { startRunBeforeQueue } from '../send-message.ts'
 import { prepareTurn } from '../turn.ts'
@@ -28,7 +29,12 @@ export async function manualCompressContext(focus?: string): Promise<void> {
   const { signal } = run
   try {
     const limits = limitsOf(turn.config, messages)
-    const compression = await compressMessages(plan, turn.config, { ...limits, signal, focus })
+    const compression = await compressMessages(plan, turn.config, {
+      ...limits,
+      signal,
+      focus,
+      remind: () => describePinnedPlan(sessionId),
+    })
     useChatStore.getState().addSummary(sessionId, compression.summary, compression.next)
     tellCompressed(compression)
   } catch (error) {

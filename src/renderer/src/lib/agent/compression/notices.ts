@@ -1,7 +1,9 @@
 /** What the user hears of a conversation that is being summed up. */
 import { toast } from 'sonner'
+import type { ProviderConfig } from '../../../base/api/provider.ts'
 import type { enNotices } from '../../../locales/en/notices.ts'
 import { texts } from '../../../locales/texts.ts'
+import { explainFailure } from '../explain-failure.ts'
 
 export const compressionText = (
   key: keyof typeof enNotices.compression,
@@ -17,4 +19,9 @@ export function tellCompressed({
 }): void {
   const description = compressionText('doneDescription', { from: originalCount, to: newCount })
   toast.success(compressionText('done'), { description })
+}
+
+/** The work goes on, with less and less room. */
+export function tellNotCompressed(error: Error, config: ProviderConfig): void {
+  toast.warning(compressionText('notDone'), { description: explainFailure(error, config) })
 }

@@ -119,7 +119,7 @@ test('the context goes before what the user said last, and only into the copy th
   const stored = structuredClone(messages)
   const text = context.buildDynamicContext({ sessionId })
   expect(context.injectDynamicContext(messages, { sessionId })).toEqual(
-    messages.with(1, says('user', [{ type: 'text', text }, ...own])),
+    messages.with(1, says('user', [{ type: 'reminder', text }, ...own])),
   )
   expect(messages).toEqual(stored)
   expect(context.injectDynamicContext([], { sessionId })).toEqual([])

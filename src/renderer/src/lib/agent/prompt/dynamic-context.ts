@@ -1,9 +1,10 @@
 /**
- * What has changed since the last message, put before it in the request alone: the system prompt stays as it is
- * for a whole run, and what is stored stays as the user typed it.
+ * How things stand when the user sends a message, put before it for the model: the system prompt stays as it is for a
+ * whole run.
  */
 
-import { blocksOf, type ContentBlock, type UnifiedMessage } from '../../../base/api/messages.ts'
+import { blocksOf, type UnifiedMessage } from '../../../base/api/messages.ts'
+import { remind, reminderOf } from '../../../base/api/reminders.ts'
 import { pathFrom } from '../../../base/ipc/fs-path.ts'
 import { findSession } from '../../../stores/chat/state.ts'
 import { isQuestion } from '../../../stores/chat/transcript.ts'
@@ -25,6 +26,8 @@ interface Options {
   isForChat?: boolean
   /** The run before was cut short for this message. */
   isCutShort?: boolean
+  /** The messages before were answered without tools. */
+  isBackFromChat?: boolean
   /** The ids of tasks that are about to go. */
   goneTasks?: string[]
 }
@@ -39,6 +42,7 @@ export function buildDynamicContext({
   sessionId,
   isForChat = false,
   isCutShort = false,
+  isBackFromChat = false,
   goneTasks = [],
 }: Options): string {
   const team = useTeamStore.getState().getSessionTeam(sessionId)
@@ -52,6 +56,7 @@ export function buildDynamicContext({
     '<system-reminder>',
     'Current Context:',
     `- Today's Date: ${describeToday()}`,
+    ...(isBackFromChat ? ['- You have your tools again.'] : []),
     ...(isCutShort ? [CUT_SHORT] : []),
     ...describeTasks(tasks),
     ...describeTeam(team),
@@ -72,27 +77,35 @@ export function buildDynamicContext({
   ].join('\n')
 }
 
-/** The messages to send, with the context before what the user said last. */
+/** The messages to send, with the context before what the user said last. What was done for it stays as it was sent. */
 export function injectDynamicContext(messages: UnifiedMessage[], options: Options): UnifiedMessage[] {
   const index = messages.findLastIndex(isQuestion)
   const message = messages[index]
   if (!message) return messages
+  const earlier = reminderOf(message)
+  if (earlier && earlier.text !== PLAIN_CHAT && index < messages.length - 1) return messages
   // Whatever else has ended a run behind a call stands there, too.
   const answer = messages.slice(0, index).findLast(({ role }) => role === 'assistant')
   const isCutShort = answer !== undefined && blocksOf(answer).at(-1)?.type === 'tool_use'
-  const text = buildDynamicContext({ ...options, isCutShort })
-  const own: ContentBlock[] =
-    typeof message.content === 'string' ? [{ type: 'text', text: message.content }] : message.content
-  const content: ContentBlock[] = [{ type: 'text', text }, ...own]
-  const note = {
-    messageId: message.id,
-    earlierContent: typeof message.content,
-    blocks: content.length,
-    context: text.slice(0, 100),
-  }
+  const hadNoTools = messages.slice(0, index).findLast(reminderOf)
+  const isBackFromChat = hadNoTools !== undefined && reminderOf(hadNoTools)?.text === PLAIN_CHAT
+  const text = buildDynamicContext({ ...options, isCutShort, isBackFromChat })
+  const note = { messageId: message.id, context: text.slice(0, 100) }
   // Behind the request, which would wait for the line to be written.
   setTimeout(() => console.log('[Dynamic Context] Injecting context into last user message:', note))
-  return messages.with(index, { ...message, content })
+  return messages.with(index, remind(message, text))
+}
+
+/** For an answer without tools to somebody who has had one with them: his model would go on as if it still had them. */
+const PLAIN_CHAT = `<system-reminder>
+This is a plain chat now: you have no tools, and can neither read, change nor run anything. When the user wants that, say that this conversation has to be switched to "Create" above it.
+</system-reminder>`
+
+export function tellPlainChat(messages: UnifiedMessage[]): UnifiedMessage[] {
+  const hasWorked = messages.flatMap(blocksOf).some(({ type }) => type === 'tool_use')
+  const index = messages.findLastIndex(isQuestion)
+  const message = messages[index]
+  return hasWorked && message ? messages.with(index, remind(message, PLAIN_CHAT)) : messages
 }
 
 function describeTasks(tasks: Pick<TaskItem, 'status'>[]): string[] {

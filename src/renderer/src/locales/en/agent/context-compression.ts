@@ -1,5 +1,4 @@
 export const contextCompression = {
-  clearedThinking: '[Thinking cleared]',
   summaryHeading:
     '[Context Memory  Compressed Summary]\n\nThe following is a detailed summary of the earlier conversation history. It stands for {{count}} messages, which you do not see any more.',
   toolCallLog: '[Tool Call: {{name}}] Input: {{input}}',

@@ -1,7 +1,6 @@
 import type * as en from '../../en/agent/context-compression.ts'
 
 export const contextCompression: typeof en.contextCompression = {
-  clearedThinking: '[思考已清除]',
   summaryHeading:
     '[上下文记忆  压缩摘要]\n\n以下是早期对话历史的详细摘要。它代表 {{count}} 条你不再看到的消息。',
   toolCallLog: '[工具调用: {{name}}] 输入: {{input}}',

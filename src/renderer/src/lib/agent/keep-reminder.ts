@@ -1,0 +1,15 @@
+import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { remind, reminderOf } from '../../base/api/reminders.ts'
+import { drawCalmly } from '../../stores/calm-store.ts'
+import { isQuestion } from '../../stores/chat/transcript.ts'
+import { useChatStore } from '../../stores/chat-store.ts'
+
+/** What is sent with the last question stays with it in the conversation, too. */
+export function keepReminder(sessionId: string, sent: UnifiedMessage[]): void {
+  const question = sent.findLast(isQuestion)
+  const { text } = (question && reminderOf(question)) ?? {}
+  const { getSessionMessages, updateMessage } = useChatStore.getState()
+  const stored = getSessionMessages(sessionId).findLast(({ id }) => id === question?.id)
+  if (!stored || text === undefined || reminderOf(stored)?.text === text) return
+  drawCalmly(() => updateMessage(sessionId, stored.id, { content: remind(stored, text).content }))
+}
