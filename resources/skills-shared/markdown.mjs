@@ -1,6 +1,6 @@
 /**
- * Markdown as blocks. Texts are lists of pieces: `{ text, bold, italic, strike, code, link }`, `{ picture, alt }` or
- * `{ isBreak: true }`.
+ * Markdown as blocks. Texts are lists of pieces: `{ text, bold, italic, strike, code, link }`, `{ picture, alt }`,
+ * `{ isBreak: true }`, or `{ text, number, note }` for the mark of a footnote with what that says.
  */
 const FENCE = /^ {0,3}(```+|~~~+)\s*([^`\s]*)/
 const HEADING = /^ {0,3}(#{1,6})\s+(.*?)\s*#*\s*$/
@@ -10,14 +10,36 @@ const QUOTE = /^ {0,3}>\s?/
 const PAGE = /^\s*(?:<!--\s*page ?break\s*-->|\\(?:newpage|pagebreak))\s*$/i
 const COLUMNS = /^\s*\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?\s*$/
 
-export const parseMarkdown = (text) =>
-  parseBlocks(
-    text
-      .replace(/^\uFEFF/, '')
-      .replace(/\r\n?/g, '\n')
-      .replace(/\t/g, '    ')
-      .split('\n'),
-  )
+const NOTE = /^ {0,3}\[\^([^\]\s]+)\]:[ ]*(.*(?:\n(?!\s*$|\s*\[\^).+)*)/gm
+
+export function parseMarkdown(text) {
+  const notes = new Map()
+  const lines = text
+    .replace(/^\uFEFF/, '')
+    .replace(/\r\n?/g, '\n')
+    .replace(/\t/g, '    ')
+    .replace(NOTE, (_, label, note) => {
+      notes.set(label, parseInline(joinLines(note.split('\n'))))
+      return ''
+    })
+    .split('\n')
+  const blocks = parseBlocks(lines)
+  if (notes.size) addNotes(blocks, notes, new Map())
+  return blocks
+}
+
+/** Numbers them in the order in which the text names them. What is named and nowhere written stays as it was typed. */
+function addNotes(found, notes, numbers) {
+  if (Array.isArray(found)) for (const each of found) addNotes(each, notes, numbers)
+  else if (found?.label !== undefined && notes.has(found.label)) {
+    if (!numbers.has(found.label)) numbers.set(found.label, numbers.size + 1)
+    const number = numbers.get(found.label)
+    const raised = [...String(number)].map((digit) => '⁰¹²³⁴⁵⁶⁷⁸⁹'[digit]).join('')
+    Object.assign(found, { text: raised, number, note: notes.get(found.label) })
+  } else if (typeof found === 'object' && found) {
+    for (const part of ['content', 'blocks', 'rows', 'items']) addNotes(found[part], notes, numbers)
+  }
+}
 
 const isTable = (lines, place) =>
   lines[place].includes('|') && (lines[place + 1] ?? '').includes('-') && COLUMNS.test(lines[place + 1])
@@ -138,6 +160,7 @@ const INLINE = new RegExp(
   [
     /\\(?<escaped>[!-/:-@[-`{-~])/,
     /(?<ticks>`+)(?<code>.+?)\k<ticks>(?!`)/,
+    /\[\^(?<note>[^\]\s]+)\]/,
     /!\[(?<alt>[^\]]*)\]\((?<picture><[^>]+>|(?:[^()]|\([^()]*\))+?)(?:\s+"[^"]*")?\)/,
     /\[(?<label>(?:[^[\]]|\[[^\]]*\])+)\]\((?<link><[^>]+>|(?:[^()\s]|\([^()]*\))+)(?:\s+"[^"]*")?\)/,
     /<(?<address>https?:[^>\s]+|[^@>\s]+@[^>\s]+)>/,
@@ -169,6 +192,7 @@ export function parseInline(text, format = {}) {
 function readPiece(part, format) {
   if (part.escaped) return [{ text: part.escaped, ...format }]
   if (part.code !== undefined) return [{ text: part.code.trim() || part.code, ...format, code: true }]
+  if (part.note) return [{ text: `[^${part.note}]`, ...format, label: part.note }]
   if (part.picture) return [{ picture: bare(part.picture), alt: part.alt }]
   if (part.link) return parseInline(part.label, { ...format, link: bare(part.link) })
   if (part.address) {

@@ -12,15 +12,22 @@ const LOOKS = `
   pre { background: #f3f4f6; padding: 7pt 9pt; white-space: pre-wrap; break-inside: avoid } pre code { padding: 0 }
   blockquote { border-left: 2.5pt solid #b8c4d2; padding-left: 10pt; color: #4a4a4a } a { color: #0b5cad }
   img { max-width: 100%; max-height: 22cm; break-inside: avoid } hr { border: 0; border-top: .75pt solid #bfc7d1; margin: 14pt 0 }
-  .next { break-after: page }`
+  .next { break-after: page } sup { font-size: .7em; line-height: 0 }
+  .notes { margin-top: 22pt; padding-top: 6pt; border-top: .75pt solid #bfc7d1; font-size: .85em; color: #4a4a4a }`
 
 const escapeHtml = (text) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/"/g, '&quot;')
 
 export function toPage(text, name) {
   const blocks = parseMarkdown(text)
   const title = blocks.find(({ type }) => type === 'heading')
-  return `<!doctype html><html><head><meta charset="utf-8"><title>${escapeHtml(title ? plainText(title.content) : name)}</title><style>${LOOKS}</style></head><body>${blocks.map(writeBlock).join('\n')}</body></html>`
+  return `<!doctype html><html><head><meta charset="utf-8"><title>${escapeHtml(title ? plainText(title.content) : name)}</title><style>${LOOKS}</style></head><body>${blocks.map(writeBlock).join('\n')}${writeNotes(blocks)}</body></html>`
 }
+
+/** "24.66 €" stands in one line. */
+const isFigure = (cell) => /^[^\p{L}]{0,3}\d[\d\s.,'-]*\s?\S{0,4}$/u.test(plainText(cell))
+
+/** An address of a web page has no blanks at which it could end a line. */
+const letBreak = (html) => html.replace(/[^\s<>]{30,}/g, (word) => word.replace(/&\w+;|[/?=._-]/g, '$&<wbr>'))
 
 const TAGS = { bold: 'strong', italic: 'em', strike: 's', code: 'code' }
 
@@ -28,14 +35,26 @@ function writeInline(content) {
   return content
     .map((piece) => {
       if (piece.isBreak) return '<br>'
+      if (piece.note) return `<sup>${piece.number}</sup>`
       if (piece.picture) return `<img src="${escapeHtml(piece.picture)}" alt="${escapeHtml(piece.alt)}">`
       const text = Object.entries(TAGS).reduce(
         (inner, [mark, tag]) => (piece[mark] ? `<${tag}>${inner}</${tag}>` : inner),
-        escapeHtml(piece.text),
+        letBreak(escapeHtml(piece.text)),
       )
       return piece.link ? `<a href="${escapeHtml(piece.link)}">${text}</a>` : text
     })
     .join('')
+}
+
+function writeNotes(blocks) {
+  const notes = new Map()
+  const collect = (found) => {
+    if (found?.note) notes.set(found.number, found.note)
+    else if (typeof found === 'object' && found) Object.values(found).forEach(collect)
+  }
+  collect(blocks)
+  const lines = [...notes].map(([number, note]) => `<li value="${number}">${writeInline(note)}</li>`)
+  return lines.length ? `<ol class="notes">${lines.join('')}</ol>` : ''
 }
 
 function writeBlock(block) {
@@ -55,7 +74,7 @@ function writeBlock(block) {
     }
     case 'table': {
       const row = (cells, tag) =>
-        `<tr>${cells.map((cell, column) => `<${tag} style="text-align:${block.sides[column]}">${writeInline(cell)}</${tag}>`).join('')}</tr>`
+        `<tr>${cells.map((cell, column) => `<${tag} style="text-align:${block.sides[column]}${isFigure(cell) ? ';white-space:nowrap' : ''}">${writeInline(cell)}</${tag}>`).join('')}</tr>`
       return `<table><thead>${row(block.rows[0], 'th')}</thead><tbody>${block.rows
         .slice(1)
         .map((cells) => row(cells, 'td'))

@@ -131,14 +131,40 @@ function createWriter(office, body, folder) {
       part.bold && '<w:b/><w:bCs/>',
       part.italic && '<w:i/><w:iCs/>',
       part.strike && '<w:strike/>',
-      part.code && '<w:sz w:val="20"/><w:shd w:val="clear" w:color="auto" w:fill="F3F4F6"/>',
+      (part.size || part.code) && `<w:sz w:val="${2 * (part.size ?? 10)}"/>`,
+      part.code && '<w:shd w:val="clear" w:color="auto" w:fill="F3F4F6"/>',
     ].filter(Boolean)
     const run = `<w:r><w:rPr>${settings.join('')}</w:rPr><w:t xml:space="preserve">${escapeXml(part.text)}</w:t></w:r>`
     if (!part.link || part.link.startsWith('#')) return run
     return `<w:hyperlink r:id="${office.relate(main, 'hyperlink', part.link, true)}">${run}</w:hyperlink>`
   }
   const pieces = (content) =>
-    content.map((part) => (part.picture ? pictures.get(part) : piece(part))).join('')
+    content
+      .map((part) => (part.picture ? pictures.get(part) : part.note ? footnote(part) : piece(part)))
+      .join('')
+
+  const RAISED = '<w:rPr><w:vertAlign w:val="superscript"/></w:rPr>'
+  const footnote = ({ note }) => {
+    const list = office.tree(partOf('footnotes', 'word/footnotes.xml', 'footnotes'))
+    const add = (text) =>
+      list.children.push(parseXml(text.replace('<w:footnote ', `<w:footnote xmlns:w="${SPACES.w}" `)))
+    if (!list.children.length) {
+      add('<w:footnote w:type="separator" w:id="-1"><w:p><w:r><w:separator/></w:r></w:p></w:footnote>')
+      add(
+        '<w:footnote w:type="continuationSeparator" w:id="0"><w:p><w:r><w:continuationSeparator/></w:r></w:p></w:footnote>',
+      )
+    }
+    const id = 1 + Math.max(...findAll(list, 'footnote').map((each) => Number(get(each, 'id'))))
+    // A link there would need relations of its own.
+    const text = note
+      .map((part) => piece({ ...part, link: undefined, text: part.text ?? part.alt, size: 9 }))
+      .join('')
+    const space = '<w:r><w:t xml:space="preserve"> </w:t></w:r>'
+    add(
+      `<w:footnote w:id="${id}"><w:p><w:pPr><w:spacing w:before="0" w:after="40" w:line="240" w:lineRule="auto"/></w:pPr><w:r>${RAISED}<w:footnoteRef/></w:r>${space}${text}</w:p></w:footnote>`,
+    )
+    return `<w:r>${RAISED}<w:footnoteReference w:id="${id}"/></w:r>`
+  }
 
   const paragraph = (content, { style: name, settings = '' } = {}) =>
     `<w:p><w:pPr>${name ? `<w:pStyle w:val="${style(name)}"/>` : ''}${settings}</w:pPr>${pieces(content)}</w:p>`
@@ -209,20 +235,12 @@ function createWriter(office, body, folder) {
 
   async function table({ sides, rows }) {
     for (const cell of rows.flat()) await load(cell)
-    const weights = sides.map((_, column) => {
-      const texts = rows.map((row) => plainText(row[column]))
-      const words = texts.flatMap((text) => text.split(/\s/)).map(countWidth)
-      // No word is broken as long as the others leave room.
-      return (
-        4 + Math.max(4, Math.min(25, Math.max(...words)), Math.min(40, Math.max(...texts.map(countWidth))))
-      )
-    })
-    const sum = weights.reduce((one, other) => one + other, 0)
-    const widths = weights.map((weight) => Math.round((weight / sum) * width))
+    const texts = sides.map((_, column) => rows.map((row) => plainText(row[column])))
+    const { widths, size } = divideWidth(texts, width)
     const cells = (row, isHead) =>
       row.map((content, column) => {
         const shade = isHead ? '<w:shd w:val="clear" w:color="auto" w:fill="E8EDF3"/>' : ''
-        const text = isHead ? content.map((part) => ({ ...part, bold: true })) : content
+        const text = content.map((part) => ({ ...part, ...(isHead && { bold: true }), size }))
         for (const [index, part] of content.entries())
           if (part.picture) pictures.set(text[index], pictures.get(part))
         return `<w:tc><w:tcPr><w:tcW w:w="${widths[column]}" w:type="dxa"/>${shade}</w:tcPr>${paragraph(text, { settings: `<w:spacing w:before="0" w:after="0"/><w:jc w:val="${sides[column]}"/>` })}</w:tc>`
@@ -304,6 +322,43 @@ function createWriter(office, body, folder) {
   }
 
   return { paragraph, blocks, contents, margins }
+}
+
+const SIZES = [undefined, 10, 9, 8, 7]
+const BODY_SIZE = 11
+/** Of the height of the letters, on average, and what is free at both sides of a cell. */
+const LETTER = 0.62
+/** The heads are bold. */
+const HEAD = 1.15
+const CELL_MARGINS = 230
+/** Only what nobody writes by hand is longer, such as an address: that may be broken. */
+const LONGEST_WORD = 26
+
+/** An M is wider than most. */
+const measure = (word) => countWidth(word) + (word.match(/[MWmw@%]/g)?.length ?? 0) * 0.6
+const longestWord = (texts) => Math.max(0, ...texts.flatMap((text) => text.split(/\s/)).map(measure))
+
+/** Each column has room for its longest word, if need be in smaller letters; the rest goes to those with long texts. */
+function divideWidth(columns, width) {
+  const measured = columns.map((texts) => ({
+    word: Math.min(
+      LONGEST_WORD,
+      Math.max(3, HEAD * longestWord(texts.slice(0, 1)), longestWord(texts.slice(1))),
+    ),
+    text: Math.min(60, Math.max(3, ...texts.map(countWidth))),
+  }))
+  const sum = (numbers) => numbers.reduce((one, other) => one + other, 0)
+  for (const size of SIZES) {
+    const letter = LETTER * (size ?? BODY_SIZE) * 20
+    const least = measured.map(({ word }) => word * letter + CELL_MARGINS)
+    const left = width - sum(least)
+    if (left < 0 && size !== SIZES.at(-1)) continue
+    const wishes = measured.map(({ word, text }) => text - word + 1)
+    const widths = least.map((each, column) =>
+      Math.round(left < 0 ? (each / sum(least)) * width : each + (wishes[column] / sum(wishes)) * left),
+    )
+    return { widths, size }
+  }
 }
 
 /** Between the margins, in twentieths of a point. */
