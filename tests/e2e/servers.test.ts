@@ -100,7 +100,9 @@ test('a tab may be closed and its terminal opened again, with every line once; "
   await expect.poll(async () => (await screen().innerText()).split('\n')[0]?.trim()).toBe('4')
   await page.keyboard.press('q')
 
-  await button('Back').click()
+  // A new page of the window still leads to them.
+  await page.reload()
+  await page.getByRole('navigation').getByRole('button', { name: 'SSH', exact: true }).click()
   await machine.getByRole('button', { name: 'Disconnect' }).click()
   await machine.getByText('Offline').waitFor()
   await machine.getByRole('button', { name: 'Connect', exact: true }).click()

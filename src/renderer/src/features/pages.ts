@@ -80,8 +80,11 @@ export const pages: Page[] = [
 function useIsSshOffered(): boolean {
   const isDeveloper = useSettingsStore((state) => state.devMode)
   const isOpen = useUIStore((ui) => ui.sshPageOpen)
-  const hasTabs = useSshStore(({ openTabs }) => openTabs.length > 0)
-  return isDeveloper || isOpen || hasTabs
+  // A closed tab ends no terminal.
+  const isUsed = useSshStore(
+    ({ openTabs, sessions }) => openTabs.length > 0 || Object.keys(sessions).length > 0,
+  )
+  return isDeveloper || isOpen || isUsed
 }
 
 export const findOpenPage = (ui: UIState) => pages.find(({ isOpen }) => isOpen(ui))

@@ -194,9 +194,18 @@ export function loadServers(): Promise<void> {
   return loading
 }
 
+/** For a reload of the window, which ends no terminal. Who has none does not ask for them: that takes the host some memory. */
+const HAS_TERMINALS = 'zenthari-has-terminals'
+
 /** A start step: agents use servers too while their page has never been opened. */
 export function followServers(): () => void {
+  if (sessionStorage.getItem(HAS_TERMINALS)) void loadServers()
   const undoings = [
+    useSshStore.subscribe(({ sessions }, before) => {
+      if (sessions === before.sessions) return
+      if (Object.keys(sessions).length) sessionStorage.setItem(HAS_TERMINALS, 'true')
+      else sessionStorage.removeItem(HAS_TERMINALS)
+    }),
     ipcClient.on('SshService.configChanged', () => {
       if (useSshStore.getState()._loaded) void useSshStore.getState().loadAll()
     }),
