@@ -2,13 +2,17 @@ import { runCommand } from '../commands/run-command.ts'
 import { createCommands } from '../commands/serve-commands.ts'
 import { describeSystem } from '../commands/system-shell.ts'
 import { userEnvironment } from '../commands/user-environment.ts'
+import { findBrowser } from '../desktop/browser/find-browser.ts'
 import type { Host } from '../host.ts'
 
 export function registerShellHandlers({ channel, desktop, afterStart }: Host): void {
   channel.serve('ShellService', {
     ...createCommands(runCommand, (output) => channel.emit('ShellService.commandOutput', output)),
 
-    describeSystem,
+    describeSystem() {
+      const browser = findBrowser()
+      return { ...describeSystem(), ...(browser && { browser }) }
+    },
 
     openLocalPath: (path) => desktop.openPath(path),
 

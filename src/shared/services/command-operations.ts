@@ -35,4 +35,6 @@ export interface SystemDescription {
   shell: string
   /** The folder that "~" stands for. */
   home: string
+  /** A Chromium-family browser, where the commands run on a machine that has one. */
+  browser?: string
 }
