@@ -28,6 +28,7 @@ const STYLES = [
     { length: 9 },
     (_, depth) => `p.shown-entry-${depth} => ${'ul > li > '.repeat(depth)}ul > li:fresh`,
   ),
+  'p.shown-text => p:fresh',
   'p.shown-quote => blockquote > p:fresh',
   "p.shown-code => pre:separator('\\n')",
   'r.shown-number => bdi',
@@ -75,28 +76,32 @@ function typeOut(office: Office): Buffer {
     makePlain(office, part)
     strikeDeleted(office.tree(part))
     for (const [paragraph, kind] of describe(office.tree(part))) {
-      const style = styleOf(kind)
-      if (style) setStyle(paragraph, style)
+      setStyle(paragraph, styleOf(kind))
       if (kind.label && kind.label !== '•') typeNumber(paragraph, `${kind.label} `)
     }
     return office.tree(part)
   }
   const body = find(open(office.main), 'body')
+  const edges: Record<string, Element[]> = { header: [], footer: [] }
+  /** The first page often has the same as the others. */
+  const known = new Set<string>()
   for (const { type, target } of related) {
     if (['footnotes', 'endnotes', 'comments'].includes(type)) open(target)
     if (type !== 'header' && type !== 'footer') continue
     const edge = open(target)
     const pictures = [...findDeep(edge, 'blip'), ...findDeep(edge, 'imagedata')]
+    const text = textOf(edge)
     // Most say no more than the number of the page.
-    if (!pictures.length && !/\p{L}/u.test(textOf(edge))) continue
+    if (known.has(text) || !(pictures.length || /\p{L}/u.test(text))) continue
+    known.add(text)
     for (const picture of pictures) movePicture(office, picture, target)
     for (const paragraph of findDeep(edge, 'p')) setStyle(paragraph, type)
     // Their names of namespaces may be others.
     const root = office.tree(office.main)
     root.attributes = { ...edge.attributes, ...root.attributes }
-    if (type === 'header') body.children.unshift(...edge.children)
-    else body.children.push(...edge.children)
+    edges[type]?.push(...edge.children)
   }
+  body.children = [...(edges.header ?? []), ...body.children, ...(edges.footer ?? [])]
   return office.toBytes()
 }
 
@@ -120,11 +125,11 @@ interface Kind {
   depth: number
 }
 
-function styleOf({ style, heading, label, depth }: Kind): string | undefined {
+function styleOf({ style, heading, label, depth }: Kind): string {
   if (heading) return `heading-${heading}`
   if (style === 'source code') return 'code'
   if (style.endsWith('quote')) return 'quote'
-  return label ? `entry-${Math.min(depth, 8)}` : undefined
+  return label ? `entry-${Math.min(depth, 8)}` : 'text'
 }
 
 function setStyle(paragraph: Element, name: string) {
