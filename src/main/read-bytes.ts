@@ -26,21 +26,13 @@ export const readBytes = (
 export const readUtf8 = async (path: string, most?: number): Promise<string> =>
   (await readBytes(path, { most })).toString()
 
-/**
- * A file of any length, piece by piece, or in one piece where `most` limits it. Named pipes and devices are refused:
- * reading one may never end, and each would hold up one of the four threads that serve all files.
- */
+/** A file of any length, piece by piece, or in one piece where `most` limits it. */
 export async function* readPieces(
   path: string,
   { most, realPath, signal }: ReadOptions & { most?: number } = {},
 ): AsyncGenerator<Buffer> {
-  // Whoever writes into a pipe notices that it was opened.
-  await checkFile(realPath ?? path)
-  const file = await open(realPath ?? path, O_RDONLY | O_NONBLOCK)
+  const { file, size } = await openFile(path, realPath)
   try {
-    // By now the path may have led to something else.
-    const size = sizeOf(path, await file.stat())
-    if (realPath !== undefined) await checkPlace(file, realPath)
     if (most !== undefined && size > most) throw tooLarge(path, most)
     // What is written behind its end meanwhile comes the next time. Some files tell no size, and have no end either.
     const limit = size || LARGEST_READ
@@ -62,6 +54,25 @@ async function* readOn(file: FileHandle, size: number, longest: number): AsyncGe
     done += bytesRead
     // Who keeps a few bytes should not keep the room for many.
     yield bytesRead < piece.length ? Buffer.from(piece.subarray(0, bytesRead)) : piece
+  }
+}
+
+/**
+ * Named pipes and devices are refused: reading one may never end, and each would hold up one of the four threads that
+ * serve all files.
+ */
+export async function openFile(path: string, realPath?: string): Promise<{ file: FileHandle; size: number }> {
+  // Whoever writes into a pipe notices that it was opened.
+  await checkFile(realPath ?? path)
+  const file = await open(realPath ?? path, O_RDONLY | O_NONBLOCK)
+  try {
+    // By now the path may have led to something else.
+    const size = sizeOf(path, await file.stat())
+    if (realPath !== undefined) await checkPlace(file, realPath)
+    return { file, size }
+  } catch (error) {
+    await file.close()
+    throw error
   }
 }
 

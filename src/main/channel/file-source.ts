@@ -1,14 +1,32 @@
-import { createReadStream } from 'node:fs'
 import { realpath, stat } from 'node:fs/promises'
-import type { Readable } from 'node:stream'
+import { Readable } from 'node:stream'
+import { openFile } from '../read-bytes.ts'
 
 /** As much of a disk as showing its files takes: this machine's has it, and so has a client for those of a server. */
 export interface FileSource {
   /** With all links followed. Fails when nothing is there, as the others do. */
   realpath(path: string): Promise<string>
   stat(path: string): Promise<{ size: number; isFile(): boolean }>
-  /** Both ends are part of the range. */
-  createReadStream(path: string, range: { start: number; end: number }): Readable
+  /** Of a path that `realpath` gave. Both ends are part of the range. */
+  createReadStream(path: string, range: Range): Readable
 }
 
-export const localFiles: FileSource = { realpath, stat, createReadStream }
+interface Range {
+  start: number
+  end: number
+}
+
+export const localFiles: FileSource = {
+  realpath,
+  stat,
+  createReadStream: (path, range) => Readable.from(readRange(path, range)),
+}
+
+async function* readRange(path: string, range: Range): AsyncGenerator<Buffer> {
+  const { file } = await openFile(path, path)
+  try {
+    yield* file.createReadStream(range)
+  } finally {
+    await file.close()
+  }
+}
