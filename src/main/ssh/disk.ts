@@ -18,6 +18,8 @@ const REASONS: Record<number, [code: string, text: string]> = {
   8: ['ENOSYS', 'the server does not know this'],
 }
 const END_OF_FILE = 1
+/** Of one piece. The slowest servers give some thousand bytes with each. */
+const MOST_ANSWERS = 1000
 /** Too little for the next piece of a file. */
 const FULL_BYTES = 1_000_000
 const READ_ONLY = 1
@@ -109,7 +111,8 @@ export class Disk {
   async read(handle: Buffer, position: number, length: number, fileEnd?: number): Promise<Buffer> {
     const piece = Buffer.allocUnsafe(length)
     let filled = 0
-    while (filled < length && (!filled || position + filled !== fileEnd)) {
+    for (let asked = 0; filled < length && (!filled || position + filled !== fileEnd); asked++) {
+      if (asked === MOST_ANSWERS) throw new Error('The server gives the file a few bytes at a time.')
       const count = await this.#askUntilEnd<number>((done) =>
         this.#sftp.read(handle, piece, filled, length - filled, position + filled, done),
       )

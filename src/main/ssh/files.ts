@@ -40,19 +40,20 @@ export function createServerFiles(lines: Lines): Operations {
   }
 
   return {
-    readText: answering(async ({ path: named, realPath, connectionId, ...window }) => {
+    readText: answering(async ({ path: named, realPath, connectionId, ...window }, signal) => {
       const { server } = at({ connectionId })
       const path = realPath ?? named
       const isWhole = window.offset === undefined && window.limit === undefined
-      if (isWhole) return { content: (await readBytes(server, path, window.most)).toString() }
-      return { content: await server.reading((disk) => readLines(disk, path, window)) }
+      if (isWhole)
+        return { content: (await readBytes(server, path, { most: window.most, signal })).toString() }
+      return { content: await server.reading((disk) => readLines(disk, path, window, signal)) }
     }),
-    readFileBinary: answering(async ({ path, realPath, ...place }) => ({
-      data: (await readBytes(at(place).server, realPath ?? path)).toString('base64'),
+    readFileBinary: answering(async ({ path, realPath, ...place }, signal) => ({
+      data: (await readBytes(at(place).server, realPath ?? path, { signal })).toString('base64'),
     })),
     readDocument: answering(async ({ path, realPath, as: form, ...place }, signal) => {
       const name = posix.basename(path)
-      const bytes = await readBytes(at(place).server, realPath ?? path)
+      const bytes = await readBytes(at(place).server, realPath ?? path, { signal })
       if (!isOfficeFile(name)) return { content: decodeText(bytes, name), name }
       // It is read by a program of its own, which takes files.
       const folder = await makeTemporaryFolder('zenthari-document')
@@ -169,13 +170,22 @@ export async function openFileSource(server: Server): Promise<FileSource> {
   }
 }
 
-async function readBytes(server: Server, path: string, most = LARGEST_READ): Promise<Buffer> {
+interface ReadOptions {
+  most?: number | undefined
+  signal?: AbortSignal
+}
+
+async function readBytes(
+  server: Server,
+  path: string,
+  { most = LARGEST_READ, signal }: ReadOptions = {},
+): Promise<Buffer> {
   return server.reading(async (disk) => {
     const file = await disk.find(path)
-    return readAtMost(readFile(disk, file, { most }), most, () => tooLarge(path, most))
+    return readAtMost(readFile(disk, file, { most, signal }), most, () => tooLarge(path, most))
   })
 }
 
-async function readLines(disk: Disk, path: string, window: LineWindow): Promise<string> {
-  return takeLines(path, readFile(disk, await disk.find(path), { atOnce: 4 }), window)
+async function readLines(disk: Disk, path: string, window: LineWindow, signal: AbortSignal): Promise<string> {
+  return takeLines(path, readFile(disk, await disk.find(path), { atOnce: 4, signal }), window)
 }

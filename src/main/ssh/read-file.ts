@@ -8,7 +8,7 @@ import { readPieces } from './pieces.ts'
 export async function* readFile(
   disk: Disk,
   path: string,
-  { most, ...range }: { most?: number; atOnce?: number } = {},
+  { most, signal, ...range }: { most?: number; atOnce?: number; signal?: AbortSignal | undefined } = {},
 ): AsyncGenerator<Buffer> {
   // A distant server answers late: what was a file before is opened while it is looked at again.
   let opening = disk.seenFiles.has(path) ? disk.open(path, 'r') : undefined
@@ -24,9 +24,11 @@ export async function* readFile(
     // It may have grown, and a server may say anything.
     const limit = found.size + LARGEST_READ
     opening ??= disk.open(path, 'r')
-    yield* takeAtMost(readPieces(disk, await opening, { ...range, size: found.size }), limit, () =>
-      tooLarge(path, limit),
-    )
+    const pieces = readPieces(disk, await opening, { ...range, size: found.size })
+    for await (const piece of takeAtMost(pieces, limit, () => tooLarge(path, limit))) {
+      signal?.throwIfAborted()
+      yield piece
+    }
   } finally {
     opening?.then(disk.close).catch(() => undefined)
   }

@@ -7,9 +7,11 @@ import type { GlobAnswer, GrepAnswer } from '#shared/services/file-operations.ts
 import {
   BINARY_EXTENSIONS,
   checkSearch,
+  FOUND_TOO_MUCH,
   IGNORE_DIRS,
   isPassedOver,
   MAX_FILE_BYTES,
+  MAX_PATHS,
   MAX_RESULTS,
   VERSION_CONTROL,
 } from '../ipc/fs/searched-files.ts'
@@ -20,8 +22,6 @@ import type { Server } from './server.ts'
 import { widenExpression } from './widen-expression.ts'
 
 const LIMIT_MS = 30_000
-/** A list of every file of a large disk is nothing that anybody could use. */
-const MOST_FILES = 200_000
 /** In letters, however few names they are. */
 const MOST_FOUND = 50_000_000
 
@@ -58,11 +58,11 @@ export async function globFiles(
       const relative = entry.slice(isPassedOver ? 3 : 2)
       if (isPassedOver && isMissed(relative, filter)) found.notSearched.push(posix.join(folder, relative))
       if (relative && filter.accepts(relative)) found.paths.push(posix.join(folder, relative))
-      return found.paths.length < MOST_FILES
+      return found.paths.length < MAX_PATHS
     },
   })
   if (search === 'complete') return { ...found, paths: found.paths.sort() }
-  throw new Error('The search took too long or found too much. Name a smaller folder or a narrower pattern.')
+  throw new Error(FOUND_TOO_MUCH)
 }
 
 interface GrepRequest extends GlobRequest {

@@ -2,6 +2,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setupName, UPDATE_FOLDER, UPDATE_SERVER } from '#shared/update-server.ts'
+import { readAtMost } from '../at-most.ts'
 import { APPLICATION } from '../installation.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import { failure } from './failure.ts'
@@ -42,14 +43,10 @@ export async function findFeed(): Promise<Feed | undefined> {
 export async function readLatest({ address }: Feed): Promise<Release | undefined> {
   const file = await receive(new URL('latest.yml', address))
   if (!file) return undefined
-  const pieces: Buffer[] = []
-  let size = 0
-  for await (const piece of file) {
-    pieces.push(piece)
-    size += piece.length
-    if (size > LARGEST_DESCRIPTION) throw failure('UNSAFE', 'latest.yml is no description of a release.')
-  }
-  return parseRelease(String(Buffer.concat(pieces)), address)
+  const text = await readAtMost(file, LARGEST_DESCRIPTION, () =>
+    failure('UNSAFE', 'latest.yml is no description of a release.'),
+  )
+  return parseRelease(text.toString(), address)
 }
 
 export function parseRelease(text: string, feed: URL): Release {

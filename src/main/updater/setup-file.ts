@@ -6,6 +6,7 @@ import { mkdir, open, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { setupName } from '#shared/update-server.ts'
+import { takeAtMost } from '../at-most.ts'
 import { getAppDirectory } from '../desktop/app-directory.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import { failure } from './failure.ts'
@@ -57,10 +58,9 @@ async function receiveSetup(
   const file = await open(path, 'w', 0o700)
   try {
     let received = 0
-    for await (const piece of pieces) {
+    const refuse = () => failure('UNSAFE', `The set-up is larger than the ${size} bytes that were announced.`)
+    for await (const piece of takeAtMost(pieces, size, refuse)) {
       received += piece.length
-      if (received > size)
-        throw failure('UNSAFE', `The set-up is larger than the ${size} bytes that were announced.`)
       await file.appendFile(piece)
       tell((100 * received) / size)
     }

@@ -12,6 +12,15 @@ test.each([
     'bytes between other values',
     { first: new Uint8Array([0, 255, 10]), name: '图片 🖼', rest: [new Uint8Array(0)] },
   ],
+  [
+    'long texts beside short ones',
+    [
+      `\ufeff${'图\0'.repeat(600_000)}`,
+      'short',
+      { half: `\ud83d${'x'.repeat(1_100_000)}` },
+      new Uint8Array(3),
+    ],
+  ],
   ['keys that mean something to the language', JSON.parse('{"__proto__":{"a":1},"constructor":null}')],
 ])('%s crosses unchanged', (_name, value) => {
   expect(decode(encode(value))).toStrictEqual(value)

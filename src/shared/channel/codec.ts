@@ -2,10 +2,10 @@
  * What crosses the channel is JSON text, which loses keys whose value is undefined (many patches clear a
  * field that way), numbers that are not finite, and bytes. Their places are listed beside the text and
  * filled in again on arrival. A message with bytes travels as one binary frame: the length of the text as
- * four bytes, the text, then the bytes.
+ * four bytes, the text, then the bytes. So do long texts: as JSON, a file of control characters would be six times as long.
  */
 type Place = (string | number)[]
-type Restored = 'undefined' | 'NaN' | 'Infinity' | '-Infinity' | { bytes: number }
+type Restored = 'undefined' | 'NaN' | 'Infinity' | '-Infinity' | { bytes: number; isText?: true }
 
 interface Envelope {
   value: unknown
@@ -25,6 +25,10 @@ export function encode(value: unknown): string | Uint8Array<ArrayBuffer> {
     } else if (node instanceof Uint8Array) {
       restore.push([[...place], { bytes: node.byteLength }])
       chunks.push(node)
+    } else if (isLongText(node)) {
+      const bytes = new TextEncoder().encode(node)
+      restore.push([[...place], { bytes: bytes.byteLength, isText: true }])
+      chunks.push(bytes)
     } else if (Array.isArray(node)) {
       for (let index = 0; index < node.length; index++) find(node[index], index)
     } else if (typeof node === 'object' && node !== null) {
@@ -51,13 +55,19 @@ export function encode(value: unknown): string | Uint8Array<ArrayBuffer> {
   return frame
 }
 
+const LONG_TEXT = 1024 * 1024
+
+/** Half a character has no bytes of its own. */
+const isLongText = (value: unknown): value is string =>
+  typeof value === 'string' && value.length > LONG_TEXT && value.isWellFormed()
+
 /**
  * Takes the bytes out of the object or list around them: by the time that they themselves are asked about, a buffer
  * of Node's has become a list of numbers.
  */
 function withoutBytes(node: unknown): unknown {
   if (typeof node !== 'object' || node === null) return node
-  const blank = (value: unknown) => (value instanceof Uint8Array ? null : value)
+  const blank = (value: unknown) => (value instanceof Uint8Array || isLongText(value) ? null : value)
   if (Array.isArray(node)) return node.map(blank)
   return Object.fromEntries(Object.entries(node).map(([key, value]) => [key, blank(value)]))
 }
@@ -76,8 +86,11 @@ function fill(envelope: Envelope, bytes: Uint8Array): unknown {
     for (const key of place.slice(0, -1)) holder = holder[key] as typeof holder
     let value: unknown
     if (typeof kind === 'object') {
-      value = bytes.slice(offset, offset + kind.bytes)
-      offset += kind.bytes
+      const end = offset + kind.bytes
+      value = kind.isText
+        ? new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes.subarray(offset, end))
+        : bytes.slice(offset, end)
+      offset = end
     } else if (kind !== 'undefined') value = Number(kind)
     // Defined, not assigned: a key may be called "__proto__".
     Object.defineProperty(holder, place.at(-1) ?? '', {

@@ -3,6 +3,7 @@ import type { OrFailed } from '#shared/answers.ts'
 import { errorMessage } from '#shared/error-message.ts'
 import { readPathPattern } from '#shared/path-pattern.ts'
 import type { GlobAnswer } from '#shared/services/file-operations.ts'
+import { FOUND_TOO_MUCH, MAX_PATHS } from './searched-files.ts'
 import { walkFolder } from './walk-folder.ts'
 
 export interface GlobTask {
@@ -23,11 +24,11 @@ function findPaths({ root, pattern, closed }: GlobTask): OrFailed<GlobAnswer> {
       filter,
       (path, entry) => {
         if (filter.accepts(path) && (!wantsFolders || entry.isDirectory())) paths.push(path)
-        return true
+        return paths.length <= MAX_PATHS
       },
       closed,
     )
-    return { paths, notSearched }
+    return paths.length > MAX_PATHS ? { error: FOUND_TOO_MUCH } : { paths, notSearched }
   } catch (error) {
     return { error: errorMessage(error) }
   }

@@ -8,7 +8,7 @@ import { realPath } from '../../real-path.ts'
 import { runWorker } from '../../run-worker.ts'
 import type { GlobTask } from './glob-worker.ts'
 import type { GrepMessage, GrepTask } from './grep-worker.ts'
-import { checkSearch, MAX_RESULTS } from './searched-files.ts'
+import { checkSearch, FOUND_TOO_MUCH, MAX_RESULTS } from './searched-files.ts'
 
 interface GrepRequest {
   pattern: string
@@ -64,11 +64,7 @@ export async function globFiles(
     signal,
     limit,
   })
-  if (!answer) {
-    throw new Error(
-      'The search took too long or found too much. Name a smaller folder or a narrower pattern.',
-    )
-  }
+  if (!answer) throw new Error(FOUND_TOO_MUCH)
   if (answer.error !== undefined) return answer
   const inFolder = (name: string) => join(folder, name)
   return { paths: answer.paths.map(inFolder).sort(), notSearched: answer.notSearched.map(inFolder) }

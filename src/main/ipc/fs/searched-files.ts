@@ -5,6 +5,10 @@ import { type PathFilter, readPathList } from '#shared/path-pattern.ts'
 
 export const MAX_FILE_BYTES = 10 * 1024 * 1024
 export const MAX_RESULTS = 100
+/** A list of every file of a large disk is nothing that anybody could use. */
+export const MAX_PATHS = 200_000
+export const FOUND_TOO_MUCH =
+  'The search took too long or found too much. Name a smaller folder or a narrower pattern.'
 /** How long lines are counted that nobody sees. */
 export const COUNTING_MS = 2000
 const LONGEST_TEXT = 200
