@@ -2,7 +2,6 @@
  * The user's servers, in `mcp-servers.json`. The values of `env` and `headers` are often keys: the file has only their
  * names. So it is with the keys within an address, which is a secret as a whole then.
  */
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { McpServerConfig, McpServerPatch } from '#shared/services/mcp.ts'
 import { fillUrlSecrets, takesUrlSecrets, urlToKeep } from '#shared/url-secrets.ts'
@@ -13,28 +12,34 @@ import { openRecords } from '../records.ts'
 
 /** An exact version: what is started here has the user's rights, and must not change by itself. */
 const BROWSER = '@playwright/mcp@0.0.86'
-/** It answers with the names of files that the agent reads then, from a folder of its own. */
-const BROWSER_ARGS = [BROWSER, '--file-paths', 'absolute', '--output-dir', join(tmpdir(), 'zenthari-browser')]
+
+/** It answers with the names of files that the agent reads then. They hold what the user has seen, for nobody else. */
+const browserArgs = () => [
+  ...[BROWSER, '--file-paths', 'absolute', '--output-dir', join(getDataDir(), 'browser')],
+  ...['--output-max-size', '100000000'],
+]
+
+const startedAt = Date.now()
 
 /** Also what a list begins with from which the last server was removed. */
-const DEFAULT_MCP_SERVERS: McpServerConfig[] = [
+const listDefaults = (): McpServerConfig[] => [
   {
     id: 'playwright-browser-default',
     name: 'Browser',
     enabled: true,
     transport: 'stdio',
     command: 'npx',
-    args: BROWSER_ARGS,
+    args: browserArgs(),
     description: 'Playwright 浏览器自动化 - 用于抓取需要 JS 渲染或用户交互的网页',
-    createdAt: Date.now(),
+    createdAt: startedAt,
   },
 ]
 
 /** Lists from before have it without the options. */
 function mendBrowser(server: unknown): unknown {
   const { id, args } = Object(server)
-  const isOld = id === DEFAULT_MCP_SERVERS[0]?.id && Array.isArray(args) && args.join(' ') === BROWSER
-  return isOld ? { ...Object(server), args: BROWSER_ARGS } : server
+  const isOld = id === 'playwright-browser-default' && [args].flat().join(' ') === BROWSER
+  return isOld ? { ...Object(server), args: browserArgs() } : server
 }
 
 const SECRET_FIELDS = ['env', 'headers'] as const
@@ -45,7 +50,7 @@ export function openServerList(host: Pick<Host, 'whenStopping'>) {
     empty: [],
     parse: (value) => (Array.isArray(value) ? value : undefined),
   })
-  const orDefault = (servers: unknown[]) => (servers.length ? servers.map(mendBrowser) : DEFAULT_MCP_SERVERS)
+  const orDefault = (servers: unknown[]) => (servers.length ? servers.map(mendBrowser) : listDefaults())
   const file: JsonFile<unknown[]> = {
     async read() {
       const servers = await stored.read()

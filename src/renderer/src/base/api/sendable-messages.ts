@@ -14,7 +14,7 @@ import {
   type UnifiedMessage,
 } from './messages.ts'
 import type { ProviderConfig } from './provider.ts'
-import { type Need, type Refusals, refusalsOf } from './refusals/refusals.ts'
+import { type Refusals, refusalsOf } from './refusals/refusals.ts'
 import { partIntoRounds } from './rounds.ts'
 import { toSendableImage } from './sendable-images.ts'
 import { splitSubAgentHeader } from './sub-agent-header.ts'
@@ -36,25 +36,26 @@ export interface WireRules {
  * out, the two turns of one side that meet become one: some servers insist on alternating turns.
  */
 export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules = {}): UnifiedMessage[] {
-  const needs = (need: Need) => refusalsOf(rules.to).needs.has(need)
+  const refusals = refusalsOf(rules.to)
+  const { needs } = refusals
   const spoken = tellHalfAnswers(contextOf(leaveOutFiltered(messages))).filter(
     ({ role }) => role !== 'system',
   )
   const sendable: UnifiedMessage[] = []
   let isBehindGap = false
-  for (const round of nameCalls(partIntoRounds(spoken, rules.callsPerMessage), rules)) {
-    const turn = withSendableContent(round, rules)
+  for (const round of nameCalls(partIntoRounds(spoken, rules.callsPerMessage), rules, refusals)) {
+    const turn = withSendableContent(round, rules, refusals)
     const { content } = turn
     if (typeof content === 'string' ? !content.trim() : !content.length) {
       isBehindGap = true
       continue
     }
     const last = sendable.at(-1)
-    const isJoined = isBehindGap || needs('alternatingTurns')
+    const isJoined = isBehindGap || needs.has('alternatingTurns')
     const isQuestion = turn.role === 'user' && !holdsResults(turn)
     if (isJoined && last?.role === turn.role && !holdsResults(last) && !holdsResults(turn))
       sendable[sendable.length - 1] = { ...last, content: joinContent(last.content, content) }
-    else if (isQuestion && last && holdsResults(last) && needs('alternatingTurns'))
+    else if (isQuestion && last && holdsResults(last) && needs.has('alternatingTurns'))
       sendable.push({ ...last, role: 'assistant', content: NO_ANSWER }, turn)
     else sendable.push(turn)
     isBehindGap = false
@@ -62,7 +63,7 @@ export function toSendableMessages(messages: UnifiedMessage[], rules: WireRules 
   const [first] = sendable
   // A job may report into a chat that was just cleared, and several servers take the first word from the user alone.
   if (first?.role === 'assistant') sendable.unshift({ ...first, role: 'user', content: NO_QUESTION })
-  return needs('thoughts') ? sendable.map(withThought) : sendable
+  return needs.has('thoughts') ? sendable.map(withThought) : sendable
 }
 
 const NO_QUESTION = '[You begin]'
@@ -70,11 +71,15 @@ const NO_QUESTION = '[You begin]'
 const NO_ANSWER = '[Stopped here]'
 
 /** The calls with ids and names that this server takes. */
-function nameCalls(rounds: UnifiedMessage[], { to, toolCallId }: WireRules): UnifiedMessage[] {
+function nameCalls(
+  rounds: UnifiedMessage[],
+  { toolCallId }: WireRules,
+  { needs }: Refusals,
+): UnifiedMessage[] {
   const usedIds = new Set<string>()
   const named = new Map<ContentBlock, ContentBlock>()
   for (const { call, result } of pairToolCalls(rounds)) {
-    let id = refusalsOf(to).needs.has('shortCallIds')
+    let id = needs.has('shortCallIds')
       ? String(usedIds.size).padStart(9, '0')
       : (toolCallId?.(call.id) ?? call.id)
     while (usedIds.has(id)) id += '_'
@@ -89,20 +94,22 @@ function nameCalls(rounds: UnifiedMessage[], { to, toolCallId }: WireRules): Uni
   )
 }
 
-function withSendableContent(message: UnifiedMessage, { to, takesThinking }: WireRules): UnifiedMessage {
+function withSendableContent(
+  message: UnifiedMessage,
+  { to, takesThinking }: WireRules,
+  { blocks: refused, fields }: Refusals,
+): UnifiedMessage {
   if (typeof message.content === 'string') return message
-  const { blocks: refused, fields } = refusalsOf(to)
   // Without a sender it is an answer of this run, or an old one.
   const isFromService = !message.providerId || message.providerId === to?.providerId
   const isFromModel = isFromService && (!message.modelId || message.modelId === to?.model)
-  const takesAttached = !fields.has('reasoning_details') && !fields.has('extra_content')
+  const takesAttached = isFromModel && !fields.has('reasoning_details') && !fields.has('extra_content')
+  const takesPhase = isFromModel && !fields.has('phase')
   const content = message.content.flatMap((block): ContentBlock[] => {
     switch (block.type) {
       case 'text':
         if (!block.text.trim()) return []
-        return [
-          block.phase && (!isFromModel || fields.has('phase')) ? { type: 'text', text: block.text } : block,
-        ]
+        return [block.phase && !takesPhase ? { type: 'text', text: block.text } : block]
       case 'image':
         return [toSendableImage(block, refused)]
       case 'thinking': {
@@ -111,7 +118,7 @@ function withSendableContent(message: UnifiedMessage, { to, takesThinking }: Wir
         return isTaken && (takesThinking?.(thought) ?? true) ? [thought] : []
       }
       case 'tool_use':
-        return [isFromModel && takesAttached ? block : withoutAttached(block)]
+        return [takesAttached ? block : withoutAttached(block)]
       case 'reminder':
         return [{ type: 'text', text: block.text }]
       case 'failure':

@@ -39,7 +39,7 @@ const ANSWERS = [
     words:
       /(prompt|input) is too long|context.(length|window|size|limit)|(input|prompt) length|input token count|model token limit|exceeds? max (length|message tokens)|reduce the length|length of prompt_tokens|length of all messages|too many tokens/i,
   },
-  { kind: 'tooManyRequests', status: 429 },
+  { kind: 'tooManyRequests', status: 429, words: /rate_limit/ },
 ] as const satisfies { kind: string; status?: number; words?: RegExp }[]
 
 /** What has happened where no service has answered, or its answer has ended too early. */
