@@ -69,7 +69,7 @@ function adapt(schema: unknown, names: Map<string, string>): unknown {
     }),
   )
   // Some services want to know what a list holds, be it anything.
-  return schema.type === 'array' && !('items' in schema) ? { ...adapted, items: {} } : adapted
+  return [schema.type].flat().includes('array') && !('items' in schema) ? { ...adapted, items: {} } : adapted
 }
 
 const adaptProperties = (properties: JsonObject, names: Map<string, string>) =>

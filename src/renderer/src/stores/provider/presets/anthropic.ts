@@ -11,7 +11,7 @@ export const anthropicModels = models(ALL_COLUMNS, [
   ['claude-opus-4-5-20251101',   'Claude Opus 4.5',   200_000, 64_384, true, true,   5, 25,  6.25,  0.5, thinking.claude],
   ['claude-sonnet-4-20250514',   'Claude Sonnet 4',   200_000, 64_384, true, true,   3, 15,  3.75,  0.3, thinking.claude],
   ['claude-opus-4-20250514',     'Claude Opus 4',     200_000, 64_384, true, true,  15, 75, 18.75,  1.5, thinking.claude],
-  ['claude-3-5-haiku-20241022',  'Claude 3.5 Haiku',  200_000,   8192, true, true, 0.8,  4,     1, 0.08, thinking.claudeHaiku],
+  ['claude-3-5-haiku-20241022',  'Claude 3.5 Haiku',  200_000,   8192, true, true, 0.8,  4,     1, 0.08],
 ])
 
 export const anthropicPreset: ProviderPreset = {

@@ -33,7 +33,7 @@ export const openaiModels: ModelRecord[] = [
     ['gpt-5-nano', 'GPT-5 Nano', 1_048_576, 16_384, false, true, 0.05, 0.4, 0.05, 0.005, thinking.gpt5Chat],
   ]),
   ...models(ALL_COLUMNS, [
-    ['gpt-5-chat',   'GPT-5 Chat',   128_000, 16_384, true, false, 1.25, 10, 1.25, 0.125, thinking.gpt5],
+    ['gpt-5-chat',   'GPT-5 Chat',   128_000, 16_384, true, false, 1.25, 10, 1.25, 0.125],
     ['gpt-5.1-chat', 'GPT-5.1 Chat', 128_000, 16_384, true, false, 1.75, 14, 1.75, 0.175, thinking.gpt51],
     ['gpt-5.2-chat', 'GPT-5.2 Chat', 128_000, 16_384, true, false, 1.75, 14, 1.75, 0.175, thinking.gpt52],
   ], RESPONSES),
