@@ -3,10 +3,10 @@ import { errorMessage } from '#shared/error-message.ts'
 import { EndlessAnswerError } from '../../base/api/answer-limit.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
-import type { Failure } from '../../base/api/request-error.ts'
-import { ApiStreamError } from '../../base/api/stream-request.ts'
+import { type Failure, RequestError } from '../../base/api/request-error.ts'
 import { texts } from '../../locales/texts.ts'
 import { findUsable } from '../../stores/provider/choices.ts'
+import type { ProviderRecord } from '../../stores/provider/records.ts'
 import { useProviderStore } from '../../stores/provider-store.ts'
 import type { Wait } from '../../stores/waiting-store.ts'
 
@@ -25,6 +25,7 @@ const ANSWERS = [
     kind: 'closedRegion',
     words: /unsupported_country|territory not supported|location is not supported|Request not allowed/i,
   },
+  { kind: 'signInOver', words: /invalid_grant|token_expired/ },
   { kind: 'keyRefused', status: 401, words: /API key not valid|(invalid|incorrect)[_ ]api[_ ]key/i },
   { kind: 'proxyFailed', status: 407 },
   {
@@ -83,10 +84,11 @@ export function explainFailure(error: unknown, config: ProviderConfig): string {
   const isWithinAnswer = error instanceof ProviderRequestError
   const isEmpty = error instanceof EmptyAnswerError
   const isEndless = error instanceof EndlessAnswerError
-  if (!(error instanceof ApiStreamError || isWithinAnswer || isEmpty || isEndless)) return errorMessage(error)
+  if (!(error instanceof RequestError || isWithinAnswer || isEmpty || isEndless)) return errorMessage(error)
   const service = nameService(config)
   if (isEndless) return texts.t('answeredWithoutEnd', { ns: 'failures', service })
-  const known = findFailureKind(error)
+  const found = findFailureKind(error)
+  const known = found === 'keyRefused' && isBySignIn(findRecord(config)) ? 'signInOver' : found
   const kind = isEmpty ? 'answeredNothing' : (known ?? (isWithinAnswer ? 'brokeOff' : 'unreachable'))
   const sentence = texts.t(kind, { ns: 'failures', service, model: config.model })
   const reason = isWithinAnswer && error.errorType === 'broken_off' ? '' : readReason(error.message)
@@ -109,8 +111,14 @@ export function explainRetry(error: Error, config: ProviderConfig): Pick<Wait, '
   return { text: isBusy ? 'busyService' : 'lostConnection', values: { service: nameService(config) } }
 }
 
-export const nameService = ({ providerId, baseUrl }: ProviderConfig) =>
-  useProviderStore.getState().providers.find(({ id }) => id === providerId)?.name ?? baseUrl ?? ''
+const findRecord = ({ providerId }: ProviderConfig) =>
+  useProviderStore.getState().providers.find(({ id }) => id === providerId)
+
+export const nameService = (config: ProviderConfig) => findRecord(config)?.name ?? config.baseUrl ?? ''
+
+/** Its key is the token of a sign-in, which nobody has ever seen. */
+export const isBySignIn = (provider: Pick<ProviderRecord, 'authMode'> | undefined): boolean =>
+  provider?.authMode !== undefined && provider.authMode !== 'apiKey'
 
 const LONGEST_REASON = 300
 

@@ -62,10 +62,10 @@ async function askForConsent(config: OAuthConfig, codeVerifier: string | undefin
     if (!redirectUri) throw new Error('Failed to start OAuth callback server')
     if (signal?.aborted) throw createAbortError()
 
+    const url = buildAuthorizeUrl(config, { redirectUri, state, codeChallenge })
     // Waits before the browser opens: who is signed in there already is sent back at once.
     const signals = signal ? [signal, over.signal] : [over.signal]
     const redirect = waitForCallback(requestId, TIMEOUT_MS, AbortSignal.any(signals))
-    const url = buildAuthorizeUrl(config, { redirectUri, state, codeChallenge })
     const opened = openOutside(url)
     const { code, error, errorDescription } = await Promise.race([redirect, opened.then(() => redirect)])
     if (error) throw new Error(errorDescription || error)

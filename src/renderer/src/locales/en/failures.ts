@@ -6,6 +6,7 @@ export const enFailures = {
   noCredit: 'Your balance at {{service}} is used up: top it up there, or choose another model.',
   closedRegion:
     '{{service}} does not serve the region that your connection comes from: choose another provider.',
+  signInOver: 'Your sign-in to {{service}} is no longer valid: connect it again in Settings.',
   keyRefused: '{{service}} refused your API key: check it in Settings.',
   proxyFailed: 'The proxy on the way to {{service}} refused the request: check your system’s proxy settings.',
   proxyScripted:

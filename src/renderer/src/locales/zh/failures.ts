@@ -5,6 +5,7 @@ export const zhFailures: typeof enFailures = {
   switchedOff: '{{model}} 的服务商在工作期间被停用或删除，请选择其他模型，然后发送“继续”。',
   noCredit: '{{service}} 的余额已用完，请充值或选择其他模型。',
   closedRegion: '{{service}} 不向你的网络所在的地区提供服务，请选择其他服务商。',
+  signInOver: '你在 {{service}} 的登录已失效，请在设置中重新连接。',
   keyRefused: '{{service}} 拒绝了你的 API Key，请在设置中检查。',
   proxyFailed: '通往 {{service}} 的代理拒绝了请求，请检查系统的代理设置。',
   proxyScripted:

@@ -2,7 +2,7 @@
 import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import type { Failure } from '../../../../base/api/request-error.ts'
-import { findFailureKind, readReason } from '../../../../lib/agent/explain-failure.ts'
+import { findFailureKind, isBySignIn, readReason } from '../../../../lib/agent/explain-failure.ts'
 import { texts } from '../../../../locales/texts.ts'
 import { hasAddress, isBrokenKey } from '../../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../../stores/provider/records.ts'
@@ -48,6 +48,7 @@ function findKind(failure: Failure, provider: ProviderRecord, isCatalogue: boole
   if (isBrokenKey(provider.apiKey)) return 'brokenKey'
   if (!hasAddress(provider)) return 'noAddress'
   const kind = findFailureKind(failure)
+  if (kind === 'keyRefused' && isBySignIn(provider)) return 'signInOver'
   // Some say so where the key is not allowed to do what was asked.
   if (failure.status === 403 && kind === 'requestRefused') return 'keyRefused'
   if (kind === 'unknownModel' && isCatalogue) return 'noCatalogue'

@@ -4,7 +4,7 @@ import { isOnOwnNetwork } from '../../../../base/api/own-network.ts'
 import type { ProviderConfig } from '../../../../base/api/provider.ts'
 import { ProviderRequestError } from '../../../../base/api/provider-request-error.ts'
 import { RequestError } from '../../../../base/api/request-error.ts'
-import { findFailureKind } from '../../../../lib/agent/explain-failure.ts'
+import { findFailureKind, isBySignIn } from '../../../../lib/agent/explain-failure.ts'
 import { createSignedInProvider } from '../../../../lib/provider-sign-in/signed-in-provider.ts'
 import { texts } from '../../../../locales/texts.ts'
 import type { ProviderRecord } from '../../../../stores/provider/records.ts'
@@ -60,7 +60,8 @@ function reportFailure(provider: ProviderRecord, modelId: string, error: unknown
   const status = (error instanceof RequestError && error.status) || 0
   const kind = error instanceof RequestError ? findFailureKind(error) : undefined
   const isKeyRefused = kind === 'keyRefused' || (status === 403 && kind === 'requestRefused')
-  if (isKeyRefused) report('error', 'checking', provider, { title: t('invalidApiKey'), description })
+  if (isKeyRefused && !isBySignIn(provider))
+    report('error', 'checking', provider, { title: t('invalidApiKey'), description })
   else if (status < 300) report('error', 'checking', provider, { title: t('connectionFailed'), description })
   else {
     const title = texts.t('provider.abnormalStatus', { ns: 'settings', status })
