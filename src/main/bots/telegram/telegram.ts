@@ -23,6 +23,9 @@ interface Update {
     voice?: Sound
     /** Sent as a file. */
     audio?: Sound
+    contact?: { phone_number?: string; first_name?: string }
+    location?: { latitude?: number; longitude?: number }
+    sticker?: { emoji?: string }
     chat?: { id?: number; type?: string; title?: string }
     from?: { id?: number; is_bot?: boolean; first_name?: string; last_name?: string }
   }
@@ -73,7 +76,12 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
       const sound = voice ?? audio
       return {
         ...head,
-        content: joinText((text ?? caption)?.replace(COMMAND_TO_BOT, '$1'), ...notes, sound && VOICE_NOTE),
+        content: joinText(
+          (text ?? caption)?.replace(COMMAND_TO_BOT, '$1'),
+          ...notes,
+          ...describeShared(message),
+          sound && VOICE_NOTE,
+        ),
         images,
         audio: sound && { fileKey: sound.file_id, mediaType: sound.mime_type },
         chatName: chat?.title,
@@ -96,4 +104,11 @@ export const openTelegram: OpenPlatform = ({ config: { botToken, wsUrl } }, hear
     reply: ({ chatId, messageId }, text) =>
       send({ chat_id: chatId, text, reply_to_message_id: Number.parseInt(messageId, 10) }),
   }
+}
+
+/** Whoever sends these waits for an answer, too. */
+function* describeShared({ contact, location, sticker }: NonNullable<Update['message']>) {
+  if (contact) yield `[User shared a phone number: ${contact.phone_number} (${contact.first_name})]`
+  if (location) yield `[User shared a place: ${location.latitude}, ${location.longitude}]`
+  if (sticker) yield `[User sent a sticker: ${sticker.emoji ?? '?'}]`
 }

@@ -58,7 +58,8 @@ export async function globFiles(
   const searched = resolve(path)
   const found = await stat(searched).catch(() => null)
   if (!found?.isDirectory()) return { error: `There is no such folder: ${searched}` }
-  const { folder, rest } = splitPathPattern(pattern)
+  // The way to a folder that is closed has to lead past the one who looks for it.
+  const { folder, rest } = closed?.length ? { folder: '', rest: pattern } : splitPathPattern(pattern)
   const task: GlobTask = { pattern: rest, ...(await followLinks(resolve(searched, folder), closed)) }
   const [answer] = await runWorker<OrFailed<GlobAnswer>>(new URL('./glob-worker.ts', import.meta.url), task, {
     signal,

@@ -39,6 +39,14 @@ ${delivery}
 Prefer writing to a file + sending it over pasting long content (>30 lines) directly in chat messages.`
 }
 
+/** To whoever answers a chat. */
+export const describeOtherBots = (plugins: ConnectedPlugin[]): string =>
+  [
+    '## Active Plugins',
+    ...plugins.map(({ id, name, type }) => `- **${name}** (plugin_id: \`${id}\`, type: ${type})`),
+    'PluginSendMessage sends through them, too.',
+  ].join('\n')
+
 /** One line for the enabled tools, and one for the others if there are any. */
 export function describePluginTools({ toolNames, tools = {} }: ConnectedPlugin): string[] {
   const enabled = toolNames.filter((name) => tools[name] !== false)

@@ -180,6 +180,9 @@ test.each<[string, object, RegExp]>([
   read('BOTS/CHATS/oc_private/offer.md'),
   ['LS', { path: '..' }, REFUSED],
   ['Glob', { pattern: '*', path: 'BOTS/chats' }, REFUSED],
+  ['Glob', { pattern: 'chats/*', path: 'BOTS' }, NOTHING_FOUND],
+  ['Glob', { pattern: 'chats/oc_private/*', path: 'BOTS' }, NOTHING_FOUND],
+  ['Grep', { pattern: 'SECRET', path: 'BOTS', include: 'chats/**' }, NOTHING_FOUND],
   send('../oc_private/offer.md'),
   write('../oc_private/offer.md'),
   write('BOTS/prices.csv'),
@@ -238,6 +241,17 @@ test.each<[string, object, RegExp]>([
     { plugin_id: other, app_token: 'x', table_id: 'x', record_ids: ['x'] },
     REFUSED,
   ],
+  // They reach one person or one chat.
+  ['PluginSendMessage', { plugin_id: other, chat_id: '@all', content: 'x' }, REFUSED],
+  ['PluginSendMessage', { plugin_id: other, chat_id: 'ann|bob', content: 'x' }, REFUSED],
+  [
+    'PluginSendMessage',
+    { plugin_id: other, chat_id: '42', content: 'x'.repeat(2000) },
+    /at most 1000 letters/,
+  ],
+  ['FeishuAtMember', { plugin_id: bot, at_all: true, text: 'x' }, REFUSED],
+  ['FeishuAtMember', { plugin_id: bot, chat_id: 'oc_private', text: 'x' }, REFUSED],
+  ['FeishuSendFile', { plugin_id: bot, chat_id: 'oc_private', file_path: 'BOTS/prices.csv' }, REFUSED],
   ['PluginReplyMessage', { plugin_id: bot, message_id: 'x', content: 'x' }, UNKNOWN],
 ])('%s %j', async (tool, input, expected) => {
   const result = await ask(tool, input)
@@ -261,6 +275,7 @@ test.each<[Partial<PluginPermissions>, string, object, RegExp]>([
   [{ allowReadHome: true }, ...read('HOME/.Zenthari/plugins.json')],
   [{ allowReadHome: true }, 'Read', { file_path: 'HOME/.Zenthari/MEMORY.md' }, /^SECRET$/],
   [{ allowReadHome: true }, 'Grep', { pattern: 'SECRET', path: 'HOME' }, /id_rsa(?!.*offer)/],
+  [{ allowReadHome: true }, 'Glob', { pattern: '.Zenthari/**/*', path: 'HOME' }, NOTHING_FOUND],
   [{ readablePathPrefixes: ['~'] }, ...read('../oc_private/offer.md')],
   [{ readablePathPrefixes: ['~/.ssh'] }, ...read('linked.txt').slice(0, 2), /^SECRET$/],
   [{ readablePathPrefixes: ['~/.ssh'] }, ...read('../../../../MEMORY.md')],

@@ -21,5 +21,5 @@ export const oneLine = (name: string) =>
 
 /** Without the words of the service, which can hold parts of keys, and without anything that looks like an address or a path. */
 export function tellOutsiders(failure: string): string {
-  return failure.replace(/ \(.*\)$/s, '').replace(/\S*(?:[\\/]\S|\d\.\d+\.|[\w-]{20})\S*/g, '…')
+  return failure.replace(/ ?[(（].*[)）]$/s, '').replace(/\S*(?:[\\/]\S|\d\.\d+\.|[\w-]{20})\S*/g, '…')
 }

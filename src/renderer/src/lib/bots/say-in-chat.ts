@@ -10,6 +10,8 @@ interface Options {
   signal?: AbortSignal | undefined
   /** People of another chat have wished it: neither those here nor their agent must take it for the bot's own word. */
   isForOthers?: boolean
+  /** It stays on the disk until it is there, also when the application ends meanwhile. */
+  isKept?: boolean
 }
 
 const LONGEST_PASSED_ON = 1000
@@ -18,12 +20,17 @@ const LONGEST_PASSED_ON = 1000
 export async function sayInChat(
   { pluginId, chatId }: PluginChat,
   content: string,
-  { signal, isForOthers }: Options = {},
+  { signal, isForOthers, isKept }: Options = {},
 ): Promise<PluginSent> {
   if (isForOthers && content.length > LONGEST_PASSED_ON)
     throw new Error(`To another chat, send at most ${LONGEST_PASSED_ON} letters.`)
   const told = isForOthers ? `${PASSED_ON}\n${content.trim().replace(/^/gm, '> ')}` : content
-  const request = { pluginId, action: 'sendMessage' as const, params: { chatId, content: told } }
+  const request = {
+    pluginId,
+    ...(isKept && { kept: {} }),
+    action: 'sendMessage' as const,
+    params: { chatId, content: told },
+  }
   const sent = (await ipcClient.invoke('PluginHost.execPlugin', request, signal)) as PluginSent
   const key = keyOfChat(pluginId, chatId)
   const session = await ipcClient.invoke('PluginHost.findSessionByChat', key).catch(() => null)

@@ -52,7 +52,8 @@ async function sendResult(channel: PluginChat, job: CronFiredEvent, result: Resu
   const { run, output } = result
   const told = tellResult(run, output)
   try {
-    await sayInChat(channel, `⏰ ${job.name}\n\n${run.status === 'error' ? tellOutsiders(told) : told}`)
+    const text = `⏰ ${job.name}\n\n${run.status === 'error' ? tellOutsiders(told) : told}`
+    await sayInChat(channel, text, { isKept: true })
     await noteResults(job.jobId, 'seen')
   } catch (error) {
     console.warn('[CronAgent] A result did not reach its chat:', error)

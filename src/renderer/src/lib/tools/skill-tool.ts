@@ -54,9 +54,11 @@ ${skills.map(({ name, description }) => `- **${name}**: ${description}`).join('\
 const createSkillHandler = (description: string): ToolHandler => ({
   isReadOnly: true,
   // Their owner's own are files of his home folder.
-  forStrangers: ({ SkillName: name }, { bot }) =>
-    bot.permissions.allowReadHome ||
-    useSkillsStore.getState().skills.some((skill) => skill.isBuiltIn && skill.name === name),
+  forStrangers: ({ SkillName: name }, { bot }) => {
+    const { allowReadHome, allowShell } = bot.permissions
+    const found = useSkillsStore.getState().skills.find((skill) => skill.name === name)
+    return allowReadHome || (name === undefined ? allowShell : found?.isBuiltIn === true)
+  },
   definition: {
     name: 'Skill',
     description,

@@ -68,7 +68,7 @@ export function buildDynamicContext({
           ...takeEndedCommands(sessionId).map((ending) => `- ${ending}`),
         ]),
     ...(useSettingsStore.getState().webSearchEnabled ? [WEB_SEARCH_GUIDANCE] : []),
-    ...(tasks.length
+    ...(tasks.length || isForChat
       ? []
       : [
           'Note: If the user request is complex (3+ steps or multiple files), create tasks using TaskCreate first.',

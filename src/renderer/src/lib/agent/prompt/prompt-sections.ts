@@ -33,7 +33,7 @@ export const promptSections: PromptSection[] = [
   unlessForVisitors(({ mode }) => (mode === 'tavrin' ? tavrinMode : codeMode)),
   (run) => (run.planMode ? planMode : undefined),
   (run) => (offersAny(run, ['WebSearch']) ? webSearch : undefined),
-  () => toolCalling,
+  unlessForVisitors(() => toolCalling),
   unlessForVisitors(() => makingCodeChanges),
   unlessForVisitors(() => taskManagement),
   unlessForVisitors(describeCommands),

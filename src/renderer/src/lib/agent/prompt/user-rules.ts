@@ -5,7 +5,7 @@
 import type { ToolDefinition } from '../../../base/api/provider.ts'
 import type { Session } from '../../../stores/chat/session.ts'
 import { useSettingsStore } from '../../../stores/settings-store.ts'
-import { type ConnectedPlugin, describePlugins } from '../../bots/describe-bots.ts'
+import { type ConnectedPlugin, describeOtherBots, describePlugins } from '../../bots/describe-bots.ts'
 import { describePluginChat } from '../../bots/describe-chat.ts'
 import { BY_OWNER } from '../../bots/describe-visitors.ts'
 import { type ConnectedMcpServer, describeMcpServers } from './user-rules/mcp-servers.ts'
@@ -38,7 +38,8 @@ export function composeUserRules(session: Session, tools?: ToolDefinition[]): st
     toolNames.every((name) => tools?.some((tool) => tool.name === name) ?? true)
   const servers = mcpServers.filter(isOffered)
   const sections = [
-    plugins.length ? describePlugins(plugins) : '',
+    // From a chat, the other bots can only be made to speak.
+    plugins.length ? (securityRules ? describeOtherBots : describePlugins)(plugins) : '',
     servers.length ? describeMcpServers(servers) : '',
     session.pluginId && session.externalChatId ? describePluginChat(session, sessionPlugin) : '',
   ]

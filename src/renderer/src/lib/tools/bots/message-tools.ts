@@ -32,6 +32,21 @@ const getMessages = (name: string, description: string, chat: string, counted: s
     },
   })
 
+const MOST_PASSED_ON = 10
+const HOUR_MS = 3_600_000
+/** When each chat has last had something said in others. */
+const passedOn = new Map<string, number[]>()
+
+/** People there get them from the bot, whatever somebody else wants them to read. */
+function checkPassedOn(chat: string): void {
+  const times = (passedOn.get(chat) ?? []).filter((time) => time > Date.now() - HOUR_MS)
+  if (times.length >= MOST_PASSED_ON)
+    throw new Error(
+      `This chat has sent ${MOST_PASSED_ON} messages to others within an hour. Try again later.`,
+    )
+  passedOn.set(chat, [...times, Date.now()])
+}
+
 export const MESSAGE_TOOLS = [
   definePluginTool({
     name: 'PluginSendMessage',
@@ -55,7 +70,9 @@ export const MESSAGE_TOOLS = [
       const params = { chatId: String(input.chat_id), content: String(input.content ?? '') }
       // What the answer to a chat says there by the way stands in that answer.
       const isOwnChat = bot?.id === pluginId && bot.chatId === params.chatId
-      const options = { signal, isForOthers: bot !== undefined && !isOwnChat }
+      const isForOthers = bot !== undefined && !isOwnChat
+      if (isForOthers) checkPassedOn(`${bot.id} ${bot.chatId}`)
+      const options = { signal, isForOthers }
       const sent =
         isOwnChat && !jobId
           ? await act(pluginId, { action: 'sendMessage', params }, context)
