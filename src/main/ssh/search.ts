@@ -61,7 +61,7 @@ export async function globFiles(
       return found.paths.length < MAX_PATHS
     },
   })
-  if (search === 'complete') return { ...found, paths: found.paths.sort() }
+  if (search === 'complete') return { paths: found.paths.sort(), notSearched: inOrder(found.notSearched) }
   throw new Error(FOUND_TOO_MUCH)
 }
 
@@ -111,6 +111,7 @@ export async function grepFiles(
       timedOut: search === 'timed out' || !isComplete,
       searchTime: Math.round(performance.now() - started),
       ...rest,
+      notSearched: inOrder(rest.notSearched),
       more: lines.more,
     }
   } finally {
@@ -130,11 +131,19 @@ const LONGEST_LINE = 20_000
 const PASSED_OVER = '!./'
 const TOO_LARGE = '+./'
 
-/** For `find`: tells the folders that no search looks into, and leaves them. */
+/** For `find`: tells the folders that no search looks into, and leaves them; and those that this user may not read. */
 function passOver(filter: PathFilter, end: string): string {
   const folders = [...IGNORE_DIRS].filter((name) => isPassedOver(name, filter))
-  return `-type d \\( ${anyOf('-name', folders)} \\) -prune ${tell(PASSED_OVER, end)}`
+  const closed = tell(PASSED_OVER, end, '[ -r "$path" ] ||')
+  return `-type d \\( ${anyOf('-name', folders)} \\) -prune ${tell(PASSED_OVER, end)} -o -type d ! ${closed}`
 }
+
+/** Each folder before all that lies behind it. */
+const inOrder = (folders: string[]) =>
+  folders
+    .map((path) => path.replaceAll('/', '\0'))
+    .sort()
+    .map((path) => path.replaceAll('\0', '/'))
 
 const isMissed = (folder: string, filter: PathFilter) =>
   !VERSION_CONTROL.has(posix.basename(folder)) && filter.mayHold(folder)
@@ -152,8 +161,8 @@ const anyOf = (test: string, names: string[]) =>
   names.map((name) => `${test} ${quoteForShell(name)}`).join(' -o ')
 
 /** Past whatever reads the names that were found. */
-const tell = (sign: string, end: string) =>
-  `-exec sh -c 'for path; do printf "%s${end}" "${sign.slice(0, 1)}$path" >&3; done' sh {} +`
+const tell = (sign: string, end: string, unless = '') =>
+  `-exec sh -c 'for path; do ${unless} printf "%s${end}" "${sign.slice(0, 1)}$path" >&3; done' sh {} +`
 
 interface Search {
   script: string
