@@ -1,23 +1,46 @@
 /** The paragraphs of an office file, each as the texts that have a look of their own in it. */
-import { find, findAll, findDeep, isNamed, textOf, writeXml } from './xml.mjs'
+import { find, findAll, findDeep, get, isNamed, textOf, writeXml } from './xml.mjs'
 
 const PARTS = {
   docx: /^word\/(?:document|header\d*|footer\d*|footnotes|endnotes|comments)\.xml$/,
   pptx: /^ppt\/(?:slides|notesSlides)\/[^/]+\.xml$|^ppt\/diagrams\/data\d*\.xml$/,
-  xlsx: /^xl\/sharedStrings\.xml$/,
+  xlsx: /^xl\/(?:sharedStrings|worksheets\/[^/]+)\.xml$/,
 }
 
 export function listTexts(office, kind) {
   const parts = office.names().filter((name) => PARTS[kind].test(name))
-  return parts.toSorted(byNumber).flatMap((part) => {
+  const texts = parts.toSorted(byNumber).flatMap((part) => {
+    // Some programs write texts into the cells themselves; the sheets of others are large and hold none.
+    if (part.includes('worksheets') && !office.read(part).includes('inlineStr')) return []
     const root = office.tree(part)
-    const paragraphs = kind === 'xlsx' ? findAll(root, 'si') : [...findDeep(root, 'p')]
+    const paragraphs =
+      kind === 'xlsx' ? [...findAll(root, 'si'), ...findDeep(root, 'is')] : [...findDeep(root, 'p')]
     return paragraphs.flatMap((paragraph, index) => {
       const groups = groupRuns(paragraph)
       const pieces = groups.map(({ text }) => text)
       const label = part.replace(/^\w+\/|\.xml$/g, '')
       return pieces.join('').trim() ? [{ key: `${label} ${index + 1}`, pieces, groups }] : []
     })
+  })
+  return [...texts, ...(office.has('word/numbering.xml') ? listNumbering(office) : [])]
+}
+
+const CHINESE = /\p{Script=Han}/u
+
+/** The words around automatic numbers, such as "第%1条". */
+function listNumbering(office) {
+  const levels = [...findDeep(office.tree('word/numbering.xml'), 'lvl')]
+  return levels.flatMap((level, index) => {
+    const mark = find(level, 'lvlText')
+    const text = get(mark, 'val') ?? ''
+    if (!/\p{L}/u.test(text.replace(/%\d/g, ''))) return []
+    const write = (value) => {
+      mark.attributes['w:val'] = value
+      const format = find(level, 'numFmt')
+      const isChinese = /chinese|ideograph|japanese/i.test(get(format, 'val') ?? '')
+      if (isChinese && !CHINESE.test(value)) format.attributes['w:val'] = 'decimal'
+    }
+    return [{ key: `numbering ${index + 1}`, pieces: [text], groups: [{ text, write }] }]
   })
 }
 
@@ -83,9 +106,13 @@ function lookOf(run) {
 
 export function changeText(text, pieces) {
   for (const [index, group] of text.groups.entries()) {
-    const [first, ...others] = group.nodes
+    const [first, ...others] = group.nodes ?? []
     if (pieces[index] === group.text) continue
     group.text = pieces[index]
+    if (group.write) {
+      group.write(pieces[index])
+      continue
+    }
     first.children = [pieces[index]]
     // Else blanks at the edges are lost. Slides keep them always, and know no such mark.
     if (!first.name.startsWith('a:')) first.attributes['xml:space'] = 'preserve'

@@ -9,6 +9,8 @@ const USAGE = `Usage: node read.mjs MAIL.eml or MAIL.msg             one mail
        node read.mjs FOLDER or MAILBOX.mbox           a list of its mails
   [--number 3]            this one of a mailbox
   [--find "WORDS"]        in a list, only those that hold the words
+  [--since 2026-12-24]    only those of this day and later
+  [--text]                the whole mails in place of a list
   [--attachments FOLDER]  saves what is attached`
 
 const MOST = 300
@@ -17,14 +19,23 @@ run(
   USAGE,
   {
     names: ['MAIL'],
-    options: { number: { type: 'string' }, find: { type: 'string' }, attachments: { type: 'string' } },
+    options: {
+      number: { type: 'string' },
+      find: { type: 'string' },
+      since: { type: 'string' },
+      text: { type: 'boolean' },
+      attachments: { type: 'string' },
+    },
   },
   async (options, [path]) => {
     const mails = await openMails(path)
     const wanted = options.find?.toLowerCase()
+    const since = options.since === undefined ? 0 : Date.parse(options.since)
+    if (Number.isNaN(since)) throw new Refusal(`"${options.since}" is no day. Write for example 2026-12-24.`)
     const isSought = (mail) =>
-      !wanted ||
-      [mail.subject, mail.from, mail.to, mail.text].some((text) => text.toLowerCase().includes(wanted))
+      (!since || (mail.date ?? 0) >= since) &&
+      (!wanted ||
+        [mail.subject, mail.from, mail.to, mail.text].some((text) => text.toLowerCase().includes(wanted)))
     if (options.number && !mails[options.number - 1])
       throw new Refusal(`There are ${mails.length} mails: choose a number from 1.`)
     const chosen = options.number ? [mails[options.number - 1]] : mails
@@ -34,7 +45,8 @@ run(
       if (isSought(mail)) read.push({ name, ...mail })
     }
     if (options.attachments) await saveAttachments(read, resolve(options.attachments))
-    if (read.length === 1 && (chosen.length === 1 || wanted)) print(read[0])
+    if (options.text) printAll(read)
+    else if (read.length === 1 && (chosen.length === 1 || wanted)) print(read[0])
     else printList(read)
   },
 )
@@ -79,6 +91,23 @@ function print({ subject, from, to, cc, date, text, attachments }) {
       .join('\n'),
   )
   console.log(`\n${text}`)
+}
+
+/** No agent can read more at once. */
+const MOST_LETTERS = 100_000
+
+function printAll(mails) {
+  const sorted = mails.toSorted((one, other) => (one.date ?? 0) - (other.date ?? 0))
+  let length = 0
+  for (const [index, mail] of sorted.entries()) {
+    length += mail.text.length
+    if (index && length > MOST_LETTERS) {
+      return console.log(`${sorted.length - index} more mails: ask for later ones with --since.`)
+    }
+    console.log(`=== ${mail.name} ===`)
+    print(mail)
+    console.log()
+  }
 }
 
 function printList(mails) {

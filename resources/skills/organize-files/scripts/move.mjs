@@ -1,15 +1,16 @@
 /** Moves and renames files by a plan: all of it is checked first, nothing is written over, and it can be undone. */
 import { existsSync } from 'node:fs'
 import { mkdir, readdir, rename, rm, rmdir } from 'node:fs/promises'
-import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { Refusal, readJson, run, writeResult } from './shared/command-line.mjs'
 
-const USAGE = `Usage: node move.mjs FOLDER PLAN.json     PLAN.json: { "old name.pdf": "Bills/2026/new name.pdf", … }, both within FOLDER
+const USAGE = `Usage: node move.mjs FOLDER PLAN.json     PLAN.json: { "old name.pdf": "Bills/2026/new name.pdf", … }, both within FOLDER; it is deleted afterwards
        node move.mjs FOLDER UNDO.json     takes it back, with the file that the first run has written`
 
 run(USAGE, { names: ['FOLDER', 'PLAN.json'] }, async (_, [place, list]) => {
   const folder = resolve(place)
-  const plan = await readJson(resolve(list))
+  const listed = resolve(list)
+  const plan = await readJson(listed)
   const moves = Object.entries(plan).filter(([from, to]) => from !== to)
   const problems = check(folder, moves)
   if (problems.length) throw new Refusal(`Nothing was moved.\n${problems.slice(0, 30).join('\n')}`)
@@ -45,8 +46,15 @@ run(USAGE, { names: ['FOLDER', 'PLAN.json'] }, async (_, [place, list]) => {
     throw new Refusal(`Nothing was moved: ${error.message}. A file may be open in another program.`)
   }
   for (const { from } of waiting) await removeEmpty(folder, dirname(from))
-  console.log(`Files moved: ${moves.length}. To take it back: node move.mjs "${folder}" "${undo}"`)
+  // What this skill has written into the folder is no part of it. Whoever takes all back wants it as it was before.
+  const isBack = UNDO.test(basename(listed))
+  if (dirname(listed) === folder) await rm(listed, { force: true })
+  if (isBack) await rm(undo)
+  const wayBack = isBack ? 'All is as it was.' : `To take it back: node move.mjs "${folder}" "${undo}"`
+  console.log(`Files moved: ${moves.length}. ${wayBack}`)
 })
+
+const UNDO = /^Undo \d{4}-\d\d-\d\d .*\.json$/
 
 function findFree(name) {
   let path = `${name}.json`

@@ -28,7 +28,7 @@ run(
     const office = template
       ? await openOffice(template, 'pptx', { isTemplate: true })
       : newPresentation(colour)
-    const deck = createDeck(office, dirname(resolve(source)))
+    const deck = createDeck(office, dirname(resolve(source)), { hasTemplate: template !== undefined })
     for (const slide of slides) await deck.add(slide)
     await writeResult(out, office.toBytes(), replace)
     console.log(`Written: ${out} (${slides.length} slides)`)

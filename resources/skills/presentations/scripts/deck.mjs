@@ -7,19 +7,27 @@ import { addNotesMaster, emptySlide, partType } from './slide-master.mjs'
 const EMU_PER_POINT = 12700
 const GAP = 360000
 const LEAST_SCALE = 62
+/** Cells of a table look up no typeface by themselves. */
+const THEME_FONT = '<a:latin typeface="+mn-lt"/><a:ea typeface="+mn-ea"/>'
+/** Few words are shown larger, where the sizes are this script's own. */
+const MOST_SCALE = 146
 
-export function createDeck(office, folder) {
+export function createDeck(office, folder, { hasTemplate = false } = {}) {
   const book = office.tree(office.main)
   const problems = []
   let count = 0
-  const used = new Set(layoutsInUse(office))
+  const used = layoutsInUse(office)
+  const masterOf = (layout) => office.relations(layout).find(({ type }) => type === 'slideMaster')?.target
+  const home = mostFrequent(used.map(masterOf))
   clear(office, book)
   const masters = office.relations(office.main).filter(({ type }) => type === 'slideMaster')
   const known = masters.flatMap(({ target }) =>
     office.relations(target).filter(({ type }) => type === 'slideLayout'),
   )
-  // A template may hold several designs: that of its own slides is meant.
-  const layouts = [...new Set([...used, ...known.map(({ target }) => target)])].map((part) => ({
+  // A template may hold several designs, which do not go together: that of most of its own slides is meant.
+  const all = [...new Set([...used, ...known.map(({ target }) => target)])]
+  const own = all.filter((part) => masterOf(part) === (home ?? masters[0]?.target))
+  const layouts = (own.length ? own : all).map((part) => ({
     part,
     type: get(office.tree(part), 'type'),
     places: readPlaces(office, part),
@@ -42,13 +50,13 @@ export function createDeck(office, folder) {
 
   const link = (slide, address) => office.relate(slide, 'hyperlink', address, true)
 
-  function runs(slide, content, settings = '') {
+  function runs(slide, content, settings = '', ownFont = '') {
     return content
       .map((piece) => {
         if (piece.isBreak) return '<a:br/>'
         if (piece.picture) return ''
         const marks = `${piece.bold ? ' b="1"' : ''}${piece.italic ? ' i="1"' : ''}${piece.strike ? ' strike="sngStrike"' : ''}`
-        const font = piece.code ? '<a:latin typeface="Consolas"/>' : ''
+        const font = piece.code ? '<a:latin typeface="Consolas"/>' : ownFont
         const target =
           piece.link && !piece.link.startsWith('#') ? `<a:hlinkClick r:id="${link(slide, piece.link)}"/>` : ''
         return `<a:r><a:rPr lang="en-US"${settings}${marks} dirty="0">${font}${target}</a:rPr><a:t>${escapeXml(piece.text)}</a:t></a:r>`
@@ -57,7 +65,7 @@ export function createDeck(office, folder) {
   }
 
   /** Lines of a text box: `{ content, level, mark }`, where a level of 0 is a paragraph. */
-  const paragraphs = (slide, lines) =>
+  const paragraphs = (slide, lines, scale = 100) =>
     lines
       .map(({ content, level, number, isCode, isHeading }) => {
         const bullet = number
@@ -71,18 +79,19 @@ export function createDeck(office, folder) {
           : isHeading
             ? content.map((each) => ({ ...each, bold: true }))
             : content
-        return `<a:p><a:pPr lvl="${depth}"${plain}>${none}</a:pPr>${runs(slide, text)}</a:p>`
+        const size = scale > 100 ? ` sz="${Math.round((SIZES[level] ?? 16) * scale)}"` : ''
+        return `<a:p><a:pPr lvl="${depth}"${plain}>${none}</a:pPr>${runs(slide, text, size)}</a:p>`
       })
       .join('')
 
-  const shape = (id, name, kind, place, text, scale = 100) => {
+  const shape = (id, name, kind, place, text, { scale = 100, isMiddle = false } = {}) => {
     const fit =
       scale < 100 ? `<a:normAutofit fontScale="${scale}000" lnSpcReduction="10000"/>` : '<a:normAutofit/>'
     const where = kind ? `<p:nvPr><p:ph ${kind}/></p:nvPr>` : '<p:nvPr/>'
     const form = place
       ? `${frame(place)}${kind ? '' : '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>'}`
       : ''
-    return `<p:sp><p:nvSpPr><p:cNvPr id="${id}" name="${name}"/><p:cNvSpPr${kind ? '><a:spLocks noGrp="1"/></p:cNvSpPr>' : ' txBox="1"/>'}${where}</p:nvSpPr><p:spPr>${form}</p:spPr><p:txBody><a:bodyPr>${fit}</a:bodyPr><a:lstStyle>${kind ? '' : looks}</a:lstStyle>${text || '<a:p><a:endParaRPr lang="en-US"/></a:p>'}</p:txBody></p:sp>`
+    return `<p:sp><p:nvSpPr><p:cNvPr id="${id}" name="${name}"/><p:cNvSpPr${kind ? '><a:spLocks noGrp="1"/></p:cNvSpPr>' : ' txBox="1"/>'}${where}</p:nvSpPr><p:spPr>${form}</p:spPr><p:txBody><a:bodyPr${isMiddle ? ' anchor="ctr"' : ''}>${fit}</a:bodyPr><a:lstStyle>${kind ? '' : looks}</a:lstStyle>${text || '<a:p><a:endParaRPr lang="en-US"/></a:p>'}</p:txBody></p:sp>`
   }
 
   async function drawPicture(slide, id, { picture, alt }, [x, y, width, height]) {
@@ -92,7 +101,7 @@ export function createDeck(office, folder) {
     const name = `ppt/media/added${number}.${file.type}`
     office.write(name, file.bytes)
     office.declareEnding(file.type, file.mediaType)
-    const scale = Math.min(width / file.width, height / file.height, EMU_PER_POINT * 1.5)
+    const scale = Math.min(width / file.width, height / file.height, EMU_PER_POINT * 2.5)
     const [across, down] = [Math.round(file.width * scale), Math.round(file.height * scale)]
     const place = [x + Math.round((width - across) / 2), y + Math.round((height - down) / 2), across, down]
     return `<p:pic><p:nvPicPr><p:cNvPr id="${id}" name="Picture ${id}" descr="${escapeXml(alt)}"/><p:cNvPicPr><a:picLocks noChangeAspect="1"/></p:cNvPicPr><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed="${office.relate(slide, 'image', name)}"/><a:stretch><a:fillRect/></a:stretch></p:blipFill><p:spPr>${frame(place)}<a:prstGeom prst="rect"><a:avLst/></a:prstGeom></p:spPr></p:pic>`
@@ -104,13 +113,13 @@ export function createDeck(office, folder) {
     )
     const total = weights.reduce((sum, weight) => sum + weight, 0)
     const widths = weights.map((weight) => Math.round((weight / total) * width))
-    const sizes = [18, 16, 14, 12, 11]
+    const sizes = [24, 20, 18, 16, 14, 12, 11]
     const heightAt = (size) =>
       rows.reduce((sum, row) => {
         const lines = row.map((cell, column) =>
           countLines(plainText(cell), widths[column] / EMU_PER_POINT - 14, size),
         )
-        return sum + Math.max(...lines) * size * 1.2 + 10
+        return sum + Math.max(...lines) * size * 1.2 + size * 0.7
       }, 0) * EMU_PER_POINT
     const size = sizes.find((each) => heightAt(each) <= height) ?? 11
     if (heightAt(size) > height)
@@ -118,10 +127,10 @@ export function createDeck(office, folder) {
     const line = (side) =>
       `<a:${side} w="9525"><a:solidFill><a:schemeClr val="bg2"/></a:solidFill></a:${side}>`
     const cell = (content, column, isHead) =>
-      `<a:tc><a:txBody><a:bodyPr/><a:lstStyle/><a:p><a:pPr algn="${{ left: 'l', right: 'r', center: 'ctr' }[sides[column]]}"/>${runs(slide, isHead ? content.map((each) => ({ ...each, bold: true })) : content, ` sz="${size}00"`)}</a:p></a:txBody><a:tcPr marT="45720" marB="45720" anchor="ctr">${line('lnB')}${isHead ? '<a:solidFill><a:schemeClr val="bg2"/></a:solidFill>' : '<a:noFill/>'}</a:tcPr></a:tc>`
+      `<a:tc><a:txBody><a:bodyPr/><a:lstStyle/><a:p><a:pPr algn="${{ left: 'l', right: 'r', center: 'ctr' }[sides[column]]}"/>${runs(slide, isHead ? content.map((each) => ({ ...each, bold: true })) : content, ` sz="${size}00"`, THEME_FONT)}</a:p></a:txBody><a:tcPr marT="45720" marB="45720" anchor="ctr">${line('lnB')}${isHead ? '<a:solidFill><a:schemeClr val="bg2"/></a:solidFill>' : '<a:noFill/>'}</a:tcPr></a:tc>`
     const lines = rows.map(
       (row, index) =>
-        `<a:tr h="${Math.round((size * 1.2 + 10) * EMU_PER_POINT)}">${row.map((content, column) => cell(content, column, index === 0)).join('')}</a:tr>`,
+        `<a:tr h="${Math.round(size * 1.9 * EMU_PER_POINT)}">${row.map((content, column) => cell(content, column, index === 0)).join('')}</a:tr>`,
     )
     return `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="${id}" name="Table ${id}"/><p:cNvGraphicFramePr><a:graphicFrameLocks noGrp="1"/></p:cNvGraphicFramePr><p:nvPr/></p:nvGraphicFramePr>${frame([x, y, width, Math.round(heightAt(size))]).replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"><a:tbl><a:tblPr firstRow="1"/><a:tblGrid>${widths.map((each) => `<a:gridCol w="${each}"/>`).join('')}</a:tblGrid>${lines.join('')}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
   }
@@ -129,7 +138,7 @@ export function createDeck(office, folder) {
   const tooMuch = (title, advice) => problems.push(`Slide ${count} "${plainText(title)}": ${advice}.`)
 
   /** What stands below each other in one column: texts, tables and pictures, each with its share of the height. */
-  async function fill(slide, { heading, blocks }, area, { title, isOnly, body, firstId }) {
+  async function fill(slide, { heading, blocks }, area, { title, isOnly, body, firstId, most }) {
     const parts = []
     if (heading) parts.push({ lines: [{ content: heading, level: 0, isHeading: true }] })
     for (const block of blocks) {
@@ -161,7 +170,8 @@ export function createDeck(office, folder) {
       if (part.picture) made.push(await drawPicture(slide, id, part.picture, place))
       else if (part.table) made.push(drawTable(slide, id, part.table, place, title))
       else {
-        const scale = findScale(part.lines, place)
+        const canGrow = !hasTemplate && (isBeside || parts.length === 1)
+        const scale = findScale(part.lines, place, canGrow ? most : 100)
         if (scale < LEAST_SCALE)
           tooMuch(
             title,
@@ -174,8 +184,9 @@ export function createDeck(office, folder) {
             `Text ${id}`,
             isBody ? body : undefined,
             isBody && parts.length === 1 && isOnly ? undefined : place,
-            paragraphs(slide, part.lines),
-            Math.max(LEAST_SCALE, scale),
+            paragraphs(slide, part.lines, scale),
+            // At one height with its picture, and a few points not at the upper edge of an empty page.
+            { scale: Math.max(LEAST_SCALE, scale), isMiddle: canGrow && isOnly },
           ),
         )
       }
@@ -235,6 +246,10 @@ export function createDeck(office, folder) {
       } else if (hasContent) {
         const [x, y, width, height] = places.area
         const each = Math.round((width - GAP * (columns.length - 1)) / columns.length)
+        // Columns that stand side by side have letters of one size.
+        const most = Math.min(
+          ...columns.map((column) => findScale(linesOf(column), [x, y, each, height], MOST_SCALE)),
+        )
         for (const [index, column] of columns.entries()) {
           const area = [x + index * (each + GAP), y, each, height]
           const context = {
@@ -242,6 +257,7 @@ export function createDeck(office, folder) {
             isOnly: columns.length === 1,
             body: isPlain && places.body,
             firstId: 10 + index * 20,
+            most: Math.max(100, most),
           }
           shapes.push(await fill(name, column, area, context))
         }
@@ -266,6 +282,11 @@ export function createDeck(office, folder) {
 
 function frame([x, y, width, height]) {
   return `<a:xfrm><a:off x="${x}" y="${y}"/><a:ext cx="${width}" cy="${height}"/></a:xfrm>`
+}
+
+function mostFrequent(names) {
+  const counts = Map.groupBy(names.filter(Boolean), (name) => name)
+  return [...counts].toSorted(([, one], [, other]) => other.length - one.length)[0]?.[0]
 }
 
 function layoutsInUse(office) {
@@ -339,6 +360,12 @@ function readPlaces(office, part) {
   }
 }
 
+/** All texts of a column. */
+const linesOf = ({ heading, blocks }) => [
+  ...(heading ? [{ content: heading, level: 0 }] : []),
+  ...blocks.flatMap((block) => (block.type === 'table' ? [] : toLines(block))),
+]
+
 /** A block as lines of a text box. */
 function toLines(block, level = 0) {
   switch (block.type) {
@@ -386,9 +413,9 @@ function heightOf(lines, width, scale) {
   return points * EMU_PER_POINT
 }
 
-/** The percentage of the usual size at which a text has room. */
-function findScale(lines, [, , width, height]) {
-  for (let scale = 100; scale >= LEAST_SCALE; scale -= 4)
-    if (heightOf(lines, width, scale / 100) <= height) return scale
+/** The percentage of the usual size at which a text has room; one that may grow leaves some free. */
+function findScale(lines, [, , width, height], most) {
+  for (let scale = most; scale >= LEAST_SCALE; scale -= 4)
+    if (heightOf(lines, width, scale / 100) <= height * (scale > 100 ? 0.8 : 1)) return scale
   return LEAST_SCALE - 1
 }

@@ -24,7 +24,7 @@ const NUMBER = [10872000, 6356000, 600000, 300000]
 const number = placeholder(9, 'Slide Number', 'type="sldNum" sz="quarter" idx="12"', NUMBER, {
   body: ' anchor="ctr">',
   style:
-    '<a:lvl1pPr algn="r"><a:defRPr sz="1100"><a:solidFill><a:schemeClr val="tx2"/></a:solidFill></a:defRPr></a:lvl1pPr>',
+    '<a:lvl1pPr algn="r"><a:defRPr sz="1100"><a:solidFill><a:schemeClr val="tx2"/></a:solidFill><a:latin typeface="+mn-lt"/></a:defRPr></a:lvl1pPr>',
   text: '<a:fld id="{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" type="slidenum"><a:rPr lang="en-US"/><a:t>‹#›</a:t></a:fld>',
 })
 
@@ -109,6 +109,8 @@ const theme = (colour) => {
   ]
   return `<a:theme xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" name="Plain"><a:themeElements><a:clrScheme name="Plain">${colours.map(([name, value]) => paint(name, value)).join('')}</a:clrScheme><a:fontScheme name="Plain">${font('major')}${font('minor')}</a:fontScheme><a:fmtScheme name="Plain"><a:fillStyleLst>${fill.repeat(3)}</a:fillStyleLst><a:lnStyleLst>${line.repeat(3)}</a:lnStyleLst><a:effectStyleLst>${effect.repeat(3)}</a:effectStyleLst><a:bgFillStyleLst>${fill.repeat(3)}</a:bgFillStyleLst></a:fmtScheme></a:themeElements></a:theme>`
 }
+/** For tables and whatever a user adds: else each would have a typeface of its own. */
+const DEFAULTS = `<p:defaultTextStyle>${[1, 2, 3, 4, 5].map((depth) => `<a:lvl${depth}pPr><a:defRPr sz="1800"><a:solidFill><a:schemeClr val="tx1"/></a:solidFill><a:latin typeface="+mn-lt"/><a:ea typeface="+mn-ea"/><a:cs typeface="+mn-cs"/></a:defRPr></a:lvl${depth}pPr>`).join('')}</p:defaultTextStyle>`
 const THEME_TYPE = 'application/vnd.openxmlformats-officedocument.theme+xml'
 
 export function newPresentation(colour) {
@@ -116,7 +118,7 @@ export function newPresentation(colour) {
   const office = newOffice('ppt/presentation.xml', {
     'ppt/presentation.xml': {
       type: `${TYPE}.presentation.main+xml`,
-      text: `<p:presentation ${SPACES}><p:sldMasterIdLst/><p:sldIdLst/><p:sldSz cx="12192000" cy="6858000"/><p:notesSz cx="6858000" cy="9144000"/></p:presentation>`,
+      text: `<p:presentation ${SPACES}><p:sldMasterIdLst/><p:sldIdLst/><p:sldSz cx="12192000" cy="6858000"/><p:notesSz cx="6858000" cy="9144000"/>${DEFAULTS}</p:presentation>`,
     },
     'ppt/theme/theme1.xml': { type: THEME_TYPE, text: theme(colour) },
     'ppt/slideMasters/slideMaster1.xml': {
