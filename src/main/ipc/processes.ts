@@ -25,6 +25,8 @@ interface Managed {
 
 /** A server gets time to put its things in order, but two seconds after a stop it is gone. */
 const GRACE_MS = 1500
+/** What shells tell of a command that was asked to end: by Ctrl+C, or by whoever has started it. */
+const STOPPED = [130, 143]
 const CTRL_C = '\u0003'
 
 export function registerProcessManagerHandlers({ channel, whenStopping }: Host): void {
@@ -58,6 +60,7 @@ export function registerProcessManagerHandlers({ channel, whenStopping }: Host):
       const exitCode = toExitCode(await ended.finally(endLog))
       sendRest()
       if (managed.isStopping) close('Process stopped by user', undefined)
+      else if (STOPPED.includes(exitCode)) close('Process stopped', undefined)
       else close(`Process exited with code ${exitCode}`, exitCode)
     } catch (error) {
       // The page learns the id from the answer, which has to arrive first.

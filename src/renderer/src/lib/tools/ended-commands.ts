@@ -25,6 +25,6 @@ export function takeEndedCommands(sessionId: string | undefined): string[] {
 
 function tellEnd({ command, status, exitCode, log }: BackgroundProcess): string {
   const name = `"${command.length > 100 ? `${command.slice(0, 100)}…` : command}"`
-  const end = status === 'stopped' ? 'was stopped by the user' : `has ended with exit code ${exitCode}`
+  const end = status === 'stopped' ? 'was stopped' : `has ended with exit code ${exitCode}`
   return `${name} ${end}; what it printed is in ${log}.`
 }

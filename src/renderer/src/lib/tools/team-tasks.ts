@@ -37,12 +37,13 @@ export function findTeamBoard({ sessionId }: ToolContext): TaskBoard | undefined
         ...(activeForm != null && { activeForm: String(activeForm) }),
       }
       teamEvents.emit({ type: 'team_task_add', sessionId, task })
-      const isAnybodyAtWork = team.members.some(({ status }) => status !== 'stopped')
+      // A new team is called together next anyway.
+      const areAllDone = team.members.length > 0 && team.members.every(({ status }) => status === 'stopped')
       return {
         success: true,
         task_id: task.id,
         subject: task.subject,
-        ...(!isAnybodyAtWork && { note: NOBODY }),
+        ...(areAllDone && { note: NOBODY }),
       }
     },
 
