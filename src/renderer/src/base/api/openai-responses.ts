@@ -82,12 +82,11 @@ function buildBody(
     ...(mayLimit && maxTokens && { max_output_tokens: maxTokens }),
   }
   const isThinking = applyThinking(body, config) !== undefined
-  if (config.thinkingConfig) {
-    body.reasoning = { ...objectOf(body.reasoning), ...describeReasoning(config, isThinking) }
-    // A model goes on from its own thoughts only when it gets them back, however short they were.
-    const included = listOf(body.include).filter((entry) => typeof entry === 'string')
-    body.include = [...new Set([...included, 'reasoning.encrypted_content'])]
-  }
+  const reasoning = { ...objectOf(body.reasoning), ...describeReasoning(config, isThinking) }
+  if (Object.keys(reasoning).length) body.reasoning = reasoning
+  // A model goes on from its own thoughts only when it gets them back, however short they were.
+  const included = listOf(body.include).filter((entry) => typeof entry === 'string')
+  body.include = [...new Set([...included, 'reasoning.encrypted_content'])]
   return body
 }
 

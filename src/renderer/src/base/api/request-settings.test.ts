@@ -79,7 +79,7 @@ test.each<[string, ProviderConfig['type'], Partial<ProviderConfig>, object]>([
         bodyParams: { reasoning: { effort: 'low' }, include: ['reasoning.encrypted_content', 1] },
       },
     },
-    { reasoning: { effort: 'low', summary: 'detailed' }, include: ['reasoning.encrypted_content'] },
+    { reasoning: { effort: 'low', summary: 'detailed' } },
   ],
   [
     'neither a summary of the thoughts nor a cache',
@@ -91,7 +91,7 @@ test.each<[string, ProviderConfig['type'], Partial<ProviderConfig>, object]>([
       responseSummary: 'none',
       thinkingConfig: { bodyParams: { reasoning: { effort: 'low' } } },
     },
-    { reasoning: { effort: 'low' }, include: ['reasoning.encrypted_content'] },
+    { reasoning: { effort: 'low' } },
   ],
   [
     'overrides, which come last',
@@ -115,7 +115,8 @@ test.each<[string, ProviderConfig['type'], Partial<ProviderConfig>, object]>([
   ],
 ])('%s (%s)', async (_name, type, config, expected) => {
   const { messages, input, stream_options, ...body } = (await receive(type, config)).body
-  const always = type === 'openai-responses' ? { stream: true, store: false } : { stream: true }
+  const include = ['reasoning.encrypted_content']
+  const always = type === 'openai-responses' ? { stream: true, store: false, include } : { stream: true }
   expect(body).toEqual({ model: 'test-model', ...always, ...expected })
 })
 
