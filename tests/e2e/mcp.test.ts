@@ -36,7 +36,7 @@ test('a server is set up, connected with what was typed last, and used by the ag
   await page.getByText('The program was not found.').first().waitFor()
 
   await page.getByRole('textbox', { name: 'Command' }).fill(process.execPath)
-  await page.getByRole('textbox', { name: 'Arguments' }).fill(`${PROGRAM} `)
+  await page.getByRole('textbox', { name: 'Arguments' }).fill(`"${PROGRAM}" `)
   await connect.click()
   await page.getByText('Repeats a text').waitFor()
   expect(JSON.parse(await readFile(list, 'utf8'))).toMatchObject([

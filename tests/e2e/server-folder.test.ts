@@ -124,7 +124,11 @@ test('a file that is shown is saved there, and follows the agent and whoever els
   expect(await readFile(path, 'utf8')).toContain('mine')
 
   const input = { file_path: 'docs/list.txt' }
-  model.setScript([[{ tool: 'Write', input: { ...input, content: 'by the agent' } }], [{ text: 'Written' }]])
+  model.setScript([
+    [{ tool: 'Read', input }],
+    [{ tool: 'Write', input: { ...input, content: 'by the agent' } }],
+    [{ text: 'Written' }],
+  ])
   await send('Write')
   await editor.getByText('by the agent').waitFor()
   model.setScript([

@@ -58,11 +58,13 @@ test('where the display is gone, the application serves its page all the same', 
 })
 
 test('a file that never answers does not keep the application from quitting', async () => {
-  const app = await startApplication({ home })
-  execFileSync('mkfifo', [join(app.dataDir, 'prompts/never.md')])
-  const reading = app.invoke('PromptLibrary.loadPrompt', { name: 'never' })
-  await app.invoke('AppInfo.ping')
-  await Promise.all([expect(reading).rejects.toThrow('closed'), app.close()])
+  const file = join(home, 'never')
+  execFileSync('mkfifo', [file])
+  // As from a drive that is gone. By itself the application reads no pipe.
+  const read = `import { readFile } from 'node:fs'; readFile(${JSON.stringify(file)}, () => undefined)`
+  const NODE_OPTIONS = `--import=data:text/javascript,${encodeURIComponent(read)}`
+  const app = await startApplication({ home, env: { NODE_OPTIONS } })
+  await app.close()
 })
 
 test('the application ends with the npm that started it', async () => {

@@ -149,10 +149,18 @@ test('several long notices stay within a low window, and the keyboard reaches al
   await page.setViewportSize({ width: 900, height: 400 })
   const text = page.getByRole('region', { name: /^Backup/ }).first()
   await expect.poll(() => text.getAttribute('tabindex'), SOON).toBe('0')
-  const cards = page.getByRole('list', { name: 'Notifications' }).getByRole('listitem')
-  const places = await cards.evaluateAll((all) => all.map((card) => card.getBoundingClientRect()))
-  expect(places).toHaveLength(3)
-  expect(places.filter(({ top, bottom }) => top < 0 || bottom > 400)).toEqual([])
+  const isInSight = (element: Locator) =>
+    element.evaluate((found) => {
+      const { top, bottom } = found.getBoundingClientRect()
+      return top >= 0 && bottom <= 400
+    })
+  await expect.poll(() => isInSight(page.getByRole('list', { name: 'Notifications' })), SOON).toBe(true)
+  const texts = await page.getByRole('region', { name: /^Backup/ }).all()
+  expect(texts).toHaveLength(3)
+  for (const each of texts) {
+    await each.focus()
+    await expect.poll(() => isInSight(each), SOON).toBe(true)
+  }
   await text.focus()
   await page.keyboard.press('End')
   await expect.poll(() => text.evaluate(({ scrollTop }) => scrollTop), SOON).toBeGreaterThan(500)
