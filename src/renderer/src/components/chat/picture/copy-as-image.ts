@@ -3,6 +3,7 @@ import { toast } from 'sonner'
 import { errorMessage } from '#shared/error-message.ts'
 import { texts } from '../../../locales/texts.ts'
 import { embedLoadedFonts } from './embed-fonts.ts'
+import { usedProperties } from './used-properties.ts'
 
 const PIXEL_RATIO = 2
 /** In pixels: the browser draws no higher one. */
@@ -70,5 +71,7 @@ async function draw(column: HTMLElement): Promise<Blob> {
     },
     filter: (node) => !(node instanceof HTMLElement && node.matches('[data-transcript] > footer')),
     font: { cssText: await embedLoadedFonts() },
+    features: { copyScrollbar: false },
+    includeStyleProperties: usedProperties(column),
   })
 }
