@@ -24,12 +24,17 @@ exec '${process.execPath}' '${copy.entry}' > "$HOME/second-start" 2>&1
   const notes = '"<ul><li>Bots connect again by themselves</li><li>Chinese paths work</li></ul>"'
   feed.publish('0.2.0', setup, { releaseNotes: notes })
   const whole = feed.files.get('/Zenthari-0.2.0-setup.exe')
+  // The application asks once, two seconds after its start. By then a busy machine may have no window yet.
+  const isOpen = Promise.withResolvers<void>()
+  const latest = feed.files.get('/latest.yml') ?? ''
+  feed.files.set('/latest.yml', (response) => void isOpen.promise.then(() => response.end(latest)))
   const { page, app, model, send, browser, close } = await openAgentWindow(
     { enableUpdateCheck: true },
     undefined,
     { entry: copy.entry, env: { XDG_CONFIG_HOME: '' } },
   )
   onTestFinished(close)
+  isOpen.resolve()
 
   const offer = page.getByRole('listitem').filter({ hasText: 'Version 0.2.0 is available' })
   await offer.getByText('• Bots connect again by themselves\n• Chinese paths work').waitFor()
