@@ -20,6 +20,7 @@ import { createFolderLists } from './folder-parts.ts'
 import type { Lines } from './lines.ts'
 import { lookAt } from './look-at.ts'
 import { makeFolder } from './make-folder.ts'
+import { moveToFreeName } from './move-to-free-name.ts'
 import { cutIntoPieces } from './pieces.ts'
 import { changeText, putFile } from './put-file.ts'
 import { readFile, readRange } from './read-file.ts'
@@ -95,15 +96,8 @@ export function createServerFiles(lines: Lines): Operations {
     }),
     movePath: doing(async ({ from, to, ...place }) => {
       const { server, find } = at(place)
-      const [disk, source, target] = [await server.disk(), await find(from), await find(to)]
-      try {
-        await disk.rename(source, target)
-      } catch (error) {
-        // Why it refuses, the server does not say.
-        const isThere = (path: string) => disk.lstat(path).catch(unlessMissing)
-        if (!(await isThere(source)) || !(await isThere(target))) throw error
-        throw Object.assign(new Error(`${to} exists already.`), { code: 'EEXIST' })
-      }
+      const target = await find(to)
+      await changing(server, await find(from), (disk, source) => moveToFreeName(disk, source, target))
     }),
     realPath: answering(async ({ path, ...place }) => ({ path: await at(place).realPath(path) })),
     markFile: answering(async ({ path, ...place }) => {

@@ -112,6 +112,13 @@ test.each([
     content: change.content,
   })
   expect((await lstat(there('file'))).mode & 0o777).toBe(0o640)
+  for (const [verb, request] of [
+    ['writeFile', { path: '~/app/file', content: 'another', isNew: true }],
+    ['movePath', { from: '~/app/项目/more', to: '~/app/file' }],
+  ] as const) {
+    const answer = await app.invoke(`SshService.${verb}`, { connectionId, ...request } as never)
+    expect(answer).toMatchObject({ code: 'EEXIST' })
+  }
   const download = { connectionId, remotePath: '~/app/file', localPath: here('copy') }
   expect(await app.invoke('SshService.downloadFile', download)).toEqual({ success: true })
   expect(await readFile(here('copy'), 'utf8')).toBe(change.content)

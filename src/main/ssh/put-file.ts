@@ -12,6 +12,7 @@ import type { Disk } from './disk.ts'
 import { isLost } from './failure.ts'
 import { lookAt } from './look-at.ts'
 import { makeFolder } from './make-folder.ts'
+import { moveToFreeName } from './move-to-free-name.ts'
 import { type Content, cutIntoPieces, sendPieces } from './pieces.ts'
 import { runScript } from './run-script.ts'
 import type { Server } from './server.ts'
@@ -53,7 +54,7 @@ export async function putFile(
       options.onWritten,
     )
     if (old) await replaceOld(server, disk, draft, target)
-    else await putNew(disk, draft, target)
+    else await moveToFreeName(disk, draft, target)
   } catch (refusal) {
     const error = await disk.explain(refusal, posix.dirname(target))
     await removeDraft(server, draft, error)
@@ -156,16 +157,6 @@ async function replaceOld(server: Server, disk: Disk, draft: string, target: str
       else await disk.rename(aside, target)
     })
     throw error
-  }
-}
-
-async function putNew(disk: Disk, draft: string, target: string): Promise<void> {
-  try {
-    await disk.rename(draft, target)
-  } catch (error) {
-    // The server does not say why.
-    if (!(await disk.lstat(target).catch(unlessMissing))) throw error
-    throw Object.assign(new Error(`EEXIST: ${target} exists already.`), { code: 'EEXIST' })
   }
 }
 

@@ -1,6 +1,6 @@
 /**
- * A server that is not OpenSSH: it takes files in small pieces, and its file service knows nothing beyond the usual.
- * It can cut a line between any two steps.
+ * A server that is not OpenSSH: it takes files in small pieces, its file service knows nothing beyond the usual, and a file
+ * gets any name, also one that is taken. It can cut a line between any two steps.
  */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
@@ -8,6 +8,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { type AddressInfo, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Readable } from 'node:stream'
 import ssh2, { type Connection, type ServerChannel } from 'ssh2'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 
@@ -21,6 +22,7 @@ export interface OtherSshServer {
   close(): Promise<void>
 }
 
+const RENAME = 18
 const FILE_SERVICE = '/usr/lib/openssh/sftp-server'
 const BEYOND_THE_USUAL =
   'posix-rename,statvfs,fstatvfs,hardlink,fsync,lsetstat,limits,expand-path,copy-data,home-directory,users-groups-by-id'
@@ -42,19 +44,16 @@ export async function startOtherSshServer({ room }: { room?: number } = {}): Pro
 
   const serveFiles = (channel: ServerChannel) => {
     const service = start(`${FILE_SERVICE} -d ${home} -P ${BEYOND_THE_USUAL}`)
-    channel.pipe(service.stdin)
+    readMessages(channel, (message) => {
+      if (message[4] === RENAME) rmSync(readNewName(message), { force: true })
+      service.stdin.write(message)
+    })
     channel.once('close', () => service.stdin.end())
     service.stdin.on('error', () => undefined)
-    let waiting = Buffer.alloc(0)
-    service.stdout.on('data', (piece: Buffer) => {
-      waiting = Buffer.concat([waiting, piece])
-      while (waiting.length >= 4 && waiting.length >= 4 + waiting.readUInt32BE()) {
-        const end = 4 + waiting.readUInt32BE()
-        stepsLeft--
-        if (stepsLeft <= 0) return cut()
-        channel.write(waiting.subarray(0, end))
-        waiting = waiting.subarray(end)
-      }
+    readMessages(service.stdout, (message) => {
+      stepsLeft--
+      if (stepsLeft > 0) channel.write(message)
+      else if (stepsLeft === 0) cut()
     })
     service.stdout.on('end', () => channel.end())
   }
@@ -105,4 +104,23 @@ export async function startOtherSshServer({ room }: { room?: number } = {}): Pro
       rmSync(home, { recursive: true, force: true, maxRetries: 5 })
     },
   }
+}
+
+/** Each begins with its length. */
+function readMessages(stream: Readable, take: (message: Buffer) => void): void {
+  let waiting = Buffer.alloc(0)
+  stream.on('data', (piece: Buffer) => {
+    waiting = Buffer.concat([waiting, piece])
+    while (waiting.length >= 4 && waiting.length >= 4 + waiting.readUInt32BE()) {
+      const end = 4 + waiting.readUInt32BE()
+      take(waiting.subarray(0, end))
+      waiting = waiting.subarray(end)
+    }
+  })
+}
+
+/** Behind length, kind and number of the message, and the old name. */
+function readNewName(message: Buffer): string {
+  const start = 9 + 4 + message.readUInt32BE(9)
+  return message.toString('utf8', start + 4, start + 4 + message.readUInt32BE(start))
 }
