@@ -2,7 +2,6 @@
 import { randomBytes } from 'node:crypto'
 import { rm, stat } from 'node:fs/promises'
 import { join, posix } from 'node:path'
-import { quoteForShell } from '#shared/quote-for-shell.ts'
 import { makeTemporaryFolder } from '../temporary-folder.ts'
 import { type Disk, diskFull } from './disk.ts'
 import { makeFolder } from './make-folder.ts'
@@ -10,7 +9,7 @@ import { type LargeFile, packFolder, rightsOf } from './pack-folder.ts'
 import { fillFile, ONLY_FOR_THE_USER } from './put-file.ts'
 import { readLocal } from './read-local.ts'
 import { runScript } from './run-script.ts'
-import { CHECK_UNZIP, DISK_FULL, putInPlace, unpack } from './unpack-folder.ts'
+import { CHECK_UNZIP, clear, DISK_FULL, putInPlace, unpack } from './unpack-folder.ts'
 import type { Upload } from './upload.ts'
 
 /** Beside their places. */
@@ -20,15 +19,14 @@ export async function sendFolder(upload: Upload): Promise<void> {
   const { server, localPath, target, isNew, signal } = upload
   await runScript(server, CHECK_UNZIP, { signal })
   const own = await makeTemporaryFolder('quorvane-uploads')
-  const shared = posix.join(posix.dirname(target), FOLDERS_UNDER_WAY)
-  const there = posix.join(shared, randomBytes(6).toString('hex'))
+  const folder = posix.join(posix.dirname(target), FOLDERS_UNDER_WAY, randomBytes(6).toString('hex'))
   const arrived = {
-    archive: posix.join(there, 'folder.zip'),
-    apart: posix.join(there, 'apart'),
-    draft: posix.join(there, 'folder'),
+    folder,
+    archive: posix.join(folder, 'folder.zip'),
+    apart: posix.join(folder, 'apart'),
+    draft: posix.join(folder, 'folder'),
   }
-  const clean = () =>
-    runScript(server, `rm -rf ${quoteForShell(there)}; rmdir ${quoteForShell(shared)} 2>/dev/null; :`)
+  const clean = () => runScript(server, clear(folder))
   try {
     const path = join(own, 'folder.zip')
     const packed = await packFolder(localPath, path, { signal, onPacked: upload.begin('compress') })
@@ -45,7 +43,7 @@ export async function sendFolder(upload: Upload): Promise<void> {
     })
     const rights = [...packed.closed.toReversed(), { name: '', mode: await rightsOf(localPath) }]
     // Without the signal: it takes a moment, and half of it would be neither the old folder nor the new one.
-    await runScript(server, putInPlace(arrived.draft, target, isNew, rights))
+    await runScript(server, putInPlace(arrived, target, isNew, rights))
     upload.begin('cleanup')
     await clean()
   } catch (error) {

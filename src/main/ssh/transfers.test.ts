@@ -91,21 +91,26 @@ test('a folder arrives with all that is in it, and joins one of its name only wh
   expect((await readdir(there())).sort()).toEqual(['big', "it's 中文"])
 })
 
-test('a folder that is cancelled while it is being unpacked is all as it was, or all new', async () => {
+test.each([
+  ['cancelled', () => app.invoke('SshService.cancelUpload', { taskId: 'tree' })],
+  ['cut off', () => server.restart()],
+])('a folder that is %s while it is being unpacked is all as it was, or all new', async (_how, end) => {
   const names = Array.from({ length: 2000 }, (_, index) => String(index))
   for (const [folder, content] of [
     [here('tree'), 'new'],
     [there('tree'), 'old'],
   ] as const) {
-    await mkdir(folder)
+    await mkdir(folder, { recursive: true })
     await Promise.all(names.map((name) => writeFile(join(folder, name), content)))
   }
   expect(await upload('tree', true)).toEqual({ success: true })
   await expect.poll(stages).toContain('remote_unzip')
-  await app.invoke('SshService.cancelUpload', { taskId: 'tree' })
-  const contents = await Promise.all(names.map((name) => readFile(there(`tree/${name}`), 'utf8')))
-  expect([...new Set(contents)]).toEqual([stages().at(-1) === 'canceled' ? 'old' : 'new'])
+  await end()
+  await expect.poll(stages).toContainEqual(expect.stringMatching(/done|canceled|error/))
   await expect.poll(async () => (await readdir(there())).sort()).toEqual(['big', "it's 中文", 'tree'])
+  const contents = await Promise.all(names.map((name) => readFile(there(`tree/${name}`), 'utf8')))
+  expect(new Set(contents).size).toBe(1)
+  if (stages().at(-1) !== 'error') expect(contents[0]).toBe(stages().at(-1) === 'done' ? 'new' : 'old')
   await rm(there('tree'), { recursive: true })
 })
 

@@ -12,6 +12,8 @@ export const CHECK_UNZIP = `command -v unzip >/dev/null || { echo ${quoteForShel
 export const DISK_FULL = 50
 
 interface Arrived {
+  /** Of its own, for all the others. */
+  folder: string
   archive: string
   /** The files that came by themselves lie here, with their numbers for names. */
   apart: string
@@ -22,13 +24,14 @@ interface Arrived {
  * The names are taken as they are, letter by letter, where the program can do that: it would else write those that the
  * server's language does not have in another way. Of what it leaves out it only warns.
  */
-export function unpack({ archive, apart, draft }: Arrived, packed: PackedFolder): string {
+export function unpack({ archive, apart, draft, ...place }: Arrived, packed: PackedFolder): string {
   const folder = quoteForShell(draft)
   const moves = packed.apart.map(
     ({ name }, index) =>
       `mv ${quoteForShell(posix.join(apart, String(index)))} ${quoteForShell(posix.join(draft, name))} || exit`,
   )
   return `
+    ${noteScript(place.folder)}
     mkdir ${folder} || exit
     case $(unzip -v 2>&1) in *UNICODE_SUPPORT*) names='-UU -^';; esac
     ${packed.count ? `unzip -qo $names ${quoteForShell(archive)} -d ${folder}` : ''}
@@ -44,7 +47,7 @@ export function unpack({ archive, apart, draft }: Arrived, packed: PackedFolder)
  * stays, and the rights of its folders.
  */
 export function putInPlace(
-  draft: string,
+  { folder, draft }: Arrived,
   target: string,
   isNew: boolean,
   rights: PackedFolder['closed'],
@@ -57,7 +60,8 @@ export function putInPlace(
   }))
   // From the inside out: behind a closed folder nothing can be changed any more. Some disks know no rights at all.
   return `
-    trap '' HUP
+    trap '' HUP PIPE
+    ${noteScript(folder)}
     merge() {
       find "$1" -maxdepth 1 ! -type d -exec sh -c 'exec mv -f -- "$@" "$0"' "$2/" {} + || exit
       for folder in "$1"/*/ "$1"/.[!.]*/ "$1"/..?*/; do
@@ -74,4 +78,16 @@ export function putInPlace(
     fi
     ${folders.map(({ path, mode, isOld }) => `[ "$${isOld}" ] || chmod ${mode} ${path} 2>/dev/null`).join('\n')}
     :`
+}
+
+/** After a lost line it goes on alone. */
+const noteScript = (folder: string) => `echo $$ >${quoteForShell(posix.join(folder, 'script'))}`
+
+/** Removes what the upload has left, once nobody works with it any more. */
+export function clear(folder: string): string {
+  const place = quoteForShell(folder)
+  return `
+    script=$(cat ${place}/script 2>/dev/null)
+    while [ "$script" ] && kill -0 "$script" 2>/dev/null; do sleep 0.2; done
+    rm -rf ${place}; rmdir ${quoteForShell(posix.dirname(folder))} 2>/dev/null; :`
 }
