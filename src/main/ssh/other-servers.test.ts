@@ -103,8 +103,10 @@ test.each([
 
   const content = randomBytes(600_000).toString('hex')
   await writeFile(here('file'), content)
+  await chmod(here('file'), 0o775)
   expect(await upload(id, 'file')).toMatchObject({ stage: 'done' })
   expect(await readFile(there('file'), 'utf8')).toBe(content)
+  expect((await lstat(there('file'))).mode & 0o777).toBe(0o775)
   await chmod(there('file'), 0o640)
   const change = { connectionId, path: '~/app/file', content: `${content}中` }
   expect(await app.invoke('SshService.writeFile', change)).toEqual({ success: true })

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { createWriteStream } from 'node:fs'
+import { createWriteStream, type Stats } from 'node:fs'
 import { type FileHandle, open, readdir, readlink, stat } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
@@ -35,6 +35,7 @@ export interface LargeFile {
 
 const LINK = 0o120777
 const FOLDER = 0o040000
+const FILE = 0o100000
 const OPEN = 0o700
 
 /** What lies in the folder, without the folder itself. Files that go meanwhile are left out. */
@@ -61,7 +62,7 @@ export async function packFolder(
       const path = join(entry.parentPath, entry.name)
       const name = path.slice(join(folder, sep).length).replaceAll(sep, '/')
       if (entry.isDirectory()) {
-        const mode = await rightsOf(path)
+        const mode = rightsOf(await stat(path))
         if ((mode & OPEN) !== OPEN) packed.closed.push({ name, mode })
         zip.addEmptyDirectory(name, { mode: FOLDER | mode | OPEN })
         packed.count++
@@ -78,9 +79,11 @@ export async function packFolder(
   return packed
 }
 
-/** Windows gives none to folders that could be used elsewhere. */
-export const rightsOf = async (folder: string): Promise<number> =>
-  process.platform === 'win32' ? 0o755 : (await stat(folder)).mode & 0o777
+/** Those of Windows would let nobody into a folder elsewhere, and everybody change a file. */
+export function rightsOf(found: Stats): number {
+  if (process.platform !== 'win32') return found.mode & 0o777
+  return found.isDirectory() ? 0o755 : 0o644
+}
 
 async function packFile(
   zip: ZipFile,
@@ -90,14 +93,16 @@ async function packFile(
 ): Promise<void> {
   const file = await open(path).catch(unlessMissing)
   if (!file) return
-  const { mode, mtime, size } = await file.stat()
+  const found = await file.stat()
+  const { mtime, size } = found
+  const mode = rightsOf(found)
   const compress = size < SAMPLE_BYTES || (await canShrink(file, size))
   if (size >= LARGE_BYTES && !compress) {
-    packed.apart.push({ path, name, size, mode: mode & 0o777, mtime })
+    packed.apart.push({ path, name, size, mode, mtime })
     return file.close()
   }
   const content = file.createReadStream({ start: 0, signal })
-  zip.addReadStream(content, name, { mode, mtime, compress })
+  zip.addReadStream(content, name, { mode: FILE | mode, mtime, compress })
   packed.count++
   // One after the other, or a large folder would need more open files than there are.
   await once(content, 'close')

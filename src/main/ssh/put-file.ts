@@ -47,12 +47,8 @@ export async function putFile(
     const handle = await disk.open(draft, 'wx', old ? ONLY_FOR_THE_USER : options.mode)
     // The server may refuse it, and then nothing was sent in vain.
     if (old) await disk.setstat(draft, ownerOf(old))
-    await fillFile(
-      disk,
-      { handle, path: draft, attributes: old && rightsOf(old) },
-      content,
-      options.onWritten,
-    )
+    const attributes = old ? rightsOf(old) : options.mode !== undefined && { mode: options.mode }
+    await fillFile(disk, { handle, path: draft, attributes }, content, options.onWritten)
     if (old) await replaceOld(server, disk, draft, target)
     else await moveToFreeName(disk, draft, target)
   } catch (refusal) {

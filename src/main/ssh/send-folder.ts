@@ -41,7 +41,7 @@ export async function sendFolder(upload: Upload): Promise<void> {
     await runScript(server, unpack(arrived, packed), { signal }).catch((error) => {
       throw error.exitCode === DISK_FULL ? diskFull(error) : error
     })
-    const rights = [...packed.closed.toReversed(), { name: '', mode: await rightsOf(localPath) }]
+    const rights = [...packed.closed.toReversed(), { name: '', mode: rightsOf(await stat(localPath)) }]
     // Without the signal: it takes a moment, and half of it would be neither the old folder nor the new one.
     await runScript(server, putInPlace(arrived, target, isNew, rights))
     upload.begin('cleanup')

@@ -12,6 +12,7 @@ import type { Host } from '../host.ts'
 import { unlessMissing } from '../unless-missing.ts'
 import type { Lines } from './lines.ts'
 import { makeFolder } from './make-folder.ts'
+import { rightsOf } from './pack-folder.ts'
 import { DRAFT_PREFIX, putFile } from './put-file.ts'
 import { readLocal } from './read-local.ts'
 import { runScript } from './run-script.ts'
@@ -137,13 +138,13 @@ function beginStage(
   return tellMore
 }
 
-async function sendFile(upload: Upload, { size, mode }: Stats): Promise<void> {
+async function sendFile(upload: Upload, found: Stats): Promise<void> {
   const { server, disk, localPath, target, isNew, signal } = upload
-  const tellProgress = upload.begin('upload', size)
+  const tellProgress = upload.begin('upload', found.size)
   await makeFolder(await server.disk(), posix.dirname(target))
   await putFile(server, target, readLocal(localPath, signal), {
     isNew,
-    mode: mode & 0o777,
+    mode: rightsOf(found),
     disk: await disk(),
     onWritten: tellProgress,
   })
