@@ -9,6 +9,7 @@ import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { writeLongAnswer } from '../src/renderer/src/sample/answer-texts.ts'
 import { startModelServer } from '../tests/peers/model-server/model-server.ts'
+import { createPromptCache } from '../tests/peers/model-server/prompt-cache.ts'
 import type { ReceivedRequest, Step } from '../tests/peers/model-server/script.ts'
 import { configFor } from '../tests/support/agent-window.ts'
 import { type Application, startApplication } from '../tests/support/application.ts'
@@ -47,6 +48,8 @@ report('longest frame while 100 MB are printed there', terminal.longestFrame, 50
 report('Ctrl+C among them to the next prompt', terminal.stop, 500, 'ms')
 report('the first entries of 50,000 in its tree', terminal.folder, 300, 'ms')
 
+/** Of a turn of a hundred rounds. */
+let lastOfRounds: ReceivedRequest | undefined
 const model = await startModelServer()
 model.nameConversations('Named')
 const browser = await startBrowser()
@@ -64,6 +67,7 @@ try {
   const rounds = await measureRounds(page)
   report('a round of tool calls beside model and tool, first', median(rounds.slice(0, 9)), 5, 'ms')
   report('the same, hundredth', median(rounds.slice(-9)), 5, 'ms')
+  report('what its service knows of the next turn', await measureKnown(page), 0.95, 'share')
   await page.close()
   const stored = await measureStoring(app)
   report('storing the first round of tool calls', median(stored.slice(0, 5)), 5, 'ms')
@@ -76,8 +80,9 @@ try {
 process.exit()
 
 function report(what: string, value: number, goal: number, unit: string) {
-  const mark = value <= goal ? ' ' : '!'
-  const digits = unit === '×' ? 1 : 0
+  // Of a share, the goal is the least.
+  const mark = (unit === 'share' ? value >= goal : value <= goal) ? ' ' : '!'
+  const digits = { '×': 1, share: 2 }[unit] ?? 0
   console.log(`${mark} ${what.padEnd(50)} ${value.toFixed(digits).padStart(6)} ${unit}   goal ${goal}`)
 }
 
@@ -324,6 +329,7 @@ async function measureRounds(page: Page): Promise<number[]> {
     for (const earlier of requests) earlier.body = undefined
     model.requests.length = 0
     requests.push(request)
+    lastOfRounds = request
     if (requests.length > 101) return [{ text: 'All done.' }]
     // It has nothing to do.
     return [{ tool: 'TaskList', input: { text: 'x'.repeat(4000) } }, { delay: 100 }]
@@ -332,6 +338,20 @@ async function measureRounds(page: Page): Promise<number[]> {
   await send(page, 'Go')
   await page.getByText('All done.').waitFor({ timeout: 60_000 })
   return requests.slice(1).map(({ receivedAt }, index) => receivedAt - (requests[index]?.answeredAt ?? 0))
+}
+
+/**
+ * "Thanks" behind the hundred rounds: how much of its first request begins as the last one before it did. For what a service
+ * has read a moment ago it asks a tenth of the price.
+ */
+async function measureKnown(page: Page): Promise<number> {
+  const cache = createPromptCache()
+  if (lastOfRounds) cache.read(lastOfRounds)
+  const before = model.requests.length
+  model.setScript([{ text: 'You are welcome.' }])
+  await send(page, 'Thanks')
+  const [request] = (await model.received(before + 1)).slice(before)
+  return request ? cache.read(request).share : 0
 }
 
 /** What a run with inputs of 4 KB waits for in each round, as the page's own modules do it. */
