@@ -4,6 +4,7 @@ import { createAnthropicProvider } from './anthropic.ts'
 import { createOpenAIChatProvider } from './openai-chat.ts'
 import { createOpenAIResponsesProvider } from './openai-responses.ts'
 import type { APIProvider, ProviderConfig, ProviderType } from './provider.ts'
+import { separateThoughts } from './separate-thoughts.ts'
 
 const factories = new Map<ProviderType, () => APIProvider>()
 
@@ -14,7 +15,7 @@ export function registerProvider(type: ProviderType, factory: () => APIProvider)
 export function createProvider(config: Pick<ProviderConfig, 'type'>): APIProvider {
   const factory = factories.get(config.type)
   if (!factory) throw new Error(`Unknown provider type: ${config.type}`)
-  return limitAnswers(factory())
+  return separateThoughts(limitAnswers(factory()))
 }
 
 /** Called once at the page's start, before anything can send a request. */

@@ -10,7 +10,7 @@ export interface ThinkSegment {
   closed?: boolean
 }
 
-const OPENING = /^\s*<\s*think\s*>/i
+export const OPENING = /^\s*<\s*think\s*>/i
 const CLOSING = /^\s*<\s*\/\s*think\s*>/i
 /** Fenced and quoted code, where a tag is only named, or a tag. */
 const CODE_OR_TAG = /^ {0,3}(`{3,}|~{3,})[\s\S]*?^ {0,3}\1|`[^`\n]+`|<\s*(\/?)\s*think\s*>/gim
@@ -54,3 +54,36 @@ const findTags = (thought: string) =>
   [...thought.matchAll(CODE_OR_TAG)].flatMap(({ index, 0: tag, 2: slash }) =>
     slash === undefined ? [] : { start: index, end: index + tag.length, isClosing: slash === '/' },
   )
+
+const CLOSING_TAG = /<\s*\/\s*think\s*>/i
+
+/** Most answers have none, and are not looked at again with each piece. */
+const mayEnd = (text: string, piece: string) => /[>`\n]/.test(piece) && CLOSING_TAG.test(text)
+
+interface Place {
+  start: number
+  end: number
+}
+
+/** The tag that ends a thought, of which the last piece has just come. */
+export const findThoughtEnd = (thought: string, piece: string): Place | undefined =>
+  mayEnd(thought, piece)
+    ? findTags(thought).find(({ isClosing, start, end }) => isClosing && !mayBeCode(thought, start, end))
+    : undefined
+
+/** Of a thought that no tag has opened: one that stands on a line of its own, and is no code. */
+export function findLoneEnd(text: string, piece: string): Place | undefined {
+  if (!mayEnd(text, piece)) return undefined
+  const [tag] = findTags(text)
+  if (!tag?.isClosing || mayBeCode(text, tag.start, tag.end)) return undefined
+  const isAlone = /(^|\n)[ \t]*$/.test(text.slice(0, tag.start)) && /^[ \t]*\n/.test(text.slice(tag.end))
+  return isAlone ? tag : undefined
+}
+
+/** The end of a fence or a quotation may still be to come. */
+function mayBeCode(text: string, start: number, end: number): boolean {
+  const before = text.slice(0, start)
+  const fences = before.match(/^ {0,3}(`{3,}|~{3,})/gm) ?? []
+  const quotes = before.slice(before.lastIndexOf('\n') + 1).match(/`/g) ?? []
+  return fences.length % 2 === 1 || (quotes.length % 2 === 1 && !text.slice(end).includes('\n'))
+}

@@ -3,7 +3,6 @@ import { nanoid } from 'nanoid'
 import type { TokenUsage } from '../../base/api/messages.ts'
 import type { ProviderConfig } from '../../base/api/provider.ts'
 import { ProviderRequestError } from '../../base/api/provider-request-error.ts'
-import { parseThinkTags, stripThinkTags } from '../../base/api/think-tags.ts'
 import { createSignedInProvider } from '../provider-sign-in/signed-in-provider.ts'
 
 interface Question {
@@ -13,8 +12,8 @@ interface Question {
   signal: AbortSignal
   /** The beginning of an answer that has reached its limit serves as well. */
   mayBeCutOff?: boolean
-  /** Gets the answer piece by piece, while it is being written. */
-  onText?(piece: string): void
+  /** Gets what it has said so far, while it is being written. */
+  onText?(said: string): void
   onUsage?(usage: TokenUsage): void
 }
 
@@ -35,32 +34,17 @@ export async function askModel({
   const request = { ...config, systemPrompt, enableSystemPromptCache: false }
   const question = { id: nanoid(), role: 'user' as const, content: text, createdAt: Date.now() }
   let said = ''
-  let start: number | undefined
   for await (const event of createSignedInProvider(request).sendMessage([question], [], request, signal)) {
     if (event.type === 'error' && !signal.aborted) throw new ProviderRequestError(event.error)
     if (event.type === 'message_end' && event.usage) onUsage?.(event.usage)
     if (event.type === 'message_end' && event.cutOff && !mayBeCutOff)
       throw new ProviderRequestError({ type: event.cutOff, message: 'The answer was cut off before its end' })
-    // What was handed on cannot be taken back.
-    if (event.type === 'begun_anew' && said)
-      throw new ProviderRequestError({ type: 'broken_off', message: 'The answer broke off' })
-    const piece = event.type === 'text_start' && said ? '\n\n' : 'text' in event ? event.text : ''
-    if (!piece) continue
-    const before = start
-    said += piece
-    start ??= findAnswer(said)
-    if (start !== undefined) onText?.(before === undefined ? said.slice(start) : piece)
+    if (event.type === 'begun_anew') said = ''
+    else if (event.type === 'text_start' && said) said += '\n\n'
+    else if (event.type !== 'text_delta') continue
+    else said += event.text
+    onText?.(said.trimStart())
   }
   signal.throwIfAborted()
-  return start === undefined ? stripThinkTags(said) : said.slice(start)
-}
-
-const THOUGHT = '<think>'
-
-/** Where the answer begins, once that can be told. */
-function findAnswer(said: string): number | undefined {
-  const [thought, answer] = parseThinkTags(said)
-  if (thought?.type === 'think') return answer && said.length - answer.content.trimStart().length
-  const mayBecomeThought = THOUGHT.startsWith(said.trimStart().slice(0, THOUGHT.length).toLowerCase())
-  return mayBecomeThought ? undefined : 0
+  return said.trim()
 }

@@ -57,6 +57,18 @@ test('two short messages in a row get one answer to both', async () => {
   expect(asked()).toMatch(/What colour is it\?.*And what size\?/)
 })
 
+test('what the model thinks stays with the bot, between its tags or before a closing one alone', async () => {
+  for (const [thought, answer] of [
+    ['<think>They want a discount.</think>', 'It costs 5 €.'],
+    ['They are rude.\n</think>\n\n', 'Good day.'],
+  ] as const) {
+    page.model.setScript([{ text: thought }, { text: answer }])
+    say('How much is it?')
+    await page.soon(() => expect(texts().at(-1)).toBe(answer))
+  }
+  expect(texts()).toHaveLength(2)
+})
+
 test('what the owner asks in the window stays there, with its answers, and the bot knows what was sent for him', async () => {
   const { sendMessage, useChatStore, useAgentStore } = page.parts
   page.model.setScript([{ text: 'Hello.' }])

@@ -3,10 +3,14 @@
  * Short messages in a row get one answer to all of them.
  */
 import type { PluginSessionTask } from '#shared/services/bots.ts'
+import type { UnifiedMessage } from '../../base/api/messages.ts'
+import { isOnOwnNetwork } from '../../base/api/own-network.ts'
+import { isThinkingKnown } from '../../base/api/separate-thoughts.ts'
 import { ipcClient } from '../../base/ipc/ipc-client.ts'
 import { usePluginStore } from '../../stores/bot-store.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
+import { useProviderStore } from '../../stores/provider-store.ts'
 import { ConcurrencyLimiter } from '../agent/concurrency-limiter.ts'
 import { getPendingSessionMessages } from '../agent/pending-messages.ts'
 import { abortSession } from '../agent/run-control.ts'
@@ -237,7 +241,10 @@ export function followAnswer({ sessionId, signal }: Run): () => void {
   })
   const { reply } = chat
   const read = () => findAnswers(sessionId, reply.known)
-  const timer = setInterval(() => reply.show(readTexts(read())), BETWEEN_UPDATES_MS)
+  const timer = setInterval(() => {
+    const answers = read()
+    if (!answers.some(mayBeThought)) reply.show(readTexts(answers))
+  }, BETWEEN_UPDATES_MS)
   const limit = setTimeout(() => stopRun(sessionId), LONGEST_ANSWER_MS)
   return () => {
     clearInterval(timer)
@@ -250,6 +257,15 @@ export function followAnswer({ sessionId, signal }: Run): () => void {
     const text = readWhole(answers, { isInterrupted: signal.aborted, isGroup: reply.isGroup })
     void deliverAnswer(reply, text, { sessionId, id: answers.at(-1)?.id })
   }
+}
+
+/**
+ * Some servers on the user's own machine tell only at the end of a thought that it was one. Until such a model is known, its
+ * answers come as a whole: what it thinks of its owner is not for the chat, even for a moment.
+ */
+function mayBeThought({ providerId, modelId }: UnifiedMessage): boolean {
+  const provider = useProviderStore.getState().providers.find(({ id }) => id === providerId)
+  return modelId !== undefined && isOnOwnNetwork(provider?.baseUrl) && !isThinkingKnown(modelId)
 }
 
 /** Of one conversation, or all that the bot answers. Settles once what they have left is stored. */

@@ -20,7 +20,9 @@ test.each(['the page was reloaded', 'the application was killed'])(
       const gone = Promise.withResolvers<void>()
       model.setScript([{ text: 'It is' }, { until: gone.promise }, { text: ' on its way.' }])
       for (const peer of peers) peer.say('Where is my order?')
-      await soon(() => expect(feishu.sent).toMatchObject([{ text: 'It is' }]))
+      const texts = () =>
+        parts.useChatStore.getState().sessions.map(({ messages }) => messages.at(-1)?.content)
+      await soon(() => expect(texts()).toEqual(['It is', 'It is']))
       await Promise.all(peers.map((peer) => peer.goAway()))
       gone.resolve()
       const { sessions } = parts.useChatStore.getState()

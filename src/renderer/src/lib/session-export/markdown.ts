@@ -1,5 +1,6 @@
 /** A conversation as a text to read, to hand on or to paste elsewhere. Thinking and pictures stay behind. */
 
+import { withoutReminders } from '#shared/reminders.ts'
 import { isSummary } from '../../base/api/context.ts'
 import type {
   ContentBlock,
@@ -9,6 +10,7 @@ import type {
   UnifiedMessage,
 } from '../../base/api/messages.ts'
 import { splitSubAgentHeader } from '../../base/api/sub-agent-header.ts'
+import { stripThinkTags } from '../../base/api/think-tags.ts'
 import type { Session } from '../../stores/chat/session.ts'
 
 export function sessionToMarkdown(session: Session): string {
@@ -28,9 +30,13 @@ export function sessionToMarkdown(session: Session): string {
 }
 
 export function contentToMarkdown(content: string | ContentBlock[]): string {
-  if (typeof content === 'string') return content
+  if (typeof content === 'string') return toText(content)
   return content.map(blockToMarkdown).filter(Boolean).join('\n\n')
 }
+
+/** Without what a model has thought aloud, or was told beside the words of the user. */
+const toText = (text: string) =>
+  withoutReminders(/^\s*<\s*think\s*>/i.test(text) ? stripThinkTags(text) : text)
 
 function messageLines(message: UnifiedMessage): string[] {
   const { role, content, createdAt, usage } = message
@@ -73,7 +79,7 @@ const CUT_OFFS: Record<CutOffBlock['reason'], string> = {
 function blockToMarkdown(block: ContentBlock): string {
   switch (block.type) {
     case 'text':
-      return block.text
+      return toText(block.text)
     case 'failure':
       return `> **Error:** ${block.text}`
     case 'cut_off':

@@ -31,8 +31,8 @@ export async function streamAiTranslation({
       systemPrompt: buildTranslationSystemPrompt(languages),
       text: wrapSource(text),
       signal,
-      onText(piece) {
-        said += piece
+      onText(text) {
+        said = text
         onText(said)
       },
     })
