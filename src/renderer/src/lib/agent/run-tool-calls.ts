@@ -123,8 +123,8 @@ export async function* runToolCalls(
 
 /** Behind an object, where no view looks for it. Plain texts and lists are what they are. */
 function withNews(output: ToolResultContent, { sessionId, subAgent, teammate, bot }: ToolContext) {
-  if (typeof output !== 'string' || !/^\{.+\}$/s.test(output) || subAgent || teammate || bot) return output
-  const news = takeEndedCommands(sessionId)
+  if (typeof output !== 'string' || !/^\{.+\}$/s.test(output) || subAgent || teammate) return output
+  const news = takeEndedCommands(sessionId, bot !== undefined)
   return news.length ? `${output.slice(0, -1)},"meanwhile":${JSON.stringify(news.join(' '))}}` : output
 }
 

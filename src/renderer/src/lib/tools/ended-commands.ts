@@ -10,12 +10,13 @@ const told = new Set<string>()
 /** The call that has started it has told its end as well. */
 export const noteTold = (id: string) => void told.add(id)
 
-/** Each is told once. */
-export function takeEndedCommands(sessionId: string | undefined): string[] {
+/** Each is told once. In a bot's conversation, its chat and its owner know nothing of each other's. */
+export function takeEndedCommands(sessionId: string | undefined, isForChat = false): string[] {
   const ended = Object.values(useAgentStore.getState().backgroundProcesses).filter(
     (process) =>
       process.sessionId === sessionId &&
       process.source === 'bash-tool' &&
+      (process.botId !== undefined) === isForChat &&
       process.status !== 'running' &&
       !told.has(process.id),
   )
@@ -26,5 +27,6 @@ export function takeEndedCommands(sessionId: string | undefined): string[] {
 function tellEnd({ command, status, exitCode, log }: BackgroundProcess): string {
   const name = `"${command.length > 100 ? `${command.slice(0, 100)}…` : command}"`
   const end = status === 'stopped' ? 'was stopped' : `has ended with exit code ${exitCode}`
-  return `${name} ${end}; what it printed is in ${log}.`
+  // A page that was loaded anew knows only that it runs.
+  return `${name} ${end}${log ? `; what it printed is in ${log}` : ''}.`
 }

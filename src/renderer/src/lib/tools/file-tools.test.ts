@@ -210,6 +210,7 @@ test('"~" is the home folder, and the user is asked before something is written 
   expect(registry.checkRequiresApproval('Write', note, context)).toBe(true)
   expect(await run('Write', note)).toEqual({ success: true, path: join(app.home, 'notes.txt') })
   expect(await readFile(join(app.home, 'notes.txt'), 'utf8')).toBe('x')
+  expect(await run('Glob', { pattern: '~/*.txt' })).toEqual(['~/notes.txt'])
   // Of a server that has not answered yet, nobody knows it.
   const elsewhere = { sshConnectionId: 'remote' }
   expect(await run('Write', note, elsewhere)).toEqual({ error: expect.stringContaining('not known') })

@@ -4,7 +4,7 @@ import { sessionFiles } from '../../base/ipc/session-files.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { checkLength } from './answer-length.ts'
 import { checkRealPath, closedTo, getRealPath, needsReadApproval } from './file-reach.ts'
-import { isPathInside, nameFound, resolveToolPath } from './tool-paths.ts'
+import { beginsAtHome, isPathInside, nameFound, resolveToolPath } from './tool-paths.ts'
 import type { ToolContext, ToolHandler } from './tool-types.ts'
 
 export function registerSearchTools(registry: ToolRegistry): void {
@@ -57,14 +57,18 @@ export const globHandler: ToolHandler = {
   },
 
   async execute(input, context) {
-    const path = resolveSearchPath(input.path, context)
+    const wanted = readPattern(input)
+    // To the host "~" would be a folder of this name.
+    const place = beginsAtHome(wanted) ? '~' : input.path
+    const pattern = beginsAtHome(wanted) ? wanted.slice(2) : wanted
+    const path = resolveSearchPath(place, context)
     await checkRealPath(path ?? '.', context, 'read')
-    const request = { pattern: readPattern(input), path, ...limitsOf(context) }
+    const request = { pattern, path, ...limitsOf(context) }
     const found = await sessionFiles(context)('globFiles', request, context.signal)
     if (found.error !== undefined) throw new Error(found.error)
     const paths = context.bot ? await keepInside(found.paths, path ?? '.', context) : found.paths
-    const files = paths.map((each) => nameFound(each, input.path))
-    const note = describeNotSearched(found.notSearched, input.path)
+    const files = paths.map((each) => nameFound(each, place))
+    const note = describeNotSearched(found.notSearched, place)
     const answer = JSON.stringify(note ? { files, note } : files)
     return checkLength(answer, 'Search a smaller folder, or with a narrower pattern.')
   },

@@ -60,13 +60,8 @@ export function buildDynamicContext({
     ...(isCutShort ? [CUT_SHORT] : []),
     ...describeTasks(tasks),
     ...describeTeam(team),
-    ...(isForChat
-      ? []
-      : [
-          ...describePlan(sessionId),
-          ...describeSelectedFiles(sessionId),
-          ...takeEndedCommands(sessionId).map((ending) => `- ${ending}`),
-        ]),
+    ...(isForChat ? [] : [...describePlan(sessionId), ...describeSelectedFiles(sessionId)]),
+    ...takeEndedCommands(sessionId, isForChat).map((ending) => `- ${ending}`),
     ...(useSettingsStore.getState().webSearchEnabled ? [WEB_SEARCH_GUIDANCE] : []),
     ...(tasks.length || isForChat
       ? []
