@@ -466,7 +466,8 @@ test.each<[string, ProviderConfig['type'], string]>([
 })
 
 test('a server that keeps its connection behind a whole answer holds nobody up', async () => {
-  page.model.setScript([{ raw: send(delta({ content: 'So' }, 'stop', counted)) }, { wait: 'forever' }])
+  const raw = send(delta({ content: 'So' }), delta({}, 'stop', counted))
+  page.model.setScript([{ raw }, { wait: 'forever' }])
   expect(withoutTimes(await page.ask('openai-chat', {}))).toEqual([
     { type: 'text_delta', text: 'So' },
     end({ usage }),

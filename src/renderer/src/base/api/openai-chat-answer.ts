@@ -18,6 +18,11 @@ import {
   textOf,
 } from './wire-json.ts'
 
+/** Some servers keep the connection when all has been said. */
+const AFTERWORD_MS = 1000
+/** Some call every piece of an answer its last. */
+const MAY_GO_ON_MS = 15_000
+
 export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock: RequestClock): AnswerReader {
   const calls = createCallReader()
   const details = createDetailReader()
@@ -25,9 +30,14 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
   let stopReason: string | undefined
   let hasBegun = false
   let isDone = false
+  /** The last chunk had something of the answer. */
+  let hasSaid = false
+  const longestSilence = () => {
+    if (!stopReason || !usage) return undefined
+    return hasSaid ? MAY_GO_ON_MS : AFTERWORD_MS
+  }
 
-  // Some servers send both with every chunk, and some keep the connection behind the last.
-  for await (const { data } of untilSilent(events, () => Boolean(stopReason && usage))) {
+  for await (const { data } of untilSilent(events, longestSilence)) {
     isDone = data === '[DONE]'
     if (isDone) break
     const chunk = parseObject(data)
@@ -44,10 +54,10 @@ export async function* readAnswer(events: AsyncIterable<ServerSentEvent>, clock:
     hasBegun = true
     const delta = objectOf(choice.delta)
     const thought = details.add(delta.reasoning_details)
-    for (const event of readDelta(delta, thought)) {
-      clock.sawToken()
-      yield event
-    }
+    const said = [...readDelta(delta, thought)]
+    if (said.length) clock.sawToken()
+    yield* said
+    hasSaid = said.length > 0 || listOf(delta.tool_calls).length > 0
     yield* readCalls(delta, calls)
     stopReason = textOf(choice.finish_reason) || stopReason
   }

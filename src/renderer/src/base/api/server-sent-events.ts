@@ -60,18 +60,17 @@ export function createEventReader() {
   }
 }
 
-const LONGEST_SILENCE_MS = 5000
-
-/** Ends with the events, or when none comes for some seconds after all that an answer needs has come. */
+/** Ends with the events, or when none has come for as long as is asked for each time; without a number it waits on. */
 export async function* untilSilent<Item>(
   events: AsyncIterable<Item>,
-  isComplete: () => boolean,
+  longestSilence: () => number | undefined,
 ): AsyncGenerator<Item, void> {
   const iterator = events[Symbol.asyncIterator]()
   try {
     while (true) {
       const next = iterator.next()
-      const result = await (isComplete() ? unlessSilent(next) : next)
+      const ms = longestSilence()
+      const result = await (ms === undefined ? next : unlessSilent(next, ms))
       if (!result || result.done) return
       yield result.value
     }
@@ -81,10 +80,10 @@ export async function* untilSilent<Item>(
   }
 }
 
-async function unlessSilent<Result>(next: Promise<Result>): Promise<Result | undefined> {
+async function unlessSilent<Result>(next: Promise<Result>, ms: number): Promise<Result | undefined> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const silence = new Promise<undefined>((resolve) => {
-    timer = setTimeout(() => resolve(undefined), LONGEST_SILENCE_MS)
+    timer = setTimeout(() => resolve(undefined), ms)
   })
   try {
     return await Promise.race([next, silence])

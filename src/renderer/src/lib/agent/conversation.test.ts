@@ -1,4 +1,5 @@
 /** Conversations as their user leads them: real stores, host and database, and a scripted model. */
+import { toast } from 'sonner'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createPromptCache } from '#tests/peers/model-server/prompt-cache.ts'
 import { readConversation } from '#tests/peers/model-server/read-conversation.ts'
@@ -950,6 +951,24 @@ test('a model that reads for long is waited for, and the conversation says so', 
   for (const id of ids) await ended(id)
   expect(waitsOf()).toEqual([])
   expect(ids.map((id) => transcript(id).at(-1))).toEqual(['assistant: Done', 'assistant: Done'])
+})
+
+test('a picture that the model does not take is refused once, and the user hears of it', async () => {
+  const id = open()
+  const data = 'iVBORw0KGgo='
+  page.model.setScript(({ body }) =>
+    JSON.stringify(body).includes(data)
+      ? [{ status: 500, body: { error: { message: 'image input is not supported' } } }]
+      : [{ text: 'Fine' }],
+  )
+  const before = page.model.requests.length
+  const picture = { id: 'p', dataUrl: `data:image/png;base64,${data}`, mediaType: 'image/png' }
+  await parts.sendMessage('What is this?', [picture], undefined, id)
+  await ended(id)
+  expect(toast.getHistory().at(-1)).toMatchObject({ title: 'scripted 看不到你的图片' })
+  await send('And now?')
+  await ended(id)
+  expect(page.model.requests.length - before).toBe(3)
 })
 
 test('each message of an answer stays one of its own, and what was said behind a call stays there', async () => {
