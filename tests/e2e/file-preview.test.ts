@@ -192,8 +192,12 @@ test('a text leads to its own headings and to the files beside it', async () => 
 })
 
 test('a picture opens whole, and can be looked at closely', async () => {
-  await writeFile(inFolder('large.png'), blackPicture(3000))
+  const picture = blackPicture(3000)
+  await writeFile(inFolder('large.png'), picture.subarray(0, 20))
   await openPreview(work, 'large.png')
+  await panel().getByText('Failed to read image file').waitFor()
+  // Its writer needed a moment.
+  await writeFile(inFolder('large.png'), picture)
   const view = panel().locator('.picture-view')
   const sizes = () =>
     view.evaluate((room) => [room.scrollWidth <= room.clientWidth, room.scrollHeight <= room.clientHeight])

@@ -1,5 +1,5 @@
 import { ImageOff, Maximize, RotateCw, ZoomIn, ZoomOut } from 'lucide-react'
-import { type CSSProperties, useEffect, useRef, useState } from 'react'
+import { type CSSProperties, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { IconButton } from '../../ui/Button.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
@@ -89,17 +89,18 @@ export function ImageViewer({ filePath, sshConnectionId, version }: ViewerProps)
 }
 
 function useRoom() {
-  const view = useRef<HTMLDivElement>(null)
+  // Where a picture fails at first, its view comes later.
+  const [view, setView] = useState<HTMLDivElement | null>(null)
   const [room, setRoom] = useState({ width: 0, height: 0 })
   useEffect(() => {
-    if (!view.current) return
+    if (!view) return
     // The bars that appear around a larger picture count as room.
     const observer = new ResizeObserver(([entry]) => {
       const [box] = entry?.borderBoxSize ?? []
       if (box) setRoom({ width: box.inlineSize, height: box.blockSize })
     })
-    observer.observe(view.current)
+    observer.observe(view)
     return () => observer.disconnect()
-  }, [])
-  return [view, room] as const
+  }, [view])
+  return [setView, room] as const
 }
