@@ -92,7 +92,7 @@ export class Terminal {
       const opened = await this.#options.open(signal)
       line = opened.line
       signal.throwIfAborted()
-      const channel = await openShell(line, size)
+      const channel = await openShell(line, size, addressOf(opened.connection))
       if (signal.aborted) throw signal.reason
       this.#begin(line, channel, opened.connection)
     } catch (error) {
@@ -152,7 +152,7 @@ export class Terminal {
   }
 }
 
-async function openShell(line: Line, size: TerminalSize): Promise<ClientChannel> {
+async function openShell(line: Line, size: TerminalSize, address: string): Promise<ClientChannel> {
   const open = (env?: NodeJS.ProcessEnv) =>
     new Promise<ClientChannel>((resolve, reject) => {
       line.expectAnswer()
@@ -162,7 +162,7 @@ async function openShell(line: Line, size: TerminalSize): Promise<ClientChannel>
       )
     })
   // Without it, many servers take every letter beyond English for two or three; some accept no such wish.
-  const language = await findLanguage(line)
+  const language = await findLanguage(line, address)
   try {
     return await (language ? open({ LANG: language }).catch(() => open()) : open())
   } catch (error) {
