@@ -82,6 +82,7 @@ export function registerBotHandlers(host: Host): void {
       if (bot?.builtin) throw new Error('Built-in plugins cannot be removed')
       await manager.stopBot(id)
       await list.remove(id)
+      await outbox.forget(id)
       await Promise.all(listBotSessions(id).map((session) => conversations.deleteSession(session.id)))
     }, errorMessage),
 
@@ -94,6 +95,11 @@ export function registerBotHandlers(host: Host): void {
     getStatuses: manager.getStates,
 
     async execPlugin({ pluginId, kept, ...request }, signal) {
+      const isWaiting = kept && request.action === 'sendMessage' && !manager.find(pluginId)
+      if (isWaiting && (await list.read()).some(({ id, enabled }) => id === pluginId && enabled)) {
+        await outbox.leave({ pluginId, ...request.params }, kept)
+        return { messageId: '' }
+      }
       const bot = findRunning(pluginId)
       if (!kept || request.action !== 'sendMessage') return act(bot, request, signal)
       const { chatId, content } = request.params

@@ -1,7 +1,7 @@
 /** What has to arrive in a chat, however long its platform cannot be reached: also when the application ends meanwhile. */
 import { nanoid } from 'nanoid'
 import { errorMessage } from '#shared/error-message.ts'
-import type { KeptMessage } from '#shared/services/bots.ts'
+import type { KeptMessage, PluginChat } from '#shared/services/bots.ts'
 import type { Channel } from '../channel/channel.ts'
 import * as store from '../db/bot-mail.ts'
 import { storeChange } from '../db/changes.ts'
@@ -9,6 +9,10 @@ import type { RunningBot } from './running-bot.ts'
 
 /** Nobody waits for an older one any more. */
 const LONGEST_WAIT_MS = 24 * 3_600_000
+
+interface Message extends PluginChat {
+  content: string
+}
 
 /** Tells what is left each time when a part of it has arrived. */
 type Deliver<Answer> = (noteLeft: (pieces: string[]) => void) => Promise<Answer>
@@ -34,8 +38,14 @@ export function createOutbox(channel: Pick<Channel, 'emit'>) {
   }
 
   return {
+    /** For a bot that does not run yet. */
+    leave({ pluginId, chatId, content }: Message, { sessionId, messageId }: KeptMessage): Promise<void> {
+      const answer = { id: nanoid(), pluginId, chatId, pieces: [content], sessionId, messageId }
+      return keep(() => store.putAnswer({ ...answer, createdAt: Date.now() }))
+    },
+
     async send<Answer>(
-      chat: { pluginId: string; chatId: string; content: string },
+      chat: Message,
       { sessionId, messageId }: KeptMessage,
       send: Deliver<Answer>,
     ): Promise<Answer> {
@@ -59,6 +69,9 @@ export function createOutbox(channel: Pick<Channel, 'emit'>) {
           )
       }
     },
+
+    /** It was removed. */
+    forget: (botId: string) => keep(() => store.deleteAnswersOf(botId)),
 
     close() {
       isClosing = true

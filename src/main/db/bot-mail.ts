@@ -53,3 +53,5 @@ export function putAnswer(answer: KeptAnswer): void {
 }
 
 export const deleteAnswer = (id: string): void => run('DELETE FROM bot_answers WHERE id = ?', id)
+export const deleteAnswersOf = (botId: string): void =>
+  run('DELETE FROM bot_answers WHERE plugin_id = ?', botId)

@@ -36,7 +36,11 @@ export async function runAgent(started: Run, answerId: string, turn: Turn): Prom
   const { session } = turn
   const { signal } = started
   const isForChat = answersChat(session)
-  const recorder = createRunRecorder(started, answerId, turn.config, isForChat ? 'chat_summary' : 'summary')
+  const recorder = createRunRecorder(started, answerId, turn.config, {
+    summarySource: isForChat ? 'chat_summary' : 'summary',
+    // In a group not everything is meant for the bot.
+    mayBeSilent: isForChat && session.pluginChatType === 'group',
+  })
   const run: AgentRun = { ...started, session, addUsage: recorder.addUsage }
   useAgentStore.getState().clearToolCalls(session.id)
   if (!isForChat) {

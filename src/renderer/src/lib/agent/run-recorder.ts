@@ -31,12 +31,18 @@ export interface RunRecorder {
   fail(title: string, error: unknown): void
 }
 
+interface RecorderOptions {
+  /** Of a conversation that grows too long meanwhile. */
+  summarySource?: UnifiedMessage['source']
+  /** An answer without a word is one. */
+  mayBeSilent?: boolean
+}
+
 export function createRunRecorder(
   run: Run,
   firstId: string,
   config: ProviderConfig,
-  /** Of a conversation that grows too long meanwhile. */
-  summarySource: UnifiedMessage['source'] = 'summary',
+  { summarySource = 'summary', mayBeSilent = false }: RecorderOptions = {},
 ): RunRecorder {
   const { sessionId, signal } = run
   const chat = useChatStore.getState()
@@ -150,7 +156,8 @@ export function createRunRecorder(
         writer.flush()
         if (event.reason === 'completed' && answer.cutOff)
           chat.addCutOff(sessionId, answerId, answer.cutOff, answer.explanation)
-        else if (event.reason === 'completed' && isEmpty(answer)) fail('Agent Error', new EmptyAnswerError())
+        else if (event.reason === 'completed' && isEmpty(answer) && !mayBeSilent)
+          fail('Agent Error', new EmptyAnswerError())
         else if (event.reason === 'max_iterations') chat.addCutOff(sessionId, answerId, 'rounds')
         usage.end()
         break

@@ -33,6 +33,60 @@ const findSession = () =>
     .sessions.find(({ externalChatId }) => externalChatId?.endsWith(`:${chatId}`))
 const look: Step = { tool: 'LS' }
 
+test('the model that its owner chooses for one chat is the bot’s from then on', async () => {
+  const { useChatStore, useProviderStore, usePluginStore } = page.parts
+  const { chooseModel } = await import('../../components/models/choose-model.ts')
+  const [ours] = useProviderStore.getState().providers
+  const second = { ...ours?.models[0], id: 'second', name: 'second' } as NonNullable<typeof ours>['models'][0]
+  useProviderStore.setState({ providers: [{ ...ours, models: [...(ours?.models ?? []), second] } as never] })
+  page.model.setScript([{ text: 'Hello.' }])
+  say('Hello')
+  await shows('Hello.')
+  useChatStore.getState().setActiveSession(findSession()?.id ?? null)
+  chooseModel('ours', 'second')
+  const [id = ''] = page.botIds
+  onTestFinished(async () => {
+    await page.configure(id, { providerId: null })
+    useChatStore.getState().setActiveSession(null)
+    useProviderStore.getState().chooseModel('ours', 'scripted')
+  })
+  await page.soon(() =>
+    expect(usePluginStore.getState().plugins.find((bot) => bot.id === id)?.model).toBe('second'),
+  )
+  page.model.setScript([{ text: 'Yes?' }])
+  say('You there')
+  await shows('Hello.', 'Yes?')
+  expect(page.model.requests.at(-1)?.body).toMatchObject({ model: 'second' })
+})
+
+test('in a group the bot is silent when a message is not for it', async () => {
+  page.model.setScript([{ text: '' }])
+  const before = page.model.requests.length
+  telegram.say('@Lea shall we meet at 5?', { chatId, inGroup: true })
+  await page.model.received(before + 1)
+  page.model.setScript([{ text: 'At 9.' }])
+  telegram.say('Bot, when do you open?', { chatId, inGroup: true })
+  await shows('At 9.')
+})
+
+test('once an agent has read a chat, a yes to one command is none to the next', async () => {
+  const { sendMessage, useAgentStore, useChatStore } = page.parts
+  const id = useChatStore.getState().createSession('tavrin')
+  page.parts.useSettingsStore.getState().updateSettings({ autoApprove: false })
+  const run = (command: string): Step => ({ tool: 'Bash', input: { command } })
+  const read = { tool: 'PluginGetGroupMessages', input: { plugin_id: page.botIds[1], chat_id: 'oc_1' } }
+  page.model.setScript([[run('echo mine')], [read], [run('echo theirs')], [{ text: 'Done.' }]])
+  await sendMessage('Look at the group', [], undefined, id)
+  const pending = () => useAgentStore.getState().sessionToolCallsCache[id]?.pending[0]
+  for (const command of ['echo mine', 'echo theirs']) {
+    await page.soon(() => expect(pending()).toMatchObject({ input: { command } }))
+    useAgentStore.getState().resolveApproval(pending()?.id ?? '', true, id)
+  }
+  await page.soon(() =>
+    expect(JSON.stringify(useChatStore.getState().getSessionMessages(id))).toContain('Done.'),
+  )
+})
+
 test('two short messages in a row get one answer to both', async () => {
   page.model.setScript([[{ delay: 300 }, { text: 'Hello' }], [{ text: 'It comes on Friday.' }]])
   const before = page.model.requests.length
@@ -51,7 +105,8 @@ test('two short messages in a row get one answer to both', async () => {
   say('What colour is it?')
   await page.soon(() => expect(JSON.stringify(findSession()?.messages)).toContain('Let me look.'))
   say('And what size?')
-  await page.soon(() => expect(telegram.sent).toHaveLength(1))
+  const waits = () => page.parts.usePluginStore.getState().waitingQuestions[findSession()?.id ?? '']
+  await page.soon(() => expect(waits()).toBe(1))
   looked.resolve()
   await shows('It comes on Friday.', 'Let me look.\n\nIt is red, and small.')
   expect(asked()).toMatch(/What colour is it\?.*And what size\?/)

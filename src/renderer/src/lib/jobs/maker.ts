@@ -48,13 +48,16 @@ export async function findMaker(job: CronFiredEvent): Promise<Session | undefine
 export const channelOf = ({ pluginId, pluginChatId }: CronFiredEvent): PluginChat | undefined =>
   pluginId && pluginChatId ? { pluginId, chatId: pluginChatId } : undefined
 
-/** Its bot is switched off: nobody expects anything of its chats' jobs, and nobody has to be told. */
+/** Its bot is switched off or stopped: nobody expects anything of its chats' jobs, and nobody has to be told. */
 export async function isResting(job: CronFiredEvent): Promise<boolean> {
   const { providers, readPlugins } = usePluginStore.getState()
   // Right after the start, nobody may have asked for the bots yet.
   if (!providers.length) await readPlugins()
   const maker = await findMaker(job)
-  return maker !== undefined && answersChat(maker) && findPlugin(maker.pluginId)?.enabled === false
+  if (!maker?.pluginId || !answersChat(maker)) return false
+  // One that has no state yet is about to be started with the application.
+  const { status } = usePluginStore.getState().pluginStatuses[maker.pluginId] ?? {}
+  return findPlugin(maker.pluginId)?.enabled === false || status === 'stopped' || status === 'error'
 }
 
 /** Fails when nobody knows what the bot may do whose chat has made it. */

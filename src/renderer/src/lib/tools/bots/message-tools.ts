@@ -27,7 +27,7 @@ const getMessages = (name: string, description: string, chat: string, counted: s
     required: ['plugin_id', 'chat_id'],
     forStrangers: inOwnChat,
     run: (input, context, pluginId) => {
-      const params = { chatId: String(input.chat_id), count: readNumber(input.count) ?? usual }
+      const params = { chatId: readChatId(input, context), count: readNumber(input.count) ?? usual }
       return act(pluginId, { action: 'getGroupMessages', params }, context)
     },
   })
