@@ -4,7 +4,7 @@ import { toolCallsOf } from '../../stores/agent/session-tool-calls.ts'
 import { DENIED } from '../../stores/agent/tool-call-lists.ts'
 import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
 import { useAgentStore } from '../../stores/agent-store.ts'
-import { callEndings, endingResult, refusalOf } from '../../stores/chat/call-endings.ts'
+import { callEndings, endingResult, REFUSED } from '../../stores/chat/call-endings.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { tellFindings } from './sub-agents/findings.ts'
 
@@ -22,7 +22,8 @@ export function endOpenCalls(sessionId: string, answerId: string, isStopped: boo
   return (answer ? blocksOf(answer) : []).flatMap((block) => {
     if (block.type !== 'tool_use' || answered.has(block.id)) return []
     const { startedAt, status, error, output = tellSubAgent(block.id, calls) } = calls.get(block.id) ?? {}
-    if (error === DENIED) return refusalOf(block.id)
+    if (error === DENIED)
+      return { type: 'tool_result' as const, toolUseId: block.id, content: REFUSED, isError: true }
     const untold = status === 'streaming' ? 'notWhole' : 'notBegun'
     const ending = startedAt ? (isStopped ? 'stopped' : 'interrupted') : isStopped ? untold : 'brokenOff'
     const ended = { status: 'error', error: callEndings[ending], completedAt: Date.now() } as const

@@ -18,13 +18,8 @@ export const CUT_OFF = 'This call was not run, because the answer ended before i
 
 export type CallEnding = keyof typeof callEndings
 
-/** For a call that the user has refused. */
-export const refusalOf = (toolUseId: string, reason = 'Permission denied by user'): ToolResultBlock => ({
-  type: 'tool_result',
-  toolUseId,
-  content: reason,
-  isError: true,
-})
+/** What models read of a call that the user has refused. */
+export const REFUSED = 'Permission denied by user'
 
 const OUTPUT = '\n\nIts output until then:\n'
 

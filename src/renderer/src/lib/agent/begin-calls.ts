@@ -1,0 +1,77 @@
+/** How the tool calls of one answer begin: which of them may, which ask first, and what each learns of its run. */
+import type { ReplacedText, ToolResultContent } from '../../base/api/messages.ts'
+import type { ToolCallState } from '../../stores/agent/tool-calls.ts'
+import { CUT_OFF } from '../../stores/chat/call-endings.ts'
+import type { ToolContext } from '../tools/tool-types.ts'
+import type { GeneratedCall } from './model-answer.ts'
+import { toolRegistry, unknownTool } from './tool-registry.ts'
+import type { AgentLoopConfig, ApproveToolCall } from './types.ts'
+
+export interface BegunCall {
+  running: ToolCallState
+  output: Promise<ToolResultContent>
+  /** There once the call has written over a file. */
+  replaced?: ReplacedText
+}
+
+export function prepareCalls(
+  { tools, registry, refuseCall, isOvertaken, forceApproval }: AgentLoopConfig,
+  context: ToolContext,
+  approve: ApproveToolCall | undefined,
+) {
+  const handlers = registry ?? toolRegistry
+
+  const refuse = ({ name, isCutOff }: GeneratedCall): string | undefined => {
+    if (isCutOff) return tellCutOff(handlers.get(name)?.whenCutOff)
+    const error = refuseCall?.(name)
+    if (error) return JSON.stringify({ error })
+    return tools.some((tool) => tool.name === name) ? undefined : unknownTool(name, tools)
+  }
+
+  // What is not run anyway needs nobody's approval.
+  const needsApproval = (call: GeneratedCall) =>
+    !refuse(call) && (handlers.checkRequiresApproval(call.name, call.input, context) || forceApproval)
+
+  const beginsTogether = (call: GeneratedCall) =>
+    handlers.get(call.name)?.beginsTogether?.(call.input) === true && !needsApproval(call)
+
+  return {
+    needsApproval,
+
+    /** Where the call works, for the user to decide on. */
+    findPlace({ name, input }: GeneratedCall): ToolCallState['workingFolder'] {
+      const { sshConnectionId, workingFolder } = context
+      const folder = handlers.get(name)?.folderOf?.(input, context) ?? workingFolder
+      // Without a name, a server gives the folder that one gets into there.
+      const path = folder || (sshConnectionId && '~')
+      return path ? { path, sshConnectionId } : undefined
+    },
+
+    /** The first call with those behind it that need not wait for it. */
+    takeTogether([first, ...others]: GeneratedCall[]): GeneratedCall[] {
+      if (!first) return []
+      const end = others.findIndex((other) => !beginsTogether(other))
+      return beginsTogether(first) ? [first, ...others.slice(0, end < 0 ? undefined : end)] : [first]
+    },
+
+    begin(call: GeneratedCall, running: ToolCallState): BegunCall {
+      const refusal = refuse(call)
+      if (refusal !== undefined) return { running, output: Promise.resolve(refusal) }
+      const caller = {
+        tools: tools.filter((tool) => !refuseCall?.(tool.name)),
+        registry,
+        forceApproval,
+        approve,
+      }
+      const keepReplaced = (replaced: ReplacedText) => {
+        begun.replaced = replaced
+      }
+      const own = { ...context, caller, isOvertaken, currentToolUseId: call.id, keepReplaced }
+      const begun: BegunCall = { running, output: handlers.execute(call.name, call.input, own) }
+      return begun
+    },
+  }
+}
+
+const tellCutOff = (advice = 'Send it again, and a long input in several smaller calls.') =>
+  JSON.stringify({ error: `${CUT_OFF} ${advice}` })
