@@ -121,9 +121,11 @@ test.each([
     const answer = await app.invoke(`SshService.${verb}`, { connectionId, ...request } as never)
     expect(answer).toMatchObject({ code: 'EEXIST' })
   }
+  await rm(here('copy'), { force: true })
   const download = { connectionId, remotePath: '~/app/file', localPath: here('copy') }
   expect(await app.invoke('SshService.downloadFile', download)).toEqual({ success: true })
   expect(await readFile(here('copy'), 'utf8')).toBe(change.content)
+  expect((await lstat(here('copy'))).mode & 0o777).toBe(0o640 & ~process.umask())
   expect((await readdir(there())).sort()).toEqual(['file', '项目'])
 })
 

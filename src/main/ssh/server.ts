@@ -29,6 +29,7 @@ const BACK_SOON_MS = 2000
 /** How long a server may refuse a channel to which it has no others. */
 const REFUSING_MS = 3000
 const MOST_REFUSALS = 5
+const NO_COMMANDS = 'The server runs no commands for this user, and this needs one.'
 
 export class Server {
   readonly #connect: () => Promise<Line>
@@ -99,7 +100,7 @@ export class Server {
         if (isFull && this.#running <= 1 && performance.now() > patientUntil) throw error
         // Some servers refuse a command now and then, when it begins as another one ends, and others each.
         if (!isFull && ++refusals === MOST_REFUSALS)
-          throw new Error('The server runs no commands for this user, and this needs one.', { cause: error })
+          throw Object.assign(new Error(NO_COMMANDS, { cause: error }), { words: { reason: 'noCommands' } })
         await sleep(pause)
       }
     }

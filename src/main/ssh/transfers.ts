@@ -22,8 +22,10 @@ export async function downloadFile(
   try {
     const disk = await transfer.disk()
     const file = await disk.find(remotePath)
+    // What only its owner may read there is no business of others here.
+    const { mode } = await disk.stat(file)
     await mkdir(dirname(target), { recursive: true })
-    await writeFile(draft, readFile(disk, file), { flag: 'wx', signal })
+    await writeFile(draft, readFile(disk, file), { flag: 'wx', mode: mode & 0o777, signal })
     const old = await stat(target).catch(unlessMissing)
     if (old) await chmod(draft, old.mode)
     await rename(draft, target)

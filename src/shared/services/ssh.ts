@@ -182,6 +182,7 @@ export type SshFailureReason =
   | 'lost'
   | 'closed'
   | 'terminalClosed'
+  | 'noCommands'
 
 export interface SshSessionInfo {
   sessionId: string

@@ -39,4 +39,5 @@ export const explained: Record<SshFailureReason, string> = {
   lost: '{{error}}',
   closed: '{{error}}',
   terminalClosed: '{{error}}',
+  noCommands: '{{error}}',
 }

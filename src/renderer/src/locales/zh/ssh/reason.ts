@@ -38,4 +38,5 @@ export const explained: Record<SshFailureReason, string> = {
   lost: '与 {{host}} 的连接已中断。',
   closed: '{{host}} 关闭了连接。',
   terminalClosed: '服务器关闭了终端。',
+  noCommands: '服务器不允许此用户运行命令，无法完成此操作。',
 }
