@@ -28,8 +28,7 @@ const REFUSALS = new Set<SshFailureCode>(['SIGN_IN_REFUSED', 'SIGN_IN_OTHER'])
 const BACK_SOON_MS = 2000
 /** How long a server may refuse a channel to which it has no others. */
 const REFUSING_MS = 3000
-const MOST_REFUSALS = 5
-const NO_COMMANDS = 'The server runs no commands for this user, and this needs one.'
+const MOST_REFUSALS = 4
 
 export class Server {
   readonly #connect: () => Promise<Line>
@@ -38,6 +37,8 @@ export class Server {
   #running = 0
   readonly #left = new Set<ClientChannel>()
   readonly #waiting: (() => void)[] = []
+  /** Each refused command would keep one of the channels of the line. */
+  #withoutCommands: Line | undefined
   readonly #uncleaned: (() => Promise<unknown>)[] = []
 
   constructor(connect: () => Promise<Line>) {
@@ -90,6 +91,7 @@ export class Server {
   /** A server may take fewer than usual, and counts one for a moment after its end. */
   async #openChannel(line: Line, command: string): Promise<ClientChannel> {
     const patientUntil = performance.now() + REFUSING_MS
+    if (line === this.#withoutCommands) throw noCommands()
     let refusals = 0
     for (let pause = 10; ; pause = Math.min(pause * 2, 500)) {
       try {
@@ -99,8 +101,10 @@ export class Server {
         const isFull = error instanceof Error && 'reason' in error
         if (isFull && this.#running <= 1 && performance.now() > patientUntil) throw error
         // Some servers refuse a command now and then, when it begins as another one ends, and others each.
-        if (!isFull && ++refusals === MOST_REFUSALS)
-          throw Object.assign(new Error(NO_COMMANDS, { cause: error }), { words: { reason: 'noCommands' } })
+        if (!isFull && ++refusals === MOST_REFUSALS) {
+          this.#withoutCommands = line
+          throw noCommands(error)
+        }
         await sleep(pause)
       }
     }
@@ -206,6 +210,11 @@ export class Server {
       throw new Error(`The server gives no access to files (SFTP): ${errorMessage(error)}`, { cause: error })
     }
   }
+}
+
+function noCommands(cause?: unknown): Error {
+  const reason = 'The server runs no commands for this user, and this needs one.'
+  return Object.assign(new Error(reason, { cause }), { words: { reason: 'noCommands' } })
 }
 
 type Done<Value> = (error: Error | undefined, value: Value) => void
