@@ -219,9 +219,13 @@ test('a page of a PDF that cannot be read says so, and the one before does not s
 4 0 obj (no page) endobj
 5 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 200 100] >> endobj
 trailer << /Root 1 0 R >>`
-  await writeFile(inFolder('pages.pdf'), pages)
+  await writeFile(inFolder('pages.pdf'), pages.slice(0, 20))
   await openPreview(work, 'pages.pdf')
+  await panel().getByText('This file cannot be shown').waitFor()
+  await writeFile(inFolder('pages.pdf'), pages)
   await panel().locator('.pdf-page canvas').waitFor()
+  const width = async () => (await panel().locator('.pdf-page canvas').boundingBox())?.width
+  await expect.poll(width, SOON).toBeGreaterThan(100)
   await button('Next page').click()
   await panel().getByText('This page cannot be shown').waitFor()
   expect(await panel().locator('.pdf-page canvas').isVisible()).toBe(false)

@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import type { PDFDocumentProxy } from 'pdfjs-dist'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { unreadableFile } from '../../../../locales/file-failure.ts'
 import { IconButton } from '../../../ui/Button.tsx'
@@ -18,13 +18,13 @@ export function PdfViewer({ filePath, sshConnectionId, version }: ViewerProps) {
   const file = useFileAddress({ filePath, sshConnectionId }, version)
   const { document, error = file.error } = usePdf(file.address)
   const [chosen, setNumber] = useState(1)
-  const [view, room] = useRoom()
+  const { view, setView, room } = useRoom()
   const count = document?.numPages ?? 0
   // The file may have fewer pages than before.
   const number = Math.min(chosen, Math.max(count, 1))
   const openPage = (next: number) => {
     setNumber(next)
-    view.current?.scrollTo(0, 0)
+    view?.scrollTo(0, 0)
   }
 
   if (error) return <ErrorState className="h-full" title={t('readFailed')} description={error} />
@@ -47,7 +47,7 @@ export function PdfViewer({ filePath, sshConnectionId, version }: ViewerProps) {
           onClick={() => openPage(number + 1)}
         />
       </Toolbar>
-      <div ref={view} className="pdf-view">
+      <div ref={setView} className="pdf-view">
         {document && room ? (
           <PdfPage document={document} number={number} room={room} onOpenPage={openPage} />
         ) : (
@@ -81,21 +81,22 @@ function usePdf(address: string | undefined): { document?: PDFDocumentProxy; err
 
 /** How wide a page can be; it follows the panel once its edge has come to rest. */
 function useRoom() {
-  const view = useRef<HTMLDivElement>(null)
+  // Where a file fails at first, its view comes later.
+  const [view, setView] = useState<HTMLDivElement | null>(null)
   const [room, setRoom] = useState(0)
   useEffect(() => {
-    if (!view.current) return
+    if (!view) return
     let timer: ReturnType<typeof setTimeout> | undefined
     const observer = new ResizeObserver(([entry]) => {
       const width = Math.floor(entry?.contentRect.width ?? 0)
       clearTimeout(timer)
       timer = setTimeout(setRoom, 150, Math.max(width, 1))
     })
-    observer.observe(view.current)
+    observer.observe(view)
     return () => {
       clearTimeout(timer)
       observer.disconnect()
     }
-  }, [])
-  return [view, room] as const
+  }, [view])
+  return { view, setView, room }
 }
