@@ -1,5 +1,6 @@
 import { constants, type Stats } from 'node:fs'
 import { type FileHandle, open, stat } from 'node:fs/promises'
+import { createTurns } from '#shared/in-turn.ts'
 import { readAtMost, takeAtMost } from './at-most.ts'
 import { checkPlace } from './real-path.ts'
 
@@ -16,12 +17,19 @@ interface ReadOptions {
   signal?: AbortSignal
 }
 
+/** Two of a hundred megabytes at once would take a gigabyte of memory until the page has them. */
+const inTurn = createTurns()
+const SMALL = 16 * MB
+
 /** All of a file that has no more bytes than these. */
-export const readBytes = (
+export async function readBytes(
   path: string,
   { most = LARGEST_READ, ...options }: ReadOptions & { most?: number | undefined } = {},
-): Promise<Buffer<ArrayBuffer>> =>
-  readAtMost(readPieces(path, { most, ...options }), most, () => tooLarge(path, most))
+): Promise<Buffer<ArrayBuffer>> {
+  const read = () => readAtMost(readPieces(path, { most, ...options }), most, () => tooLarge(path, most))
+  const isSmall = most <= SMALL || (await stat(options.realPath ?? path)).size <= SMALL
+  return isSmall ? read() : inTurn('large', read)
+}
 
 export const readUtf8 = async (path: string, most?: number): Promise<string> =>
   (await readBytes(path, { most })).toString()

@@ -100,8 +100,11 @@ export class StdioTransport implements Transport {
   }
 
   #receive(line: string): void {
+    // To learn it from a failure takes so long that a program which prints without end would hold up the host.
+    const isMessage = /^\s*[[{]/.test(line)
     try {
-      this.onmessage?.(deserializeMessage(line))
+      if (isMessage) this.onmessage?.(deserializeMessage(line))
+      else this.#keep(line)
     } catch {
       // Some print their log here.
       this.#keep(line)

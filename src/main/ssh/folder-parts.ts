@@ -22,7 +22,7 @@ const KEPT_MS = 60_000
 /** Servers give a hundred entries at a time: to wait for each answer would take as long as the line is. */
 const AT_ONCE = 8
 /** More than any real folder has, and a server may go on for ever. */
-const MOST_ENTRIES = 1_000_000
+const MOST_ENTRIES = 300_000
 const TYPE_BITS = 0o170000
 const FOLDER = 0o040000
 const LINK = 0o120000

@@ -190,7 +190,7 @@ async function searchFor(
         signal: AbortSignal.any([signal, enough.signal, limit]),
         onOutput(text) {
           length += text.length
-          if (length > MOST_FOUND) enough.abort()
+          if (length > MOST_FOUND) return enough.abort()
           waiting += text
           if (!text.includes(separator)) return
           const parts = waiting.split(separator)
