@@ -4,6 +4,7 @@ import type { Failed } from '#shared/answers.ts'
 import { type PathFilter, readPathList, readPathPattern, splitPathPattern } from '#shared/path-pattern.ts'
 import { quoteForShell } from '#shared/quote-for-shell.ts'
 import type { GlobAnswer, GrepAnswer } from '#shared/services/file-operations.ts'
+import { unlessAborted } from '#shared/unless-aborted.ts'
 import {
   BINARY_EXTENSIONS,
   checkSearch,
@@ -61,8 +62,9 @@ export async function globFiles(
       return found.paths.length < MAX_PATHS
     },
   })
-  if (search === 'complete') return { paths: found.paths.sort(), notSearched: inOrder(found.notSearched) }
-  throw new Error(FOUND_TOO_MUCH)
+  if (search !== 'complete') throw new Error(FOUND_TOO_MUCH)
+  // A folder that may not be read is told twice.
+  return { paths: [...new Set(found.paths)].sort(), notSearched: inOrder(found.notSearched) }
 }
 
 interface GrepRequest extends GlobRequest {
@@ -104,11 +106,17 @@ export async function grepFiles(
         return !lines.isEnough
       },
     })
-    const isComplete = await lines.whenLookedAt(LIMIT_MS - (performance.now() - started))
+    const isLookedAt = await unlessAborted(
+      lines.whenLookedAt(LIMIT_MS - (performance.now() - started)),
+      signal,
+    )
+    signal.throwIfAborted()
+    const truncated = lines.results.length === MAX_RESULTS
     return {
       results: lines.results,
-      truncated: lines.results.length === MAX_RESULTS,
-      timedOut: search === 'timed out' || !isComplete,
+      truncated,
+      // Also when too much came that did not fit in the end.
+      timedOut: !isLookedAt || search === 'timed out' || (search === 'enough' && !truncated),
       searchTime: Math.round(performance.now() - started),
       ...rest,
       notSearched: inOrder(rest.notSearched),

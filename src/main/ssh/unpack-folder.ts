@@ -37,7 +37,7 @@ export function unpack({ archive, apart, draft, ...place }: Arrived, packed: Pac
     ${packed.count ? `unzip -qo $names ${quoteForShell(archive)} -d ${folder}` : ''}
     code=$?; [ $code -le 1 ] || exit $code
     ${moves.join('\n')}
-    [ $(find ${folder} -print0 | tr -dc '\\000' | wc -c) = ${packed.count + moves.length + 1} ] && exit
+    [ $(find ${folder} -print0 | LC_ALL=C tr -dc '\\000' | wc -c) = ${packed.count + moves.length + 1} ] && exit
     echo 'Not all that is in the folder could be unpacked on the server.' >&2
     exit 1`
 }
@@ -83,11 +83,17 @@ export function putInPlace(
 /** After a lost line it goes on alone. */
 const noteScript = (folder: string) => `echo $$ >${quoteForShell(posix.join(folder, 'script'))}`
 
+/** Ten minutes. By then its number may be that of another program. */
+const MOST_LOOKS = 3000
+
 /** Removes what the upload has left, once nobody works with it any more. */
 export function clear(folder: string): string {
   const place = quoteForShell(folder)
   return `
     script=$(cat ${place}/script 2>/dev/null)
-    while [ "$script" ] && kill -0 "$script" 2>/dev/null; do sleep 0.2; done
+    looks=0
+    while [ "$script" ] && kill -0 "$script" 2>/dev/null && [ $looks -lt ${MOST_LOOKS} ]; do
+      looks=$((looks + 1)); sleep 0.2
+    done
     rm -rf ${place}; rmdir ${quoteForShell(posix.dirname(folder))} 2>/dev/null; :`
 }

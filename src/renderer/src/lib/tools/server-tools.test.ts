@@ -63,7 +63,7 @@ const CALLS: [tool: string, input: Record<string, unknown>][] = [
     { command: "mkdir many; seq 300 > many/a-b; seq 300 > many/a; printf '\\xd3\\xc3 foo;\\r\\n' > 'c:1:d'" },
   ],
   ['Bash', { command: 'mkdir -p many/secret node_modules; chmod 0 many/secret' }],
-  ['Glob', { pattern: '**/*.ts' }],
+  ['Glob', { pattern: 'many/**' }],
   ['Grep', { pattern: 'foo;$' }],
   ['Bash', { command: 'chmod 700 many/secret' }],
   ['Grep', { pattern: '^1', path: 'many' }],
