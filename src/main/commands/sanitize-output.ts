@@ -1,5 +1,7 @@
 const SAMPLE = 256
 const REPLACEMENT = 0xfffd
+/** With it colours begin, of which a short output may have more than words. */
+const ESCAPE = 27
 
 /** The first characters of an output, or a notice in place of one that is no text. */
 export function sanitizeOutput(text: string, limit: number, bytes: number): string {
@@ -7,7 +9,7 @@ export function sanitizeOutput(text: string, limit: number, bytes: number): stri
   let unprintable = 0
   for (let index = 0; index < sample.length; index++) {
     const code = sample.charCodeAt(index)
-    if (code === REPLACEMENT || (code < 32 && code !== 9 && code !== 10 && code !== 13)) unprintable++
+    if (code === REPLACEMENT || (code < 32 && ![9, 10, 13, ESCAPE].includes(code))) unprintable++
   }
   if (unprintable > sample.length * 0.1) {
     return `[Binary or non-text output, ${bytes} bytes — content omitted]`

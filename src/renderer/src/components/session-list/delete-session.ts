@@ -15,7 +15,7 @@ const UNDO_MS = 5000
 export const deleteSession = (sessionId: string) =>
   removeForAWhile(sessionId, 'sessionDeleted', useChatStore.getState().deleteSession)
 
-/** Nobody is asked before, unlike where one does it by a key. */
+/** Where a key or a button beside others does it, its user is asked before. */
 export const clearMessages = (sessionId: string) =>
   removeForAWhile(sessionId, 'messagesCleared', useChatStore.getState().clearSessionMessages)
 

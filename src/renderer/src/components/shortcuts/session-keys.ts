@@ -1,12 +1,12 @@
 /** What the keys of the window do with conversations. */
 import { toast } from 'sonner'
-import { endSessionWork } from '../../lib/agent/run-control.ts'
 import { copyConversation, handleExport } from '../../lib/session-export/export-session.ts'
 import { texts } from '../../locales/texts.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { useUIStore } from '../../stores/ui-store.ts'
 import { chooseMode } from '../layout/choose-mode.ts'
 import { sessionOnScreen } from '../layout/session-on-screen.ts'
+import { clearMessages } from '../session-list/delete-session.ts'
 import { openSession, startConversation } from '../session-list/open-session.ts'
 import { confirm } from '../ui/confirm.ts'
 import { findNeighbour } from './find-neighbour.ts'
@@ -42,9 +42,7 @@ export async function clearConversation(): Promise<void> {
     const title = texts.t('layout.clearConfirm', { ns: 'layout', count })
     if (!(await confirm({ title, variant: 'destructive' }))) return
   }
-  endSessionWork(id)
-  chat().clearSessionMessages(id)
-  if (count > 0) toast.success(texts.t('layout.conversationCleared', { ns: 'layout' }))
+  await clearMessages(id)
 }
 
 export async function exportConversation(): Promise<void> {

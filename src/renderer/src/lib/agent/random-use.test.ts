@@ -56,6 +56,8 @@ async function openPage() {
     ...(await import('../../stores/provider-store.ts')),
     ...(await import('../../stores/settings-store.ts')),
     ...(await import('../../stores/team-store.ts')),
+    ...(await import('../../stores/chat/session.ts')),
+    ...(await import('../../stores/chat/clean-up.ts')),
     ...(await import('../../base/api/registry.ts')),
     ...(await import('../../base/api/sendable-messages.ts')),
     ...(await import('../tools/families.ts')),
@@ -151,7 +153,10 @@ const actions: Record<string, () => unknown> = {
     )
     if (!asked) return
     for (const deed of deedsOf(messages.slice(messages.indexOf(asked)))) replaced.add(deed)
+    const before = begun.size
     await page.editAndResend(`question ${++count} in other words`, asked.id)
+    // The work went on while the application looked whether it can begin anew.
+    for (const deed of [...begun].slice(before)) replaced.add(deed)
   },
   summarise: () => page.manualCompressContext(),
   chooseModel: () =>
@@ -204,10 +209,8 @@ test('whatever the user does, the screen, the disk and the model tell the same s
     await page.useChatStore.getState().whenStored(id)
     const shown = read()
     const rows = await page.ipcClient.invoke('DbService.listMessages', id)
-    expect(
-      rows.map(({ id, content }) => [id, content]),
-      told,
-    ).toEqual(shown.map(({ id, content }) => [id, JSON.stringify(content)]))
+    const tell = ({ id, role, content, state }: UnifiedMessage) => [id, role, content, state]
+    expect(rows.map(page.rowToMessage).map(tell), told).toEqual(shown.map(tell))
     checkDeeds(shown)
     // Whatever a service refuses by its rules, the application has said wrongly.
     const failures = shown.flatMap(failuresOf).filter((text) => !text.includes('(No)'))
@@ -217,7 +220,8 @@ test('whatever the user does, the screen, the disk and the model tell the same s
     const lost = [...begun].filter((deed) => !known.includes(deed) && !replaced.has(deed))
     expect(lost, told).toEqual([])
     const last = shown.findLastIndex(({ source }) => source === 'summary')
-    const sent = JSON.stringify(page.toSendableMessages(shown))
+    // As the next turn will read it: a call that a reload has cut short gets a result that says so.
+    const sent = JSON.stringify(page.toSendableMessages(page.answerOpenCalls(shown)))
     const unread = deedsOf(shown.slice(last + 1).filter(({ state }) => state !== 'replaced')).filter(
       (deed) => !sent.includes(deed),
     )

@@ -2,8 +2,8 @@ import { SendHorizontal, Square, Trash2 } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { formatTokens } from '../../../base/api/usage.ts'
 import { useDebouncedTokens } from '../../../hooks/use-debounced-tokens.ts'
-import { endSessionWork } from '../../../lib/agent/run-control.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
+import { clearMessages } from '../../session-list/delete-session.ts'
 import { Button, IconButton } from '../../ui/Button.tsx'
 import { confirm } from '../../ui/confirm.ts'
 import { Tooltip } from '../../ui/Tooltip.tsx'
@@ -63,9 +63,7 @@ function ClearButton({ sessionId }: { sessionId: string }) {
       confirmLabel: common('action.clear'),
       variant: 'destructive',
     })
-    if (!isMeant) return
-    endSessionWork(sessionId)
-    useChatStore.getState().clearSessionMessages(sessionId)
+    if (isMeant) await clearMessages(sessionId)
   }
   return (
     <IconButton className="composer-clear" icon={<Trash2 />} label={t('clearConversation')} onClick={clear} />

@@ -2,6 +2,7 @@
 import type { TFunction } from 'i18next'
 import { blocksOf, type TokenUsage, type UnifiedMessage } from '../../../base/api/messages.ts'
 import { mergeUsage } from '../../../lib/agent/usage.ts'
+import { isQuestion, isToolResults } from '../../../stores/chat/transcript.ts'
 import type { Team } from '../../../stores/team/teams.ts'
 
 export function countMessages(messages: UnifiedMessage[]) {
@@ -9,8 +10,8 @@ export function countMessages(messages: UnifiedMessage[]) {
   const first = messages[0]?.createdAt ?? 0
   const last = messages.at(-1)?.createdAt ?? 0
   return {
-    spoken: messages.filter(({ role }) => role !== 'system').length,
-    turns: messages.filter(({ role }) => role === 'user').length,
+    spoken: messages.filter((message) => message.role !== 'system' && !isToolResults(message)).length,
+    turns: messages.filter(isQuestion).length,
     toolCalls: calls.length,
     subAgentRuns: calls.filter(({ name }) => name === 'Task').length,
     /** From the first message to the last. */

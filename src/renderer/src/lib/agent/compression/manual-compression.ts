@@ -1,5 +1,6 @@
 /** Sums up the conversation on screen because the user wants it. */
 import { toast } from 'sonner'
+import { guessTokens } from '../../../base/api/context.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { explainFailure } from '../explain-failure.ts'
 import { describePinnedPlan } from '../plans/pinned-plan.ts'
@@ -8,6 +9,9 @@ import { startRunBeforeQueue } from '../send-message.ts'
 import { prepareTurn } from '../turn.ts'
 import { compressMessages, limitsOf, planCompression } from './context-compression.ts'
 import { compressionText, tellCompressed } from './notices.ts'
+
+const LEAST_ROUNDS = 8
+const LEAST_TOKENS = 500
 
 export async function manualCompressContext(focus?: string): Promise<void> {
   const { activeSessionId: sessionId, loadSessionMessages, getSessionMessages } = useChatStore.getState()
@@ -18,7 +22,9 @@ export async function manualCompressContext(focus?: string): Promise<void> {
   if (!turn || hasActiveSessionRun(sessionId)) return
   const messages = getSessionMessages(sessionId)
   const plan = planCompression(messages)
-  if (!plan) {
+  // Of a few short messages a summary would be longer than they are.
+  const isShort = plan && plan.rounds.length < LEAST_ROUNDS && guessTokens(plan.rounds) < LEAST_TOKENS
+  if (!plan || isShort) {
     toast.warning(compressionText('needless'), { description: compressionText('needlessDescription') })
     return
   }

@@ -6,7 +6,6 @@ export const layout = {
   exporting: 'Exporting...',
   newModeSession: 'New {{mode}} session',
   clearConfirm: 'Clear {{count}} message(s)?',
-  conversationCleared: 'Conversation cleared',
   sessionDuplicated: 'Session duplicated',
   pinned: 'Pinned',
   unpinned: 'Unpinned',

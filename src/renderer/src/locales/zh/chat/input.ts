@@ -26,7 +26,7 @@ export const input: typeof en.input = {
   selectFolder: '选择工作目录',
   clearConversation: '清空对话',
   clearConfirmTitle: '清空所有消息？',
-  clearConfirmDesc: '这将删除此对话中的所有消息，此操作不可撤销。',
+  clearConfirmDesc: '这将删除此对话中的所有消息，几秒内可以撤销。',
   sendTooltip: '发送 (Enter)',
   stopTooltip: '停止 (Esc)',
   noWorkingFolder: '使用{{mode}}模式前请先选择工作目录，点击此处选择。',

@@ -8,7 +8,6 @@ export const layout: typeof en.layout = {
   exporting: '正在生成图片...',
   newModeSession: '新建 {{mode}} 会话',
   clearConfirm: '清除 {{count}} 条消息？',
-  conversationCleared: '对话已清除',
   sessionDuplicated: '会话已复制',
   pinned: '已置顶',
   unpinned: '已取消置顶',
