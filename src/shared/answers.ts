@@ -9,7 +9,7 @@ export interface Failed {
   error: string
   /** The system's own name for it, such as ENOENT, where the caller tells them apart. */
   code?: string
-  /** For those who do not read English: `reason` names the text, and the others stand in it. */
+  /** For a text in the language of the user: `reason` names it, and the others stand in it. */
   words?: FailureWords | undefined
 }
 

@@ -57,7 +57,8 @@ function demandForOther({ host, authType }: Account): ConnectionFailure {
 function demandForMore({ host, authType }: Account, what = 'such as a one-time code'): ConnectionFailure {
   const advice = authType === 'password' ? ' Try a private key instead.' : ''
   const reason = `${host} wants more than ${PROOFS[authType]}, ${what}. That cannot be given here.${advice}`
-  return new ConnectionFailure('SIGN_IN_OTHER', reason, { reason: 'wantsMore', host })
+  const words: Words = { reason: authType === 'password' ? 'wantsMoreThanPassword' : 'wantsMore', host }
+  return new ConnectionFailure('SIGN_IN_OTHER', reason, words)
 }
 
 function refusal(
@@ -69,11 +70,8 @@ function refusal(
   const isUnclear = tried.type === 'password' && accepted.includes('keyboard-interactive')
   const advice = isUnclear ? ' If it also wants a one-time code, try a private key instead.' : ''
   const reason = `${host} does not accept ${PROOFS[authType]} for ${username}.${advice}`
-  const words: Words = {
-    reason: authType === 'password' ? 'passwordRefused' : 'keyRefused',
-    host,
-    user: username,
-  }
+  const refused = isUnclear ? 'passwordOrCodeRefused' : 'passwordRefused'
+  const words: Words = { reason: authType === 'password' ? refused : 'keyRefused', host, user: username }
   return new ConnectionFailure('SIGN_IN_REFUSED', reason, words)
 }
 

@@ -10,14 +10,11 @@ export const isConnectionFailure = (code: string | undefined): code is SshFailur
 const isExplained = (reason: string): reason is keyof typeof en.ssh.explained & string =>
   Object.hasOwn(en.ssh.explained, reason)
 
-/**
- * English is what the host says. Other languages have words of their own for what happens often, and say before all else
- * what it is about.
- */
+/** There are words for what happens often. Of all else, the host says in English what it is. */
 export function connectionFailure({ error, code, words }: Failed): string | undefined {
   const reason = words?.reason ?? ''
   if (isExplained(reason)) {
-    return texts.t(`explained.${reason}`, { ns: 'ssh', ...words, error: error.replace(/^Error: /, '') })
+    return texts.t(`explained.${reason}`, { ns: 'ssh', ...words })
   }
   if (!isConnectionFailure(code)) return undefined
   return texts.t(`reason.${code}`, { ns: 'ssh', error: error.replace(/^Error: /, '') })
