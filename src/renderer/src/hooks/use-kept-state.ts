@@ -5,13 +5,15 @@ const kept = new Map<string, unknown>()
 
 /**
  * Like `useState`, for what the user is in the middle of: it is still there when they come back from another conversation
- * or page, which draws its place anew. Set to what it was at first, it is over.
+ * or page, which draws its place anew. Set to what it was at first, it is over. Without a name it is kept nowhere.
  */
-export function useKeptState<Value>(name: string, start: Value): [Value, (next: Value) => void] {
-  const [value, setValue] = useState(() => (kept.has(name) ? (kept.get(name) as Value) : start))
+export function useKeptState<Value>(name: string | undefined, start: Value): [Value, (next: Value) => void] {
+  const [value, setValue] = useState(() =>
+    name !== undefined && kept.has(name) ? (kept.get(name) as Value) : start,
+  )
   const set = (next: Value) => {
-    if (next === start) kept.delete(name)
-    else kept.set(name, next)
+    if (name !== undefined && next === start) kept.delete(name)
+    else if (name !== undefined) kept.set(name, next)
     setValue(next)
   }
   return [value, set]

@@ -9,15 +9,21 @@ interface Questions {
   waiting: Record<string, string | undefined>
   /** What the user has answered and the call has not taken yet: its turn may come later. */
   answers: Record<string, Answers>
+  /** What they have picked so far, and not handed in. */
+  begun: Record<string, Answers>
 }
 
-export const useQuestionStore = create<Questions>()(() => ({ waiting: {}, answers: {} }))
+export const useQuestionStore = create<Questions>()(() => ({ waiting: {}, answers: {}, begun: {} }))
 
 const { getState, setState, subscribe } = useQuestionStore
 
 /** A question can be answered as soon as it can be read. */
 export function answerQuestions(toolUseId: string, given: Answers): void {
   setState(({ answers }) => ({ answers: { ...answers, [toolUseId]: given } }))
+}
+
+export function noteBegunAnswers(toolUseId: string, given: Answers): void {
+  setState(({ begun }) => ({ begun: { ...begun, [toolUseId]: given } }))
 }
 
 /** Answers the function that ends the wait. */
@@ -38,7 +44,8 @@ export function awaitAnswers(
     setState((state) => {
       const { [toolUseId]: _session, ...waiting } = state.waiting
       const { [toolUseId]: _answers, ...answers } = state.answers
-      return { waiting, answers }
+      const { [toolUseId]: _begun, ...begun } = state.begun
+      return { waiting, answers, begun }
     })
   }
 }

@@ -25,6 +25,8 @@ export interface UIState {
   settingsOpen: boolean
   settingsPageOpen: boolean
   settingsTab: string
+  /** What the user has come to set up there, such as the provider that lacks a key. */
+  settingsItem: string | undefined
   skillsPageOpen: boolean
   translatePageOpen: boolean
   sshPageOpen: boolean
@@ -50,7 +52,7 @@ export interface UIActions {
   setRightPanelOpen(open: boolean): void
   setRightPanelTab(tab: RightPanelTab): void
   setSettingsOpen(open: boolean): void
-  openSettingsPage(tab?: string): void
+  openSettingsPage(tab?: string, item?: string): void
   setSettingsTab(tab: string): void
   /** Leaves them all for what is behind. */
   closePages(): void
@@ -107,6 +109,7 @@ export const useUIStore = create<UIState & UIActions>()((set) => ({
   rightPanelTab: 'steps',
   settingsOpen: false,
   settingsTab: 'general',
+  settingsItem: undefined,
   ...NO_PAGE,
   shortcutsOpen: false,
   pendingInsertText: null,
@@ -127,9 +130,9 @@ export const useUIStore = create<UIState & UIActions>()((set) => ({
   setRightPanelTab: (rightPanelTab) => set({ rightPanelTab }),
 
   setSettingsOpen: (settingsOpen) => set({ settingsOpen }),
-  openSettingsPage: (settingsTab = 'general') =>
-    set({ ...NO_PAGE, settingsPageOpen: true, settingsTab, leftSidebarOpen: false }),
-  setSettingsTab: (settingsTab) => set({ settingsTab }),
+  openSettingsPage: (settingsTab = 'general', settingsItem) =>
+    set({ ...NO_PAGE, settingsPageOpen: true, settingsTab, settingsItem, leftSidebarOpen: false }),
+  setSettingsTab: (settingsTab) => set({ settingsTab, settingsItem: undefined }),
   closePages: () => set(NO_PAGE),
   openSkillsPage: () => set({ ...NO_PAGE, skillsPageOpen: true, leftSidebarOpen: false }),
   closeSkillsPage: () => set({ skillsPageOpen: false }),

@@ -1,4 +1,5 @@
 import { createContext, useContext, useState } from 'react'
+import { useKeptState } from '../../hooks/use-kept-state.ts'
 
 /** Whether the reader follows the end of the conversation. The list of messages knows. */
 export const FollowsEndContext = createContext<() => boolean>(() => true)
@@ -11,11 +12,12 @@ export const IsStoredContext = createContext(true)
 
 /**
  * For what is open while it works and folds once it is done. It stays open for a reader who has turned back from the
- * end: folding would move what they read, or take it away.
+ * end: folding would move what they read, or take it away. With an `id` it is found as it was left, also after a look at
+ * another page.
  */
-export function useOpenWhile(isActive: boolean, isOpenAtFirst = false) {
+export function useOpenWhile(isActive: boolean, isOpenAtFirst = false, id?: string) {
   const followsEnd = useContext(FollowsEndContext)
-  const [isOpen, setOpen] = useState(isActive || isOpenAtFirst)
+  const [isOpen, setOpen] = useKeptState(id && `open ${id}`, isActive || isOpenAtFirst)
   const [wasActive, setWasActive] = useState(isActive)
   if (isActive !== wasActive) {
     setWasActive(isActive)

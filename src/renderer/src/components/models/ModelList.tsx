@@ -26,19 +26,21 @@ export function ModelList({ chosen, onChoose, onDone, children }: ModelListProps
   const { t: settings } = useTranslation('settings')
   const allProviders = useProviderStore((state) => state.providers)
   const enabled = allProviders.filter((provider) => provider.enabled)
+  const isOffered = (provider: ProviderRecord) => canAnswer(provider) || provider.id === chosen.providerId
   // Some are on from the start, with dozens of models, and most users have an account with none of them.
-  const providers = [...enabled.filter(canAnswer), ...enabled.filter((provider) => !canAnswer(provider))]
+  const providers = enabled.filter(isOffered)
+  const others = enabled.filter((provider) => !isOffered(provider))
+  const configure = (providerId?: string) => {
+    onDone()
+    useUIStore.getState().openSettingsPage('provider', providerId)
+  }
 
-  if (!providers.length) {
-    const configure = () => {
-      onDone()
-      useUIStore.getState().openSettingsPage('provider')
-    }
+  if (!enabled.length) {
     return (
       <EmptyState
         title={t('noProviders')}
         action={
-          <Button icon={<Settings aria-hidden />} onClick={configure}>
+          <Button icon={<Settings aria-hidden />} onClick={() => configure()}>
             {settings('dialog.configureProviders')}
           </Button>
         }
@@ -95,6 +97,21 @@ export function ModelList({ chosen, onChoose, onDone, children }: ModelListProps
           </CommandGroup>
         )
       })}
+      {others.length > 0 && (
+        <CommandGroup heading={t('notSetUp')}>
+          {others.map(({ id, name, builtinId, models }) => (
+            <CommandItem
+              key={id}
+              value={id}
+              keywords={[name, ...models.map(modelDisplayName)]}
+              icon={<ProviderIcon builtinId={builtinId} size={16} />}
+              onSelect={() => configure(id)}
+            >
+              {name}
+            </CommandItem>
+          ))}
+        </CommandGroup>
+      )}
     </CommandList>
   )
 }

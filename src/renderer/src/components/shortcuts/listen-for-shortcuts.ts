@@ -1,4 +1,5 @@
 import { shortcuts } from '../../features/shortcuts.ts'
+import { isRedoKey, isUndoKey } from '../ui/typing-keys.ts'
 import { matchesKeys } from './matches-keys.ts'
 
 /**
@@ -10,10 +11,17 @@ const BROWSER_KEYS = [
   ...['Ctrl+R', 'Ctrl+Shift+R', 'F5'],
 ]
 
+const isTextField = (target: EventTarget | null) =>
+  target instanceof HTMLElement &&
+  (target.isContentEditable ||
+    target.matches('textarea, input:not([type=checkbox], [type=radio], [type=range])'))
+
 /** What stands in front of the window has handled its own keys by the time they arrive here. */
 export function listenForShortcuts(): () => void {
   const handle = (press: KeyboardEvent) => {
     if (press.defaultPrevented || press.isComposing) return
+    // The browser would take letters from the field that was written in last, wherever that is.
+    if ((isUndoKey(press) || isRedoKey(press)) && !isTextField(press.target)) press.preventDefault()
     const shortcut = shortcuts.find((known) => matchesKeys(known.keys, press))
     if (!shortcut?.run || !(shortcut.isUseful?.() ?? true)) {
       if (BROWSER_KEYS.some((keys) => matchesKeys(keys, press))) press.preventDefault()

@@ -23,7 +23,7 @@ export function PanelTabs<Value extends string>({
       onValueChange={(next) => onValueChange(next as Value)}
       className={classNames('flex min-h-0 flex-col', className)}
     >
-      <Primitive.List aria-label={label} className="ui-panel-tabs">
+      <Primitive.List aria-label={label} className="ui-panel-tabs" ref={keepFitting}>
         {tabs}
       </Primitive.List>
       <Primitive.Content value={value} className="flex min-h-0 flex-1 flex-col" tabIndex={-1}>
@@ -31,6 +31,25 @@ export function PanelTabs<Value extends string>({
       </Primitive.Content>
     </Primitive.Root>
   )
+}
+
+/** With fewer words as soon as all of them have no room. */
+function keepFitting(list: HTMLElement | null) {
+  if (!list) return
+  const fit = () => {
+    list.removeAttribute('data-tight')
+    list.toggleAttribute('data-tight', list.scrollWidth > list.clientWidth)
+  }
+  const sizes = new ResizeObserver(fit)
+  sizes.observe(list)
+  // A tab comes, goes, is chosen or has another count.
+  const changes = new MutationObserver(fit)
+  const attributeFilter = ['data-state']
+  changes.observe(list, { childList: true, subtree: true, characterData: true, attributeFilter })
+  return () => {
+    sizes.disconnect()
+    changes.disconnect()
+  }
 }
 
 export interface PanelTabProps {
@@ -45,10 +64,8 @@ export function PanelTab({ value, label, icon, count }: PanelTabProps) {
   return (
     <Primitive.Trigger value={value} title={label}>
       {icon}
-      <span>
-        <b>{label}</b>
-        {count ? <small>{count}</small> : null}
-      </span>
+      <b>{label}</b>
+      {count ? <small>{count}</small> : null}
     </Primitive.Trigger>
   )
 }

@@ -17,10 +17,17 @@ export function isSubmitKey(event: ReactKeyboardEvent | KeyPress): boolean {
   return event.key === 'Enter' && !event.shiftKey && !isComposing(event)
 }
 
+type Press = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>
+
+const isLetter = (press: Press, letter: string) =>
+  press.key.toLowerCase() === letter && (press.ctrlKey || press.metaKey) && !press.altKey
+
+export const isUndoKey = (press: Press) => isLetter(press, 'z') && !press.shiftKey
+
+export const isRedoKey = (press: Press) => isLetter(press, press.shiftKey ? 'z' : 'y')
+
 /** Where there is a file to save. The browser would save the window as a page: whoever uses it prevents that. */
-export function isSaveKey({ key, ctrlKey, metaKey, shiftKey, altKey }: ReactKeyboardEvent): boolean {
-  return key.toLowerCase() === 's' && (ctrlKey || metaKey) && !shiftKey && !altKey
-}
+export const isSaveKey = (press: Press) => isLetter(press, 's') && !press.shiftKey
 
 /**
  * For `onEscapeKeyDown` of dialogs and popovers, which hear the key before the field does: an Escape that the

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChannelClient } from '#shared/channel/client.ts'
-import { answerQuestions, useQuestionStore } from '../../stores/question-store.ts'
+import { answerQuestions, noteBegunAnswers, useQuestionStore } from '../../stores/question-store.ts'
 import { enqueuePendingSessionMessage } from '../agent/pending-messages.ts'
 import { createToolRegistry } from '../agent/tool-registry.ts'
 import { registerAskUserTools } from './ask-user-tool.ts'
@@ -54,6 +54,13 @@ test('whoever writes a message instead is not waited for', async () => {
   write('asked')
   expect(await answered).toContain('written a message, which follows')
   expect(useQuestionStore.getState().waiting).toEqual({})
+
+  const partly = ask(questions, { sessionId: 'partly' })
+  noteBegunAnswers('call', { 0: 'Red' })
+  enqueuePendingSessionMessage('partly', { text: 'Why not', images: [] })
+  expect(await partly).toBe(
+    'User answered:\n\nQ: Which colour?\nA: Red\n\nThe user has left the rest open and written a message, which follows.',
+  )
 })
 
 test.each([

@@ -1,6 +1,6 @@
 /** Lets the model ask its user in the middle of a run. The call waits until a card in the chat has the answers. */
 import { unlessAborted } from '#shared/unless-aborted.ts'
-import { type Answers, awaitAnswers } from '../../stores/question-store.ts'
+import { type Answers, awaitAnswers, useQuestionStore } from '../../stores/question-store.ts'
 import { getPendingSessionMessages, subscribePendingSessionMessages } from '../agent/pending-messages.ts'
 import type { ToolRegistry } from '../agent/tool-registry.ts'
 import { type AskedQuestion, isQuestion, readQuestions } from './asked-questions.ts'
@@ -80,12 +80,12 @@ Plan mode note: In plan mode, use this tool to clarify requirements or choose be
     if (!currentToolUseId) throw new Error('Missing tool use ID')
     const questions = takeQuestions(input.questions)
     if (bot) return askInReply(questions)
-    const answers = await waitForAnswers(context)
+    const { answers, isWritten } = await waitForAnswers(context)
     if (signal.aborted) throw new Error('Aborted by user')
-    if (answers === 'written') return WRITTEN_INSTEAD
     const told = tellAnswers(questions, answers)
-    if (!told) throw new Error('No answers provided')
-    return `User answered:\n\n${told}`
+    if (!told && !isWritten) throw new Error('No answers provided')
+    if (!told) return WRITTEN_INSTEAD
+    return [`User answered:\n\n${told}`, ...(isWritten ? [REST_LEFT_OPEN] : [])].join('\n\n')
   },
 }
 
@@ -108,6 +108,14 @@ function takeQuestions(input: unknown): AskedQuestion[] {
 
 /** Stands in the place of the answers. */
 export const WRITTEN_INSTEAD = 'The user has picked no answer but written a message, which follows.'
+/** Stands behind the answers that were picked before. */
+export const REST_LEFT_OPEN = 'The user has left the rest open and written a message, which follows.'
+
+interface Given {
+  answers: Answers
+  /** Some of them, if any: a message says the rest. */
+  isWritten?: boolean
+}
 
 /**
  * The run's own signal alone ends the wait: stopping one conversation takes no question from another. Many answer where
@@ -117,16 +125,17 @@ async function waitForAnswers({
   currentToolUseId = '',
   sessionId = '',
   signal,
-}: ToolContext): Promise<Answers | 'written'> {
-  const { promise, resolve } = Promise.withResolvers<Answers | 'written'>()
+}: ToolContext): Promise<Given> {
+  const { promise, resolve } = Promise.withResolvers<Given>()
   const look = () => {
-    if (getPendingSessionMessages(sessionId).some(({ source }) => !source)) resolve('written')
+    if (!getPendingSessionMessages(sessionId).some(({ source }) => !source)) return
+    resolve({ answers: useQuestionStore.getState().begun[currentToolUseId] ?? {}, isWritten: true })
   }
-  const end = awaitAnswers(currentToolUseId, sessionId, resolve)
+  const end = awaitAnswers(currentToolUseId, sessionId, (answers) => resolve({ answers }))
   const stopLooking = subscribePendingSessionMessages(look)
   look()
   try {
-    return (await unlessAborted(promise, signal)) ?? {}
+    return (await unlessAborted(promise, signal)) ?? { answers: {} }
   } finally {
     stopLooking()
     end()

@@ -33,6 +33,7 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
   const isPlanning = useUIStore((state) => state.planMode) && mode !== 'chat'
   const service = useProviderStore((state) => findProvider(state, state.activeProviderId)?.name)
   const lack = useLack()
+  const lacking = useProviderStore((state) => (lack === 'provider' ? undefined : state.activeProviderId))
   const standIn = useStandIn(sessionId)
   const isOfBot = useChatStore((state) => findSession(state, sessionId)?.pluginId !== undefined)
   const waiting = usePluginStore(({ waitingQuestions }) => waitingQuestions[sessionId ?? ''] ?? 0)
@@ -43,7 +44,9 @@ export function ComposerNotices({ sessionId, needsFolder, onSelectFolder }: Comp
         <Notice
           tone="warning"
           icon={<KeyRound aria-hidden />}
-          onClick={() => (lack === 'locked' ? retryRefusedSecrets() : openSettingsPage('provider'))}
+          onClick={() =>
+            lack === 'locked' ? retryRefusedSecrets() : openSettingsPage('provider', lacking ?? undefined)
+          }
         >
           {t(`lack.${lack}`, { service })}
         </Notice>

@@ -1,8 +1,10 @@
 import { Upload } from 'lucide-react'
 import { type DragEvent, type ReactNode, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { toast } from 'sonner'
 import { getFilePath } from '../../../base/ipc/file-path.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
 import { isPicture } from './image-attachments.ts'
 
 interface DropAreaProps {
@@ -39,6 +41,9 @@ export function DropArea({ onImages, onPaths, children }: DropAreaProps) {
     if (pictures.length) onImages(pictures)
     const known = paths.filter((path) => path !== null)
     if (known.length) onPaths(known)
+    // In a browser nobody tells where a file is.
+    if (known.length + pictures.length < files.length) toast.error(t('onlyPictures'))
+    else if (known.length && useUIStore.getState().mode === 'chat') toast.warning(t('unreadInChat'))
   }
 
   return (

@@ -1,8 +1,10 @@
 /** Pictures that are chosen, pasted or dropped for the next message. */
 import { nanoid } from 'nanoid'
 import { toast } from 'sonner'
+import { measurePicture } from '../../../base/measure-picture.ts'
 import type { ImageAttachment } from '../../../lib/agent/pending-messages.ts'
 import { texts } from '../../../locales/texts.ts'
+import { MOST_PIXELS } from '../../ui/picture/load-picture.ts'
 
 /** What the model servers take. */
 export const ACCEPTED_IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']
@@ -31,5 +33,16 @@ async function fileToImageAttachment(file: File): Promise<ImageAttachment | null
     reader.onerror = () => resolve(null)
     reader.readAsDataURL(file)
   })
-  return typeof dataUrl === 'string' ? { id: nanoid(), dataUrl, mediaType: file.type } : null
+  // One that the browser cannot draw is refused by every model server, with the whole message.
+  if (typeof dataUrl !== 'string' || !(await isWhole(file, dataUrl))) return null
+  return { id: nanoid(), dataUrl, mediaType: file.type }
+}
+
+/** Only the first frame is drawn, and none of one that is huge on the screen. */
+async function isWhole(file: File, address: string): Promise<boolean> {
+  const size = await measurePicture(address)
+  if (!size || size.width * size.height > MOST_PIXELS) return size !== undefined
+  const drawn = await createImageBitmap(file).catch(() => undefined)
+  drawn?.close()
+  return drawn !== undefined
 }

@@ -30,7 +30,7 @@ export const FileChangeCard = memo(function FileChangeCard(props: ToolCallView) 
   const { t } = useTranslation('chat')
   const call = withFailure(props)
   const { name, input, status, error, replaced } = call
-  const [isOpen, setOpen] = useOpenWhile(status !== 'completed', useContext(IsStoredContext))
+  const [isOpen, setOpen] = useOpenWhile(status !== 'completed', useContext(IsStoredContext), props.toolUseId)
   const look = LOOKS.get(replaced ? 'Edit' : name)
   const Icon = look?.Icon ?? FileCode
   const isWaiting = status === 'waiting'

@@ -2,9 +2,9 @@ import { Check, ChevronLeft, ChevronRight, TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useKeptState } from '../../../hooks/use-kept-state.ts'
-import { tellAnswers, WRITTEN_INSTEAD } from '../../../lib/tools/ask-user-tool.ts'
+import { REST_LEFT_OPEN, tellAnswers, WRITTEN_INSTEAD } from '../../../lib/tools/ask-user-tool.ts'
 import { type AskedQuestion, readQuestions } from '../../../lib/tools/asked-questions.ts'
-import { answerQuestions, useQuestionStore } from '../../../stores/question-store.ts'
+import { answerQuestions, noteBegunAnswers, useQuestionStore } from '../../../stores/question-store.ts'
 import { announce } from '../../ui/announce.ts'
 import { Button } from '../../ui/Button.tsx'
 import { StatusDot } from '../../ui/StatusDot.tsx'
@@ -36,10 +36,19 @@ export function AskUserQuestionCard(props: AskUserQuestionCardProps) {
   }
   const isWrittenInstead = output === WRITTEN_INSTEAD
   if (status === 'completed' && output?.length && !isWrittenInstead) {
+    const told = outputAsString(output) ?? ''
+    const isPart = told.endsWith(REST_LEFT_OPEN)
     return (
-      <ToneBox tone="success" mark={<Check aria-hidden />} title={t('question.answered')}>
+      <ToneBox
+        tone="success"
+        mark={<Check aria-hidden />}
+        title={t(isPart ? 'question.answeredInPart' : 'question.answered')}
+      >
         {/* Its title says so already. */}
-        {outputAsString(output)?.replace(/^User answered:\s*/, '')}
+        {told
+          .replace(/^User answered:\s*/, '')
+          .replace(REST_LEFT_OPEN, '')
+          .trimEnd()}
       </ToneBox>
     )
   }
@@ -124,6 +133,7 @@ function Questions({ toolUseId, questions, isWaiting, isOver, onSubmit }: Questi
         onAnswer={(answer) => {
           const given = questions.map((_, index) => (index === position ? answer : answerOf(index)))
           setBegun({ answers: given, position })
+          noteBegunAnswers(toolUseId, collectAnswers(questions, given))
         }}
         disabled={!isWaiting}
         takesFocus={hasMoved}

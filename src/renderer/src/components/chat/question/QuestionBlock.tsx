@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import type { AskedQuestion } from '../../../lib/tools/asked-questions.ts'
 import { Textarea } from '../../ui/Textarea.tsx'
@@ -27,9 +28,16 @@ export function QuestionBlock({
   const { t } = useTranslation('chat', { keyPrefix: 'question' })
   const id = useId()
   const heading = useRef<HTMLHeadingElement>(null)
+  const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
-    if (takesFocus) heading.current?.focus()
+    if (takesFocus) (field.current ?? heading.current)?.focus()
   }, [takesFocus])
+  const pick = (value: string) => {
+    const next = togglePick(question, answer, value)
+    // The field that comes with this answer is what the user goes on with.
+    flushSync(() => onAnswer(next))
+    if (value === OTHER && next.picks.includes(OTHER)) field.current?.focus()
+  }
 
   const options: Option[] = question.options?.length
     ? [...question.options, { label: t('other'), value: OTHER }]
@@ -47,7 +55,7 @@ export function QuestionBlock({
           className="question-option"
           data-shape={question.multiSelect ? 'square' : 'round'}
           aria-pressed={answer.picks.includes(value)}
-          onClick={() => onAnswer(togglePick(question, answer, value))}
+          onClick={() => pick(value)}
         >
           <i aria-hidden>{answer.picks.includes(value) && <Check />}</i>
           <span>
@@ -58,6 +66,7 @@ export function QuestionBlock({
       ))}
       {takesText(question, answer) && (
         <Textarea
+          ref={field}
           aria-labelledby={id}
           placeholder={t('typeAnswer')}
           minRows={2}

@@ -1,5 +1,6 @@
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useKeptState } from '../../../hooks/use-kept-state.ts'
 import { NOT_PERMITTED } from '../../../lib/tools/file-reach.ts'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
@@ -20,6 +21,7 @@ export const ToolCallCard = memo(function ToolCallCard(props: ToolCallView) {
       (status === 'unknown' && error !== undefined) ||
       (output !== undefined && viewOf(name)?.opens === true) ||
       (name === 'Bash' && status === 'running'),
+    props.toolUseId,
   )
   const arriving = error ? t('error.label') : <Arriving name={name} input={input} />
   return (
@@ -39,8 +41,8 @@ export const ToolCallCard = memo(function ToolCallCard(props: ToolCallView) {
 })
 
 /** Opens each time there is a reason to, and never closes by itself. */
-function useAutoOpen(hasReason: boolean) {
-  const [isOpen, setOpen] = useState(hasReason)
+function useAutoOpen(hasReason: boolean, id: string | undefined) {
+  const [isOpen, setOpen] = useKeptState(id && `open ${id}`, hasReason)
   const [hadReason, setHadReason] = useState(hasReason)
   if (hasReason !== hadReason) {
     setHadReason(hasReason)

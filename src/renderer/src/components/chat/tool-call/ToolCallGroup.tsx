@@ -23,7 +23,11 @@ export function ToolCallGroup({ toolName, items, mayGrow = false, children }: To
   const status = groupStatus(items)
   // Also behind a call that has failed. A command that a call has left running in the background may do so for hours.
   const isActive = items.some((item) => ACTIVE.has(item.status) && !item.completedAt)
-  const [isOpen, setOpen] = useOpenWhile(isActive || mayGrow, useContext(IsStoredContext))
+  const [isOpen, setOpen] = useOpenWhile(
+    isActive || mayGrow,
+    useContext(IsStoredContext),
+    `group ${items[0]?.toolUseId}`,
+  )
   const label = viewOf(toolName)?.inARow
   const name = useToolLabel(toolName)
   return (

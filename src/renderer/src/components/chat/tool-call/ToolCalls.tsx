@@ -9,6 +9,7 @@ import { Plate } from '../../ui/Plate.tsx'
 import { StatusDot } from '../../ui/StatusDot.tsx'
 import { Step } from '../../ui/Step.tsx'
 import { type StoredResult, type ToolCallView, tellInterruption, withFailure } from './call-view.ts'
+import { changesPlan } from './group-calls.ts'
 import { findShownCalls, SHOWN_AT_ONCE } from './shown-calls.ts'
 import { ToolCallCard } from './ToolCallCard.tsx'
 import { ToolCallGroup } from './ToolCallGroup.tsx'
@@ -27,7 +28,7 @@ export interface ToolCallsProps {
 
 /** The calls of an answer; they stand in a `<div className="ui-steps">` with their neighbours. */
 export function ToolCalls({ blocks, results, isLive = false, mayGrow = false }: ToolCallsProps) {
-  const calls = useToolCalls(blocks, results)
+  const calls = withOnePlan(useToolCalls(blocks, results))
   const { t } = useTranslation('chat')
   const [limit, setLimit] = useState(SHOWN_AT_ONCE)
   const { shown, earlierCount } = findShownCalls(calls, limit, isLive)
@@ -35,7 +36,7 @@ export function ToolCalls({ blocks, results, isLive = false, mayGrow = false }: 
     <Card key={call.toolUseId} {...(isLive ? call : tellInterruption(call))} isLive={isLive} />
   ))
   const [first] = calls
-  if (!first || calls.length === 1) return cards
+  if (!first || calls.length === 1 || changesPlan(first.name)) return cards
   return (
     <ToolCallGroup toolName={first.name} items={calls} mayGrow={mayGrow}>
       {earlierCount > 0 && (
@@ -46,6 +47,16 @@ export function ToolCalls({ blocks, results, isLive = false, mayGrow = false }: 
       {cards}
     </ToolCallGroup>
   )
+}
+
+/** One line has the plan as all of them together have made it; those that have failed say why. */
+function withOnePlan(calls: ToolCallView[]): ToolCallView[] {
+  const [first] = calls
+  if (!first || !changesPlan(first.name)) return calls
+  const failed = calls.filter((call) => withFailure(call).error)
+  const lastPlan = calls.findLast((call) => !failed.includes(call))
+  // Under one name it stays open while it changes.
+  return lastPlan ? [{ ...lastPlan, toolUseId: `plan ${first.toolUseId}` }, ...failed] : failed
 }
 
 /** What a bot may not do looks the same for all tools. */

@@ -14,6 +14,7 @@ import { MessageItem } from './MessageItem.tsx'
 import { buildRenderableMessageMeta } from './renderable-messages.ts'
 import './transcript.css'
 import { useFollowing } from './use-following.ts'
+import { useKeepPlace, useLeftPlace } from './use-left-place.ts'
 import { useSearchedMessage, useShownPlace } from './use-searched-message.ts'
 import { useVisibleEnd } from './use-visible-end.ts'
 
@@ -52,12 +53,14 @@ function Messages({ sessionId }: { sessionId: string }) {
     [messages.length, messages[0]?.id, last?.role === 'user' ? last : last?.id, streamingMessageId],
   )
   const searched = useSearchedMessage(sessionId, messages, items)
+  const left = useLeftPlace(sessionId, messages, items)
   const { drawnCount, hiddenMessageCount, showEarlier } = useVisibleEnd(
     messages,
     items.length,
     list,
-    searched?.countToEnd,
+    searched?.countToEnd ?? left?.countToEnd,
   )
+  useKeepPlace(sessionId, searched ? undefined : left, drawnCount, { list, followsEnd, showPlace })
   useShownPlace(searched, list, drawnCount, showPlace)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new answer leads to the end
@@ -97,6 +100,7 @@ function Messages({ sessionId }: { sessionId: string }) {
                 return (
                   <li
                     key={message.id}
+                    data-message={message.id}
                     data-searched={item === searched?.item || undefined}
                     data-replaced={isReplaced(message) || undefined}
                   >

@@ -28,8 +28,8 @@ export interface Following {
   /** The same, for those who ask at a certain moment and need not be drawn again. */
   followsEnd(): boolean
   follow(): void
-  /** Leaves the end for what stands there in the window, and shows it in the upper half. */
-  showPlace(top: number): void
+  /** Leaves the end for what stands there in the window, and shows it in the upper half, or so far from the upper edge. */
+  showPlace(top: number, distance?: number): void
   onScroll(): void
   onPointerDown(): void
   onWheel(event: WheelEvent): void
@@ -78,10 +78,10 @@ export function useFollowing(): Following {
     showEnd()
   }
 
-  const showPlace = (top: number) => {
+  const showPlace = (top: number, distance?: number) => {
     if (!list.current) return
     const { clientHeight, scrollHeight } = list.current
-    list.current.scrollTop += top - list.current.getBoundingClientRect().top - clientHeight / 3
+    list.current.scrollTop += top - list.current.getBoundingClientRect().top - (distance ?? clientHeight / 3)
     const { scrollTop } = list.current
     last.current = { ...last.current, top: scrollTop, height: scrollHeight }
     setFollows(scrollHeight - scrollTop - clientHeight < AT_END)
@@ -130,8 +130,7 @@ export function useFollowing(): Following {
     },
     // Before the first pixel has moved: the next piece of text would undo it.
     onWheel(event) {
-      const isMeant = event.deltaY < 0 && !event.ctrlKey && !scrollsWithin(event.target, event.currentTarget)
-      if (!isMeant || event.currentTarget.scrollTop <= 0) return
+      if (event.deltaY >= 0 || event.ctrlKey || !leadsUp(event.target, event.currentTarget)) return
       turnedBackAt.current = performance.now()
       setFollows(false)
     },
@@ -141,16 +140,20 @@ export function useFollowing(): Following {
   }
 }
 
+/**
+ * Also in a box of its own that lies under the pointer, such as a thought, which must not be folded away under the eyes
+ * of its reader.
+ */
+function leadsUp(target: EventTarget, list: Element): boolean {
+  for (let element = target as Element | null; element; element = element.parentElement) {
+    if (element.scrollTop > 0) return true
+    if (element === list) return false
+  }
+  return false
+}
+
 /** In a field these keys move the caret, and the space bar presses a button; alone it leads on. */
 function leadsBack({ key, shiftKey, target, currentTarget }: KeyboardEvent): boolean {
   if (key === ' ') return shiftKey && target === currentTarget
   return KEYS_BACK.includes(key) && !(target instanceof HTMLTextAreaElement)
-}
-
-/** The wheel moves a box of its own that lies under the pointer, such as an output. */
-function scrollsWithin(target: EventTarget, list: Element): boolean {
-  for (let element = target as Element | null; element && element !== list; element = element.parentElement) {
-    if (element.scrollTop > 0) return true
-  }
-  return false
 }

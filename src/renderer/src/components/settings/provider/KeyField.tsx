@@ -6,6 +6,7 @@ import { findProvider } from '../../../stores/provider/choices.ts'
 import { canAnswer, isBrokenKey, isKnownAddress } from '../../../stores/provider/readiness.ts'
 import type { ProviderRecord } from '../../../stores/provider/records.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
 import { Button } from '../../ui/Button.tsx'
 import { Field } from '../../ui/Field.tsx'
 import { PasswordInput } from '../../ui/PasswordInput.tsx'
@@ -35,6 +36,7 @@ export function KeyField({ provider: { id, apiKey, requiresApiKey }, keyPage }: 
           <PasswordInput
             {...control}
             className="w-auto min-w-40 flex-1"
+            autoFocus={useUIStore.getState().settingsItem === id}
             value={apiKey}
             placeholder={t('provider.apiKeyPlaceholder')}
             // Copied from a web page, a key often comes with the blanks around it.

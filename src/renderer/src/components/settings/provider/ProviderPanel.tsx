@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { findLack } from '../../../stores/provider/readiness.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
+import { useUIStore } from '../../../stores/ui-store.ts'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 import { PanelHeading } from '../page/PanelHeading.tsx'
 import { ProviderConfigPanel } from './ProviderConfigPanel.tsx'
@@ -10,7 +11,7 @@ import { ProviderList } from './ProviderList.tsx'
 export function ProviderPanel() {
   const { t } = useTranslation('settings')
   const providers = useProviderStore((state) => state.providers)
-  const [selectedId, setSelectedId] = useState(findFirst)
+  const [selectedId, setSelectedId] = useState(() => useUIStore.getState().settingsItem ?? findFirst())
   const selected = providers.find(({ id }) => id === selectedId)
   return (
     <>

@@ -10,7 +10,7 @@ export interface LoadedPicture {
 }
 
 /** Each takes four bytes while the picture is made smaller. */
-const MOST_PIXELS = 120_000_000
+export const MOST_PIXELS = 120_000_000
 
 /** Fails only when `signal` aborts, after which the source is gone. */
 export async function loadPicture(

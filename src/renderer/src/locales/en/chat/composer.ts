@@ -11,7 +11,7 @@ export const composer = {
   removeText: 'Remove pasted text',
   blindModel: 'As far as known, {{model}} cannot see pictures.',
   notAttached: 'Not attached: {{names}}',
-  attachable: 'Pictures can be PNG, JPEG, GIF or WebP files of up to 20 MB.',
+  attachable: 'Pictures can be PNG, JPEG, GIF or WebP files of up to 20 MB that are not damaged.',
   removeSkill: 'Do without {{name}}',
   currentFolder: 'Current working folder',
   noFolder: 'No folder selected',

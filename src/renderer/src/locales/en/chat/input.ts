@@ -16,6 +16,8 @@ export const input = {
   },
   standIn: 'The provider that was chosen here is off or gone: {{model}} answers in its place.',
   attachImages: 'Attach images (paste or drag & drop also supported)',
+  onlyPictures: 'Only pictures can be dropped here. The agent finds other files in its folder.',
+  unreadInChat: 'Nothing reads files in a chat: choose Create for that.',
   dropImages: 'Drop images or files',
   dropFiles: 'Drop files to insert paths',
   disableThinking: 'Disable deep thinking',

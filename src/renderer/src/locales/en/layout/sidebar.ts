@@ -39,7 +39,6 @@ export const sidebar = {
   deleteAllConfirm: 'Delete all {{count}} session(s)? This cannot be undone.',
   sessions: 'session(s)',
   msgs: 'msg(s)',
-  tokensHint: 'In the conversations opened since this window was loaded',
 }
 
 export const sidebar_toast = {

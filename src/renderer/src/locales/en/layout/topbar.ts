@@ -13,6 +13,7 @@ export const topbar = {
   noModel: 'No model',
   clickToSwitch: 'click to switch',
   noProviders: 'No providers available',
+  notSetUp: 'Not set up yet',
   noModels: 'No models',
   customPromptActive: 'Custom system prompt active',
   backgroundCommandsCount: '{{count}} bg',

@@ -13,7 +13,7 @@ export const composer: typeof en.composer = {
   removeText: '移除粘贴的文本',
   blindModel: '据目前所知，{{model}} 无法识别图片。',
   notAttached: '未能附加：{{names}}',
-  attachable: '图片可以是不超过 20 MB 的 PNG、JPEG、GIF 或 WebP 文件。',
+  attachable: '图片可以是不超过 20 MB 且未损坏的 PNG、JPEG、GIF 或 WebP 文件。',
   removeSkill: '不使用 {{name}}',
   currentFolder: '当前工作目录',
   noFolder: '尚未选择目录',

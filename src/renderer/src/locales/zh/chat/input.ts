@@ -17,6 +17,8 @@ export const input: typeof en.input = {
   },
   standIn: '此处选用的服务商已停用或删除，现由 {{model}} 回答。',
   attachImages: '附加图片（也支持粘贴或拖放）',
+  onlyPictures: '这里只能拖入图片。其他文件请放进工作文件夹，助手可以在那里找到。',
+  unreadInChat: '对话模式无法读取文件，请切换到创作模式。',
   dropImages: '拖放图片或文件',
   dropFiles: '拖放文件以插入路径',
   disableThinking: '关闭深度思考',

@@ -3,6 +3,7 @@ import type * as en from '../../en/chat/question.ts'
 export const question: typeof en.question = {
   waiting: '等待回答',
   answered: '已回答',
+  answeredInPart: '部分问题已回答，其余见后面的消息',
   answeredEarly: '已回答，前面的步骤完成后转达',
   unanswered: '未回答',
   previous: '上一个',

@@ -41,7 +41,6 @@ export const sidebar: typeof en.sidebar = {
   deleteAllConfirm: '删除全部 {{count}} 个会话？此操作不可撤销。',
   sessions: '会话',
   msgs: '消息',
-  tokensHint: '本窗口加载后打开过的会话所用的 tokens',
 }
 
 export const sidebar_toast: typeof en.sidebar_toast = {

@@ -15,6 +15,7 @@ export const topbar: typeof en.topbar = {
   noModel: '未选择模型',
   clickToSwitch: '点击切换',
   noProviders: '暂无可用服务商',
+  notSetUp: '尚未配置',
   noModels: '暂无模型',
   customPromptActive: '自定义系统提示词已激活',
   backgroundCommandsCount: '{{count}} 后台',

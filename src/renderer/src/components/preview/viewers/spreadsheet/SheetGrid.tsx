@@ -9,7 +9,7 @@ import {
 } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
-import { isSubmitKey } from '../../../ui/typing-keys.ts'
+import { isRedoKey, isSubmitKey, isUndoKey } from '../../../ui/typing-keys.ts'
 import type { Step } from './CellEditor.tsx'
 import { placeColumns } from './column-widths.ts'
 import { columnName, type Grid } from './grid.ts'
@@ -77,6 +77,10 @@ export function SheetGrid({ grid, search, changes }: SheetGridProps) {
     if (next) {
       event.preventDefault()
       go(next)
+    } else if (isUndoKey(event) || isRedoKey(event)) {
+      event.preventDefault()
+      if (isUndoKey(event)) changes?.undo()
+      else changes?.redo()
     } else if (current.column === columnCount) {
       if (!isEnter && event.key !== ' ') return
       event.preventDefault()

@@ -12,6 +12,8 @@ export interface SheetChanges {
   setCell(row: number, column: number, text: string): void
   /** Where the format of the file allows it. */
   deleteRow: ((row: number) => void) | undefined
+  undo(): void
+  redo(): void
 }
 
 interface SheetRowProps {

@@ -6,6 +6,7 @@ import { ErrorState } from '../../../ui/EmptyState.tsx'
 import { Notice } from '../../../ui/Notice.tsx'
 import { saveFile } from '../../save-file.ts'
 import type { ViewerProps } from '../../viewer-props.ts'
+import { HistoryButtons } from './HistoryButtons.tsx'
 import { SheetGrid } from './SheetGrid.tsx'
 import { SheetTabs } from './SheetTabs.tsx'
 import { SheetToolbar } from './SheetToolbar.tsx'
@@ -19,9 +20,7 @@ export function WorkbookView(props: ViewerProps) {
   const editing = book?.editing
   const changes = useMemo(
     () =>
-      editing === 'none'
-        ? undefined
-        : { setCell: edit.setCell, deleteRow: editing === 'all' ? edit.deleteRow : undefined },
+      editing === 'none' ? undefined : { ...edit, deleteRow: editing === 'all' ? edit.deleteRow : undefined },
     [edit, editing],
   )
   if (error) return <ErrorState className="h-full" title={t('spreadsheet.readFailed')} description={error} />
@@ -40,6 +39,15 @@ export function WorkbookView(props: ViewerProps) {
         search={search}
         onSearchChange={setSearch}
         onAddRow={sheet && changes && edit.addRow}
+        before={
+          changes && (
+            <HistoryButtons
+              edit={edit}
+              canUndo={Boolean(sheet?.past.length)}
+              canRedo={Boolean(sheet?.undone.length)}
+            />
+          )
+        }
         after={
           changes && (
             <Button variant="ghost" icon={<Save aria-hidden />} busy={isSaving} onClick={() => void save()}>

@@ -7,20 +7,26 @@ import type { PackedSheet } from './workbook/packed-sheet.ts'
 import { type ReadGrid, unpackSheet } from './workbook/unpack-sheet.ts'
 import type { ChangedSheet } from './workbook/workbook-request.ts'
 
-export interface EditedSheet {
-  read: PackedSheet
-  untouched: ReadGrid
-  grid: Grid
+interface Cells {
   /** By row as it was read; added rows are counted on from the last one. */
   values: CellValues
   /** Which of them are there, in their order. */
   rows: readonly number[]
 }
 
+export interface EditedSheet extends Cells {
+  read: PackedSheet
+  untouched: ReadGrid
+  grid: Grid
+  /** Before each change, the latest last. */
+  past: readonly Cells[]
+  undone: readonly Cells[]
+}
+
 export function openSheet(read: PackedSheet): EditedSheet {
   const rows = Array.from({ length: read.rowCount }, (_, row) => row)
   const untouched = unpackSheet(read)
-  return { read, untouched, grid: untouched, values: new Map(), rows }
+  return { read, untouched, grid: untouched, values: new Map(), rows, past: [], undone: [] }
 }
 
 export function setCell(sheet: EditedSheet, row: number, column: number, typed: string): EditedSheet {
@@ -31,7 +37,7 @@ export function setCell(sheet: EditedSheet, row: number, column: number, typed: 
     id,
     new Map(sheet.values.get(id)).set(column, readValue(sheet, id, column, typed)),
   )
-  return withGrid({ ...sheet, values })
+  return change(sheet, { values, rows: sheet.rows })
 }
 
 function readValue(sheet: EditedSheet, id: number, column: number, typed: string): CellValue {
@@ -47,7 +53,7 @@ function readValue(sheet: EditedSheet, id: number, column: number, typed: string
 
 export function addRow(sheet: EditedSheet): EditedSheet {
   const next = Math.max(sheet.read.rowCount, (sheet.rows.at(-1) ?? -1) + 1)
-  return withGrid({ ...sheet, rows: [...sheet.rows, next] })
+  return change(sheet, { values: sheet.values, rows: [...sheet.rows, next] })
 }
 
 /** The only row stays. */
@@ -57,7 +63,34 @@ export function deleteRow(sheet: EditedSheet, row: number): EditedSheet {
   // A row that is added later may get the same number.
   const values = new Map(sheet.values)
   values.delete(id)
-  return withGrid({ ...sheet, values, rows: sheet.rows.toSpliced(row, 1) })
+  return change(sheet, { values, rows: sheet.rows.toSpliced(row, 1) })
+}
+
+const cellsOf = ({ values, rows }: Cells): Cells => ({ values, rows })
+
+const change = (sheet: EditedSheet, cells: Cells) =>
+  withGrid({ ...sheet, ...cells, past: [...sheet.past, cellsOf(sheet)], undone: [] })
+
+export function undo(sheet: EditedSheet): EditedSheet {
+  const cells = sheet.past.at(-1)
+  if (!cells) return sheet
+  return withGrid({
+    ...sheet,
+    ...cells,
+    past: sheet.past.slice(0, -1),
+    undone: [...sheet.undone, cellsOf(sheet)],
+  })
+}
+
+export function redo(sheet: EditedSheet): EditedSheet {
+  const cells = sheet.undone.at(-1)
+  if (!cells) return sheet
+  return withGrid({
+    ...sheet,
+    ...cells,
+    past: [...sheet.past, cellsOf(sheet)],
+    undone: sheet.undone.slice(0, -1),
+  })
 }
 
 function withGrid(sheet: EditedSheet): EditedSheet {

@@ -2,7 +2,16 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { unreadableFile } from '../../../../locales/file-failure.ts'
 import { openFileAddress } from '../../file-address.ts'
 import type { ViewerProps } from '../../viewer-props.ts'
-import { addRow, changesOf, deleteRow, type EditedSheet, openSheet, setCell } from './edited-sheet.ts'
+import {
+  addRow,
+  changesOf,
+  deleteRow,
+  type EditedSheet,
+  openSheet,
+  redo,
+  setCell,
+  undo,
+} from './edited-sheet.ts'
 import { askWorkbook, type OpenedWorkbook } from './workbook/workbook-request.ts'
 
 /** The file as it was read, and its sheets as far as somebody has looked at them. */
@@ -97,6 +106,8 @@ export function useWorkbook({
         change((sheet) => setCell(sheet, row, column, text)),
       deleteRow: (row: number) => change((sheet) => deleteRow(sheet, row)),
       addRow: () => change(addRow),
+      undo: () => change(undo),
+      redo: () => change(redo),
     }
   }, [active, show])
   return { book, error, choose, edit }
