@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type AgentWindow, openAgentWindow } from '../support/agent-window.ts'
+import { blackPicture } from '../support/black-picture.ts'
 import { composerOf } from '../support/browser.ts'
 
 let work: AgentWindow
@@ -19,7 +20,7 @@ const picture = () => work.page.getByRole('img', { name: 'Picture 1' })
 const lastBody = () => work.model.requests.at(-1)?.body as { messages: unknown[] }
 const lastMessage = () => JSON.stringify(lastBody().messages.at(-1))
 
-async function paste(content: { text: string } | { pictureOf: number } | 'screenshot') {
+async function paste(content: { text: string } | 'photo' | 'screenshot') {
   await field().focus()
   await work.page.evaluate(async (content) => {
     const data = new DataTransfer()
@@ -28,8 +29,15 @@ async function paste(content: { text: string } | { pictureOf: number } | 'screen
       const canvas = new OffscreenCanvas(100, 9000)
       canvas.getContext('2d')?.fillRect(0, 0, 100, 9000)
       data.items.add(new File([await canvas.convertToBlob()], 'image.png', { type: 'image/png' }))
-    } else if ('text' in content) data.setData('text/plain', content.text)
-    else data.items.add(new File([new Uint8Array(content.pictureOf)], 'image.png', { type: 'image/png' }))
+    } else if (content === 'photo') {
+      // No two pixels are alike, so that it takes 3 MB.
+      const canvas = new OffscreenCanvas(1000, 1000)
+      const pixels = new ImageData(1000, 1000)
+      for (let at = 0; at < pixels.data.length; at += 1)
+        pixels.data[at] = at % 4 === 3 ? 255 : Math.random() * 256
+      canvas.getContext('2d')?.putImageData(pixels, 0, 0)
+      data.items.add(new File([await canvas.convertToBlob()], 'image.png', { type: 'image/png' }))
+    } else data.setData('text/plain', content.text)
     const event = new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true })
     document.activeElement?.dispatchEvent(event)
   }, content)
@@ -71,7 +79,7 @@ test('the request behind an answer can be read at once, with a large picture in 
   const { page, model } = work
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   model.setScript([{ text: 'All black.' }])
-  await paste({ pictureOf: 6_000_000 })
+  await paste('photo')
   await picture().waitFor()
   await work.send('What is it?')
   await page.getByText('All black.').waitFor()
@@ -80,7 +88,7 @@ test('the request behind an answer can be read at once, with a large picture in 
   await button('Request Debug').last().click()
   const request = page.getByRole('dialog', { name: 'Request Debug' })
   // Such a line takes the browser many seconds.
-  await request.getByText('(8,000,022 characters)').waitFor({ timeout: 5000 })
+  await request.getByText(/\([34],\d{3},\d{3} characters\)/).waitFor({ timeout: 5000 })
   await request.getByRole('button', { name: 'Copy' }).click()
   await request.getByRole('button', { name: 'Copied' }).waitFor()
   const copied = await page.evaluate(async () => JSON.parse(await navigator.clipboard.readText()))
@@ -151,7 +159,7 @@ test('text and pictures stay with their conversation until they are sent', async
 test('a dropped picture is attached, and one that misses the composer changes nothing', async () => {
   const { app, page } = work
   const file = join(app.home, 'dropped.png')
-  await writeFile(file, Buffer.from('iVBORw0KGgo=', 'base64'))
+  await writeFile(file, blackPicture(8))
   const mouse = await page.context().newCDPSession(page)
   const drop = async (x: number, y: number) => {
     const data = { items: [], files: [file], dragOperationsMask: 1 }
@@ -166,6 +174,11 @@ test('a dropped picture is attached, and one that misses the composer changes no
   await picture().waitFor()
   await button('Remove picture 1').press('Enter')
   await picture().waitFor({ state: 'detached' })
+  // Every model server would refuse the whole message.
+  await writeFile(file, Buffer.from('iVBORw0KGgo=', 'base64'))
+  await drop(x + 20, y + 10)
+  await page.getByText('Not attached: dropped.png').waitFor()
+  expect(await picture().count()).toBe(0)
   expect(page.url().startsWith(app.address.split('#')[0] ?? '')).toBe(true)
 })
 

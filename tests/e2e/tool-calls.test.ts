@@ -245,8 +245,7 @@ test('questions are answered by keyboard', async () => {
   await page.keyboard.press('Tab')
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
-  await page.getByRole('group', { name: 'Why?' }).waitFor()
-  await page.keyboard.press('Tab')
+  await page.getByRole('group', { name: 'Why?' }).getByRole('textbox').and(page.locator(':focus')).waitFor()
   await page.keyboard.type('I like')
   // To look something up.
   await page.keyboard.press('Control+n')

@@ -10,6 +10,8 @@ import { type Display, startDisplay } from '../support/display.ts'
 import { startInWindow, type WindowedApplication } from '../support/window.ts'
 import { cell, heading, item, table, writeWordFile } from '../support/word-file.ts'
 
+const NAMES = { provider: 'Scripted', model: 'scripted', another: 'another' }
+
 let display: Display
 let home: string
 let model: ModelServer
@@ -21,7 +23,7 @@ beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), 'zenthari-translate-'))
   await mkdir(join(home, '.Zenthari'))
   const settings = { 'mendril-settings': { state: { language: 'en' }, version: 0 } }
-  const files = { ...configFor(`${model.address}/v1`), 'settings.json': JSON.stringify(settings) }
+  const files = { ...configFor(`${model.address}/v1`, NAMES), 'settings.json': JSON.stringify(settings) }
   for (const [name, text] of Object.entries(files)) await writeFile(join(home, '.Zenthari', name), text)
   app = await startInWindow(home, { DISPLAY: display.name })
   page = await app.page()
@@ -99,8 +101,8 @@ test('a translation that is cleared away stops, and comes back with its text', a
 test('the agent can be followed, and its model is chosen for translations alone', async () => {
   await page.getByText('Agent', { exact: true }).click()
   await button('Model for translations: scripted').click()
-  await page.getByRole('option', { name: 'GPT-4o', exact: true }).click()
-  await button('Model for translations: GPT-4o').click()
+  await page.getByRole('option', { name: 'another', exact: true }).click()
+  await button('Model for translations: another').click()
   await page.getByRole('option', { name: 'Use default translation model' }).click()
   model.setScript([
     [{ tool: 'Write', input: { content: 'Hello wrld' } }],

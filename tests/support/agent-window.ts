@@ -62,11 +62,13 @@ interface ModelNames {
   provider: string
   model: string
   seesPictures?: boolean
+  /** Of the same provider. */
+  another?: string
 }
 
 /** The scripted model as the chosen one. */
 export function configFor(baseUrl: string, names: ModelNames = { provider: 'Scripted', model: 'scripted' }) {
-  const { seesPictures: supportsVision = false } = names
+  const { seesPictures: supportsVision = false, another } = names
   const model = {
     id: names.model,
     name: names.model,
@@ -82,7 +84,13 @@ export function configFor(baseUrl: string, names: ModelNames = { provider: 'Scri
     enabled: true,
   }
   const state = {
-    providers: [{ ...provider, models: [model], createdAt: 0 }],
+    providers: [
+      {
+        ...provider,
+        models: another ? [model, { ...model, id: another, name: another }] : [model],
+        createdAt: 0,
+      },
+    ],
     activeProviderId: provider.id,
     activeModelId: model.id,
   }

@@ -4,6 +4,7 @@ import { startApplicationForPage } from '#tests/support/page-modules.ts'
 
 let app: Application
 beforeAll(async () => {
+  vi.stubGlobal('requestAnimationFrame', () => 0)
   app = await startApplicationForPage()
 })
 afterAll(() => app.close())

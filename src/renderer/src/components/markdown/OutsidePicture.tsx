@@ -14,7 +14,7 @@ export function OutsidePicture({ address, name }: { address: string; name: strin
   return (
     <span className="ui-picture-line">
       <ImageIcon aria-hidden />
-      {name}
+      <span className="truncate">{name}</span>
       <Button
         size="sm"
         icon={<ImageDown aria-hidden />}
@@ -25,7 +25,7 @@ export function OutsidePicture({ address, name }: { address: string; name: strin
         {t('answer.loadPicture', { host: new URL(address).host })}
       </Button>
       {error !== undefined && (
-        <span role="alert" className="text-danger">
+        <span role="alert" className="w-full text-danger">
           {t('answer.pictureFailed', { error })}
         </span>
       )}

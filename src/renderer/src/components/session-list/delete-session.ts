@@ -4,11 +4,13 @@ import { getPendingSessionMessages, replaceSessionPendingMessages } from '../../
 import { endSessionWork } from '../../lib/agent/run-control.ts'
 import { readWholeSession } from '../../lib/session-export/whole-session.ts'
 import { texts } from '../../locales/texts.ts'
+import { selectSessionList } from '../../stores/chat/session-list.ts'
 import { shownTitle } from '../../stores/chat/shown-title.ts'
 import { keepSideData } from '../../stores/chat/side-data.ts'
 import { findSession } from '../../stores/chat/state.ts'
 import { useChatStore } from '../../stores/chat-store.ts'
 import { confirm } from '../ui/confirm.ts'
+import { groupSessions } from './arrange-sessions.ts'
 
 const UNDO_MS = 5000
 
@@ -31,8 +33,9 @@ async function removeForAWhile(
   try {
     const session = await readWholeSession(sessionId)
     if (!session) return
-    const isBehind = useChatStore.getState().activeSessionId !== sessionId
     const bringBackSideData = await keepSideData(sessionId)
+    const isBehind = useChatStore.getState().activeSessionId !== sessionId
+    if (!isBehind && done === 'sessionDeleted') showNeighbour(sessionId)
     remove(sessionId)
     toast.success(texts.t(`sidebar_toast.${done}`, { ns: 'layout' }), {
       duration: UNDO_MS,
@@ -58,6 +61,15 @@ async function removeForAWhile(
     const message = texts.t('sessionFiles.notDeleted', { ns: 'layout', title })
     toast.error(message, { description: errorMessage(error) })
   }
+}
+
+/** Whoever deletes the conversation on screen goes on with the next one of the list, as the list has them. */
+function showNeighbour(sessionId: string): void {
+  const chat = useChatStore.getState()
+  const listed = groupSessions(selectSessionList(chat)).flatMap(({ sessions }) => sessions)
+  const index = listed.findIndex(({ id }) => id === sessionId)
+  const next = listed[index + 1] ?? listed[index - 1]
+  if (next) chat.setActiveSession(next.id)
 }
 
 /** Those of bots stay. */

@@ -8,6 +8,8 @@ type NumberInputProps = Omit<ComponentProps<'input'>, 'value' | 'type' | 'min' |
     max?: number
     /** Below 1 the number may have a fraction. */
     step?: number
+    /** For a form that waits until all is right: what does not fit stays as it was typed, and is told in place of a value. */
+    onWrong?(isWrong: boolean): void
   } & (
     | { isOptional: true; value: number | undefined; onValueChange(value: number | undefined): void }
     | { isOptional?: false; value: number; onValueChange(value: number): void }
@@ -24,6 +26,7 @@ export function NumberInput({
   min = 0,
   max,
   step = 1,
+  onWrong,
   ...rest
 }: NumberInputProps) {
   const [text, setText] = useState<string>()
@@ -35,6 +38,9 @@ export function NumberInput({
   }
   const take = () => {
     if (text === undefined) return
+    const isWrong = text !== '' && (Number(text) < min || (step >= 1 && !Number.isInteger(Number(text))))
+    onWrong?.(isWrong)
+    if (onWrong && isWrong) return
     setText(undefined)
     const number = read(text)
     if (number !== value) (onValueChange as (value: number | undefined) => void)(number)

@@ -47,10 +47,9 @@ test('the page finds a process that runs already, talks to it and stops it', asy
   await stopBackgroundProcess(id)
   await vi.waitFor(() => expect(processOf(id)?.output).toContain('[Process stopped by user]'), SOON)
   expect(processOf(id)).toMatchObject({ status: 'stopped' })
-  expect(processOf(id)?.output).toContain('[Stopped by user]\n')
 
   await stopBackgroundProcess(id)
-  expect(processOf(id)?.output).toMatch(/\[Stopping process\.\.\.\]\n\[Process already exited\]\n$/)
+  expect(processOf(id)?.output).toMatch(/\n\[Process already exited\]\n$/)
   await sendBackgroundProcessInput(id, '\u0003', false)
   expect(processOf(id)).toMatchObject({ status: 'stopped' })
   expect(processOf(id)?.output).toMatch(/\n\[Input failed: Process not found\]\n$/)

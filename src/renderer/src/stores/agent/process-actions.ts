@@ -68,11 +68,11 @@ export function createProcessActions(
       put(started.id, (known, now) => ({ ...(known ?? emptyProcess(started.id, now)), ...started })),
 
     async stopBackgroundProcess(id) {
-      note(id, '\n[Stopping process...]\n')
       const failure = await failureOf(ipcClient.invoke('ProcessManager.killProcess', { id }))
-      if (failure === undefined) note(id, '[Stopped by user]\n')
-      else if (failure.includes('Process not found')) note(id, '[Process already exited]\n')
-      else note(id, `[Stop failed: ${failure}]\n`)
+      // The host says by itself that it has ended.
+      if (failure === undefined) return
+      const isOver = failure.includes('Process not found')
+      note(id, isOver ? '\n[Process already exited]\n' : `\n[Stop failed: ${failure}]\n`)
     },
 
     async sendBackgroundProcessInput(id, input, appendNewline = true) {

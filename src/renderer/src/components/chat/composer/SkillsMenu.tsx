@@ -188,8 +188,12 @@ function ActivePluginsBadge() {
 function ActiveMcpsBadge() {
   const { t } = useTranslation('chat', { keyPrefix: 'skills' })
   const { active } = useConnectedServers()
+  const tools = useMcpStore((state) => state.serverTools)
   const text = t('mcpCount', { count: active.length })
-  return <ActiveBadge tone="info" title={t('activeMcpServers')} names={active} text={text} />
+  const names = active.map(({ id, name }) => ({
+    name: `${name} (${t('mcpToolCount', { count: tools[id]?.length ?? 0 })})`,
+  }))
+  return <ActiveBadge tone="info" title={t('activeMcpServers')} names={names} text={text} />
 }
 
 interface ActiveBadgeProps {

@@ -21,7 +21,7 @@ export function ProcessInput({ id, isRunning, hint, button }: ProcessInputProps)
     void useAgentStore.getState().sendBackgroundProcessInput(id, input)
   }
   return (
-    <>
+    <span className="process-input">
       <Input
         aria-label={hint}
         placeholder={hint}
@@ -35,6 +35,6 @@ export function ProcessInput({ id, isRunning, hint, button }: ProcessInputProps)
         }}
       />
       <Button {...button} disabled={!isRunning || !input} onClick={send} />
-    </>
+    </span>
   )
 }

@@ -88,11 +88,10 @@ export function UserMessage({ message, isLast }: UserMessageProps) {
         )
       }
     >
+      {/* They go along with the changed text. */}
+      <MessagePictures pictures={extractImages(content)} />
       {edited === undefined ? (
-        <>
-          <MessagePictures pictures={extractImages(content)} />
-          {text && <WrittenText text={text} />}
-        </>
+        text && <WrittenText text={text} />
       ) : (
         <MessageEditor text={edited} onTextChange={setEdited} onSave={save} onCancel={closeEditor} />
       )}

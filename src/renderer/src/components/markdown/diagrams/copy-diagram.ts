@@ -7,10 +7,11 @@ export async function copyMermaidToClipboard(source: string, svg: string): Promi
   try {
     const picture = await drawPicture(svg)
     const answer = await ipcClient.invoke('ClipboardService.writeImage', { data: await toBase64(picture) })
-    if (!('error' in answer)) return 'image'
-    console.warn('[Mermaid] The picture was not taken:', answer.error)
+    // The host has no window when a browser shows the page, which then does it by itself.
+    if ('error' in answer) await navigator.clipboard.write([new ClipboardItem({ [picture.type]: picture })])
+    return 'image'
   } catch (error) {
-    console.warn('[Mermaid] The picture could not be made:', error)
+    console.warn('[Mermaid] The picture was not taken:', error)
   }
   await navigator.clipboard.writeText(source)
   return 'text'

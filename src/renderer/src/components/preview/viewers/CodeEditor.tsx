@@ -128,6 +128,10 @@ const EXTENSIONS: Extension[] = [
   // The Tab key indents, and after Escape it leads out. That must not stop an agent at work.
   EditorView.domEventObservers({ keydown: (event) => event.key === 'Escape' && event.stopPropagation() }),
   keymap.of([...defaultKeymap, ...historyKeymap, ...searchKeymap, indentWithTab]),
+  // Whoever edits a file does not mean the conversation beside it.
+  keymap.of(
+    ['Mod-ArrowUp', 'Mod-ArrowDown', 'Mod-p', 'Mod-d', 'Mod-l'].map((key) => ({ key, run: () => true })),
+  ),
   codeTheme,
 ]
 

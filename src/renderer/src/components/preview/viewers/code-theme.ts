@@ -40,11 +40,10 @@ const searchPanel = EditorView.theme({
     fontFamily: 'var(--font-sans)',
     '& input, & button, & label': { margin: 0, fontSize: 'var(--text-xs)' },
     '& label': { display: 'flex', gap: '4px', alignItems: 'center', color: color('ink-soft') },
-    '& input[type=checkbox]': { margin: 0, accentColor: color('accent') },
     // Each takes a line with its buttons, and the choices stand between them.
-    '& .cm-textfield': { flex: '1 1 50%' },
+    '& .cm-textfield': { flex: '0 0 calc(100% - 220px)' },
     '& br': { display: 'none' },
-    '& [name=close]': { top: '8px', right: '8px', width: '24px', height: '24px', fontSize: '16px' },
+    '& [name=close]': { top: '8px', right: '8px', width: '24px', height: '24px', fontSize: '20px' },
   },
   '.cm-textfield, .cm-button': {
     height: '24px',

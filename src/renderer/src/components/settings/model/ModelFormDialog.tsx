@@ -32,23 +32,31 @@ export function ModelFormDialog(props: ModelFormDialogProps) {
   const [draft, setDraft] = useState(() => startModelDraft(initial))
   const [isRefused, setRefused] = useState(false)
   const change = (patch: Partial<ModelDraft>) => setDraft((old) => ({ ...old, ...patch }))
+  const [wrong, setWrong] = useState<NumberField[]>([])
   const id = draft.id.trim()
   const format = draft.type === 'none' ? providerType : draft.type
 
   const save = () => {
-    if (!id) return
+    if (!id || wrong.length) return
     if (takenIds.includes(id)) return setRefused(true)
     onSave(id, readModelDraft(draft, initial))
     onOpenChange(false)
   }
 
   const number = (field: NumberField, placeholder: string) => (
-    <Field label={t(`provider.${field}`)}>
+    <Field
+      label={t(`provider.${field}`)}
+      error={wrong.includes(field) && t(isPrice(field) ? 'provider.noPrice' : 'provider.noTokenCount')}
+    >
       {(control) => (
         <NumberInput
           {...control}
           isOptional
-          step={field.endsWith('Price') ? 0.01 : 1}
+          min={isPrice(field) ? 0 : 1}
+          step={isPrice(field) ? 0.01 : 1}
+          onWrong={(isWrong) =>
+            setWrong((fields) => [...fields.filter((other) => other !== field), ...(isWrong ? [field] : [])])
+          }
           value={draft[field]}
           placeholder={placeholder}
           onValueChange={(value) => change({ [field]: value })}
@@ -185,6 +193,8 @@ export function ModelFormDialog(props: ModelFormDialogProps) {
     </Dialog>
   )
 }
+
+const isPrice = (field: NumberField) => field.endsWith('Price')
 
 function Legend({ note, children }: { note?: string; children: string }) {
   return (

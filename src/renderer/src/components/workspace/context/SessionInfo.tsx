@@ -1,6 +1,7 @@
 import { Brain, Clock, Cpu, MessageCircle, ShieldCheck, Wrench } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
+import { useIsAtWork } from '../../../hooks/use-is-at-work.ts'
 import { useAgentStore } from '../../../stores/agent-store.ts'
 import { useChatStore } from '../../../stores/chat-store.ts'
 import { useProviderStore } from '../../../stores/provider-store.ts'
@@ -17,7 +18,9 @@ export function SessionInfo({ sessionId }: { sessionId: string }) {
     useShallow((state) => countMessages(state.getSessionMessages(sessionId))),
   )
   const createdAt = useChatStore((state) => state.getActiveSession()?.createdAt ?? 0)
-  const allowed = useAgentStore((state) => state.approvedToolNames)
+  const approved = useAgentStore((state) => state.approvedToolNames)
+  // It holds until the task ends.
+  const allowed = useIsAtWork(sessionId) ? approved : []
   return (
     <section className="workspace-section">
       <h4 className="workspace-heading">{t('context.sessionInfo')}</h4>

@@ -27,6 +27,8 @@ export const provider = {
   modelNamePlaceholder: 'GPT-4o',
   contextLength: 'Context Length',
   enabledModels: 'Enabled Models',
+  noTokenCount: 'A whole number of tokens, from 1',
+  noPrice: 'A price from 0',
   noModels: 'No models configured',
   noModelsHint: 'Fetch from API or add manually',
   thinkingBudget: 'Thinking Budget',

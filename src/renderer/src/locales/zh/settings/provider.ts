@@ -29,6 +29,8 @@ export const provider: typeof en.provider = {
   modelNamePlaceholder: 'GPT-4o',
   contextLength: '上下文长度',
   enabledModels: '已启用的模型',
+  noTokenCount: '请填写不小于 1 的整数',
+  noPrice: '请填写不小于 0 的价格',
   noModels: '尚未配置模型',
   noModelsHint: '从 API 获取或手动添加',
   thinkingBudget: '思考预算',
