@@ -1,7 +1,6 @@
-import { CircleCheck, CircleX, Eye, File, FilePen, Trash2 } from 'lucide-react'
+import { CircleCheck, Eye, File, FilePen, Trash2 } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useUIStore } from '../../../stores/ui-store.ts'
-import { withFailure } from '../../chat/tool-call/call-view.ts'
 import { shortName } from '../../preview/file-name.ts'
 import { IconButton } from '../../ui/Button.tsx'
 import { CopyButton } from '../../ui/CopyButton.tsx'
@@ -36,7 +35,7 @@ export function ArtifactRow({ artifact, isCurrent, onChoose }: ArtifactRowProps)
           {open && (
             <IconButton label={t('artifacts.openInPreview')} icon={<Eye />} size="sm" onClick={open} />
           )}
-          <StatusMark artifact={artifact} />
+          <DoneMark {...artifact} />
           {path && <CopyButton iconOnly text={path} label={t('artifacts.copyPath')} />}
         </>
       }
@@ -56,7 +55,7 @@ export function DeletedRow({ artifact }: { artifact: Artifact }) {
       description={<PathLine path={path} count={1} />}
       actions={
         <>
-          <StatusMark artifact={artifact} />
+          <DoneMark {...artifact} />
           {path && <CopyButton iconOnly text={path} label={t('artifacts.copyPath')} />}
         </>
       }
@@ -76,14 +75,8 @@ function PathLine({ path, count }: { path: string; count: number }) {
   )
 }
 
-/** A tool that changes files tells of a failure in its answer, while the call itself counts as completed. */
-function StatusMark({ artifact: { latest } }: { artifact: Artifact }) {
+function DoneMark({ latest: { status } }: Artifact) {
   const { t } = useTranslation('chat')
-  const { status } = withFailure(latest)
   const label = t(`toolCall.callStatus.${status}`)
-  return status === 'error' ? (
-    <CircleX role="img" aria-label={label} className="size-3.5 shrink-0 text-danger" />
-  ) : (
-    <CircleCheck role="img" aria-label={label} className="size-3.5 shrink-0 text-success" />
-  )
+  return <CircleCheck role="img" aria-label={label} className="size-3.5 shrink-0 text-success" />
 }

@@ -28,13 +28,13 @@ export function findArtifacts(
   const modified = new Map<string, Artifact>()
   const deleted: Artifact[] = []
   for (const call of calls) {
-    // The user may refuse it, and one that has failed has done nothing.
-    if (call.status === 'pending_approval' || withFailure(call).status === 'error') continue
+    // What has not come to its end has made nothing yet, or nobody knows.
+    if (!/completed|unknown/.test(withFailure(call).status)) continue
     const path = extractArtifactPath(call.input)
     if (DELETE_TOOLS.includes(call.name)) deleted.push({ path, latest: call, count: 1, isNew: false })
     const key = path ? `path ${locate(path)}` : `call ${call.toolUseId}`
     const before = modified.get(key)
-    if (SHOW_TOOLS.includes(call.name) && call.status === 'completed' && !before)
+    if (SHOW_TOOLS.includes(call.name) && !before)
       modified.set(key, { path, latest: call, count: 1, isNew: false, isShown: true })
     if (!FILE_TOOLS.includes(call.name)) continue
     const isNew = (call.name === 'Write' && !call.replaced) || before?.isNew === true
