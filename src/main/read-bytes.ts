@@ -6,7 +6,7 @@ import { checkPlace } from './real-path.ts'
 
 const MB = 1024 * 1024
 /** On its way to the page a file stands several times in the memory of both sides. */
-export const LARGEST_READ = 100 * MB
+export const LARGEST_READ = 50 * MB
 const PIECE_BYTES = 256 * 1024
 
 const { O_RDONLY, O_NONBLOCK = 0 } = constants
@@ -17,7 +17,7 @@ interface ReadOptions {
   signal?: AbortSignal
 }
 
-/** Two of a hundred megabytes at once would take a gigabyte of memory until the page has them. */
+/** Several at once would take a gigabyte of memory until the page has them. */
 const inTurn = createTurns()
 const SMALL = 16 * MB
 

@@ -99,6 +99,8 @@ export async function grepFiles(
         const name = row.slice(3)
         if (row.startsWith(PASSED_OVER) && isMissed(name, filter)) rest.notSearched.push(name)
         if (row.startsWith(TOO_LARGE) && filter.accepts(name)) rest.tooLarge.push(name)
+        // A server may print millions of other rows, and each of these looks takes its time.
+        if (!row.startsWith('./')) return !lines.isEnough
         const [, file, line, text = ''] =
           row.match(/^\.\/([^\0]*)\0(\d+):(.*)$/s) ?? row.match(/^\.\/(.*?):(\d+):(.*)$/s) ?? []
         const isCut = Buffer.byteLength(row) >= LONGEST_LINE
