@@ -242,7 +242,10 @@ test('a file that its agent has never read is not written over', async () => {
   await writeFile(file('a.txt'), 'one')
   const write = () => run('Write', { file_path: 'a.txt', content: 'x' })
   expect(await write()).toEqual({ error: expect.stringContaining('Read it first') })
-  expect(await readFile(file('a.txt'), 'utf8')).toBe('one')
+  // Who has changed a line has not seen the others.
+  await run('Edit', edit('one', 'two'))
+  expect(await write()).toEqual({ error: expect.stringContaining('Read it first') })
+  expect(await readFile(file('a.txt'), 'utf8')).toBe('two')
   await writeFile(file('a.txt'), '')
   expect(await write()).toMatchObject({ success: true })
 })

@@ -27,7 +27,7 @@ export async function recallHash(context: ToolContext, path: string): Promise<st
     const call = calls.get(block.toolUseId)
     if (!call || block.isError || hasFailed(call.name, block.content)) continue
     if (normalizePath(resolveToolPath(call.input.file_path, context)) !== wanted) continue
-    hasSeen = true
+    hasSeen ||= call.name === 'Read'
     text = follow(text, call, block.content)
   }
   if (text !== undefined) return hashText(text)
