@@ -96,7 +96,8 @@ async function packFile(
   const found = await file.stat()
   const { mtime, size } = found
   const mode = rightsOf(found)
-  const compress = size < SAMPLE_BYTES || (await canShrink(file, size))
+  // What cannot be read says so when all of it is.
+  const compress = size < SAMPLE_BYTES || (await canShrink(file, size).catch(() => true))
   if (size >= LARGE_BYTES && !compress) {
     packed.apart.push({ path, name, size, mode, mtime })
     return file.close()
