@@ -6,6 +6,7 @@ import { afterEach, expect, test } from 'vitest'
 import { type Application, startApplication } from '#tests/support/application.ts'
 import { type Keyring, startKeyring } from '#tests/support/keyring.ts'
 import { SOON } from '#tests/support/soon.ts'
+import { unlessMissing } from '../../unless-missing.ts'
 
 const key = { owner: 'provider', field: 'apiKey' }
 let app: Application
@@ -47,8 +48,9 @@ testOnLinux('a secret outlives the application, and only in the keyring', async 
 
   const entries = await readdir(app.home, { recursive: true, withFileTypes: true })
   const files = entries.filter((entry) => entry.isFile()).map((file) => join(file.parentPath, file.name))
-  const texts = await Promise.all(files.map((file) => readFile(file, 'utf8')))
-  expect([app.log(), ...texts].filter((text) => text.includes('geheim'))).toEqual([])
+  // The skills may still be on their way to their places.
+  const texts = await Promise.all(files.map((file) => readFile(file, 'utf8').catch(unlessMissing)))
+  expect([app.log(), ...texts].filter((text) => text?.includes('geheim'))).toEqual([])
 })
 
 testOnLinux('a locked keyring is a failure, never an empty one', async () => {
