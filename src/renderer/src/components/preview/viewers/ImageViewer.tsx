@@ -67,7 +67,7 @@ export function ImageViewer({ filePath, sshConnectionId, version }: ViewerProps)
         />
         <span className="ml-auto truncate text-xs text-ink-faint">{name}</span>
       </Toolbar>
-      <div ref={view} className="picture-view">
+      <div ref={view} className="picture-view" data-whole={chosen === undefined || undefined}>
         {picture ? (
           <div className="picture-box" style={{ width: across * scale, height: down * scale }}>
             <img
